@@ -1,0 +1,51 @@
+import { ecb } from '@noble/ciphers/aes.js'
+
+/**
+ * The reversible transport encoding that both clients and the server share: AES-ECB with PKCS#7 padding, as
+ * Base64 text. It keeps values readable by the other programs; rights are checked by the server, not by it.
+ */
+export interface Cipher {
+  /** Numbers and booleans go out as their text. An empty text, null and an absent value come back unchanged. */
+  encode(value: unknown): string
+  /** A text that is no cipher text under this key gives the empty text. */
+  decode(text: unknown): string
+}
+
+const utf8 = new TextEncoder()
+const strictUtf8 = new TextDecoder('utf-8', { fatal: true })
+
+export function createCipher(key: string): Cipher {
+  const keyBytes = utf8.encode(key)
+  if (keyBytes.length !== 32) throw new Error('The encoding key must be a text of 32 characters')
+  return {
+    encode(value) {
+      if (isUnset(value)) return value
+      return toBase64(ecb(keyBytes).encrypt(utf8.encode(String(value))))
+    },
+    decode(text) {
+      if (isUnset(text)) return text
+      try {
+        return strictUtf8.decode(ecb(keyBytes).decrypt(fromBase64(String(text))))
+      } catch {
+        return ''
+      }
+    },
+  }
+}
+
+/** Unset values travel as they are; scripts may pass null through, so the type admits more than it says. */
+function isUnset(value: unknown): value is string {
+  return value === '' || value === null || value === undefined
+}
+
+function toBase64(bytes: Uint8Array): string {
+  const parts: string[] = []
+  for (let at = 0; at < bytes.length; at += 0x8000) {
+    parts.push(String.fromCharCode(...bytes.subarray(at, at + 0x8000)))
+  }
+  return btoa(parts.join(''))
+}
+
+function fromBase64(text: string): Uint8Array {
+  return Uint8Array.from(atob(text), (char) => char.charCodeAt(0))
+}

@@ -1,0 +1,31 @@
+import JSON5 from 'json5'
+
+const unsafeKeys = ['__proto__', 'constructor', 'prototype']
+const mayHoldUnsafeKey = /__proto__|constructor|prototype|\\[ux]/
+
+/**
+ * Reads a record that arrives as text: strict JSON first, since designs are large, then the looser record
+ * notation. The text is data and is never run. A value that is no text is returned as it is.
+ */
+export function parseRecord<T = unknown>(value: unknown): T {
+  if (typeof value !== 'string') return value as T
+  const parsed = parseText(value)
+  if (mayHoldUnsafeKey.test(value)) dropUnsafeKeys(parsed)
+  return parsed as T
+}
+
+function parseText(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return JSON5.parse(text)
+  }
+}
+
+function dropUnsafeKeys(value: unknown): void {
+  if (typeof value !== 'object' || value === null) return
+  for (const key of unsafeKeys) {
+    if (Object.hasOwn(value, key)) delete (value as Record<string, unknown>)[key]
+  }
+  for (const child of Object.values(value)) dropUnsafeKeys(child)
+}

@@ -1,0 +1,17 @@
+/** The envelope in which the platform server answers most operations. */
+export interface OpReply<Result = unknown> {
+  bsuc?: boolean | number | string
+  msg?: string
+  result?: Result
+  result1?: unknown
+  result2?: unknown
+  result3?: unknown
+  result4?: unknown
+}
+
+/** Only an explicit 0 or false is a refusal: list bodies carry no `bsuc` at all. */
+export function isRefused(body: unknown): boolean {
+  if (typeof body !== 'object' || body === null) return false
+  const { bsuc } = body as OpReply
+  return bsuc === false || bsuc === 0 || bsuc === '0'
+}

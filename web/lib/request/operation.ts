@@ -1,0 +1,46 @@
+import { operationAddress } from '../../../common/addresses'
+import { travelsPlain, type HttpMethod, type Params } from '../../../common/operations'
+import { isRefused, type OpReply } from '../../../common/reply'
+import { encode } from '../encoding'
+import { server } from '../server'
+import { send } from './http'
+
+export interface CallOptions {
+  /** For operations outside the operation table. */
+  method?: HttpMethod
+  /** The mail client reaches its handler with "mail/". */
+  prefix?: string
+}
+
+/**
+ * Calls an operation of the platform server by name and gives its reply, refusals included. It rejects when no
+ * reply came. The caller's record stays as it is.
+ */
+export async function callOperation<Reply = OpReply>(
+  name: string,
+  params: Params = {},
+  { method = 'post', prefix }: CallOptions = {},
+): Promise<Reply> {
+  const { baseUrl, edition } = server()
+  const address = operationAddress(edition, name, params, prefix)
+  const values = travelsPlain(name, 'callback') ? params : encodedCopy(params)
+  const response = await send<Reply>(baseUrl + address.url, address.method ?? method, values)
+  return response.data
+}
+
+function encodedCopy(params: Params): Params {
+  return Object.fromEntries(Object.entries(params).map(([name, value]) => [name, encode(value)]))
+}
+
+/** The server understood the request and said no; the message is the server's own. */
+export class Refusal extends Error {
+  constructor(readonly reply: OpReply) {
+    super(reply.msg || '操作失败')
+  }
+}
+
+/** Passes an accepted reply on and turns a refused one into an error: `accepted(await callOperation(…))`. */
+export function accepted<Reply>(reply: Reply): Reply {
+  if (isRefused(reply)) throw new Refusal(reply as OpReply)
+  return reply
+}

@@ -1,0 +1,80 @@
+/**
+ * What a deployment tells the client. It stands in `settings.js` beside the entry page, so that a new version of
+ * the client never overwrites it; the local platform server writes that file itself.
+ */
+export interface DeploymentSettings {
+  /** The key of the value encoding, shared with the server and the phone app: a text of 32 characters. */
+  encodingKey?: string
+  /** The platform server to use while the client is not served from under one. */
+  devServer?: string
+  /** When set, only these servers may be named by the entry page's address. */
+  trustedHosts?: string[]
+  /** Key and address of the reverse-geocoding service. */
+  geokey?: string
+  geocoderUrl?: string
+  /** Key and security code of the map service; without a key no map script is loaded. */
+  mapKey?: string
+  mapSecurityCode?: string
+  mapScriptUrl?: string
+  /** The page where WeChat asks its user for a sign-in code. */
+  wxAuthorizeUrl?: string
+  /** Plays a messaging platform on an ordinary browser: "wx", "dd" or "fs". */
+  fakePlatform?: string
+}
+
+interface FontLook {
+  size: string
+  bold: string
+}
+
+interface LabelLook {
+  color: { normal: string; notnull: string; readonly: string }
+  font: FontLook & { minisize?: string }
+}
+
+interface InputLook {
+  font: FontLook & { minisize: string; color: string }
+}
+
+interface PageLook {
+  bgcolor: string
+  forecolor?: string
+  margin: string
+  padding: string
+  headstyle?: string
+}
+
+/** The default look of forms, portals and dialogs. Readers find it on the page-wide `globalinfo`. */
+export interface GlobalInfo {
+  validatecode: boolean | number
+  label: LabelLook
+  label_mobile: LabelLook
+  input: InputLook
+  input_mobile: InputLook
+  formstyle: PageLook
+  formstyle_mobile: PageLook
+  portalstyle: PageLook
+  portalstyle_mobile: PageLook
+  dialog: { closeposition: string; closeposition_mobile: string }
+}
+
+declare global {
+  /** The page-wide settings that the entry page makes before the client starts; scripts read them too. */
+  interface Window {
+    zolvaSettings?: DeploymentSettings
+    clientType: string
+    wxdebug: boolean
+    /** Asked before each sign-in; a false answer stops it. */
+    userCheck: (code: string, password: string) => boolean
+    globalinfo: GlobalInfo
+    geokey: string
+    _AMapSecurityConfig: { securityJsCode: string }
+    /** The host that owns the window, and the main frame: the phone app, scripts and embedded pages look here. */
+    activehost?: unknown
+    framehost?: unknown
+  }
+}
+
+export function settings(): DeploymentSettings {
+  return window.zolvaSettings ?? {}
+}
