@@ -28,6 +28,7 @@ export default defineConfig(
       ],
       'no-undef': 'off',
       '@typescript-eslint/no-dynamic-delete': 'off',
+      'vue/component-definition-name-casing': 'off',
       'vue/multi-word-component-names': 'off',
     },
   },

@@ -1,12 +1,41 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import { iconSheets } from './scripts/icon-sheets.ts'
+import { packageFiles } from './scripts/package-files.ts'
+import { compressed, earlyPages, entryPages } from './scripts/vite-plugins.ts'
 
-export default defineConfig({
+/** What the PDF viewer needs beside its script: character maps and fonts that documents do not bring along. */
+const pdfFolders = ['cmaps', 'standard_fonts', 'wasm', 'iccs']
+
+const serverPort = process.env.SERVER_PORT ?? '8081'
+
+export default defineConfig(({ command }) => ({
   root: 'web',
-  base: './',
-  plugins: [vue()],
+  // The client runs below any path; in development it lives where it does when deployed.
+  base: command === 'build' ? './' : '/zolva/',
+  plugins: [
+    vue(),
+    iconSheets(),
+    packageFiles(Object.fromEntries(pdfFolders.map((name) => ['pdf/web/' + name, 'pdfjs-dist/' + name]))),
+    entryPages(['go', 'iconfont/iconset', 'pdf/web/viewer']),
+    earlyPages('web/main/pages.ts'),
+    compressed(),
+  ],
+  build: {
+    outDir: '../dist',
+    emptyOutDir: true,
+    target: 'es2022',
+    modulePreload: { polyfill: false },
+    chunkSizeWarningLimit: 4000,
+  },
+  server: {
+    host: '127.0.0.1',
+    port: Number(process.env.PORT ?? 8080),
+    strictPort: true,
+    proxy: { '^/(?!zolva/(?!settings\\.js))': `http://127.0.0.1:${serverPort}` },
+  },
   test: {
     root: '.',
     include: ['{common,web,server,scripts}/**/*.test.ts'],
   },
-})
+}))

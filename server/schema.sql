@@ -20,15 +20,19 @@ create table people (
   rights text not null default 'user', -- joined by ","
   lang text not null default '',
   password text not null, -- hashed
-  demo_password integer not null default 1, -- 1 until its owner changes it
-  failures integer not null default 0,
-  locked_until text not null default ''
+  demo_password integer not null default 1 -- 1 until its owner changes it
+);
+
+create table failed_sign_ins (
+  person text primary key, -- as typed: unknown names count like known ones
+  failures integer not null,
+  last text not null
 );
 
 create table sessions (
   info text primary key, -- the session flag that the client sends back in its token
   person text not null references people,
-  business_date text not null,
+  business_date text not null default '', -- empty: today
   started text not null,
   last_active text not null
 );
@@ -69,3 +73,19 @@ create table translations (
 );
 
 create table languages (lang text primary key, name text not null, version text not null);
+
+create table files (
+  id text primary key, -- random, since addresses carry it
+  stored_name text not null unique,
+  name text not null, -- as its owner calls it, with any characters
+  size integer not null,
+  model text not null default '',
+  record_key text not null default '',
+  field text not null default '',
+  class text not null default '',
+  kind text not null default '',
+  maker text not null references people,
+  created text not null
+);
+
+create index files_of_record on files (model, record_key);

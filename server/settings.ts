@@ -1,7 +1,10 @@
 import { resolve } from 'node:path'
+import { StartFailure } from './core/start-failure'
 
 export interface ServerSettings {
   port: number
+  /** Where people open the client, when another program serves it in front of this one. */
+  pagePort: number
   host: string
   /** Holds the database, the encoding key and uploaded files. */
   dataFolder: string
@@ -15,20 +18,51 @@ export interface ServerSettings {
   relayHosts: string[]
   /** How many hours the time in a phone app's sign-on token may be off. */
   signOnHours: number
+  /** After how many hours without activity a session ends. */
+  sessionHours: number
+  /** Whether the sign-in page asks for a picture code. */
+  captcha: boolean
+  /** What the client's page-wide settings hold beside the encoding key. */
+  clientSettings: Record<string, unknown>
 }
 
 export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
+  const number = (name: string, usual: number): number => {
+    const value = Number(env[name] || usual)
+    return value >= 0 ? value : fail(name, '一个数字')
+  }
+  const port = number('PORT', 8080)
   return {
-    port: Number(env.PORT || 8080),
+    port,
+    pagePort: number('PAGE_PORT', port),
     host: env.HOST || '127.0.0.1',
     dataFolder: resolve(env.DATA_DIR || 'data'),
-    clientFolder: resolve('dist'),
+    clientFolder: resolve(env.CLIENT_DIR || 'dist'),
     demoPassword: env.DEMO_PASSWORD ?? '',
-    encodingKey: env.ENCODING_KEY ?? '',
+    encodingKey: readKey(env),
     relayHosts: (env.RELAY_HOSTS ?? '')
       .split(',')
       .map((host) => host.trim())
       .filter(Boolean),
-    signOnHours: Number(env.SIGN_ON_HOURS || 24),
+    signOnHours: number('SIGN_ON_HOURS', 24),
+    sessionHours: number('SESSION_HOURS', 8),
+    captcha: env.CAPTCHA === '1',
+    clientSettings: readRecord(env, 'CLIENT_SETTINGS'),
+  }
+}
+
+function fail(name: string, expected: string): never {
+  throw new StartFailure(`设置 ${name} 必须是${expected}`)
+}
+
+function readKey({ ENCODING_KEY: key = '' }: NodeJS.ProcessEnv): string {
+  return !key || Buffer.byteLength(key) === 32 ? key : fail('ENCODING_KEY', ' 32 个字符的文本')
+}
+
+function readRecord(env: NodeJS.ProcessEnv, name: string): Record<string, unknown> {
+  try {
+    return { ...(JSON.parse(env[name] || '{}') as Record<string, unknown>) }
+  } catch {
+    return fail(name, ' JSON 记录')
   }
 }

@@ -1,6 +1,9 @@
-import type { Database } from 'libsql'
+import type { Readable } from 'node:stream'
+import type { Multipart } from '@fastify/multipart'
+import type { Cipher } from '../../common/encoding'
 import { parseRecord } from '../../common/record-text'
 import type { ServerSettings } from '../settings'
+import type { Db } from './database'
 
 /** Reads one field of a request. Missing fields arrive as the empty text. */
 export type Field<T> = (value: string, name: string) => T
@@ -17,15 +20,40 @@ export interface User {
 }
 
 export interface CallContext<Caller = User> {
-  db: Database
+  db: Db
   settings: ServerSettings
   user: Caller
   now: Date
+  /** "YYYY-MM-DD": today, unless the session was started with another date. */
+  businessDate: string
   /** The caller's address, and whether a timer asked rather than a person. */
   ip: string
   auto: boolean
+  /** What follows the operation's name in the address, without the first "/". */
+  route: string
   /** Fields that are not declared one by one, for operations that take "the caller's fields". */
   rest: Record<string, string>
+  /** The value encoding, for single encoded values among plain ones. */
+  cipher: Cipher
+  /** Starts a session, gives the browser its cookie and returns the session flag. */
+  signIn: (person: string, businessDate?: string) => string
+  /** Answers an address below this server's own base as a request of the same caller; others give nothing. */
+  own: (url: URL, request: OwnRequest) => Promise<RawReply> | undefined
+  /** The parts of a multipart body as they arrive; other requests have none. */
+  parts?: (options: { limits: FormLimits }) => AsyncIterable<Multipart>
+}
+
+export interface FormLimits {
+  files: number
+  /** The largest file and the largest plain field, in bytes. */
+  fileSize: number
+  fieldSize: number
+}
+
+export interface OwnRequest {
+  method: 'GET' | 'POST'
+  body?: string
+  contentType?: string
 }
 
 export interface Declaration<F extends Fields> {
@@ -37,6 +65,10 @@ export interface Declaration<F extends Fields> {
   takesRest?: boolean
   /** The largest request body in bytes, where the usual limit is too small. */
   bodyLimit?: number
+  /** A browser opens the address itself: refusals carry an error status and plain text. */
+  page?: boolean
+  /** Keeps the session alive also when a timer asks. */
+  keepsAlive?: boolean
 }
 
 export interface Operation {
@@ -93,6 +125,15 @@ export function reply(envelope: Record<string, unknown>): Reply {
 /** A reply without envelope. */
 export function bare(body: unknown): Reply {
   return new Reply(body)
+}
+
+/** An answer that is no record: a file, a page, what another server said. */
+export class RawReply {
+  constructor(
+    readonly body: string | Buffer | Readable,
+    readonly headers: Record<string, string | number> = {},
+    readonly status = 200,
+  ) {}
 }
 
 export const text: Field<string> = (value) => value.trim()

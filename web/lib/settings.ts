@@ -18,6 +18,8 @@ export interface DeploymentSettings {
   mapScriptUrl?: string
   /** The page where WeChat asks its user for a sign-in code. */
   wxAuthorizeUrl?: string
+  /** Where the page libraries of the messaging platforms lie; a page loads the one of the platform around it. */
+  platformScripts?: { wx?: string; dd?: string; fs?: string }
   /** Plays a messaging platform on an ordinary browser: "wx", "dd" or "fs". */
   fakePlatform?: string
 }

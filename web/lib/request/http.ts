@@ -1,12 +1,9 @@
-import axios, { type AxiosResponse } from 'axios'
 import type { HttpMethod, Params } from '../../../common/operations'
 import { getToken } from '../encoding'
 import { baseUrl } from '../server'
+import { transport, type HttpResponse } from './transport'
 
-export type HttpResponse<Body = unknown> = Pick<AxiosResponse<Body>, 'data' | 'status' | 'headers'>
-
-/** Long, because reports and imports take their time on the server. */
-export const http = axios.create({ timeout: 1_800_000 })
+export type { HttpResponse }
 
 const formHeader = { 'Content-Type': 'application/x-www-form-urlencoded' }
 
@@ -17,6 +14,13 @@ export function formBody(record: Params): string {
     if (value !== undefined) body.append(name, value === null ? '' : String(value))
   }
   return body.toString()
+}
+
+/** In an address null is left out too. */
+function withQuery(address: string, record: Params): string {
+  const query = formBody(Object.fromEntries(Object.entries(record).filter(([, value]) => value !== null)))
+  if (!query) return address
+  return address + (address.includes('?') ? '&' : '?') + query
 }
 
 /** The session token, for the platform server's own addresses only. */
@@ -32,13 +36,13 @@ export function send<Body = unknown>(
   extraHeaders: Record<string, string> = {},
 ): Promise<HttpResponse<Body>> {
   const headers = { ...tokenHeader(address), ...extraHeaders }
-  return method === 'post'
-    ? http.post(address, formBody(record), { headers: { ...formHeader, ...headers } })
-    : http.get(address, { headers, params: record })
+  if (method === 'get') return transport({ url: withQuery(address, record), method, headers })
+  return transport({ url: address, method, headers: { ...formHeader, ...headers }, body: formBody(record) })
 }
 
 /** Posts a text as it is, or a record as JSON text, under the form content type that the servers expect. */
 export function sendBody<Body = unknown>(address: string, body: unknown): Promise<HttpResponse<Body>> {
   const text = typeof body === 'string' ? body : JSON.stringify(body)
-  return http.post(address, text, { headers: { ...formHeader, ...tokenHeader(address) } })
+  const headers = { ...formHeader, ...tokenHeader(address) }
+  return transport({ url: address, method: 'post', headers, body: text })
 }

@@ -1,0 +1,92 @@
+/** The messages that a page posts to the phone app around it, and the answers that come back. */
+
+/** The phone app does these itself; a message of any other kind only has its `call` run. */
+export const appMessageKinds = {
+  openWindow: 'zolva_newwin',
+  callParent: 'zolva_callparent',
+  setReference: 'zolva_referset',
+  close: 'zolva_close',
+  openDocument: '文档',
+  approved: 'very',
+  takePhoto: '拍照',
+  scan: '扫码',
+  readInvoice: '发票',
+  playSound: '提示音',
+  vibrate: '震动',
+  pickVideo: '视频',
+  recordVideo: '拍摄视频',
+} as const
+
+export interface AppMessage<Data = unknown> {
+  type: string
+  data?: Data
+  /** Work for the phone app: script text, or a function without parameters that speaks of `app` and `data`. */
+  call: string | ((...values: never[]) => unknown)
+}
+
+export interface AppWindowRequest {
+  formid: string
+  title: string
+  formpara: Record<string, unknown>
+}
+
+/** Calls a method of the other open form pages. A list holds one argument each. */
+export interface AppParentCall {
+  method: string
+  para?: unknown
+}
+
+export interface AppReferSetRequest {
+  data: {
+    appdata: unknown
+    appfilterdata: unknown
+    appbodydata: { rowcount: number; rowindex: number; gridname: string; data: unknown[] }
+  }
+  optype: 'setrefervalue'
+}
+
+export interface AppUploadRequest {
+  url: string
+  type?: 'canmera' | 'photo'
+  /** The page-wide name of the control that takes the answers. */
+  keyobj: string
+}
+
+/** What the phone app hands to `appCallBack`; a reading of its hardware scanner has the type "appscan". */
+export interface AppCallBackMessage {
+  type: string
+  data: unknown
+}
+
+/**
+ * Work that the client itself sends along. It is text because a build renames what is inside a function. The phone
+ * app makes "$fun$()" the head of a function of `app`, its kit, and `data`, and runs it with its page as `this`.
+ */
+export const appCalls = {
+  none: '$fun$(){}',
+  openDocument: `$fun$(){
+    app.downloadFile({
+      url: data,
+      success: (file) => app.openDocument({ filePath: file.tempFilePath, showMenu: true })
+    })
+  }`,
+  approved: `$fun$(){
+    app.$emit('refreshdbbyvery')
+    app.navigateBack()
+    this.msg('审批处理完毕', '1')
+  }`,
+} as const
+
+/** JSON text in which functions travel as script text with "$fun$" in place of their first "function". */
+export function serialize(value: unknown): string {
+  return JSON.stringify(value, (_name, item: unknown) => (typeof item === 'function' ? callText(item) : item))
+}
+
+/** Only a plain `function (…)` can travel as it stands; any other spelling is called by one that can. */
+function callText(work: object): string {
+  const source = String(work)
+  if (/^function\s*\(/.test(source)) return source.replace('function', '$fun$$')
+  const standsAlone = /^(async\s*)?(function\b|\(|[^\s(){}]+\s*=>)/.test(source)
+  const callable = standsAlone ? `(${source})` : `Object.values({${source}})[0]`
+  return `$fun$(){return ${callable}.apply(this,arguments)}`
+}

@@ -1,0 +1,80 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer, type AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Browser, type BrowserContext } from 'playwright-core'
+
+export const password = 'walk-Through-1'
+
+/** A platform server of its own, with a fresh demo company that goes when the walk is over. */
+export class TestServer {
+  private readonly folder = mkdtempSync(join(tmpdir(), 'platform-'))
+  private process: ChildProcess | undefined
+  private port = 0
+
+  get origin(): string {
+    return `http://127.0.0.1:${this.port}`
+  }
+
+  page(route = ''): string {
+    return `${this.origin}/zolva/go.htm${route && '#' + route}`
+  }
+
+  async start(): Promise<void> {
+    this.port ||= await freePort()
+    const env = { ...process.env, PORT: String(this.port), DATA_DIR: this.folder, DEMO_PASSWORD: password }
+    this.process = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env, stdio: 'inherit' })
+    for (let tries = 0; tries < 200; tries++) {
+      if (
+        await fetch(this.page()).then(
+          (reply) => reply.ok,
+          () => false,
+        )
+      )
+        return
+      await new Promise((later) => setTimeout(later, 100))
+    }
+    throw new Error('The server did not start')
+  }
+
+  /** Ends the server; its data stays, so that it can start again. */
+  async stop(): Promise<void> {
+    if (!this.process || this.process.exitCode !== null) return
+    const ended = once(this.process, 'exit')
+    this.process.kill()
+    await ended
+  }
+
+  async remove(): Promise<void> {
+    await this.stop()
+    rmSync(this.folder, { recursive: true, force: true })
+  }
+}
+
+const options = {
+  executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+  args: ['--disable-gpu', '--disable-quic', '--no-first-run', '--disable-background-networking'],
+}
+
+export function startBrowser(): Promise<Browser> {
+  return chromium.launch(options)
+}
+
+/**
+ * A browser for measuring: it keeps its caches on disk, as people's browsers do, and draws at once instead of with
+ * the next beat of the screen, which would hide what takes less than a beat.
+ */
+export function startProfile(): Promise<BrowserContext> {
+  const args = [...options.args, '--disable-frame-rate-limit', '--disable-gpu-vsync']
+  return chromium.launchPersistentContext('', { ...options, args, viewport: { width: 1366, height: 768 } })
+}
+
+async function freePort(): Promise<number> {
+  const probe = createServer().listen(0, '127.0.0.1')
+  await once(probe, 'listening')
+  const { port } = probe.address() as AddressInfo
+  probe.close()
+  return port
+}

@@ -1,0 +1,76 @@
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { password, startBrowser, TestServer } from './harness'
+
+const server = new TestServer()
+let browser: Browser
+
+beforeAll(async () => {
+  await server.start()
+  browser = await startBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await server.remove()
+})
+
+async function open(address: string, width = 1366): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width, height: 800 } })
+  const page = await context.newPage()
+  await page.goto(address)
+  return page
+}
+
+async function signIn(page: Page, typed: string): Promise<void> {
+  await page.fill('[name=username]', 'zhangwei')
+  await page.fill('[name=password]', typed)
+  await page.keyboard.press('Enter')
+}
+
+test('people sign in with the right password only, and nothing typed is lost with the connection', async () => {
+  const page = await open(server.page('/login'))
+  expect(await page.title()).toBe('登录窗口')
+  await signIn(page, 'wrong')
+  await page.getByText('用户名或密码错误').waitFor()
+
+  await server.stop()
+  await signIn(page, password)
+  await page.getByText('无法连接服务器').waitFor()
+  expect(await page.inputValue('[name=password]')).toBe(password)
+
+  await server.start()
+  await page.getByRole('button', { name: '登录' }).click()
+  await page.waitForURL(/#\/index$/)
+  const keys = await page.evaluate(() => [
+    localStorage.getItem('username'),
+    localStorage.getItem('zolva_theme'),
+  ])
+  expect(keys).toEqual(['zhangwei', 'blue'])
+})
+
+test('the Back button never leaves the client on a desktop', async () => {
+  const page = await open('about:blank')
+  await page.goto(server.page('/login'))
+  await page.waitForSelector('[name=username]')
+  for (let press = 0; press < 3; press++) await page.evaluate(() => history.back())
+  await page.waitForTimeout(200)
+  expect(page.url()).toBe(server.page('/login'))
+})
+
+test('the address chooses the language, and a phone gets its layout', async () => {
+  const page = await open(server.page('/login?lang=clang1'), 390)
+  await page.waitForFunction(() => localStorage.getItem('zolva_langver'))
+  await page.reload()
+  await page.getByRole('button', { name: 'Sign in' }).waitFor()
+  expect(await page.evaluate(() => document.body.className)).toBe('blue zolvamobile mobile')
+})
+
+test('a link to another server ends the session and shows where passwords would go', async () => {
+  const page = await open(server.page('/login'))
+  await signIn(page, password)
+  await page.waitForURL(/#\/index$/)
+  await page.goto(`${server.origin}/zolva/go.htm?host=http://127.0.0.1:9&envtype=core#/login`)
+  await page.getByText('http://127.0.0.1:9/').waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('info'))).toBe('')
+})

@@ -1,0 +1,114 @@
+// What the commands of package.json share. It runs before anything is installed, so it uses Node.js alone.
+import { spawn, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+process.chdir(root)
+
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (major < 20 || (major === 20 && minor < 19)) {
+  stop(`需要 Node.js 20.19 或更新的版本，当前是 ${process.versions.node}`)
+}
+
+/** Ends the command with one line that says why. */
+export function stop(message) {
+  console.error(message)
+  process.exit(1)
+}
+
+/** Runs a command to its end and stops with it when it fails. */
+export function run(command, args, env = {}) {
+  const { status, error } = spawnSync(command, args, {
+    stdio: 'inherit',
+    env: { ...process.env, ...env },
+    shell: process.platform === 'win32',
+  })
+  if (error) stop(`${command}: ${error.message}`)
+  if (status !== 0) process.exit(status ?? 1)
+}
+
+/** Runs a Node.js program beside this one; both end together. */
+export function startNode(args, env = {}) {
+  const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, ...env } })
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal))
+  child.on('exit', (code) => process.exit(code ?? 0))
+  return child
+}
+
+/** Does work again only when its input has changed since it was last done. */
+function whenChanged(stampFile, fingerprint, work) {
+  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === fingerprint) return
+  work()
+  mkdirSync(dirname(stampFile), { recursive: true })
+  writeFileSync(stampFile, fingerprint)
+}
+
+export function install() {
+  const wanted = hash(['package.json', 'package-lock.json'].map((file) => readFileSync(file, 'utf8')))
+  whenChanged('node_modules/.installed', wanted, () => {
+    console.log('安装依赖包…')
+    run('npm', ['ci', '--include=dev', '--loglevel=error'])
+  })
+}
+
+export function build() {
+  const sources = ['common', 'web', 'scripts/vite-plugins.ts', 'vite.config.ts', 'package-lock.json']
+  const state = sources.flatMap(filesBelow).map((file) => `${file} ${statSync(file).mtimeMs}`)
+  whenChanged('dist/.built', hash(state), () => {
+    console.log('构建网页客户端…')
+    run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'])
+  })
+}
+
+function filesBelow(path) {
+  if (!statSync(path).isDirectory()) return [path]
+  return readdirSync(path).flatMap((name) => filesBelow(join(path, name)))
+}
+
+function hash(texts) {
+  return createHash('sha256').update(texts.join('\n')).digest('hex')
+}
+
+const browserNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
+
+/** The Chromium of the setting CHROMIUM or on PATH. */
+export function findChromium() {
+  if (process.env.CHROMIUM) return process.env.CHROMIUM
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  return browserNames.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram)
+}
+
+function isProgram(file) {
+  try {
+    accessSync(file, constants.X_OK)
+    return statSync(file).isFile()
+  } catch {
+    return false
+  }
+}
+
+/** Where there is no browser, it is installed when that is possible here. */
+export function needChromium() {
+  const found = findChromium()
+  if (found) return found
+  const mayInstall = process.getuid?.() === 0 && spawnSync('apt-get', ['--version']).status === 0
+  if (!mayInstall) stop('没有找到 Chromium：请安装 chromium 和 fonts-noto-cjk，或用 CHROMIUM 指明它的路径')
+  console.log('安装 Chromium…')
+  run('apt-get', ['update', '-qq'])
+  run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], {
+    DEBIAN_FRONTEND: 'noninteractive',
+  })
+  return findChromium() ?? stop('Chromium 安装后仍然没有找到')
+}

@@ -1,0 +1,108 @@
+import { brotliCompressSync, constants, gzipSync } from 'node:zlib'
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join, resolve } from 'node:path'
+import type { Plugin } from 'vite'
+
+/** Vite takes only `.html` files as entries, while the platform's pages end with `.htm`. */
+export function entryPages(names: string[]): Plugin {
+  const renamed = names.filter((name) => name !== 'pdf/web/viewer')
+  return {
+    name: 'entry-pages',
+    config: (config) => ({
+      build: {
+        rollupOptions: {
+          input: names.map((name) => resolve(config.root ?? '.', name + '.html')).filter(existsSync),
+        },
+      },
+    }),
+    configureServer(server) {
+      server.middlewares.use((request, _response, next) => {
+        request.url = request.url?.replace(/\.htm(?=$|[?#])/, '.html')
+        next()
+      })
+    },
+    writeBundle({ dir = '.' }) {
+      for (const name of renamed) {
+        const built = join(dir, name + '.html')
+        if (existsSync(built)) renameSync(built, join(dir, name + '.htm'))
+      }
+    },
+  }
+}
+
+/**
+ * Lets the entry page ask for the files of the page in its address at once, instead of after the client has started.
+ * Every tab is another start, so this is time that everybody waits.
+ */
+export function earlyPages(pageTable: string): Plugin {
+  return {
+    name: 'early-pages',
+    apply: 'build',
+    enforce: 'post',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html, { bundle = {}, filename }) {
+        if (basename(filename) !== 'go.html') return html
+        const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+        const filesOf = (name: string): string[] => {
+          const chunk = chunks.find(({ fileName }) => fileName === name)
+          if (!chunk || chunk.isEntry) return []
+          return [name, ...(chunk.viteMetadata?.importedCss ?? []), ...chunk.imports.flatMap(filesOf)]
+        }
+        const files: Record<string, string[]> = {}
+        for (const [, path, module] of readFileSync(pageTable, 'utf8').matchAll(pageLine)) {
+          const source = resolve(dirname(pageTable), module ?? '')
+          const chunk = chunks.find(({ facadeModuleId }) => facadeModuleId === source)
+          if (path && chunk) {
+            files[path] = [...new Set(filesOf(chunk.fileName))].filter((file) => !html.includes(file))
+          }
+        }
+        // Before the page's own scripts and style sheets, and after its character set.
+        return html.replace('<script', () => `<script>${askEarly(files)}</script>\n    <script`)
+      },
+    },
+  }
+}
+
+const pageLine = /'(\/\w+)': \(\) => import\('(.+?)'\)/g
+
+/** Style sheets hold up the first paint, as they would in the page itself. */
+function askEarly(files: Record<string, string[]>): string {
+  return `for (const href of ${JSON.stringify(files)}[location.hash.slice(1).split('?')[0]] ?? []) {
+    const link = document.createElement('link')
+    link.rel = href.endsWith('.css') ? 'stylesheet' : 'modulepreload'
+    link.crossOrigin = ''
+    if (link.rel === 'stylesheet') link.setAttribute('blocking', 'render')
+    link.href = href
+    document.head.append(link)
+  }`
+}
+
+const worthCompressing = /\.(js|mjs|css|html?|svg|json|wasm)$/
+
+/** Lays compressed copies beside the built files, so that the server never compresses while a user waits. */
+export function compressed(): Plugin {
+  return {
+    name: 'compressed',
+    apply: 'build',
+    enforce: 'post',
+    writeBundle: {
+      sequential: true,
+      order: 'post',
+      handler({ dir = '.' }) {
+        for (const entry of readdirSync(dir, { recursive: true, withFileTypes: true })) {
+          const file = join(entry.parentPath, entry.name)
+          if (!entry.isFile() || !worthCompressing.test(file)) continue
+          const content = readFileSync(file)
+          if (content.length < 1024) continue
+          writeFileSync(file + '.gz', gzipSync(content))
+          const quality = content.length > 500_000 ? 6 : 11
+          writeFileSync(
+            file + '.br',
+            brotliCompressSync(content, { params: { [constants.BROTLI_PARAM_QUALITY]: quality } }),
+          )
+        }
+      },
+    },
+  }
+}

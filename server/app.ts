@@ -1,0 +1,60 @@
+import cookies from '@fastify/cookie'
+import multipart from '@fastify/multipart'
+import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
+import { frameworkHandler } from '../common/addresses'
+import { createCipher } from '../common/encoding'
+import { answerOperations } from './core/answer'
+import { serveClient } from './core/client'
+import type { Db } from './core/database'
+import { failureLine } from './core/log'
+import type { Operation } from './core/operation'
+import { operations as allOperations } from './operations'
+import { addAuthorizePage } from './outside/authorize'
+import type { ServerSettings } from './settings'
+
+export interface AppOptions {
+  operations?: Operation[]
+  clock?: () => Date
+  log?: (line: string) => void
+}
+
+/** The platform server, ready to listen or to be asked by a test. */
+export function createApp(settings: ServerSettings, db: Db, options: AppOptions = {}): FastifyInstance {
+  const { operations = allOperations, clock = () => new Date(), log = console.error } = options
+  const app = fastify({
+    // Some addresses run to tens of kilobytes.
+    http: { maxHeaderSize: 256 * 1024 },
+    requestTimeout: 600_000,
+    forceCloseConnections: true,
+  })
+  app.register(cookies)
+  app.register(multipart)
+  app.removeAllContentTypeParsers()
+  // Any other body is read by the operation that it is for, which knows how large it may be.
+  app.addContentTypeParser('*', (_request, payload, done) => {
+    done(null, payload)
+  })
+  app.setNotFoundHandler((_request, response) =>
+    response.code(404).type('text/plain; charset=utf-8').send('页面不存在'),
+  )
+  app.setErrorHandler<FastifyError>((error, request, response) => {
+    const { statusCode = 500 } = error
+    if (statusCode >= 500) log(failureLine(request.method, error, clock()))
+    return response.code(statusCode).type('text/plain; charset=utf-8').send('服务器不能处理这个请求')
+  })
+
+  const handler = answerOperations({
+    settings,
+    db,
+    clock,
+    log,
+    cipher: createCipher(settings.encodingKey),
+    operations: new Map(operations.map((operation) => [operation.name, operation])),
+  })
+  for (const url of [`/${frameworkHandler}`, '/plat/*', '/mail/*', '/token/applogin']) {
+    app.route({ method: ['GET', 'POST'], url, handler })
+  }
+  addAuthorizePage(app)
+  serveClient(app, settings)
+  return app
+}

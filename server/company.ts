@@ -1,0 +1,31 @@
+import { randomInt } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import type { Db } from './core/database'
+import { hashPassword } from './core/passwords'
+import { modelSchema, seedDemoCompany } from './demo/seed'
+
+/** All tables of the server's database. */
+export function platformSchema(): string {
+  return readFileSync(new URL('schema.sql', import.meta.url), 'utf8') + modelSchema()
+}
+
+/**
+ * Fills a new database with the demo company, whose people share one password: the given one, or one made now and
+ * returned. Later a given password replaces it for those who have not chosen their own.
+ */
+export async function prepareCompany(db: Db, givenPassword: string, now: Date): Promise<string | undefined> {
+  const isNew = !db.one('select 1 from people limit 1')
+  const madePassword = isNew && !givenPassword ? makePassword() : undefined
+  const password = givenPassword || madePassword
+  if (!password) return undefined
+  const passwordHash = await hashPassword(password)
+  if (isNew) seedDemoCompany(db, { passwordHash, now })
+  else db.run('update people set password = ? where demo_password = 1', passwordHash)
+  return madePassword
+}
+
+/** Without letters and digits that look alike. */
+function makePassword(): string {
+  const characters = 'abcdefghijkmnpqrstuvwxyz23456789'
+  return Array.from({ length: 10 }, () => characters[randomInt(characters.length)]).join('')
+}

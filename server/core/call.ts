@@ -1,0 +1,88 @@
+import { frameworkHandler } from '../../common/addresses'
+import { wireNames } from '../../common/operations'
+import { refuse } from './operation'
+
+/** Names and texts in the order in which they came. */
+export type Pairs = [string, string][]
+
+/** What an address asks for. */
+export interface Call {
+  name: string
+  route: string
+  pairs: Pairs
+}
+
+/** Finds the operation of an address: by its path, or for the one handler address by the first `type`. */
+export function readAddress(url: string): Call {
+  const [path = '', ...rest] = url.split('?')
+  const pairs = readForm(rest.join('?'))
+  if (path === `/${frameworkHandler}`) {
+    const at = pairs.findIndex(([name]) => name === 'type')
+    const [name, route] = splitName(at < 0 ? '' : (pairs.splice(at, 1)[0]?.[1] ?? ''))
+    return { name: wireNames[name] ?? name, route, pairs }
+  }
+  if (path === '/token/applogin') return { name: 'sysrun_applogin', route: '', pairs }
+  const [name, route] = splitName(decodePath(path.replace(/^\/(plat|mail)\//, '')))
+  // The client repeats the operation's name in front of the caller's fields.
+  const first = pairs[0]
+  if (first?.[0] === 'type' && (wireNames[first[1]] ?? first[1]) === name) pairs.shift()
+  return { name, route, pairs }
+}
+
+/** More fields than any form has would only keep the server busy. */
+const mostFields = 10_000
+
+function readForm(text: string): Pairs {
+  if (text.split('&', mostFields + 1).length > mostFields) refuse('参数太多')
+  return [...new URLSearchParams(text)]
+}
+
+function splitName(text: string): [name: string, route: string] {
+  const end = text.indexOf('/')
+  return end < 0 ? [text, ''] : [text.slice(0, end), text.slice(end + 1)]
+}
+
+function decodePath(path: string): string {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return refuse('请求地址无效')
+  }
+}
+
+/** Reads a body of form fields, or of one JSON record, which some callers send under the same content type. */
+export function readBody(body: string): Pairs {
+  if (!/^\s*\{/.test(body)) return readForm(body)
+  try {
+    return Object.entries(JSON.parse(body) as object).map(([name, value]) => [name, textOf(value)])
+  } catch {
+    return refuse('请求内容不是有效的 JSON')
+  }
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '')
+}
+
+/** One text for each name. Empty fields count as absent; a name with two different texts has no clear meaning. */
+export function joinPairs(pairs: Pairs): Map<string, string> {
+  const fields = new Map<string, string>()
+  for (const [name, value] of pairs) {
+    if (value === '') continue
+    if (fields.has(name) && fields.get(name) !== value) refuse(`参数 ${name} 重复`)
+    fields.set(name, value)
+  }
+  return fields
+}
+
+/** Reads a body as text. One that is too large is still read to its end, so that its sender gets to the answer. */
+export async function readStream(stream: AsyncIterable<Buffer>, limit: number): Promise<string> {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of stream) {
+    size += chunk.length
+    if (size <= limit) chunks.push(chunk)
+    else chunks.length = 0
+  }
+  return size > limit ? refuse('请求内容太大') : Buffer.concat(chunks).toString('utf8')
+}

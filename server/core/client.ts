@@ -1,0 +1,34 @@
+import { existsSync } from 'node:fs'
+import { basename, dirname } from 'node:path'
+import files from '@fastify/static'
+import type { FastifyInstance } from 'fastify'
+import type { ServerSettings } from '../settings'
+
+const entry = '/zolva/go.htm'
+
+/** Serves the built web client with the page-wide settings of this server. */
+export function serveClient(app: FastifyInstance, settings: ServerSettings): void {
+  const { encodingKey, clientSettings, clientFolder } = settings
+  const pageSettings = JSON.stringify({ ...clientSettings, encodingKey }).replaceAll('<', '\\u003c')
+
+  for (const path of ['/', '/zolva', '/zolva/']) app.get(path, (_, response) => response.redirect(entry))
+  app.get('/zolva/settings.js', (_, response) =>
+    response
+      .type('text/javascript; charset=utf-8')
+      .header('cache-control', 'no-cache')
+      .send(`window.zolvaSettings = ${pageSettings}\n`),
+  )
+  if (!existsSync(clientFolder)) return
+  app.register(files, {
+    root: clientFolder,
+    prefix: '/zolva/',
+    preCompressed: true,
+    index: false,
+    cacheControl: false,
+    setHeaders(response, path) {
+      // Names of built assets change with their content.
+      const lasting = basename(dirname(path)) === 'assets'
+      response.header('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
+    },
+  })
+}

@@ -1,0 +1,85 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'libsql'
+import { StartFailure } from './start-failure'
+
+export type SqlValue = string | number | null
+export type Row = Record<string, SqlValue>
+
+/** The database as everybody uses it. Values are always bound ("?"), never written into the statement. */
+export interface Db {
+  one<Found = Row>(sql: string, ...values: SqlValue[]): Found | undefined
+  all<Found = Row>(sql: string, ...values: SqlValue[]): Found[]
+  run(sql: string, ...values: SqlValue[]): { changes: number; id: number }
+  /** Runs a script of several statements. */
+  script(sql: string): void
+  /** All or nothing; may be nested. The work must not wait for anything. */
+  transaction<Result>(work: () => Result): Result
+  close(): void
+}
+
+/** Opens the database of a data folder and makes its tables at the first start. */
+export function openDatabase(folder: string, schema: string): Db {
+  const raw = openFile(folder)
+  const db = wrap(raw)
+  db.script('pragma journal_mode = wal; pragma synchronous = normal; pragma foreign_keys = on')
+  const fingerprint = createHash('sha256').update(schema).digest('hex')
+  if (!db.one("select 1 from sqlite_master where name = 'schema_state'")) {
+    db.transaction(() => {
+      db.script(schema)
+      db.script('create table schema_state (fingerprint text not null)')
+      db.run('insert into schema_state values (?)', fingerprint)
+    })
+  } else if (!db.one('select 1 from schema_state where fingerprint = ?', fingerprint)) {
+    db.close()
+    throw new StartFailure(`${folder} 中的数据属于另一个版本，请运行 npm run reset 重新建立`)
+  }
+  return db
+}
+
+function openFile(folder: string): Database.Database {
+  try {
+    mkdirSync(folder, { recursive: true })
+    return new Database(join(folder, 'platform.db'), { timeout: 5000 })
+  } catch (error) {
+    throw new StartFailure(`无法在 ${folder} 中建立数据：${(error as Error).message}`)
+  }
+}
+
+function wrap(raw: Database.Database): Db {
+  let depth = 0
+  return {
+    one<Found>(sql: string, ...values: SqlValue[]) {
+      return raw.prepare(sql).all(values)[0] as Found | undefined
+    },
+    all<Found>(sql: string, ...values: SqlValue[]) {
+      return raw.prepare(sql).all(values) as Found[]
+    },
+    run(sql, ...values) {
+      const { changes, lastInsertRowid } = raw.prepare(sql).run(values)
+      return { changes, id: Number(lastInsertRowid) }
+    },
+    script(sql) {
+      raw.exec(sql)
+    },
+    transaction(work) {
+      const point = `level${depth}`
+      raw.exec(depth ? `savepoint ${point}` : 'begin immediate')
+      depth++
+      try {
+        const result = work()
+        raw.exec(depth > 1 ? `release ${point}` : 'commit')
+        return result
+      } catch (error) {
+        raw.exec(depth > 1 ? `rollback to ${point}; release ${point}` : 'rollback')
+        throw error
+      } finally {
+        depth--
+      }
+    },
+    close() {
+      raw.close()
+    },
+  }
+}

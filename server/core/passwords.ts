@@ -1,0 +1,45 @@
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+import type { Db } from './database'
+import { refuse } from './operation'
+
+const derive = promisify<string, Buffer, number, Buffer>(scrypt)
+const length = 32
+
+/** How many wrong passwords lock a name, and for how long. */
+const limit = 10
+const lockMinutes = 10
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16)
+  return `${salt.toString('hex')}:${(await derive(password, salt, length)).toString('hex')}`
+}
+
+async function matches(password: string, hash: string): Promise<boolean> {
+  const [salt = '', expected = ''] = hash.split(':')
+  const found = await derive(password, Buffer.from(salt, 'hex'), length)
+  const wanted = Buffer.from(expected, 'hex')
+  return wanted.length === length && timingSafeEqual(found, wanted)
+}
+
+/** Stands in for the password of a name that nobody has: the answer takes as long and reads the same. */
+const nobodysHash = `${'00'.repeat(16)}:${'00'.repeat(length)}`
+
+/** Refuses unless the password is the person's. Wrong ones are counted and lock the name for a while. */
+export async function checkPassword(db: Db, person: string, password: string, now: Date): Promise<void> {
+  const name = person.slice(0, 100)
+  const earliest = new Date(now.getTime() - lockMinutes * 60_000).toISOString()
+  db.run('delete from failed_sign_ins where last < ?', earliest)
+  const known = db.one<{ failures: number }>('select failures from failed_sign_ins where person = ?', name)
+  if (known && known.failures >= limit) refuse('登录失败次数过多，请稍后再试')
+  // Counted before the slow comparison, so that many attempts at once are counted too.
+  db.run(
+    `insert into failed_sign_ins values (?, 1, ?)
+     on conflict (person) do update set failures = failures + 1, last = excluded.last`,
+    name,
+    now.toISOString(),
+  )
+  const found = db.one<{ password: string }>('select password from people where code = ?', person)
+  if (!(await matches(password, found?.password ?? nobodysHash))) refuse('用户名或密码错误')
+  db.run('delete from failed_sign_ins where person = ?', name)
+}

@@ -1,0 +1,51 @@
+import type { CallContext } from '../core/operation'
+import { refuse } from '../core/operation'
+
+export type ServerAction = (fields: Record<string, string>, context: CallContext) => unknown
+
+/** What forms and scripts may have the server do, by the code under which they ask for it. */
+export const actions = new Map<string, ServerAction>(
+  Object.entries({
+    /** Whether an order of this amount stays within the customer's credit. */
+    creditcheck({ customer = '', amount = '' }, { db }) {
+      const found = db.one<{ icredit: number }>(
+        'select icredit from vo_customer where ccode = ?',
+        customer.trim(),
+      )
+      if (!found) return refuse(`客户[${customer}]不存在`)
+      return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
+    },
+
+    /** The price after the discount of the customer's level. */
+    saleprice({ customer = '', product = '' }, { db }) {
+      const found = db.one<{ iprice: number; clevel: string }>(
+        'select iprice, clevel from vo_product, vo_customer where vo_product.ccode = ? and vo_customer.ccode = ?',
+        product.trim(),
+        customer.trim(),
+      )
+      if (!found) return refuse('客户或商品不存在')
+      const discount = { A: 0.9, B: 0.95 }[found.clevel] ?? 1
+      return { price: Math.round(found.iprice * discount * 100) / 100, discount }
+    },
+  } satisfies Record<string, ServerAction>),
+)
+
+/** Server methods by "class name.method"; each takes the one text that its caller passes. */
+export const methods = new Map<string, (para: string) => unknown>(
+  Object.entries({
+    /** The working days from one day to another: "2026-01-01,2026-01-31". */
+    'Calendar.WorkingDays'(para: string) {
+      const [from = NaN, to = NaN] = para.split(',').map((day) => Date.parse(`${day.trim()}T00:00:00Z`))
+      const days = (to - from) / 86_400_000 + 1
+      if (!(days >= 0 && days <= 36_600)) return refuse('日期范围无效')
+      return Array.from({ length: days }, (_, day) => new Date(from + day * 86_400_000).getUTCDay()).filter(
+        (weekday) => weekday !== 0 && weekday !== 6,
+      ).length
+    },
+  }),
+)
+
+function numberOf(value: string, name: string): number {
+  const number = Number(value || NaN)
+  return Number.isFinite(number) ? number : refuse(`参数 ${name} 必须是数字`)
+}

@@ -1,0 +1,139 @@
+import type { Db } from '../core/database'
+import { readDemoFile } from './files'
+import { fillModels } from './models'
+
+export { modelSchema } from './models'
+
+export interface SeedOptions {
+  passwordHash: string
+  now: Date
+}
+
+interface Department {
+  code: string
+  name: string
+  parent?: string
+  company: string
+}
+
+interface Person {
+  code: string
+  name: string
+  department: string
+  position: string
+  rights?: string
+}
+
+interface MenuEntry {
+  code: string
+  name: string
+  page?: string
+  openType?: string
+  rights?: string
+  icon?: string
+  items?: MenuEntry[]
+}
+
+interface Message {
+  /** A department with those below it; everybody without it. */
+  to?: string
+  title: string
+  body: string
+  minutesAgo: number
+}
+
+interface Language {
+  lang: string
+  name: string
+  version: string
+  texts: Record<string, string>
+}
+
+/** Fills an empty database with the demo company: all of it or nothing. */
+export function seedDemoCompany(db: Db, { passwordHash, now }: SeedOptions): void {
+  db.transaction(() => {
+    seedPeople(db, passwordHash)
+    seedMenu(db, readDemoFile<MenuEntry[]>('company/menu.json'))
+    seedMessages(db, now)
+    seedTranslations(db)
+    fillModels(db)
+  })
+}
+
+function seedPeople(db: Db, passwordHash: string): void {
+  for (const { code, name } of readDemoFile<{ code: string; name: string }[]>('company/companies.json')) {
+    db.run('insert into companies (code, name) values (?, ?)', code, name)
+  }
+  for (const { code, name, parent, company } of readDemoFile<Department[]>('company/departments.json')) {
+    db.run(
+      'insert into departments (code, name, parent, company) values (?, ?, ?, ?)',
+      code,
+      name,
+      parent ?? '',
+      company,
+    )
+  }
+  const positions = readDemoFile<Record<string, string>>('company/positions.json')
+  readDemoFile<Person[]>('company/people.json').forEach((person, index) => {
+    db.run(
+      `insert into people (code, name, department, position, position_name, mobile, email, rights, password)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      person.code,
+      person.name,
+      person.department,
+      person.position,
+      positions[person.position] ?? '',
+      // No real number begins like this.
+      `100000000${String(index + 1).padStart(2, '0')}`,
+      `${person.code}@example.com`,
+      person.rights ?? 'user',
+      passwordHash,
+    )
+  })
+}
+
+function seedMenu(db: Db, entries: MenuEntry[], parent = '', parentRights = 'user'): void {
+  entries.forEach((entry, index) => {
+    const rights = entry.rights ?? parentRights
+    db.run(
+      `insert into menu (code, name, page, open_type, parent, rights, sort, icon)
+       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      entry.code,
+      entry.name,
+      entry.page ?? '',
+      entry.openType ?? 'inner',
+      parent,
+      rights,
+      index + 1,
+      entry.icon ?? '',
+    )
+    seedMenu(db, entry.items ?? [], entry.code, rights)
+  })
+}
+
+function seedMessages(db: Db, now: Date): void {
+  for (const { to, title, body, minutesAgo } of readDemoFile<Message[]>('company/messages.json')) {
+    db.run(
+      `insert into web_messages (person, title, body, created)
+       select code, ?, ?, ? from people where department like ? order by code`,
+      title,
+      body,
+      new Date(now.getTime() - minutesAgo * 60_000).toISOString(),
+      `${to ?? ''}%`,
+    )
+  }
+}
+
+function seedTranslations(db: Db): void {
+  for (const { lang, name, version, texts } of readDemoFile<Language[]>('company/translations.json')) {
+    db.run('insert into languages (lang, name, version) values (?, ?, ?)', lang, name, version)
+    for (const [source, translation] of Object.entries(texts)) {
+      db.run(
+        'insert into translations (source, lang, translation) values (?, ?, ?)',
+        source,
+        lang,
+        translation,
+      )
+    }
+  }
+}

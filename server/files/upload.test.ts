@@ -1,0 +1,101 @@
+import { readdirSync } from 'node:fs'
+import { connect, type AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { afterAll, expect, it, vi } from 'vitest'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+const headers = server.signIn('lina')
+const base = await server.app.listen({ port: 0, host: '127.0.0.1' })
+afterAll(() => server.stop())
+
+interface UploadReply {
+  bsuc: boolean
+  msg: string
+  result: { filename: string; url: string; downloadurl: string }[]
+}
+
+async function upload(fields: Record<string, string | Blob>, query = ''): Promise<UploadReply> {
+  const body = new FormData()
+  for (const [name, value] of Object.entries(fields)) body.set(name, value)
+  const answer = await fetch(`${base}/plat/sysrun_savefile?${query}`, { method: 'POST', headers, body })
+  return (await answer.json()) as UploadReply
+}
+
+const open = (address: string | undefined) => fetch(`${base}/${address ?? ''}`, { headers })
+
+it.each([
+  ['报价 "终稿" & 50%/2026.png', 'image/png', 'inline'],
+  ['page.HTML', 'application/octet-stream', 'attachment'],
+  ['drawing.svg', 'application/octet-stream', 'attachment'],
+])('keeps %s and shows only what is harmless', async (name, type, disposition) => {
+  const file = new Blob(['<script>alert(1)</script>'])
+  const { result } = await upload({ file, filename: name })
+  const shown = await open(result[0]?.url)
+  expect(await shown.text()).toBe('<script>alert(1)</script>')
+  expect(shown.headers.get('content-type')).toBe(type)
+  expect(shown.headers.get('x-content-type-options')).toBe('nosniff')
+  expect(shown.headers.get('content-disposition')).toMatch(disposition)
+  const saved = (await open(result[0]?.downloadurl)).headers.get('content-disposition') ?? ''
+  expect(saved).toMatch(/^attachment/)
+  expect(decodeURIComponent(saved.split("''")[1] ?? '')).toBe(name)
+})
+
+it('files an upload under its record', async () => {
+  const query = new URLSearchParams({ key: server.cipher.encode('SO-1'), vo: server.cipher.encode('order') })
+  await upload({ photo: new File(['x'], '送货单.jpg') }, query.toString())
+  expect(
+    server.db.all("select name, maker from files where model = 'order' and record_key = 'SO-1'"),
+  ).toEqual([{ name: '送货单.jpg', maker: 'lina' }])
+  expect(await upload({ file: new Blob(['x']) }, 'key=plain')).toMatchObject({ bsuc: false })
+})
+
+it('names a file once all its pieces are there', async () => {
+  const pieces = ['第一', '第二', '第三']
+  const replies = await Promise.all(
+    pieces.map((text, index) =>
+      upload({
+        chunkinfo: new Blob([text]),
+        chunk: String(index),
+        chunks: '3',
+        guid: 'one-upload',
+        filename: '大文件.txt',
+      }),
+    ),
+  )
+  expect(replies.map(({ bsuc }) => bsuc)).toEqual([true, true, true])
+  const files = replies.flatMap(({ result }) => result)
+  expect(files).toHaveLength(1)
+  expect(await (await open(files[0]?.url)).text()).toBe('第一第二第三')
+})
+
+it.each([
+  ['no file', { filename: 'x' }],
+  ['a piece without its number', { file: new Blob(['x']), chunks: '2', guid: 'x' }],
+  ['a piece beyond the last', { file: new Blob(['x']), chunks: '2', chunk: '2', guid: 'x' }],
+  ['two files', { a: new Blob(['x']), b: new Blob(['x']) }],
+  ['a whole file that is too large', { file: new Blob([new Uint8Array(30 * 1024 * 1024 + 1)]) }],
+])('refuses %s', async (_, fields) => {
+  expect(await upload(fields)).toMatchObject({ bsuc: false })
+  expect(readdirSync(join(server.folder, 'files/incoming'))).toEqual([])
+})
+
+it('never takes a broken upload for a finished one', async () => {
+  const count = () => server.db.one('select count(*) from files')
+  const before = count()
+  const waiting = () => readdirSync(join(server.folder, 'files/incoming'))
+  const socket = connect((server.app.server.address() as AddressInfo).port, '127.0.0.1')
+  const head = `POST /plat/sysrun_savefile HTTP/1.1\r\nHost: x\r\ntoken: ${headers.token}\r\nContent-Length: 9000\r\n`
+  const part = 'Content-Disposition: form-data; name="file"; filename="x.txt"\r\n\r\nhalf'
+  socket.write(`${head}Content-Type: multipart/form-data; boundary=B\r\n\r\n--B\r\n${part}`)
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1))
+  socket.destroy()
+  await vi.waitFor(() => expect(waiting()).toEqual([]))
+  expect(count()).toEqual(before)
+})
+
+it('gives files to people who are signed in only', async () => {
+  const { result } = await upload({ file: new Blob(['x']), filename: 'x.txt' })
+  expect((await fetch(`${base}/${result[0]?.url ?? ''}`)).status).toBe(403)
+  expect((await open('plat/GetAttFile?fileid=../../platform.db')).status).toBe(404)
+})

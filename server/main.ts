@@ -1,0 +1,52 @@
+import { createApp } from './app'
+import { platformSchema, prepareCompany } from './company'
+import { openDatabase, type Db } from './core/database'
+import { storedEncodingKey } from './core/encoding-key'
+import { StartFailure } from './core/start-failure'
+import { readSettings } from './settings'
+
+try {
+  await start()
+} catch (error) {
+  const { code, message } = error as NodeJS.ErrnoException
+  const reasons: Record<string, string> = {
+    EADDRINUSE: '端口已被占用，请用 PORT 指定另一个端口',
+    ERR_SOCKET_BAD_PORT: '设置 PORT 不是有效的端口',
+    EACCES: '没有权限使用数据目录或端口',
+  }
+  const reason = error instanceof StartFailure ? message : reasons[code ?? '']
+  console.error(reason ?? error)
+  process.exitCode = 1
+}
+
+async function start(): Promise<void> {
+  const settings = readSettings(process.env)
+  const db = openDatabase(settings.dataFolder, platformSchema())
+  const madePassword = await prepareCompany(db, settings.demoPassword, new Date())
+  // Said at once: should the start fail further on, nobody could ever learn it.
+  if (madePassword) console.info(`演示用户的密码：${madePassword}（只显示这一次）`)
+  const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
+  const app = createApp({ ...settings, encodingKey }, db)
+  app.addHook('onClose', () => {
+    db.close()
+  })
+  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => void app.close())
+  await app.listen({ port: settings.port, host: settings.host })
+
+  const host = ['127.0.0.1', '0.0.0.0', '::', '::1'].includes(settings.host) ? 'localhost' : settings.host
+  const password = settings.demoPassword
+    ? '由 DEMO_PASSWORD 设定'
+    : '见首次启动时的输出，可以用 DEMO_PASSWORD 重新设定'
+  console.info(`打开 http://${host}:${settings.pagePort}/zolva/go.htm`)
+  console.info(`演示用户：${somePeople(db)}${madePassword ? '' : `；密码${password}`}`)
+}
+
+/** One person for each kind of rights. */
+function somePeople(db: Db): string {
+  return db
+    .all<{ code: string; position: string }>(
+      `select code, position_name as position, min(rowid) from people group by rights order by length(rights)`,
+    )
+    .map(({ code, position }) => `${code}（${position}）`)
+    .join('、')
+}

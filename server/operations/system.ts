@@ -1,0 +1,21 @@
+import { readdirSync } from 'node:fs'
+import { operation, text } from '../core/operation'
+import { readDemoFile } from '../demo/files'
+
+/** A function that the client installs for user scripts. */
+interface PublicFunction {
+  cfunname: string
+  cpara: string
+  cbody: string
+}
+
+export const systemOperations = [
+  operation('sysrun_publicfun', { right: 'open' }, () =>
+    readdirSync(new URL('../demo/functions', import.meta.url))
+      .filter((name) => name.endsWith('.json'))
+      .map((name) => readDemoFile<PublicFunction>(`functions/${name}`)),
+  ),
+  // This server reads definitions and rights anew for every request, so there is nothing to refresh.
+  operation('sysrun_refreshcache', { fields: { key: text, code: text }, right: 'user' }, () => undefined),
+  operation('sysrun_authset', { right: 'user' }, () => undefined),
+]

@@ -1,0 +1,59 @@
+import { operation, rawText, refuse, reply, required, text } from '../core/operation'
+import type { CallContext } from '../core/operation'
+import { actions, methods } from '../demo/actions'
+
+function runAction(code: string, context: CallContext): unknown {
+  const action = actions.get(code) ?? refuse(`服务器动作[${code}]不存在`)
+  return action(context.rest, context)
+}
+
+export const actionOperations = [
+  ...['execrespone', 'execrespone1'].map((name) =>
+    operation(
+      name,
+      { fields: { rescode: required }, right: 'user', takesRest: true },
+      ({ rescode }, context) => runAction(rescode, context),
+    ),
+  ),
+  operation(
+    'docompute',
+    { fields: { code: required }, right: 'user', plain: true, takesRest: true },
+    ({ code }, context) => runAction(code, context),
+  ),
+  operation(
+    'exreflection',
+    {
+      fields: { assembly: text, classname: required, method: required, para: rawText },
+      right: 'designer',
+    },
+    ({ classname, method, para }) => {
+      const run = methods.get(`${classname}.${method}`) ?? refuse(`服务器方法[${classname}.${method}]不存在`)
+      return run(para)
+    },
+  ),
+  operation('editflow', { fields: { key: required }, right: 'user' }, ({ key }) =>
+    refuse(`流程[${key}]不存在`),
+  ),
+  operation(
+    'sysrun_flowvery',
+    {
+      fields: {
+        info: required,
+        ispass: text,
+        memo: text,
+        notify: text,
+        notifymeo: text,
+        notifymemo: text,
+      },
+      right: 'user',
+    },
+    ({ info }) => {
+      const records = info.split(',').map((task) => task.split('^')[1])
+      return reply({
+        bsuc: false,
+        success: 0,
+        msg: records.map((key) => `单据[${key ?? ''}]没有待审批的任务`).join('；'),
+      })
+    },
+  ),
+]

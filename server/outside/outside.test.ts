@@ -1,0 +1,110 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+import { csv } from './exports'
+
+const mirror = createServer((request, response) => {
+  if (request.url === '/broken') response.statusCode = 500
+  response.write(`${request.method ?? ''} ${request.url ?? ''} ${request.headers['content-type'] ?? ''} `)
+  request.pipe(response)
+})
+await new Promise<void>((done) => mirror.listen(0, '127.0.0.1', done))
+const outside = `127.0.0.1:${(mirror.address() as AddressInfo).port}`
+
+const server = startTestServer({ RELAY_HOSTS: outside })
+const designer = server.signIn('sheji')
+const salesman = server.signIn('lina')
+
+afterAll(async () => {
+  mirror.close()
+  await server.stop()
+})
+
+async function run(name: string, values: Record<string, string>, who = designer): Promise<string> {
+  return (await server.ask(name, values, { host: 'erp.example', ...who })).payload
+}
+
+it.each([
+  ['GET', '{"a":"1 2","b":null}', 'get', 'GET /x?q=1&a=1+2  '],
+  ['a record', '{"a":1}', 'post', 'POST /x?q=1 application/json {"a":1}'],
+  ['a text', 'a=1&b=2', 'post', 'POST /x?q=1 application/x-www-form-urlencoded a=1&b=2'],
+])('relays %s', async (_, para, method, answer) => {
+  expect(await run('GetContentFromUrl', { url: `http://${outside}/x?q=1`, para, method })).toBe(answer)
+})
+
+it('relays what a data set describes', async () => {
+  const call = { method: 'post', url: `http://${outside}/x`, urlpara: { p: 'p1' }, formdata: { f: '值' } }
+  const form = await run('callwebapi', { data: JSON.stringify({ ...call, posttype: 'form' }) })
+  expect(form).toBe('POST /x?p=p1 application/x-www-form-urlencoded f=%E5%80%BC')
+})
+
+it('asks itself as the caller, with a form', async () => {
+  const own = 'http://erp.example/plat/sysrun_getjson?mcode=customers'
+  const answer = await run('GetContentFromUrl', { url: own, para: '{"limit":1}', method: 'post' })
+  expect(JSON.parse(answer)).toMatchObject([{ ccode: 'C0001' }])
+})
+
+it.each([
+  ['GetContentFromUrl', { url: `http://${outside}/broken` }, '应答错误 500'],
+  ['GetContentFromUrl', { url: 'http://localhost/' }, '内部地址'],
+  ['GetContentFromUrl', { url: 'file:///etc/passwd' }, 'http'],
+  ['GetContentFromUrl', { url: 'orders' }, '无效'],
+  ['sysrun_getjson', { mcode: '__proto__' }, '不存在'],
+  ['sysrun_getjson', { mcode: 'customers', limit: '1; drop table people' }, '必须是数字'],
+  ['execrespone', { rescode: 'constructor' }, '不存在'],
+  ['exreflection', { classname: 'System.IO.File', method: 'Delete', para: '/' }, '不存在'],
+  ['sysrun_conntest', { connstr: 'Server=10.0.0.1;Password=x' }, '登记'],
+  ['SendWxMessage', { usercode: 'nobody', msg: 'x' }, '不存在'],
+])('refuses %s of %o', async (name, sent, message) => {
+  const answer = JSON.parse(await run(name, sent)) as { bsuc: boolean; msg: string }
+  expect(answer.bsuc).toBe(false)
+  expect(answer.msg).toContain(message)
+})
+
+it('asks for the right that an operation needs', async () => {
+  for (const name of ['exreflection', 'sysrun_conntest', 'testftp']) {
+    expect(await run(name, { classname: 'Calendar', method: 'WorkingDays' }, salesman)).toContain('权限')
+  }
+  const days = { classname: 'Calendar', method: 'WorkingDays', para: '2026-03-01,2026-03-31' }
+  expect(JSON.parse(await run('exreflection', days))).toMatchObject({ bsuc: true, result: 22 })
+  expect(await run('GetContentFromUrl', { url: `http://${outside}/` }, { token: '' })).toContain('没有登录')
+})
+
+it('reads data sources by page, with bound values', async () => {
+  const read = async (values: Record<string, string>) =>
+    JSON.parse(await run('sysrun_getjson', { mcode: 'customers', ...values })) as unknown[]
+  const all = await read({ search: '云砚' })
+  const page = await read({ search: '云砚', start: '2', limit: '3' })
+  expect(page).toEqual(all.slice(2, 5))
+  expect(page[0]).toMatchObject({ ccity: '云砚市', zolva_totalcount: all.length })
+  expect(await read({ search: "' or 1=1 --" })).toEqual([])
+})
+
+it('exports rows for the download', async () => {
+  const { result } = JSON.parse(await run('userdefexport', { rescode: 'lowstock' })) as { result: string }
+  const url = `/plat/userdefexportdown?fname=${result}&title=${encodeURIComponent('缺货')}`
+  const file = await server.app.inject({ url, headers: salesman })
+  expect(file.payload.split('\r\n')[0]).toBe('\ufeff商品编码,商品名称,规格型号,库存数量,安全库存')
+  expect(file.headers['content-disposition']).toContain('%E7%BC%BA%E8%B4%A7.csv')
+  expect(csv([{ a: '=1+1', b: 'x,"y"', c: -5 }])).toBe(`\ufeffa,b,c\r\n'=1+1,"x,""y""",-5\r\n`)
+})
+
+it('turns a platform message into a web message', async () => {
+  await run('SendWxMessage', { usercode: 'zhangwei', msg: '请看报价' }, salesman)
+  const sent = server.db.all("select person, title from web_messages where body = '请看报价'")
+  expect(sent).toEqual([{ person: 'zhangwei', title: '来自李娜娜的消息' }])
+})
+
+it('sends the browser back from the authorisation page, to this server only', async () => {
+  const visit = (back: string) =>
+    server.app.inject({
+      url: `/demo/authorize?state=STATE&redirect_uri=${encodeURIComponent(back)}`,
+      headers: { host: 'erp.example' },
+    })
+  const answer = await visit('http://erp.example/zolva/go.htm?fw=1#/show?formid=a')
+  expect(answer.headers.location).toMatch(
+    /^http:\/\/erp.example\/zolva\/go\.htm\?fw=1&code=[\w-]+&state=STATE#\/show/,
+  )
+  expect((await visit('https://elsewhere.example/')).statusCode).toBe(400)
+})

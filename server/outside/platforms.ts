@@ -1,0 +1,55 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { operation, rawText, refuse, required, text } from '../core/operation'
+
+/** The messaging platforms are not at hand: ids and tickets are samples, the signature is made as they ask. */
+const sample = { corpId: 'sample-corp', appId: 'sample-app', agentId: '1000001', ticket: 'sample-ticket' }
+
+export const platformOperations = [
+  operation('sysrun_getcorpid', { fields: { fw: text }, right: 'open' }, () => ({
+    wxcorpid: sample.corpId,
+    ddcorpid: sample.corpId,
+    appid: sample.appId,
+  })),
+  operation(
+    'sysrun_jsconfig',
+    { fields: { url: required, mtype: text, agentid: text, fw: text }, right: 'open' },
+    ({ url, agentid, fw }, { now }) => sign(url, agentid, fw, now),
+  ),
+  operation(
+    'sysrun_getwxinfo',
+    { fields: { url: required, mtype: text, code: text, agentid: text, fw: text }, right: 'open' },
+    ({ url, mtype, code, agentid, fw }, { now, user }) => ({
+      ...sign(url, agentid, fw, now),
+      // No sample code proves who somebody is, so a visitor signs in with a password.
+      ...(mtype === 'wx' && code && !user ? { tologin: '1', openid: randomUUID() } : {}),
+    }),
+  ),
+  operation(
+    'SendWxMessage',
+    { fields: { usercode: required, msg: rawText }, right: 'user' },
+    ({ usercode, msg }, { db, user, now }) => {
+      if (!msg.trim()) refuse('消息内容为空')
+      const { changes } = db.run(
+        'insert into web_messages (person, title, body, created) select code, ?, ?, ? from people where code = ?',
+        `来自${user.name}的消息`,
+        msg,
+        now.toISOString(),
+        usercode,
+      )
+      if (!changes) refuse(`用户[${usercode}]不存在`)
+    },
+  ),
+]
+
+function sign(url: string, agentId: string, officialAccount: string, now: Date) {
+  const timeStamp = String(Math.floor(now.getTime() / 1000))
+  const nonceStr = randomBytes(8).toString('hex')
+  const signed = `jsapi_ticket=${sample.ticket}&noncestr=${nonceStr}&timestamp=${timeStamp}&url=${url}`
+  return {
+    agentId: agentId || sample.agentId,
+    corpId: officialAccount === '1' ? sample.appId : sample.corpId,
+    timeStamp,
+    nonceStr,
+    signature: createHash('sha1').update(signed).digest('hex'),
+  }
+}

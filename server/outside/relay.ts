@@ -1,0 +1,108 @@
+import { parseRecord } from '../../common/record-text'
+import { operation, RawReply, rawText, record, refuse, required, text } from '../core/operation'
+import type { CallContext } from '../core/operation'
+import { fetchOutside } from './fetch'
+
+const methods = ['get', 'post', 'put']
+const formType = 'application/x-www-form-urlencoded'
+
+interface Call {
+  url: string
+  method: string
+  query?: Record<string, unknown> | string
+  /** A record goes out as `bodyForm` says, a text as it is. */
+  body?: Record<string, unknown> | string
+  bodyForm?: 'form' | 'json'
+}
+
+export const relayOperations = [
+  operation(
+    'GetContentFromUrl',
+    {
+      fields: { url: required, para: rawText, method: text },
+      right: 'user',
+      plain: true,
+      bodyLimit: 20 * 1024 * 1024,
+    },
+    ({ url, para, method }, context) => {
+      const given = readBody(para)
+      const isRead = !method || method.toLowerCase() === 'get'
+      return call({ url, method, ...(isRead ? { query: given } : { body: given }) }, context)
+    },
+  ),
+  operation('callwebapi', { fields: { data: record }, right: 'user' }, ({ data }, context) =>
+    call(
+      {
+        url: String(data.url ?? ''),
+        method: String(data.method ?? ''),
+        query: asRecord(data.urlpara),
+        body: typeof data.formdata === 'string' ? data.formdata : asRecord(data.formdata),
+        bodyForm: data.posttype === 'form' ? 'form' : 'json',
+      },
+      context,
+    ),
+  ),
+]
+
+async function call(request: Call, context: CallContext): Promise<RawReply> {
+  const method = request.method.toLowerCase() || 'get'
+  if (!methods.includes(method)) return refuse(`不支持请求方式 ${request.method}`)
+  if (!URL.canParse(request.url)) return refuse('请求地址无效')
+  const url = new URL(request.url)
+  const { body: query } = bodyOf(request.query, 'form')
+  // What the address holds already stays letter for letter.
+  if (query) url.search += (url.search && '&') + query
+
+  // This server's own operations read forms.
+  const own = context.own(url, {
+    method: method === 'get' ? 'GET' : 'POST',
+    ...(method === 'get' ? {} : bodyOf(request.body, 'form')),
+  })
+  if (own) return own
+
+  const answer = await fetchOutside(
+    url,
+    {
+      method: method.toUpperCase(),
+      ...(method === 'get' ? {} : bodyOf(request.body, request.bodyForm ?? 'json')),
+    },
+    { hosts: context.settings.relayHosts },
+  )
+  if (answer.status >= 400) refuse(`${url.host} 应答错误 ${answer.status}`, { result: answer.text })
+  // Never as markup: the text would run in a page of this server.
+  return new RawReply(answer.text, {
+    'content-type': 'text/plain; charset=utf-8',
+    'x-content-type-options': 'nosniff',
+  })
+}
+
+/** The caller's record as JSON text, or a body of any other form. */
+function readBody(para: string): Record<string, unknown> | string {
+  try {
+    const parsed = parseRecord(para || '{}')
+    if (typeof parsed === 'object' && parsed !== null && !Array.isArray(parsed)) return asRecord(parsed)
+  } catch {
+    // A text of its own.
+  }
+  return para
+}
+
+function bodyOf(body: Call['body'] = {}, form: 'form' | 'json') {
+  if (typeof body === 'string') {
+    const isJson = /^\s*[[{]/.test(body)
+    return { body, contentType: isJson ? 'application/json' : formType }
+  }
+  return form === 'json'
+    ? { body: JSON.stringify(body), contentType: 'application/json' }
+    : { body: new URLSearchParams(formFields(body)).toString(), contentType: formType }
+}
+
+function formFields(values: Record<string, unknown>): [string, string][] {
+  return Object.entries(values)
+    .filter(([, value]) => value !== undefined && value !== null)
+    .map(([name, value]) => [name, typeof value === 'object' ? JSON.stringify(value) : String(value)])
+}
+
+function asRecord(value: unknown): Record<string, unknown> {
+  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+}

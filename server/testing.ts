@@ -1,0 +1,56 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createCipher } from '../common/encoding'
+import { createApp, type AppOptions } from './app'
+import { platformSchema } from './company'
+import { openDatabase } from './core/database'
+import { startSession } from './core/sessions'
+import { seedDemoCompany } from './demo/seed'
+import { operations } from './operations'
+import { readSettings } from './settings'
+
+/** A server of its own for a test file, with the demo company in a temporary folder. */
+export function startTestServer(env: NodeJS.ProcessEnv = {}, options: AppOptions = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'server-'))
+  const settings = readSettings({
+    DATA_DIR: folder,
+    ENCODING_KEY: '0123456789abcdef0123456789abcdef',
+    ...env,
+  })
+  const db = openDatabase(folder, platformSchema())
+  seedDemoCompany(db, { passwordHash: 'none', now: new Date() })
+  const app = createApp(settings, db, options)
+  const cipher = createCipher(settings.encodingKey)
+
+  /** The header of a new session of this person. */
+  function signIn(person: string): { token: string } {
+    return { token: cipher.encode(`${person}&${startSession(db, person, new Date())}`) }
+  }
+
+  return {
+    app,
+    db,
+    folder,
+    cipher,
+    signIn,
+
+    /** Asks for an operation as its clients do. */
+    async ask(name: string, values: Record<string, string>, headers: Record<string, string> = {}) {
+      const plain = operations.find((operation) => operation.name === name)?.declaration.plain
+      const sent = Object.entries(values).map(([key, value]) => [key, plain ? value : cipher.encode(value)])
+      return app.inject({
+        method: 'POST',
+        url: `/plat/${name}`,
+        headers: { 'content-type': 'application/x-www-form-urlencoded', ...headers },
+        payload: new URLSearchParams(Object.fromEntries(sent)).toString(),
+      })
+    },
+
+    async stop() {
+      await app.close()
+      db.close()
+      rmSync(folder, { recursive: true })
+    },
+  }
+}

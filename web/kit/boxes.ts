@@ -1,0 +1,32 @@
+import { ElMessageBox } from 'element-plus/es/components/message-box/index'
+import { ElNotification } from 'element-plus/es/components/notification/index'
+import 'element-plus/theme-chalk/el-button.css'
+import 'element-plus/theme-chalk/el-message-box.css'
+import 'element-plus/theme-chalk/el-notification.css'
+import 'element-plus/theme-chalk/el-overlay.css'
+import type { Look, Question } from './feedback'
+
+const customClass = 'plain-text'
+
+export function ask({ text, title, ok, cancel }: Question): Promise<boolean> {
+  return ElMessageBox.confirm(text, title, {
+    type: 'warning',
+    confirmButtonText: ok,
+    cancelButtonText: cancel,
+    closeOnClickModal: false,
+    customClass,
+  }).then(
+    () => true,
+    () => false,
+  )
+}
+
+export async function tell(text: string, ok: string): Promise<void> {
+  await ElMessageBox.alert(text, { confirmButtonText: ok, showClose: false, customClass }).catch(
+    () => undefined,
+  )
+}
+
+export function note(title: string, message: string, type: Look): void {
+  ElNotification({ title, message, type, showClose: false, customClass })
+}

@@ -1,0 +1,3 @@
+import 'element-plus/theme-chalk/el-input.css'
+
+export { ElInput as KitInput } from 'element-plus/es/components/input/index'

@@ -1,0 +1,47 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { alertBox, confirmBox, mask, toast } from './feedback'
+
+// The real cleaner needs a real browser.
+vi.mock('./markup', () => ({ safeMarkup: (html: string) => html.replace(/<img[^>]*>/, '') }))
+
+beforeEach(() => void (document.body.innerHTML = ''))
+
+const shown = (selector: string) =>
+  [...document.querySelectorAll<HTMLElement>(selector)]
+    .filter((element) => element.style.display !== 'none')
+    .map((element) => element.textContent?.trim())
+
+test('overlapping masks end with the last one', async () => {
+  const first = mask('读取')
+  const second = mask('保存')
+  await vi.waitFor(() => expect(shown('.el-loading-mask')).toEqual(['保存']))
+  second.close()
+  second.close()
+  await vi.waitFor(() => expect(shown('.el-loading-mask')).toEqual(['读取']))
+  first.close()
+  await vi.waitFor(() => expect(shown('.el-loading-mask')).toEqual([]))
+})
+
+test('toasts draw line breaks, and other markup once it is cleaned', async () => {
+  await toast('第一行<br/>第二行', 'error', 3000)
+  await toast('<b>好</b><img src=x onerror=alert(1)>', 'info', 3000)
+  const contents = [...document.querySelectorAll('.el-message__content')].map((content) => content.innerHTML)
+  expect(contents).toEqual(['第一行<br>第二行', '<b>好</b>'])
+})
+
+test('boxes come one after another, as plain text', async () => {
+  const answers = [alertBox('<b>一</b>', '确定'), alertBox('二', '确定')]
+  for (const text of ['<b>一</b>', '二']) {
+    await vi.waitFor(() => expect(shown('.el-message-box__message').at(-1)).toBe(text))
+    ;[...document.querySelectorAll<HTMLElement>('.el-message-box__btns button')].at(-1)?.click()
+  }
+  await Promise.all(answers)
+})
+
+test('a question that is closed is not confirmed', async () => {
+  const answer = confirmBox({ text: '删除?', title: '提示', ok: '确定', cancel: '取消' })
+  await vi.waitFor(() => expect(shown('.el-message-box__title').at(-1)).toBe('提示'))
+  document.querySelector<HTMLElement>('.el-message-box__headerbtn')?.click()
+  expect(await answer).toBe(false)
+})

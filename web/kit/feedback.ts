@@ -1,0 +1,104 @@
+import { ElLoading } from 'element-plus/es/components/loading/index'
+import { ElMessage } from 'element-plus/es/components/message/index'
+import 'element-plus/theme-chalk/base.css'
+import 'element-plus/theme-chalk/el-loading.css'
+import 'element-plus/theme-chalk/el-message.css'
+import './feedback.css'
+
+export type Look = 'success' | 'info' | 'warning' | 'error'
+
+/** A short message at the top of the page. Line breaks and plain formatting in it are drawn. */
+export async function toast(markup: string, type: Look | 'primary', duration: number): Promise<void> {
+  const isPlain = !/<(?!br\s*\/?>)/i.test(markup)
+  const message = isPlain ? markup : await cleaned(markup)
+  ElMessage({ message, dangerouslyUseHTMLString: true, type, duration })
+}
+
+/** Few texts hold other markup, so its cleaner loads on first use; without a connection they are shown as text. */
+async function cleaned(markup: string): Promise<string> {
+  const cleaner = await import('./markup').catch(() => undefined)
+  return cleaner ? cleaner.safeMarkup(markup) : asMarkup(markup.replace(/<br\s*\/?>/gi, '\n'))
+}
+
+function asMarkup(text: string): string {
+  const holder = document.createElement('p')
+  holder.textContent = text
+  return holder.innerHTML.replaceAll('\n', '<br>')
+}
+
+export interface Mask {
+  close(): void
+}
+
+const openMasks: { text: string }[] = []
+let shownMask: ReturnType<typeof ElLoading.service> | undefined
+
+/** Covers the page until it is closed. Masks may overlap: the page is free again when the last one has closed. */
+export function mask(text: string): Mask {
+  const mine = { text }
+  openMasks.push(mine)
+  showNewestMask()
+  return {
+    close() {
+      const place = openMasks.indexOf(mine)
+      if (place < 0) return
+      openMasks.splice(place, 1)
+      showNewestMask()
+    },
+  }
+}
+
+function showNewestMask(): void {
+  const text = openMasks.at(-1)?.text
+  if (text === undefined) {
+    shownMask?.close()
+    shownMask = undefined
+  } else if (shownMask) {
+    shownMask.setText(text)
+  } else {
+    shownMask = ElLoading.service({ text, fullscreen: true, background: 'rgba(242,242,242, 0.7)' })
+  }
+}
+
+// Boxes and notes load on first use. When they can't be had, the browser's own boxes and toasts take over.
+const loadBoxes = () => import('./boxes').catch(() => undefined)
+
+export interface Question {
+  text: string
+  title: string
+  ok: string
+  cancel: string
+}
+
+/** Asks the user; true when confirmed. */
+export async function confirmBox(question: Question): Promise<boolean> {
+  const boxes = await loadBoxes()
+  return boxes ? boxes.ask(question) : window.confirm(question.text)
+}
+
+let lastAlert: Promise<unknown> = Promise.resolve()
+
+/** A modal box with a text and one button; it ends when the user has closed it. Boxes come one after another. */
+export function alertBox(text: string, ok: string): Promise<void> {
+  const show = async () => {
+    const boxes = await loadBoxes()
+    if (boxes) await boxes.tell(text, ok)
+    else window.alert(text)
+  }
+  const shown = lastAlert.then(show, show)
+  lastAlert = shown
+  return shown
+}
+
+/** A note in the corner of the page, as plain text. */
+export async function notification(title: string, message: string, type: Look): Promise<void> {
+  const boxes = await loadBoxes()
+  if (boxes) boxes.note(title, message, type)
+  else await toast(asMarkup(`${title}\n${message}`), type, 4500)
+}
+
+/** Shows pictures over the whole page, beginning with one of them. */
+export async function imageViewer(start: number, addresses: readonly string[]): Promise<void> {
+  const { showImages } = await import('./image-viewer')
+  showImages(start, addresses)
+}

@@ -1,0 +1,24 @@
+import createPurifier from 'dompurify'
+
+const formatting = {
+  ALLOWED_TAGS: ['b', 'strong', 'i', 'em', 'u', 'br', 'span', 'p'],
+  ALLOWED_ATTR: ['style'],
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+}
+const harmlessRule = /^\s*(?:color\s*:\s*(?:#?\w+|(?:rgb|hsl)a?\([\d\s.,%/]+\))|font-weight\s*:\s*\w+)\s*$/i
+
+// An instance of its own, so that the rule for styles holds here alone.
+const purifier = createPurifier(window)
+purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
+  attribute.attrValue = attribute.attrValue
+    .split(';')
+    .filter((rule) => harmlessRule.test(rule))
+    .join(';')
+  attribute.keepAttr = attribute.attrValue !== ''
+})
+
+/** Markup for messages: line breaks and plain formatting pass, nothing else. */
+export function safeMarkup(html: string): string {
+  return purifier.sanitize(html, formatting)
+}

@@ -1,0 +1,36 @@
+import dayjs from 'dayjs'
+import { expect, it } from 'vitest'
+import { datePattern, iconClass, kitButtonLook, kitSize } from './words'
+
+it.each([
+  ['yyyy/MM/dd HH:mm:ss', '2026/01/05 16:07:08'],
+  ['yyyy-MM-dd hh:mm', '2026-01-05 04:07'],
+  ['yyyyMMdd', '20260105'],
+  ['YYYY年M月D日', '2026年1月5日'],
+  ['yyyy [day] d', '2026 day 5'],
+])('formats a date by %s', (pattern, wanted) => {
+  expect(dayjs('2026-01-05 16:07:08').format(datePattern(pattern))).toBe(wanted)
+})
+
+it('reads the words of older designs', () => {
+  expect(['mini', 'small', 'medium', 'large', '', undefined].map(kitSize)).toEqual([
+    'small',
+    'default',
+    'default',
+    'large',
+    'default',
+    'default',
+  ])
+  expect(kitButtonLook('text')).toEqual({ type: 'primary', text: true })
+  expect(kitButtonLook('danger')).toEqual({ type: 'danger', text: false })
+  expect(kitButtonLook('')).toEqual({ type: '', text: false })
+})
+
+it.each([
+  ['qelu-common-suo', 'iconfont qelu-common-suo'],
+  ['icon iconfont qelu-common-suo', 'icon iconfont qelu-common-suo'],
+  ['el-icon-edit', 'el-icon-edit'],
+  [undefined, ''],
+])('completes the icon classes "%s"', (stored, wanted) => {
+  expect(iconClass(stored)).toBe(wanted)
+})

@@ -1,0 +1,54 @@
+/** Designs store words of an older control kit; here they become those of the kit in use. */
+
+export type KitSize = 'small' | 'default' | 'large'
+
+const sizes: Record<string, KitSize> = {
+  mini: 'small',
+  small: 'default',
+  medium: 'default',
+  large: 'large',
+}
+
+export function kitSize(word: unknown): KitSize {
+  return sizes[String(word)] ?? 'default'
+}
+
+export type KitLook = '' | 'primary' | 'success' | 'warning' | 'danger' | 'info'
+
+export interface KitButtonLook {
+  type: KitLook
+  /** Drawn as plain text, without a frame. */
+  text: boolean
+}
+
+const looks: Record<string, KitLook> = {
+  primary: 'primary',
+  success: 'success',
+  warning: 'warning',
+  danger: 'danger',
+  error: 'danger',
+  info: 'info',
+}
+
+export function kitLook(word: unknown): KitLook {
+  return looks[String(word)] ?? ''
+}
+
+/** The old kit's type "text" was a button in the accent colour without a frame. */
+export function kitButtonLook(word: unknown): KitButtonLook {
+  return word === 'text' ? { type: 'primary', text: true } : { type: kitLook(word), text: false }
+}
+
+/**
+ * Date patterns such as "yyyy/MM/dd HH:mm:ss" in the tokens of the date library, which the kit's pickers share:
+ * years and days are capitals there. Text in square brackets is literal.
+ */
+export function datePattern(pattern: string): string {
+  return pattern.replace(/\[[^\]]*]|y+|d+/g, (token) => (token.startsWith('[') ? token : token.toUpperCase()))
+}
+
+/** The class list of an icon; designs also store a platform icon's name alone ("qelu-common-suo"). */
+export function iconClass(words: string | undefined): string {
+  const classes = words?.trim() ?? ''
+  return /^(qelu|icon)-/.test(classes) ? `iconfont ${classes}` : classes
+}

@@ -1,0 +1,123 @@
+import { addressPart } from '../../../common/address-part'
+import { fileAddress } from '../../../common/addresses'
+import type { ControlDescriptor } from '../../../common/design'
+import type { Params } from '../../../common/operations'
+import { parseRecord } from '../../../common/record-text'
+import { isRefused, type OpReply } from '../../../common/reply'
+import { alertBox, msg } from '../messages'
+import { failureText } from '../request/failure'
+import { callOperation } from '../request/operation'
+import { getRemotData } from '../request/script-forms'
+import { compileScript } from '../scripts/compile'
+import { server } from '../server'
+import type { AjaxDataSet, DataHost } from './host'
+import { callWebApi } from './table'
+
+/** Asks for a data set at its address, has its script make data of the reply and hands them on. */
+export async function loadAjaxData1(
+  host: DataHost,
+  code: string,
+  params?: unknown,
+  onData?: (data: unknown) => void,
+): Promise<void> {
+  const dataSet = host.ajaxinfo[code]
+  if (!dataSet) {
+    const text = 'ajax数据请求定义不存在'
+    console.error(text, code)
+    return msg(text, '4')
+  }
+  const question = remember(host, code, params ?? dataSet.params)
+  if (!dataSet.url && !dataSet.reqtype) return
+
+  let received: unknown
+  try {
+    received = await request(dataSet, question)
+  } catch {
+    // The request has written it to the log. Screens that refresh themselves would fill up with messages.
+    return
+  }
+  try {
+    const reply = parseRecord(received)
+    if (isRefused(reply)) {
+      const text = (reply as OpReply).msg
+      console.error(text)
+      return msg(text, '4')
+    }
+    const data = parseRecord(await convert(host, dataSet, reply))
+    const isCurrent = store(host, code, question, data)
+    if (isCurrent && !dataSet.reqtype) showTotal(host, code, data)
+    onData?.(data)
+  } catch (error) {
+    console.error(code, dataSet.url, error)
+    void alertBox('ajax调用错误:' + failureText(error))
+  }
+}
+
+function request(dataSet: AjaxDataSet, question: unknown): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    if (dataSet.reqtype) callWebApi(question, resolve, reject)
+    else getRemotData(addressOf(dataSet), dataSet.method, question as Params, resolve, reject)
+  })
+}
+
+function addressOf({ url, url1 }: AjaxDataSet): string {
+  const { edition } = server()
+  const address = (edition === 'core' && url1) || url
+  return address.includes('/')
+    ? address
+    : fileAddress(edition, 'sysrun_getjson', 'mcode=' + addressPart(address))
+}
+
+/** Without a script the reply is the data. */
+function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown): unknown {
+  if (!script?.trim()) return reply
+  const fail = (error: unknown) => {
+    throw error
+  }
+  const source = { owner: host.formid, name, params: ['obj'], body: script, host }
+  return compileScript({ ...source, onCompileError: fail, onError: fail })?.(reply)
+}
+
+/** Loads a user-defined data set and gives its rows; nothing after a refusal, which the user reads. */
+export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?: unknown): Promise<unknown> {
+  const question = remember(host, code, params ?? host.filterpara[code] ?? {})
+  const reply = await callOperation('sysrun_userdefdata', {
+    formid: host.formid,
+    dscode: code,
+    params: JSON.stringify(question),
+  }).finally(() => {
+    for (const grid of gridsOf(host, code)) grid.loading = '0'
+  })
+  if (isRefused(reply)) {
+    void alertBox(reply.msg ?? '')
+    return undefined
+  }
+  if (!store(host, code, question, reply.result)) return reply.result
+  showTotal(host, code, reply.result)
+  return host.remotedata[code]
+}
+
+/** The host's own form of the parameters, by which an answer is known to belong to them. */
+function remember(host: DataHost, code: string, params: unknown): unknown {
+  host.filterpara[code] = params
+  return host.filterpara[code]
+}
+
+/** Keeps the data unless the host has asked something else of the data set since. */
+function store(host: DataHost, code: string, question: unknown, data: unknown): boolean {
+  const isCurrent = host.filterpara[code] === question
+  if (isCurrent) host.remotedata[code] = data
+  return isCurrent
+}
+
+/** Lets the grids page over all rows of the server, whose number stands in the first row. */
+function showTotal(host: DataHost, code: string, data: unknown): void {
+  const [first] = Array.isArray(data) ? (data as ({ zolva_totalcount?: unknown } | null)[]) : []
+  const total = first?.zolva_totalcount ?? ''
+  if (total === '') return
+  for (const grid of gridsOf(host, code)) grid.totalcount = Number(total)
+}
+
+function gridsOf(host: DataHost, code: string): ControlDescriptor[] {
+  return host.gridControls.filter((grid) => grid.datasource === code)
+}

@@ -1,0 +1,54 @@
+import { parseRecord } from '../../../common/record-text'
+import type { OpReply } from '../../../common/reply'
+import { failureText } from '../request/failure'
+import { callOperation } from '../request/operation'
+import { calling, type OnReply } from './call'
+
+/** A selected row of the approval to-do list. */
+export interface ApprovalTask {
+  cvoucherno: string
+  cvoucherid: string
+  cnodeid: string
+  cversion: string
+}
+
+export interface ApprovalReply extends OpReply {
+  /** 0 when the approval failed. */
+  success?: number | string | boolean
+}
+
+/** Decides on several tasks at once: "1" agrees, "0" rejects. Calls back in every outcome. */
+export async function doSp(
+  tasks: readonly ApprovalTask[],
+  ispass: string,
+  memo: string,
+  onReply?: (reply: ApprovalReply) => void,
+  notify?: readonly string[] | null,
+  notice?: string | null,
+): Promise<void> {
+  const request = {
+    info: tasks.map(taskText).join(','),
+    ispass,
+    memo,
+    notify: notify?.join(',') ?? '',
+    notifymeo: notice ?? '',
+  }
+  const reply = await callOperation('sysrun_flowvery', request)
+    .then(parseRecord<ApprovalReply>)
+    .catch((error: unknown) => ({ success: 0, bsuc: false, msg: failureText(error) }))
+  onReply?.(reply)
+}
+
+/** The last field holds a signature, which a batch does not ask for. */
+function taskText({ cvoucherno, cvoucherid, cnodeid, cversion }: ApprovalTask): string {
+  return [cvoucherno, cvoucherid, cnodeid, cversion, 'sp', ''].join('^')
+}
+
+const requestFlow = calling('editflow', (key: string) => ({ key }))
+
+export function editFlow(key: string, onReply?: OnReply): void {
+  requestFlow(key, (reply) => {
+    console.info(reply)
+    onReply?.(reply)
+  })
+}

@@ -1,0 +1,35 @@
+import type { ControlDescriptor } from '../../../common/design'
+
+/** A data set that is asked at an address, inside or outside the platform server. */
+export interface AjaxDataSet {
+  name: string
+  /** Used when the caller gives no parameters. */
+  params?: unknown
+  method: string
+  /** An address, or the code of a data source when it holds no "/". */
+  url: string
+  /** Replaces `url` on "core" servers. */
+  url1?: string
+  /** When set, the server calls the web interface that the parameters describe. */
+  reqtype?: string
+  /** Makes the data of the reply `obj`. */
+  script?: string
+}
+
+/** What the data-set actions know of a host. */
+export interface DataHost {
+  formid: string
+  ajaxinfo: Record<string, AjaxDataSet>
+  /** The parameters used last, by data set. */
+  filterpara: Record<string, unknown>
+  /** The data, by data set. */
+  remotedata: Record<string, unknown>
+  gridControls: readonly ControlDescriptor[]
+}
+
+export interface PanelHost {
+  findControl(name: string): ControlDescriptor | null | undefined
+  /** Which drawers are open: "v_" and the container's name. */
+  drawvisibles: Record<string, unknown>
+  timerrefs: Record<string, unknown>
+}

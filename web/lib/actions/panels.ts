@@ -1,0 +1,14 @@
+import { asMarkup } from '../format/markup'
+import { msg } from '../messages'
+import type { PanelHost } from './host'
+
+/** Opens or closes the drawer of a container. */
+export function showPanel(host: PanelHost, name: string, visible: unknown): void {
+  if (host.findControl(name)) host.drawvisibles['v_' + name] = visible
+  else msg(`容器[${asMarkup(name)}]不存在`, '4')
+}
+
+/** The countdown of that name, while it is shown. */
+export function getTimer(host: PanelHost, name: string): unknown {
+  return host.timerrefs[name]
+}

@@ -1,0 +1,64 @@
+import { settings } from './settings'
+import { store } from './store'
+
+/** The program around the page: WeChat, Feishu, the phone app, DingTalk, or a plain browser. */
+export type MobileType = 'wx' | 'fs' | 'app' | 'dd' | ''
+
+export type ScreenSize = 'xs' | 'sm' | 'lg' | 'xl'
+
+const storedNames: Record<string, MobileType> = { micromessenger: 'wx', fs: 'fs', app: 'app' }
+
+/** What each program puts into the identification of its browser, in lower case. */
+const browserMarks: [mark: string, type: MobileType][] = [
+  ['feishu', 'fs'],
+  ['dingtalk', 'dd'],
+  ['micromessenger', 'wx'],
+]
+
+/** What a page's address said once wins over what the browser says of itself. */
+export function mobiletype(): MobileType {
+  return storedNames[store.get('mobiletype')] ?? browserType()
+}
+
+export function browserType(): MobileType {
+  const browser = navigator.userAgent.toLowerCase()
+  const { fakePlatform } = settings()
+  return browserMarks.find(([mark, type]) => type === fakePlatform || browser.includes(mark))?.[1] ?? ''
+}
+
+/** How files are uploaded. Feishu has no upload path of its own and takes the browser's. */
+export function uploadtype(): Exclude<MobileType, 'fs'> {
+  const type = mobiletype()
+  return type === 'fs' ? '' : type
+}
+
+/** No value where the browser is neither an iOS nor an Android one. */
+export function isIOS(): boolean | undefined {
+  const browser = navigator.userAgent
+  if (/\(i[^;]+;( U;)? CPU.+Mac OS X/.test(browser)) return true
+  return /Android|Adr/.test(browser) ? false : undefined
+}
+
+export function screenWidth(): number {
+  return document.documentElement.clientWidth
+}
+
+export function screenHeight(): number {
+  return document.documentElement.clientHeight
+}
+
+export function screenSize(): ScreenSize {
+  const width = screenWidth()
+  if (width < 768) return 'xs'
+  if (width < 992) return 'sm'
+  return width < 1200 ? 'lg' : 'xl'
+}
+
+/** Whether the page takes its mobile layout. */
+export function bMobile(): boolean {
+  return screenWidth() < 992
+}
+
+export function mobileRowCss(): string {
+  return bMobile() ? 'el-row-mobile' : ''
+}

@@ -1,0 +1,31 @@
+import { v1 as uuid } from 'uuid'
+import type { OpReply } from '../../../common/reply'
+import { tokenHeader } from '../request/http'
+import { completingReply, storedReply, type UploadReply } from './reply'
+import { formOf, uploadChunks, uploadForm, type OnProgress } from './send'
+
+export { completingReply, type StoredFile, type UploadReply } from './reply'
+export { uploadChunks, uploadForm, type ChunkedFile } from './send'
+
+export interface UploadOptions {
+  /** The storage folder on the server. */
+  atttype?: string
+  /** Files of this many bytes and more go in chunks. */
+  chunkedFrom?: number
+  onProgress?: OnProgress
+}
+
+/** Uploads a file for the signed-in user and gives the reply that names it; whatever goes wrong is an error. */
+export async function uploadFile<Reply extends OpReply = UploadReply>(
+  address: string,
+  file: File,
+  { atttype = '', chunkedFrom = 5_242_880, onProgress }: UploadOptions = {},
+): Promise<Reply> {
+  const headers = tokenHeader(address)
+  if (file.size < chunkedFrom) {
+    const form = formOf({ file, filename: file.name, atttype })
+    return storedReply<Reply>(await uploadForm(address, form, headers, onProgress))
+  }
+  const chunked = { fileName: file.name, file, guid: uuid(), atttype }
+  return completingReply<Reply>(await uploadChunks(address, chunked, headers, onProgress))
+}

@@ -1,0 +1,38 @@
+import { isRefused, type OpReply } from '../../../common/reply'
+import { failureText } from '../request/failure'
+import { Refusal } from '../request/operation'
+
+export interface StoredFile {
+  filename: string
+  url?: string
+  fileid?: string
+  downloadurl?: string
+  makername?: string
+  ddate?: string
+}
+
+export interface UploadReply<Result = StoredFile[]> extends OpReply<Result> {
+  /** "1" on the reply that completes an import file. */
+  comp?: string | number
+}
+
+/** An upload is stored only when the server says so; an absent status is a refusal too. */
+export function storedReply<Reply extends OpReply = UploadReply>(reply: unknown): Reply {
+  const body = (typeof reply === 'object' && reply !== null ? reply : {}) as Reply
+  if (!body.bsuc || isRefused(body)) throw new Refusal(body.msg ? body : { msg: '文件上传失败' })
+  return body
+}
+
+/** Finds the reply that completes the file in what `uploadChunks` gave. Anything else is an error to show. */
+export function completingReply<Reply extends OpReply = UploadReply>(replies: unknown): Reply {
+  if (!Array.isArray(replies)) throw new Error(failureText(replies), { cause: replies })
+  const completing = replies.map((reply) => storedReply<Reply>(reply)).find(completesFile)
+  if (!completing) throw new Error('文件上传未完成，请重新上传')
+  return completing
+}
+
+function completesFile({ comp, result }: UploadReply<unknown>): boolean {
+  if (String(comp) === '1') return true
+  const [file] = Array.isArray(result) ? (result as Partial<StoredFile>[]) : []
+  return Boolean(file?.filename)
+}

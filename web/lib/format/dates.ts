@@ -1,0 +1,96 @@
+import dayjs, { type Dayjs, type ManipulateType } from 'dayjs'
+
+export type DateValue = string | number | Date | null | undefined
+
+/** What the platform's date constructor accepts; a bare date means that day here, not in universal time. */
+function read(value: DateValue): Dayjs {
+  const isBareDate = typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
+  return dayjs(isBareDate ? new Date(value.replaceAll('-', '/')) : new Date(value ?? NaN))
+}
+
+type Pattern = string | ((date: Dayjs) => string)
+
+/** Formatters give the empty text for an empty value, 0 included. */
+function formatter(pattern: Pattern): (value?: DateValue) => string {
+  return (value) => {
+    if (!value) return ''
+    const date = read(value)
+    return date.format(typeof pattern === 'string' ? pattern : pattern(date))
+  }
+}
+
+export const getDate = formatter('YYYY/MM/DD')
+export const getDateTime = formatter('YYYY/MM/DD HH:mm:ss')
+export const get_Date = formatter('YYYY-MM-DD')
+export const getTime = formatter('HH:mm:ss')
+export const getTime1 = formatter('HH:mm')
+
+/** Without the time of day when that is midnight. */
+export const get_DateTime = formatter((date) =>
+  date.format('HHmmss') === '000000' ? 'YYYY-MM-DD' : 'YYYY-MM-DD HH:mm:ss',
+)
+
+/** A short form without zero parts; in the first hour of a day only the day is left. */
+export const getDateTime1 = formatter((date) => {
+  if (!date.hour()) return 'MM-DD'
+  return date.minute() ? 'MM-DD HH:mm' : 'MM-DD HH'
+})
+
+export function getTimeDes(hour: number): string {
+  if (hour > 19) return '晚上'
+  if (hour > 12) return '下午'
+  return hour > 7 ? '上午' : '凌晨'
+}
+
+const nearDays = ['', '昨天', '前天']
+
+/** When something happened, as chats write it. */
+export function getDateDes(value?: DateValue): string {
+  if (!value) return ''
+  const date = read(value)
+  if (!date.isValid()) return date.format()
+  const today = dayjs()
+  const nearDay = nearDays[today.startOf('day').diff(date.startOf('day'), 'day')]
+  if (nearDay !== undefined) return nearDay + getTimeDes(date.hour()) + date.format('HH:mm')
+  return date.format(date.year() === today.year() ? 'M月D号 HH:mm' : 'YYYY年M月D号 HH:mm')
+}
+
+/** The local time in ms of a date text such as "2024/3/5 8:07"; missing parts count as 0. */
+export function stringToTime(text: string): number {
+  const [date = '', ...time] = text.replaceAll('/', '-').split(' ')
+  const [year, month, day] = wholeNumbers(date, '-')
+  const [hour, minute, second] = wholeNumbers(time.join(' '), ':')
+  return new Date(year, Math.max(month - 1, 0), day, hour, minute, second).getTime()
+}
+
+function wholeNumbers(text: string, separator: string): [number, number, number] {
+  const [first = '', second = '', third = ''] = text.split(separator)
+  const read = (piece: string) => Number.parseInt(piece, 10) || 0
+  return [read(first), read(second), read(third)]
+}
+
+const hourLength = 3_600_000
+
+/** a - b in days, or in hours with any unit but "d". */
+export function dateDiff(a: string | number | Date, b: string | number | Date, unit?: string): number {
+  const difference = timeOf(a) - timeOf(b)
+  return difference / (!unit || unit === 'd' ? 24 * hourLength : hourLength)
+}
+
+function timeOf(value: string | number | Date): number {
+  return typeof value === 'string' ? stringToTime(value) : Number(value)
+}
+
+/** A date moved by a count of units: "d", "M", "y", "h", "m" and the date library's other names. */
+export function dateAdd(count?: number, unit?: ManipulateType, date?: DateValue): string {
+  if ([count, unit, date].some((argument) => argument === undefined || argument === null)) {
+    console.error('参数不合法，函数:dateAdd')
+  }
+  return read(date ?? Date.now())
+    .add(count ?? 0, unit)
+    .format('YYYY/MM/DD HH:mm:ss')
+}
+
+export function isDate(value: unknown): boolean {
+  return !Number.isNaN(new Date(value as string).getTime())
+}

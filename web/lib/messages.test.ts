@@ -1,0 +1,53 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import * as kit from '../kit/feedback'
+import * as messages from './messages'
+
+vi.mock('../kit/feedback')
+vi.mock('./translation', () => ({ getLang: (text: string) => `${text}!` }))
+
+const { msg, error, suc, info } = messages
+
+test.each([
+  [() => msg('好'), ['好!', 'primary', 3000]],
+  [() => msg('好', 1, 500), ['好!', 'primary', 500]],
+  [() => msg('保存成功', '2', 5000), ['保存成功!', 'success', 1500]],
+  [() => msg('好', '3'), ['好!', 'info', 3000]],
+  [() => msg('好', 5), ['好!', 'error', 3000]],
+  [() => msg('好', 9), ['好!', 'primary', 3000]],
+  [() => msg({ a: 1 }), ['{"a":1}', 'primary', 3000]],
+  [() => msg(undefined), ['', 'primary', 3000]],
+  [() => error('好'), ['好!', 'warning', 3000]],
+  [() => suc('好'), ['好!', 'success', 1500]],
+  [() => info('好'), ['好!', 'primary', 3000]],
+])('%s', (show, toast) => {
+  show()
+  expect(kit.toast).toHaveBeenLastCalledWith(...toast)
+})
+
+test('a question calls back with its answer', async () => {
+  vi.mocked(kit.confirmBox).mockResolvedValueOnce(true).mockResolvedValue(false)
+  const answers: string[] = []
+  const ask = () =>
+    messages.confirm(
+      '删除?',
+      () => answers.push('yes'),
+      () => answers.push('no'),
+    )
+  await ask()
+  await ask()
+  await messages.confirm('删除?')
+  expect(answers).toEqual(['yes', 'no'])
+  expect(kit.confirmBox).toHaveBeenCalledWith({
+    text: '删除?!',
+    title: '提示!',
+    ok: '确定!',
+    cancel: '取消!',
+  })
+})
+
+test('the HTML window of a host keeps what is not given', () => {
+  const host = { pop: { width: '500px', modal: true, title: '', html: '', Visible: false } }
+  messages.pop(host, { width: '', modal: false, title: '明细' }, '<b>1</b>')
+  expect(host.pop).toEqual({ width: '500px', modal: true, title: '明细', html: '<b>1</b>', Visible: true })
+})

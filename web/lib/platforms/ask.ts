@@ -1,0 +1,17 @@
+import type { Params } from '../../../common/operations'
+import type { OpReply } from '../../../common/reply'
+import { failureText } from '../request/failure'
+import { accepted, callOperation } from '../request/operation'
+
+export type Answer<Result> =
+  { result: Partial<Result>; failure?: never } | { result?: never; failure: string }
+
+/** Asks the platform server. A lost connection reads like a refusal: a page has to go on after both. */
+export async function ask<Result>(name: string, params: Params = {}): Promise<Answer<Result>> {
+  try {
+    const reply = accepted(await callOperation<OpReply<Result>>(name, params))
+    return { result: reply.result ?? {} }
+  } catch (error) {
+    return { failure: failureText(error) }
+  }
+}

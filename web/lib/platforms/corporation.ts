@@ -1,0 +1,19 @@
+import type { Params } from '../../../common/operations'
+import { alertBox } from '../messages'
+import { ask } from './ask'
+import { mobile } from './mobile'
+
+/** Fetches the company's ids in the messaging platforms unless the page has them; false when the server refuses. */
+export async function knowCorporation(params: Params = {}): Promise<boolean> {
+  const known = mobile()
+  if (known.wxcorpid && known.ddcorpid) return true
+  const answer = await ask<{ wxcorpid: string; ddcorpid: string; appid: string }>('sysrun_getcorpid', params)
+  if (answer.failure !== undefined) {
+    void alertBox('获取corpid错误:' + answer.failure)
+    return false
+  }
+  known.wxcorpid = answer.result.wxcorpid ?? ''
+  known.ddcorpid = answer.result.ddcorpid ?? ''
+  known.appid = answer.result.appid ?? ''
+  return true
+}

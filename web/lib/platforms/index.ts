@@ -1,0 +1,14 @@
+import { getSysRemotData } from '../request/script-forms'
+
+export { knowCorporation } from './corporation'
+export { mobile } from './mobile'
+export { openPlatform } from './platform'
+export type { Place, PlatformName, PlatformSetup, Signature } from './platform'
+export { configure, ddready, getWxInfo, jsconfig } from './setup'
+export { ddconfig, type SignOnResult } from './sign-on'
+export { addDdConfig, getDdConfig } from './stored-configs'
+
+/** Has the server send a user a message in WeChat. */
+export function sendWxMsg(usercode: string, text: string, onReply?: (reply: unknown) => void): void {
+  getSysRemotData({ type: 'SendWxMessage', method: 'post' }, { usercode, msg: text }, onReply)
+}

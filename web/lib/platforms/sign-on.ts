@@ -1,0 +1,90 @@
+import { mobiletype } from '../environment'
+import { msg } from '../messages'
+import { settings } from '../settings'
+import { store } from '../store'
+import { ask } from './ask'
+import { dingtalkCalls } from './calls'
+import { knowCorporation } from './corporation'
+import { mobile } from './mobile'
+import { errorText } from './platform'
+import { clientAddress, configure, ddready, getWxInfo, pageAddress } from './setup'
+
+/**
+ * 1: the page can go on. 2: the browser is leaving for WeChat's authorization page. 3: the WeChat user has to be
+ * bound to a user of the company first. Nothing: it failed, and the user has read why.
+ */
+export type SignOnResult = 1 | 2 | 3 | undefined
+
+/** Signs the user on with what the messaging platform around the page knows of them. */
+export async function ddconfig(agentid = ''): Promise<SignOnResult> {
+  const officialAccount = pageParameters().has('fw')
+  if (officialAccount) {
+    mobile().wxfw = '1'
+    store.set('wxfw', 1)
+  }
+  if (!(await knowCorporation())) return undefined
+  const environment = mobiletype()
+  if (environment === 'dd') return signOnInDingTalk(agentid)
+  if (environment === 'wx') return signOnInWeChat(officialAccount)
+  return 1
+}
+
+async function signOnInDingTalk(agentid: string): Promise<SignOnResult> {
+  const code = await ddready(mobile().ddcorpid)
+  const signature = code === undefined ? undefined : await getWxInfo('dd', code, agentid)
+  if (!signature) return undefined
+  await configure('dd', {
+    signature,
+    url: clientAddress(),
+    calls: dingtalkCalls,
+    onReady: () => void (mobile().ddready = true),
+    onError(error) {
+      console.error('dd error:', error)
+      msg('dd error: ' + errorText(error))
+    },
+  })
+  return 1
+}
+
+async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
+  const user = await ask<{ opercode: string }>('sysrun_logininfo')
+  const signedIn = Boolean(user.result?.opercode)
+  const code = signedIn ? '' : pageParameters().get('code')
+  if (!signedIn) {
+    const appid = officialAccount ? mobile().appid : mobile().wxcorpid
+    if (officialAccount && !appid) {
+      msg('微信公众号AppID未设定', '5')
+      return undefined
+    }
+    if (!code) {
+      location.assign(authorizationAddress(appid))
+      return 2
+    }
+  }
+  const answer = await ask<{ tologin: string; openid: string }>('sysrun_getwxinfo', {
+    url: pageAddress(),
+    mtype: 'wx',
+    code,
+    agentid: '',
+    fw: officialAccount ? '1' : '0',
+  })
+  if (answer.failure !== undefined) {
+    msg(answer.failure, '5')
+  } else if (String(answer.result.tologin) === '1') {
+    mobile().openid = answer.result.openid ?? ''
+    return 3
+  }
+  return 1
+}
+
+function authorizationAddress(appid: string): string {
+  const page = settings().wxAuthorizeUrl || 'https://open.weixin.qq.com/connect/oauth2/authorize'
+  const from = encodeURIComponent(location.href)
+  return `${page}?appid=${appid}&redirect_uri=${from}&response_type=code&scope=snsapi_base&state=STATE#wechat_redirect`
+}
+
+/** WeChat puts its code in front of the fragment, while the client's own parameters stand inside it. */
+function pageParameters(): URLSearchParams {
+  const inFragment = location.hash.split('?')[1] ?? ''
+  return new URLSearchParams(`${location.search}&${inFragment}`)
+}

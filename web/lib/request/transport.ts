@@ -1,0 +1,57 @@
+import { TransportError } from './failure'
+
+export interface HttpRequest {
+  url: string
+  method: 'get' | 'post'
+  headers?: Record<string, string>
+  body?: string | FormData
+  /** Milliseconds; long by default, because reports and imports take their time on the server. */
+  timeout?: number
+  signal?: AbortSignal
+  /** Told the part of the body that has gone out, from 0 to 1. */
+  onProgress?: ((part: number) => void) | undefined
+}
+
+export interface HttpResponse<Body = unknown> {
+  data: Body
+  status: number
+  headers: Record<string, string>
+}
+
+export const usualTimeout = 1_800_000
+
+/** Sends one request. An error status is a failure, like a lost connection or a time-out. */
+export function transport<Body = unknown>(request: HttpRequest): Promise<HttpResponse<Body>> {
+  const { url, method, headers = {}, body, timeout = usualTimeout, signal, onProgress } = request
+  return new Promise((resolve, reject) => {
+    const xhr = new XMLHttpRequest()
+    xhr.open(method.toUpperCase(), url)
+    xhr.timeout = timeout
+    for (const [name, value] of Object.entries(headers)) xhr.setRequestHeader(name, value)
+    xhr.onload = () => {
+      const { status } = xhr
+      if (status < 200 || status >= 300) return reject(new TransportError('status', status))
+      resolve({ data: readBody(xhr.responseText) as Body, status, headers: readHeaders(xhr) })
+    }
+    xhr.onerror = () => reject(new TransportError('lost'))
+    xhr.ontimeout = () => reject(new TransportError('late'))
+    xhr.onabort = () => reject(new TransportError('stopped'))
+    if (onProgress) xhr.upload.onprogress = ({ loaded, total }) => onProgress(total ? loaded / total : 0)
+    signal?.addEventListener('abort', () => xhr.abort())
+    xhr.send(body ?? null)
+  })
+}
+
+/** JSON where it is JSON, else the text as it came. */
+function readBody(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+function readHeaders(xhr: XMLHttpRequest): Record<string, string> {
+  const lines = xhr.getAllResponseHeaders().trim().split('\r\n')
+  return Object.fromEntries(lines.map((line) => [line.split(':')[0], line.replace(/^[^:]*:\s*/, '')]))
+}

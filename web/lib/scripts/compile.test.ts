@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { alertBox, error as tell } from '../messages'
+import { compileScript } from './compile'
+
+vi.mock('../messages')
+
+const log = vi.spyOn(console, 'error')
+beforeEach(() => void log.mockReset().mockReturnValue())
+
+const source = { owner: '订单', name: 'afterload' }
+
+test('a script knows its host by this and _this, and may declare its own _this', async () => {
+  const host = {
+    rate: 3,
+    count: compileScript({ ...source, params: ['a', 'b'], body: 'return _this.rate * a + b' }),
+  }
+  expect(host.count?.(2, 1)).toBe(7)
+
+  const body = 'let _this = this\nawait null\nreturn [_this.rate, arguments.length] // done'
+  const detached = compileScript({ ...source, body, async: true, host })
+  await expect(detached?.('x', 'y')).resolves.toEqual([3, 2])
+})
+
+test.each(['let a = ;', 'await null', 'return 1 } function rest() {'])('%s is no script', (body) => {
+  expect(compileScript({ ...source, body })).toBeUndefined()
+  expect(vi.mocked(alertBox).mock.lastCall?.[0]).toMatch(/^脚本\[订单 afterload\]代码错误:./)
+  const onCompileError = vi.fn()
+  compileScript({ ...source, body, onCompileError })
+  expect(onCompileError).toHaveBeenCalledWith(expect.any(SyntaxError))
+})
+
+test('what a script throws reaches the user, or its own handler, which answers instead', async () => {
+  const throwing = { ...source, body: 'throw new Error("<没有>库存")' }
+  expect(compileScript(throwing)?.()).toBeUndefined()
+  expect(tell).toHaveBeenLastCalledWith('脚本[订单 afterload]执行错误:&lt;没有>库存')
+  await expect(compileScript({ ...throwing, async: true, onError: () => false })?.()).resolves.toBe(false)
+})

@@ -1,0 +1,76 @@
+import { addressPart } from '../../../common/address-part'
+import { asMarkup } from '../format/markup'
+import { alertBox, error as tell } from '../messages'
+import { failureText } from '../request/failure'
+
+export type Script = (this: unknown, ...args: unknown[]) => unknown
+
+export interface ScriptSource {
+  /** Whose script it is, as users and the browser's debugger read it: a form's title, a control's name. */
+  owner: string
+  name: string
+  params?: readonly string[]
+  body: string
+  /** Whether the text may wait for answers. */
+  async?: boolean
+  /** The object that the script runs as, however it is called; else the one that it is called on. */
+  host?: object
+  /** Told when the text is no script. Without it the user reads it in a box. */
+  onCompileError?: (error: Error) => void
+  /** Takes what the script throws and answers in its place. Without it the user reads what failed. */
+  onError?: (error: unknown) => unknown
+}
+
+/**
+ * Turns stored text into a function, which knows the object it runs as by `this` and by `_this`. There is none when
+ * the text can't be read as a script.
+ */
+export function compileScript(source: ScriptSource): Script | undefined {
+  const { owner, name, host } = source
+  const title = `${owner} ${name}`
+  const onError =
+    source.onError ??
+    ((error: unknown) => {
+      console.error(`脚本[${title}]执行错误`, error)
+      tell(asMarkup(`脚本[${title}]执行错误:${failureText(error)}`))
+    })
+
+  let scriptOf: ReturnType<typeof read>
+  try {
+    scriptOf = read(source)
+  } catch (thrown) {
+    const error = thrown instanceof Error ? thrown : new Error(String(thrown))
+    console.error(`脚本[${title}]代码错误`, error)
+    if (source.onCompileError) source.onCompileError(error)
+    else void alertBox(`脚本[${title}]代码错误:${error.message}`)
+    return undefined
+  }
+
+  return function (...args) {
+    const self = host ?? this
+    try {
+      const answer = scriptOf(self).apply(self, args)
+      return answer instanceof Promise ? answer.catch(onError) : answer
+    } catch (error) {
+      return onError(error)
+    }
+  }
+}
+
+const AsyncFunction = (async () => undefined).constructor as FunctionConstructor
+
+function read({ owner, name, params = [], body, async = false }: ScriptSource): (self: unknown) => Script {
+  const names = params.join(',')
+  // A look at the text alone: inside the frame below a stray brace could end the script early.
+  const Code = async ? AsyncFunction : Function
+  new Code(names, body)
+  const lines = [
+    `return ${async ? 'async ' : ''}function (${names}) {`,
+    body,
+    '}',
+    `//# sourceURL=scripts/${addressPart(owner)}/${addressPart(name)}.js`,
+  ]
+  // `_this` comes from outside the script, because many scripts declare their own.
+  // eslint-disable-next-line no-restricted-syntax
+  return new Function('_this', lines.join('\n')) as (self: unknown) => Script
+}

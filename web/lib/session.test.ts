@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { decode, encode } from './encoding'
+import { send } from './request/http'
+import { checkLogin, checkOnLine, getLoginInfo, signOn, type LoginScreen } from './session'
+import { store } from './store'
+
+vi.mock('./request/http')
+vi.hoisted(() => {
+  localStorage.setItem('zolvahost', 'http://server/')
+  window.clientType = 'framework'
+  window.zolvaSettings = { encodingKey: '0123456789ABCDEF0123456789ABCDEF' }
+})
+
+const answer = (data: object) => vi.mocked(send).mockResolvedValueOnce({ data, status: 200, headers: {} })
+
+test('a sign-on keeps the session, a refused one leaves the old session alone', async () => {
+  answer({ bsuc: true, info: 'flag' })
+  expect(await signOn('zhang', 'secret')).toEqual({ bsuc: true, info: 'flag' })
+  const [address, , fields] = vi.mocked(send).mock.lastCall ?? []
+  expect(address).toBe('http://server/sysplat/dataget/data.ashx?type=sysrun_applogin')
+  expect(decode(fields?.userinfo).split('&')).toEqual(['zhang', encode('secret'), ''])
+  expect(store.get('date')).toMatch(/^\d{4}\/\d\d\/\d\d$/)
+
+  answer({ bsuc: false, msg: '密码错误' })
+  expect(await signOn('li', 'x')).toEqual({ bsuc: false, msg: '密码错误' })
+  expect([store.get('username'), store.get('info')]).toEqual(['zhang', 'flag'])
+
+  answer({ bsuc: 1, info: 'app' })
+  await checkOnLine(encodeURIComponent(encode('wang&pwd&2026/01/01 10:00:00')))
+  expect([store.get('username'), store.get('info')]).toEqual(['wang', 'app'])
+})
+
+test('the user record is filled while the session lives', async () => {
+  const screen: LoginScreen = { loginInfo: {} }
+  answer({ bsuc: false, result: { sysdate: '2026-03-05' } })
+  expect(await getLoginInfo(screen)).toBe(false)
+  expect(screen.loginInfo).toEqual({ curDate: '2026/03/05' })
+
+  const result = { opercode: 'zhang', logindate: '2026-03-01 08-00', storetype: 'local', lang: 'clang1' }
+  answer({ bsuc: true, result })
+  expect(await getLoginInfo(screen)).toBe(true)
+  expect(screen).toMatchObject({
+    storetype: 'local',
+    loginInfo: { loginCode: 'zhang', loginDate: '2026/03/01 08-00', depName: '' },
+  })
+  expect(store.get('zolva_lang')).toBe('clang1')
+  answer({ bsuc: false })
+  expect(await checkLogin()).toBe(false)
+})

@@ -1,0 +1,143 @@
+import { signOnAddress } from '../../common/addresses'
+import { isRefused, type OpReply } from '../../common/reply'
+import { decode, encode } from './encoding'
+import { getDate } from './format/dates'
+import { msg } from './messages'
+import { send, type HttpResponse } from './request/http'
+import { callOperation } from './request/operation'
+import { baseUrl, getServerType } from './server'
+import { store } from './store'
+
+export { cancelLogin } from './session-keys'
+
+/** The signed-in user as a host keeps it; default values and scripts read it. */
+export interface LoginInfo {
+  loginCode: string
+  loginName: string
+  depCode: string
+  depName: string
+  depId: string
+  corpCode: string
+  corpName: string
+  corpId: string
+  posCode: string
+  posName: string
+  loginYear: string
+  loginMonth: string
+  loginDate: string
+  curDate: string
+  year: string
+  month: string
+  day: string
+  ip: string
+}
+
+/** A screen that knows its user. */
+export interface LoginScreen {
+  loginInfo: Partial<LoginInfo>
+  storetype?: string
+}
+
+const sourceFields: Record<Exclude<keyof LoginInfo, 'loginDate' | 'curDate'>, string> = {
+  loginCode: 'opercode',
+  loginName: 'opername',
+  depCode: 'depcode',
+  depName: 'depname',
+  depId: 'depid',
+  corpCode: 'corpcode',
+  corpName: 'corpname',
+  corpId: 'corpid',
+  posCode: 'poscode',
+  posName: 'posname',
+  loginYear: 'loginyear',
+  loginMonth: 'loginmonth',
+  year: 'year',
+  month: 'month',
+  day: 'day',
+  ip: 'ip',
+}
+
+interface SignOnReply extends OpReply {
+  info?: string
+}
+
+type SignOnOutcome = { bsuc: true; info: string } | { bsuc: false; msg: string }
+
+/** Signs on with a user code and a password. */
+export async function signOn(user: string, password: string): Promise<SignOnOutcome> {
+  const userinfo = encode(`${user}&${encode(password)}&`)
+  const { data } = await send<SignOnReply>(passwordAddress(), 'post', { userinfo, check: '1' })
+  if (Number(data.bsuc) !== 1) return { bsuc: false, msg: data.msg ?? '' }
+  const info = data.info ?? ''
+  keepSession(user, info)
+  return { bsuc: true, info }
+}
+
+/** The same for scripts, which are not called back when no reply came. */
+export function login(user: string, password: string, onReply: (outcome: SignOnOutcome) => void): void {
+  signOn(user, password)
+    .then(onReply)
+    .catch((error: unknown) => console.error(`远程获取数据失败[${passwordAddress()}]：${String(error)}`))
+}
+
+function passwordAddress(): string {
+  return baseUrl() + signOnAddress(getServerType() === 'framework' ? 'framework' : 'core')
+}
+
+/** Signs a page on that the phone app opened with its token in the address. */
+export async function checkOnLine(userinfo: string): Promise<HttpResponse> {
+  const token = decodeURIComponent(userinfo)
+  const address = baseUrl() + signOnAddress(getServerType() === 'core' ? 'core' : 'framework')
+  const response = await send<SignOnReply>(address, 'post', { userinfo: token, app: '1' })
+  if (Number(response.data.bsuc) === 1) {
+    keepSession(decode(token).split('&')[0] ?? '', response.data.info ?? '')
+  } else {
+    msg('失败，原因' + JSON.stringify(response.data))
+  }
+  return response
+}
+
+function keepSession(username: string, info: string): void {
+  store.set('username', username)
+  store.set('date', getDate(new Date()))
+  store.set('info', info)
+}
+
+/** Whether the server still knows the session. */
+export async function checkLogin(): Promise<boolean> {
+  return isAlive(await askUser())
+}
+
+/** Fills the screen's user record; the answer tells whether the session is alive. */
+export async function getLoginInfo(screen: LoginScreen): Promise<boolean> {
+  const reply = await askUser()
+  const user = reply.result
+  if (!user) return false
+  const info = screen.loginInfo
+  info.curDate = slashed(user.sysdate)
+  if (!isAlive(reply)) return false
+  for (const [name, source] of Object.entries(sourceFields)) {
+    info[name as keyof typeof sourceFields] = user[source] ?? ''
+  }
+  info.loginDate = slashed(user.logindate)
+  screen.storetype = user.storetype ?? ''
+  return true
+}
+
+type UserReply = OpReply<Record<string, string>>
+
+async function askUser(): Promise<UserReply> {
+  const reply = await callOperation<UserReply>('sysrun_logininfo')
+  if (isAlive(reply) && reply.result?.lang && !store.get('zolva_lang'))
+    store.set('zolva_lang', reply.result.lang)
+  return reply
+}
+
+function isAlive(reply: UserReply): boolean {
+  return Boolean(reply.result) && Number(reply.bsuc) === 1 && !isRefused(reply)
+}
+
+/** The business date has "/" in place of its first two "-"; a time behind it stays as it came. */
+function slashed(date = ''): string {
+  return date.replace('-', '/').replace('-', '/')
+}

@@ -1,0 +1,57 @@
+import type { OpReply } from '../../common/reply'
+import { isRefused } from '../../common/reply'
+import { callOperation } from './request/operation'
+import { store } from './store'
+
+type TextRow = Record<string, string>
+
+/** The table as the server sends it: languages with their names, and one row for each translated text. */
+interface LangData {
+  langset?: TextRow[]
+  langinfo?: TextRow[]
+}
+
+/** Rows by their Chinese source text. */
+let rows: Map<string, TextRow> | undefined
+/** What was looked up keeps its answer until the page reloads, also when a new table arrives meanwhile. */
+const found = new Map<string, TextRow | undefined>()
+
+/** A text in the current language, or the text itself when there is no translation. */
+export function getLang(text: string): string {
+  const lang = store.get('zolva_lang')
+  if (!lang || lang === 'zh') return text
+  if (!found.has(text)) found.set(text, (rows ??= readStoredTable()).get(text))
+  return found.get(text)?.[lang]?.trim() || text
+}
+
+/** Brings the stored translation table up to date when the server has a newer one. */
+export async function getLangData(): Promise<void> {
+  const version = await callOperation('sysrun_getlangver')
+  if (isRefused(version) || String(version.result) === storedVersion()) return
+  const table: OpReply = await callOperation('sysrun_date')
+  if (isRefused(table) || !table.result3) return
+  store.set('zolva_langdata', table.result3)
+  store.set('zolva_langver', version.result)
+  rows = indexRows(table.result3 as LangData)
+}
+
+/** The sign-in page stores the version as JSON text, so it may stand in quotes. */
+function storedVersion(): string {
+  return store.get('zolva_langver').replace(/^"(.*)"$/, '$1')
+}
+
+function readStoredTable(): Map<string, TextRow> {
+  try {
+    return indexRows(JSON.parse(store.get('zolva_langdata') || '{}') as LangData)
+  } catch {
+    return new Map()
+  }
+}
+
+function indexRows({ langinfo = [] }: LangData): Map<string, TextRow> {
+  const index = new Map<string, TextRow>()
+  for (const row of langinfo) {
+    if (row.cdes && !index.has(row.cdes)) index.set(row.cdes, row)
+  }
+  return index
+}

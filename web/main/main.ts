@@ -1,0 +1,43 @@
+import '../kit/theme/index.css'
+import { createApp, defineAsyncComponent } from 'vue'
+import { dialogDrag } from '../kit/directives'
+import { documentTitle } from '../lib/brand'
+import { installNumberRule } from '../lib/format/numbers'
+import { installTextOperations } from '../lib/format/text'
+import { provideStatusControl } from '../lib/status-control'
+import { BackButton } from './back-button'
+import { makePageSettings } from './page-settings'
+import Root from './Root.vue'
+import { buildRouter } from './router'
+
+makePageSettings()
+installNumberRule()
+installTextOperations()
+
+const router = buildRouter()
+const backButton = new BackButton(router)
+provideStatusControl(backButton)
+
+const app = createApp(Root, { backButton })
+app.use(router)
+app.component(
+  'chart',
+  defineAsyncComponent(() => import('../kit/chart/Chart.vue')),
+)
+app.directive('title', { mounted: () => void (document.title = documentTitle) })
+app.directive('dialogDrag', dialogDrag)
+
+// The placeholder stays until the page's own code is here, and says so when it can't be had.
+const holder = document.getElementById('app')
+router.isReady().then(
+  () => {
+    holder?.removeAttribute('id')
+    app.mount(holder ?? document.body)
+  },
+  (error: unknown) => {
+    console.error(error)
+    const note = holder?.firstElementChild
+    if (note) note.textContent = '页面加载失败，请检查网络后刷新页面'
+    note?.removeAttribute('hidden')
+  },
+)

@@ -1,0 +1,21 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { buildRouter, parseQuery, stringifyQuery } from './router'
+
+test('encoded values survive the way through an address', () => {
+  const query = { userinfo: 'a+/b==', title: '50% & 100#' }
+  expect(parseQuery(stringifyQuery(query))).toEqual(query)
+  expect(parseQuery('userinfo=a+b%2Bc==&lone=100%')).toEqual({ userinfo: 'a+b+c==', lone: '100%' })
+})
+
+test('paths lead to the first of their routes, relative paths replace the last segment', () => {
+  const router = buildRouter()
+  const at = (path: string, from: string) =>
+    router.resolve(path, { ...router.resolve(from), name: undefined }).matched
+  expect(at('/show?formid=1', '/')[0]?.children).toHaveLength(3)
+  expect(router.resolve({ name: 'test' }).matched[0]?.children).toHaveLength(0)
+  expect(at('index', '/login')[0]?.path).toBe('/index')
+  expect(at('sendinfo', '/mailbox/mysent').map(({ path }) => path)).toEqual(['/mailbox', '/mailbox/sendinfo'])
+  expect(at('wxlogin?openid=1', '/ddcode')[0]?.path).toBe('/wxlogin')
+  expect(at('/', '/login')).toHaveLength(0)
+})

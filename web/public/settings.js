@@ -1,0 +1,12 @@
+/*
+ * Settings of this deployment, read before the client starts. A new version of the client leaves them alone: keep
+ * your copy. `encodingKey` must be the platform server's own (32 characters).
+ */
+window.zolvaSettings = {
+  encodingKey: '',
+  // devServer: 'http://localhost:8080/',
+  // trustedHosts: ['https://erp.example.com/'],
+  // geokey: '', geocoderUrl: '',
+  // mapKey: '', mapSecurityCode: '', mapScriptUrl: '',
+  // wxAuthorizeUrl: '', platformScripts: { wx: '', dd: '' },
+}
