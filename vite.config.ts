@@ -2,7 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
-import { compressed, earlyPages, entryPages } from './scripts/vite-plugins.ts'
+import { compressed, earlyPages, entryPages, watchFirstChunk } from './scripts/vite-plugins.ts'
 
 /** What the PDF viewer needs beside its script: character maps and fonts that documents do not bring along. */
 const pdfFolders = ['cmaps', 'standard_fonts', 'wasm', 'iccs']
@@ -20,12 +20,14 @@ export default defineConfig(({ command }) => ({
     entryPages(['go', 'iconfont/iconset', 'pdf/web/viewer']),
     earlyPages('web/main/pages.ts'),
     compressed(),
+    watchFirstChunk(),
   ],
   build: {
     outDir: '../dist',
     emptyOutDir: true,
     target: 'es2022',
     modulePreload: { polyfill: false },
+    rolldownOptions: { checks: { pluginTimings: false } },
     chunkSizeWarningLimit: 4000,
   },
   server: {

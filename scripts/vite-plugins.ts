@@ -2,6 +2,7 @@ import { brotliCompressSync, constants, gzipSync } from 'node:zlib'
 import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Plugin } from 'vite'
+import { firstChunk, limit } from './first-chunk.mjs'
 
 /** Vite takes only `.html` files as entries, while the platform's pages end with `.htm`. */
 export function entryPages(names: string[]): Plugin {
@@ -103,6 +104,23 @@ export function compressed(): Plugin {
           )
         }
       },
+    },
+  }
+}
+
+/** Every tab is another start of the client, so what all pages load stays small. */
+export function watchFirstChunk(): Plugin {
+  let folder = ''
+  return {
+    name: 'watch-first-chunk',
+    apply: 'build',
+    configResolved({ root, build }) {
+      folder = resolve(root, build.outDir)
+    },
+    closeBundle() {
+      const size = firstChunk(folder).reduce((sum, file) => sum + file.size, 0)
+      if (size > limit)
+        this.warn(`Every page loads ${size.toFixed(0)} KB, more than ${limit} KB: npm run size`)
     },
   }
 }

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import './test-page'
 import { expect, test, vi } from 'vitest'
 import { decode, encode } from './encoding'
 import { send } from './request/http'
@@ -6,11 +7,6 @@ import { checkLogin, checkOnLine, getLoginInfo, signOn, type LoginScreen } from 
 import { store } from './store'
 
 vi.mock('./request/http')
-vi.hoisted(() => {
-  localStorage.setItem('zolvahost', 'http://server/')
-  window.clientType = 'framework'
-  window.zolvaSettings = { encodingKey: '0123456789ABCDEF0123456789ABCDEF' }
-})
 
 const answer = (data: object) => vi.mocked(send).mockResolvedValueOnce({ data, status: 200, headers: {} })
 

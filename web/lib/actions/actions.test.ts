@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { decode } from '../encoding'
 import { msg } from '../messages'
@@ -10,11 +11,6 @@ import * as actions from './table'
 
 vi.mock('../messages')
 vi.mock('../request/transport')
-vi.hoisted(() => {
-  localStorage.setItem('zolvahost', 'http://server/')
-  window.clientType = 'framework'
-  window.zolvaSettings = { encodingKey: '0123456789ABCDEF0123456789ABCDEF' }
-})
 
 const reply = vi.fn()
 let sent: { type: string | null; method: string; values: Record<string, string> }

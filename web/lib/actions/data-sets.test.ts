@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { alertBox, msg } from '../messages'
@@ -8,13 +9,10 @@ import type { AjaxDataSet, DataHost } from './host'
 
 vi.mock('../messages')
 vi.mock('../request/transport')
-vi.hoisted(() => {
-  localStorage.setItem('zolvahost', 'http://server/')
-  window.clientType = 'core'
-  window.zolvaSettings = { encodingKey: '0123456789ABCDEF0123456789ABCDEF' }
-})
 
 const reply = vi.fn<(code: string | undefined, params: unknown) => unknown>()
+window.clientType = 'core'
+
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue()
   vi.mocked(transport).mockImplementation(async ({ url }) => {

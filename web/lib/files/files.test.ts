@@ -1,19 +1,17 @@
 // @vitest-environment happy-dom
+import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { transport } from '../request/transport'
 import { completingReply, uploadChunks, uploadFile } from './index'
 
 vi.mock('../request/transport', async (original) => ({ ...(await original()), transport: vi.fn() }))
-vi.hoisted(() => {
-  localStorage.setItem('zolvahost', 'http://server/')
-  window.clientType = 'core'
-  window.zolvaSettings = { encodingKey: '0123456789ABCDEF0123456789ABCDEF' }
-})
 
 const address = 'http://server/plat/sysrun_savefile'
 const mib10 = 10_485_760
 const stored = { bsuc: true, result: [{ filename: '1.bin' }] }
 const answer = vi.fn()
+
+window.clientType = 'core'
 
 beforeEach(() => {
   answer.mockReset()

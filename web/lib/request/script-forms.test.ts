@@ -1,16 +1,11 @@
 // @vitest-environment happy-dom
+import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { decode, encode } from '../encoding'
 import { getRemotData, getRemotDataAsync, getSysRemotData, getSysRemotDataAsync } from './script-forms'
 import { transport } from './transport'
 
 const base = 'http://server/'
-
-vi.hoisted(() => {
-  localStorage.setItem('zolvahost', 'http://server/')
-  window.clientType = 'framework'
-  window.zolvaSettings = { encodingKey: '0123456789ABCDEF0123456789ABCDEF' }
-})
 
 vi.mock('./transport')
 const sent = vi.mocked(transport)

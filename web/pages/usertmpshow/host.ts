@@ -1,8 +1,11 @@
+import { reactive } from 'vue'
 import type { LocationQuery } from 'vue-router'
+import { uuid } from '../../lib/format/keys'
+import { library } from '../../lib/scripts/library'
 
 /** The least host that one user-defined component needs: controls find it by `basenode`. */
-export function createComponentHost(query: LocationQuery, uuid: () => string) {
-  return {
+export function createComponentHost(query: LocationQuery) {
+  const state = {
     basenode: '1',
     data: {},
     filterdata: {},
@@ -12,4 +15,5 @@ export function createComponentHost(query: LocationQuery, uuid: () => string) {
     urlquery: query.formid ? query : {},
     config: { name: uuid(), objkey: uuid(), formid: String(query.formid ?? '') },
   }
+  return reactive(Object.assign(Object.create(library) as typeof library, state))
 }

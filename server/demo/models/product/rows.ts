@@ -9,7 +9,7 @@ interface Family {
   specs: string[]
 }
 
-/** One product per family and specification. Stocks differ, some lie below the safe stock and some are empty. */
+/** One product per family and size. Stocks differ, some lie below the safe stock and some are empty. */
 export function rows() {
   return readDemoFile<Family[]>('models/product/families.json').flatMap((family, group) =>
     family.specs.map((spec, variant) => {

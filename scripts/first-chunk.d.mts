@@ -1,0 +1,2 @@
+export const limit: number
+export function firstChunk(folder: string): { file: string; size: number }[]
