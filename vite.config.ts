@@ -34,7 +34,10 @@ export default defineConfig(({ command }) => ({
     host: '127.0.0.1',
     port: Number(process.env.PORT ?? 8080),
     strictPort: true,
-    proxy: { '^/(?!zolva/(?!settings\\.js))': `http://127.0.0.1:${serverPort}` },
+    // Everything but the client itself. The server sees the address that the browser asked for.
+    proxy: {
+      '^/(?!zolva/(?!settings\\.js))': { target: `http://127.0.0.1:${serverPort}`, changeOrigin: false },
+    },
   },
   test: {
     root: '.',

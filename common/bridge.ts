@@ -71,7 +71,7 @@ export const appCalls = {
     })
   }`,
   approved: `$fun$(){
-    app.$emit('refreshdbbyvery')
+    app.$emit('refreshdbbyvery', {})
     app.navigateBack()
     this.msg('审批处理完毕', '1')
   }`,

@@ -120,10 +120,10 @@ export function travelsPlain(name: string, form: RequestForm): boolean {
 }
 
 /** The names under which the server is asked for operations that the client calls otherwise. */
-export const wireNames: Readonly<Record<string, string>> = {
-  sysdesign_datamodel: 'design_datamodel',
-  reflection: 'exreflection',
-  listdata: 'sysrun_getvolistdata',
-  referdata1: 'sysrun_getreferdata',
-  refertree: 'sysrun_refertree',
-}
+export const wireNames: ReadonlyMap<string, string> = new Map([
+  ['sysdesign_datamodel', 'design_datamodel'],
+  ['reflection', 'exreflection'],
+  ['listdata', 'sysrun_getvolistdata'],
+  ['referdata1', 'sysrun_getreferdata'],
+  ['refertree', 'sysrun_refertree'],
+])

@@ -1,7 +1,8 @@
 import JSON5 from 'json5'
 
 const unsafeKeys = ['__proto__', 'constructor', 'prototype']
-const mayHoldUnsafeKey = /__proto__|constructor|prototype|\\[ux]/
+/** Any but the plainest escapes may spell such a key. */
+const mayHoldUnsafeKey = /__proto__|constructor|prototype|\\[^"\\/bfnrt]/
 
 /**
  * Reads a record that arrives as text: strict JSON first, since designs are large, then the looser record

@@ -110,17 +110,17 @@ export function compressed(): Plugin {
 
 /** Every tab is another start of the client, so what all pages load stays small. */
 export function watchFirstChunk(): Plugin {
-  let folder = ''
   return {
     name: 'watch-first-chunk',
     apply: 'build',
-    configResolved({ root, build }) {
-      folder = resolve(root, build.outDir)
-    },
-    closeBundle() {
-      const size = firstChunk(folder).reduce((sum, file) => sum + file.size, 0)
-      if (size > limit)
-        this.warn(`Every page loads ${size.toFixed(0)} KB, more than ${limit} KB: npm run size`)
+    writeBundle: {
+      sequential: true,
+      order: 'post',
+      handler({ dir = '.' }) {
+        const size = firstChunk(dir).reduce((sum, file) => sum + file.size, 0)
+        if (size > limit)
+          this.warn(`Every page loads ${size.toFixed(0)} KB, more than ${limit} KB: npm run size`)
+      },
     },
   }
 }

@@ -156,7 +156,8 @@ test('operations agree with the client on what travels encoded', () => {
 })
 
 test.each<[string, string, string | undefined, RegExp]>([
-  ['an unknown operation', 'plat/__proto__', '', /没有操作/],
+  ['an unknown operation', 'plat/__proto__', '', /没有操作 __proto__/],
+  ['a name that every record has', 'sysplat/dataget/data.ashx?type=constructor', '', /没有操作 constructor/],
   ['other capitals', 'sysplat/dataget/data.ashx?type=Sysrun_date', undefined, /没有操作/],
   ['no operation', 'sysplat/dataget/data.ashx', 'a=1', /没有指明/],
   ['a plain value in place of an encoded one', 'plat/echo', 'a=1', /a 无法解码/],

@@ -41,7 +41,7 @@ export function answerOperations(platform: Platform) {
       }
       const known =
         operation ?? refuse(call.name ? `服务器没有操作 ${call.name.slice(0, 100)}` : '没有指明操作')
-      return send(response, await run(platform, known, call, fields, request, response))
+      return send(response, await run(platform, known, fields, request, response))
     } catch (error) {
       const refused = error instanceof Refused ? error : new Refused('服务器处理失败，请稍后再试')
       if (refused !== error && !request.raw.readableAborted) {
@@ -64,7 +64,6 @@ async function readFields(request: FastifyRequest, call: Call, operation?: Opera
 async function run(
   platform: Platform,
   operation: Operation,
-  call: Call,
   fields: Map<string, string>,
   request: FastifyRequest,
   response: FastifyReply,
@@ -95,11 +94,9 @@ async function run(
     settings,
     cipher,
     now,
-    auto,
     user: session?.user,
     businessDate: session?.businessDate ?? dayOf(now),
     ip: request.ip,
-    route: call.route,
     rest: Object.fromEntries(others.map((name) => [name, read(name)])),
     signIn(person, businessDate) {
       const info = startSession(db, person, now, businessDate)

@@ -8,7 +8,6 @@ export type Pairs = [string, string][]
 /** What an address asks for. */
 export interface Call {
   name: string
-  route: string
   pairs: Pairs
 }
 
@@ -18,15 +17,15 @@ export function readAddress(url: string): Call {
   const pairs = readForm(rest.join('?'))
   if (path === `/${frameworkHandler}`) {
     const at = pairs.findIndex(([name]) => name === 'type')
-    const [name, route] = splitName(at < 0 ? '' : (pairs.splice(at, 1)[0]?.[1] ?? ''))
-    return { name: wireNames[name] ?? name, route, pairs }
+    const name = withoutRoute(at < 0 ? '' : (pairs.splice(at, 1)[0]?.[1] ?? ''))
+    return { name: wireNames.get(name) ?? name, pairs }
   }
-  if (path === '/token/applogin') return { name: 'sysrun_applogin', route: '', pairs }
-  const [name, route] = splitName(decodePath(path.replace(/^\/(plat|mail)\//, '')))
+  if (path === '/token/applogin') return { name: 'sysrun_applogin', pairs }
+  const name = withoutRoute(decodeURIComponent(path.replace(/^\/(plat|mail)\//, '')))
   // The client repeats the operation's name in front of the caller's fields.
   const first = pairs[0]
-  if (first?.[0] === 'type' && (wireNames[first[1]] ?? first[1]) === name) pairs.shift()
-  return { name, route, pairs }
+  if (first?.[0] === 'type' && (wireNames.get(first[1]) ?? first[1]) === name) pairs.shift()
+  return { name, pairs }
 }
 
 /** More fields than any form has would only keep the server busy. */
@@ -37,17 +36,9 @@ function readForm(text: string): Pairs {
   return [...new URLSearchParams(text)]
 }
 
-function splitName(text: string): [name: string, route: string] {
-  const end = text.indexOf('/')
-  return end < 0 ? [text, ''] : [text.slice(0, end), text.slice(end + 1)]
-}
-
-function decodePath(path: string): string {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return refuse('请求地址无效')
-  }
+/** Larger installations put "/" and a route behind the name; one server needs none. */
+function withoutRoute(text: string): string {
+  return text.replace(/\/.*/s, '')
 }
 
 /** Reads a body of form fields, or of one JSON record, which some callers send under the same content type. */
@@ -60,7 +51,8 @@ export function readBody(body: string): Pairs {
   }
 }
 
-function textOf(value: unknown): string {
+/** A value of a JSON record as the text that a form field would hold. */
+export function textOf(value: unknown): string {
   return typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '')
 }
 

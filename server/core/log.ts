@@ -15,5 +15,5 @@ export function failureLine(request: string, error: unknown, now: Date): string 
   const [message = '', place = ''] = (
     error instanceof Error && error.stack ? error.stack : String(error)
   ).split(/\n\s*(?=at )/)
-  return `${now.toISOString()} ${request}: ${maskSecrets(message.replace(/\s+/g, ' ').slice(0, 500))} ${place}`
+  return `${now.toISOString()} ${request}: ${maskSecrets(message.replace(/\s+/g, ' ')).slice(0, 500)} ${place}`
 }

@@ -26,11 +26,8 @@ export interface CallContext<Caller = User> {
   now: Date
   /** "YYYY-MM-DD": today, unless the session was started with another date. */
   businessDate: string
-  /** The caller's address, and whether a timer asked rather than a person. */
+  /** The caller's address. */
   ip: string
-  auto: boolean
-  /** What follows the operation's name in the address, without the first "/". */
-  route: string
   /** Fields that are not declared one by one, for operations that take "the caller's fields". */
   rest: Record<string, string>
   /** The value encoding, for single encoded values among plain ones. */

@@ -4,7 +4,7 @@ import { RawReply, type OwnRequest } from './operation'
 /** Whether an address leads to this server under the name by which the caller knows it. */
 export function isOwnAddress(url: URL, request: FastifyRequest): boolean {
   const origin = `${request.protocol}://${request.host}`
-  return URL.canParse(origin) && url.host === new URL(origin).host
+  return /^https?:$/.test(url.protocol) && URL.canParse(origin) && url.host === new URL(origin).host
 }
 
 /** Asks this server itself, with the caller's session. */
@@ -23,5 +23,6 @@ export async function askOwn(
     headers: Object.fromEntries(headers.filter(([, value]) => value !== undefined)),
   })
   const type = String(answer.headers['content-type'] ?? 'text/plain; charset=utf-8')
-  return new RawReply(answer.rawPayload, { 'content-type': type }, answer.statusCode)
+  const answerHeaders = { 'content-type': type, 'x-content-type-options': 'nosniff' }
+  return new RawReply(answer.rawPayload, answerHeaders, answer.statusCode)
 }

@@ -10,7 +10,7 @@ export interface UploadForm {
 }
 
 /** Pieces have 10 MiB, files up to 30 MiB come whole. */
-const limits = { files: 1, fileSize: 30 * 1024 * 1024, fieldSize: 64 * 1024 }
+const limits = { files: 1, fileSize: 30 * 1024 * 1024, fieldSize: 4 * 1024 }
 
 /** Reads a form with one file. Whatever goes wrong on the way, no part of the file stays. */
 export async function readUpload(parts: CallContext['parts'], store: FileStore): Promise<UploadForm> {
@@ -20,6 +20,7 @@ export async function readUpload(parts: CallContext['parts'], store: FileStore):
   try {
     for await (const part of parts({ limits })) {
       if (part.type === 'field') {
+        if (part.valueTruncated) refuse(`参数 ${part.fieldname} 太长`)
         values.set(part.fieldname, String(part.value))
       } else {
         file = { received: await store.receive(part.file), partName: part.filename }

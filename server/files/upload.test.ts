@@ -73,6 +73,7 @@ it.each([
   ['no file', { filename: 'x' }],
   ['a piece without its number', { file: new Blob(['x']), chunks: '2', guid: 'x' }],
   ['a piece beyond the last', { file: new Blob(['x']), chunks: '2', chunk: '2', guid: 'x' }],
+  ['a name that no answer could carry', { file: new Blob(['x']), filename: 'x'.repeat(5000) }],
   ['two files', { a: new Blob(['x']), b: new Blob(['x']) }],
   ['a whole file that is too large', { file: new Blob([new Uint8Array(30 * 1024 * 1024 + 1)]) }],
 ])('refuses %s', async (_, fields) => {

@@ -7,7 +7,7 @@ export function addAuthorizePage(app: FastifyInstance): void {
   app.get<{ Querystring: Record<string, unknown> }>('/demo/authorize', (request, response) => {
     const { redirect_uri: back, state } = request.query
     const url = typeof back === 'string' && URL.canParse(back) ? new URL(back) : undefined
-    if (!url || !/^https?:$/.test(url.protocol) || !isOwnAddress(url, request)) {
+    if (!url || !isOwnAddress(url, request)) {
       return response.code(400).type('text/plain; charset=utf-8').send('返回地址无效')
     }
     url.searchParams.set('code', randomUUID())

@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs'
+import { textOf } from '../core/call'
 import type { Db, Row, SqlValue } from '../core/database'
 import { operation, bare, record, refuse, required, text } from '../core/operation'
 import { readDemoFile } from '../demo/files'
@@ -32,9 +33,10 @@ export function readRows(db: Db, source: DataSource, given: Record<string, unkno
 }
 
 function valueOf(name: string, given: unknown, usual: SqlValue = ''): SqlValue {
-  if (given === undefined || given === null || given === '') return usual
-  if (typeof usual !== 'number') return String(given)
-  const number = Number(given)
+  const sent = textOf(given)
+  if (!sent) return usual
+  if (typeof usual !== 'number') return sent
+  const number = Number(sent)
   return Number.isSafeInteger(number) && number >= 0 ? number : refuse(`参数 ${name} 必须是数字`)
 }
 

@@ -27,7 +27,7 @@ async function run(name: string, values: Record<string, string>, who = designer)
 
 it.each([
   ['GET', '{"a":"1 2","b":null}', 'get', 'GET /x?q=1&a=1+2  '],
-  ['a record', '{"a":1}', 'post', 'POST /x?q=1 application/json {"a":1}'],
+  ['a record', '{"a": 1.10}', 'post', 'POST /x?q=1 application/json {"a": 1.10}'],
   ['a text', 'a=1&b=2', 'post', 'POST /x?q=1 application/x-www-form-urlencoded a=1&b=2'],
 ])('relays %s', async (_, para, method, answer) => {
   expect(await run('GetContentFromUrl', { url: `http://${outside}/x?q=1`, para, method })).toBe(answer)
@@ -49,9 +49,11 @@ it.each([
   ['GetContentFromUrl', { url: `http://${outside}/broken` }, '应答错误 500'],
   ['GetContentFromUrl', { url: 'http://localhost/' }, '内部地址'],
   ['GetContentFromUrl', { url: 'file:///etc/passwd' }, 'http'],
+  ['GetContentFromUrl', { url: 'ftp://erp.example/' }, 'http'],
   ['GetContentFromUrl', { url: 'orders' }, '无效'],
   ['sysrun_getjson', { mcode: '__proto__' }, '不存在'],
   ['sysrun_getjson', { mcode: 'customers', limit: '1; drop table people' }, '必须是数字'],
+  ['callwebapi', { data: '{"url":{"toString":1}}' }, '无效'],
   ['execrespone', { rescode: 'constructor' }, '不存在'],
   ['exreflection', { classname: 'System.IO.File', method: 'Delete', para: '/' }, '不存在'],
   ['sysrun_conntest', { connstr: 'Server=10.0.0.1;Password=x' }, '登记'],

@@ -1,4 +1,4 @@
-import { parseRecord } from '../../common/record-text'
+import { textOf } from '../core/call'
 import { operation, RawReply, rawText, record, refuse, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { fetchOutside } from './fetch'
@@ -25,16 +25,15 @@ export const relayOperations = [
       bodyLimit: 20 * 1024 * 1024,
     },
     ({ url, para, method }, context) => {
-      const given = readBody(para)
       const isRead = !method || method.toLowerCase() === 'get'
-      return call({ url, method, ...(isRead ? { query: given } : { body: given }) }, context)
+      return call({ url, method, ...(isRead ? { query: readQuery(para) } : { body: para }) }, context)
     },
   ),
   operation('callwebapi', { fields: { data: record }, right: 'user' }, ({ data }, context) =>
     call(
       {
-        url: String(data.url ?? ''),
-        method: String(data.method ?? ''),
+        url: textOf(data.url),
+        method: textOf(data.method),
         query: asRecord(data.urlpara),
         body: typeof data.formdata === 'string' ? data.formdata : asRecord(data.formdata),
         bodyForm: data.posttype === 'form' ? 'form' : 'json',
@@ -76,15 +75,13 @@ async function call(request: Call, context: CallContext): Promise<RawReply> {
   })
 }
 
-/** The caller's record as JSON text, or a body of any other form. */
-function readBody(para: string): Record<string, unknown> | string {
+/** The caller's record as JSON text, or a query as it is. */
+function readQuery(para: string): Record<string, unknown> | string {
   try {
-    const parsed = parseRecord(para || '{}')
-    if (typeof parsed === 'object' && parsed !== null && !Array.isArray(parsed)) return asRecord(parsed)
+    return asRecord(JSON.parse(para))
   } catch {
-    // A text of its own.
+    return para
   }
-  return para
 }
 
 function bodyOf(body: Call['body'] = {}, form: 'form' | 'json') {
@@ -100,7 +97,7 @@ function bodyOf(body: Call['body'] = {}, form: 'form' | 'json') {
 function formFields(values: Record<string, unknown>): [string, string][] {
   return Object.entries(values)
     .filter(([, value]) => value !== undefined && value !== null)
-    .map(([name, value]) => [name, typeof value === 'object' ? JSON.stringify(value) : String(value)])
+    .map(([name, value]) => [name, textOf(value)])
 }
 
 function asRecord(value: unknown): Record<string, unknown> {

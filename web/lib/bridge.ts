@@ -8,6 +8,7 @@ import {
 } from '../../common/bridge'
 import { safeUrl } from '../../common/safe-url'
 import { mobiletype } from './environment'
+import { openPlatform } from './platforms/platform'
 
 interface AppPost {
   data: unknown
@@ -62,8 +63,7 @@ export async function showFile(address: string, name: string): Promise<void> {
   if (!url) return
   const environment = mobiletype()
   if (environment === 'wx') {
-    const [{ openPlatform }, size] = await Promise.all([import('./platforms/platform'), getFileSize(url)])
-    const wechat = await openPlatform('wx')
+    const [wechat, size] = await Promise.all([openPlatform('wx'), getFileSize(url)])
     wechat.previewFile({ url, name, size })
   } else if (environment === 'app') {
     postAppMessage({ type: appMessageKinds.openDocument, data: url, call: appCalls.openDocument })

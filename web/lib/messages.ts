@@ -1,4 +1,5 @@
 import * as kit from '../kit/feedback'
+import { asMarkup } from './format/markup'
 import { getLang } from './translation'
 
 const toastLooks: Record<string, kit.Look | 'primary'> = {
@@ -13,7 +14,7 @@ type Level = string | number
 
 /** Shows a toast. A text is translated, any other value is shown as its JSON text. */
 export function msg(text: unknown, level?: Level, duration?: number): void {
-  const shown = typeof text === 'string' ? getLang(text) : (JSON.stringify(text) ?? '')
+  const shown = typeof text === 'string' ? getLang(text) : asMarkup(JSON.stringify(text) ?? '')
   const look = toastLooks[String(level)] ?? 'primary'
   void kit.toast(shown, look, look === 'success' ? 1500 : duration || 3000)
 }
@@ -62,7 +63,7 @@ export function alertBox(text: string): Promise<void> {
 }
 
 /** Covers the page until the caller closes the mask. */
-export function loading(text: string): kit.Mask {
+export function loading(text = ''): kit.Mask {
   // The phone's keyboard goes away with the focus.
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   return kit.mask(text)

@@ -33,7 +33,13 @@ test('the user record is filled while the session lives', async () => {
   expect(await getLoginInfo(screen)).toBe(false)
   expect(screen.loginInfo).toEqual({ curDate: '2026/03/05' })
 
-  const result = { opercode: 'zhang', logindate: '2026-03-01 08-00', storetype: 'local', lang: 'clang1' }
+  const result = {
+    opercode: 'zhang',
+    sysdate: null,
+    logindate: '2026-03-01 08-00',
+    storetype: 'local',
+    lang: 'clang1',
+  }
   answer({ bsuc: true, result })
   expect(await getLoginInfo(screen)).toBe(true)
   expect(screen).toMatchObject({

@@ -1,7 +1,8 @@
 import { signOnAddress } from '../../common/addresses'
-import { isRefused, type OpReply } from '../../common/reply'
+import type { OpReply } from '../../common/reply'
 import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
+import { asMarkup } from './format/markup'
 import { msg } from './messages'
 import { send, type HttpResponse } from './request/http'
 import { callOperation } from './request/operation'
@@ -92,7 +93,7 @@ export async function checkOnLine(userinfo: string): Promise<HttpResponse> {
   if (Number(response.data.bsuc) === 1) {
     keepSession(decode(token).split('&')[0] ?? '', response.data.info ?? '')
   } else {
-    msg('失败，原因' + JSON.stringify(response.data))
+    msg('失败，原因' + asMarkup(JSON.stringify(response.data)))
   }
   return response
 }
@@ -124,7 +125,7 @@ export async function getLoginInfo(screen: LoginScreen): Promise<boolean> {
   return true
 }
 
-type UserReply = OpReply<Record<string, string>>
+type UserReply = OpReply<Record<string, string | null>>
 
 async function askUser(): Promise<UserReply> {
   const reply = await callOperation<UserReply>('sysrun_logininfo')
@@ -134,10 +135,10 @@ async function askUser(): Promise<UserReply> {
 }
 
 function isAlive(reply: UserReply): boolean {
-  return Boolean(reply.result) && Number(reply.bsuc) === 1 && !isRefused(reply)
+  return Boolean(reply.result) && Number(reply.bsuc) === 1
 }
 
 /** The business date has "/" in place of its first two "-"; a time behind it stays as it came. */
-function slashed(date = ''): string {
-  return date.replace('-', '/').replace('-', '/')
+function slashed(date: string | null | undefined): string {
+  return (date ?? '').replace('-', '/').replace('-', '/')
 }

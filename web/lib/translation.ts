@@ -27,7 +27,7 @@ export function getLang(text: string): string {
 /** Brings the stored translation table up to date when the server has a newer one. */
 export async function getLangData(): Promise<void> {
   const version = await callOperation('sysrun_getlangver')
-  if (isRefused(version) || String(version.result) === storedVersion()) return
+  if (isRefused(version) || String(version.result ?? '') === storedVersion()) return
   const table: OpReply = await callOperation('sysrun_date')
   if (isRefused(table) || !table.result3) return
   store.set('zolva_langdata', table.result3)

@@ -1,6 +1,8 @@
 import '../kit/theme/index.css'
 import { createApp, defineAsyncComponent } from 'vue'
 import { dialogDrag } from '../kit/directives'
+// Notes the path that the page was opened with.
+import '../lib/address'
 import { documentTitle } from '../lib/brand'
 import { installNumberRule } from '../lib/format/numbers'
 import { installTextOperations } from '../lib/format/text'

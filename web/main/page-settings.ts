@@ -1,4 +1,5 @@
 /** The first thing that runs: everything later reads the page-wide settings made here. */
+import { getServerType } from '../lib/server'
 import { cancelLogin } from '../lib/session-keys'
 import { settings, type GlobalInfo } from '../lib/settings'
 import { store } from '../lib/store'
@@ -26,14 +27,17 @@ const defaultLook: GlobalInfo = {
   dialog: { closeposition: 'right', closeposition_mobile: '' },
 }
 
-/** Query parameters of the entry page's own address, by their names in lower case. */
-export function entryParameters(address: string): Map<string, string> {
-  const query = address.split('?')[1]?.split('#')[0] ?? ''
-  return new Map([...new URLSearchParams(query)].map(([name, value]) => [name.toLowerCase(), value]))
+/**
+ * Query parameters of the entry page's own address, by their names in lower case. A form's parameters stand behind the
+ * "#" and never choose a server.
+ */
+function entryParameters(): Map<string, string> {
+  const query = new URLSearchParams(location.search)
+  return new Map([...query].map(([name, value]) => [name.toLowerCase(), value]))
 }
 
 /** The server named by the entry page's address, when it may be used; it ends with "/". */
-export function namedServer(host: string, trustedHosts: readonly string[] = []): string | undefined {
+function namedServer(host: string, trustedHosts: readonly string[] = []): string | undefined {
   if (!/^https?:\/\/[^/]/i.test(host)) return undefined
   const address = withSlash(host)
   if (trustedHosts.length && !trustedHosts.map(withSlash).includes(address)) return undefined
@@ -58,7 +62,7 @@ function takeServer(parameters: Map<string, string>): void {
 }
 
 export function makePageSettings(): void {
-  takeServer(entryParameters(location.href))
+  takeServer(entryParameters())
   const { geokey = '', mapSecurityCode = '' } = settings()
   document.title = ''
   window.clientType = 'framework'
@@ -68,4 +72,6 @@ export function makePageSettings(): void {
   window.globalinfo ??= defaultLook
   window.geokey = geokey
   window._AMapSecurityConfig = { securityJsCode: mapSecurityCode }
+  // Settles where the server is; scripts read the edition in use here.
+  window.clientType = getServerType()
 }

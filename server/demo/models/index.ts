@@ -27,15 +27,9 @@ async function rowSource(name: string): Promise<DemoModel['rows']> {
   return made.rows
 }
 
-export const models: readonly DataModel[] = demoModels.map(({ model }) => model)
-
-export function findModel(code: string): DataModel | undefined {
-  return models.find((model) => model.code === code)
-}
-
 /** The tables of all data models as one SQL script. */
 export function modelSchema(): string {
-  return models.map(tableSql).join('\n')
+  return demoModels.map(({ model }) => tableSql(model)).join('\n')
 }
 
 export function fillModels(db: Db): void {

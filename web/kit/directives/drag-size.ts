@@ -27,35 +27,18 @@ export function guidePosition({ x, gap, width, sibling }: Drag): number {
   return x < narrowest ? usual : x
 }
 
-interface Splitter extends DragSizeOptions {
-  release?: () => void
-}
-
-const splitters = new WeakMap<HTMLElement, Splitter>()
-
 /** On the bar between the menu column and the main area: the user drags the column's width. */
 export const dragSize: Directive<HTMLElement, DragSizeOptions> = {
   mounted(element, { value }) {
-    const splitter: Splitter = { fn: value.fn }
-    splitters.set(element, splitter)
     element.addEventListener('mousedown', ({ target }) => {
-      if (target instanceof HTMLElement && target.className.includes('bar')) {
-        splitter.release = drag(target, (phase, position) => splitter.fn(phase, position))
-      }
+      if (target instanceof HTMLElement && target.className.includes('bar')) drag(target, value.fn)
     })
-  },
-  updated(element, { value }) {
-    const splitter = splitters.get(element)
-    if (splitter) splitter.fn = value.fn
-  },
-  beforeUnmount(element) {
-    splitters.get(element)?.release?.()
   },
 }
 
-function drag(bar: HTMLElement, tell: DragSizeOptions['fn']): (() => void) | undefined {
+function drag(bar: HTMLElement, tell: DragSizeOptions['fn']): void {
   const parent = bar.parentElement
-  if (!parent) return undefined
+  if (!parent) return
   const next = bar.nextElementSibling instanceof HTMLElement ? bar.nextElementSibling : undefined
   // Measured once: the page hides parts of the main area while the guide moves.
   const { left, width } = parent.getBoundingClientRect()
@@ -70,7 +53,7 @@ function drag(bar: HTMLElement, tell: DragSizeOptions['fn']): (() => void) | und
   const page = document.body.style
   page.userSelect = 'none'
 
-  return followMouse(
+  followMouse(
     (event) => {
       tell('move', guide.style.left)
       page.cursor = 'col-resize'

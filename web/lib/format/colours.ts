@@ -9,8 +9,9 @@ export function colorNameToHex(colour: string): string {
 /** A colour with a transparency of its own, as rgba text. */
 export function hexToRgb(colour: string, alpha: number | string): string {
   const hex = (colour.startsWith('#') ? colour : colorNameToHex(colour)).slice(1)
-  const pairs = hex.length === 3 ? [...hex].map((digit) => digit + digit) : (hex.match(/../g) ?? [])
-  const parts =
-    hex.length === 3 || hex.length === 6 ? pairs.map((pair) => Number.parseInt(pair, 16) || 0) : [0, 0, 0]
+  const digits = hex.length === 3 ? hex.replace(/./g, '$&$&') : hex
+  const parts = [0, 2, 4].map((at) =>
+    digits.length === 6 ? Number.parseInt(digits.slice(at, at + 2), 16) || 0 : 0,
+  )
   return `rgba(${parts.join(',')},${alpha})`
 }

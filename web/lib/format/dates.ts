@@ -2,10 +2,13 @@ import dayjs, { type Dayjs, type ManipulateType } from 'dayjs'
 
 export type DateValue = string | number | Date | null | undefined
 
-/** What the platform's date constructor accepts; a bare date means that day here, not in universal time. */
+/**
+ * What the platform's date constructor accepts. With "/" a date without "T" is local time in every browser; with "-"
+ * it is universal time, or no date at all.
+ */
 function read(value: DateValue): Dayjs {
-  const isBareDate = typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
-  return dayjs(isBareDate ? new Date(value.replaceAll('-', '/')) : new Date(value ?? NaN))
+  const date = typeof value === 'string' ? value.replace(/^(\d+)-(\d+)-(\d+)(?!\S)/, '$1/$2/$3') : value
+  return dayjs(new Date(date ?? NaN))
 }
 
 type Pattern = string | ((date: Dayjs) => string)

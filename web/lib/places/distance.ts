@@ -10,7 +10,8 @@ export function calculateDistance(a: Point, b: Point): number {
   const halfLat = (latB - latA) / 2
   const halfLng = (radians(b[0]) - radians(a[0])) / 2
   const h = Math.sin(halfLat) ** 2 + Math.cos(latA) * Math.cos(latB) * Math.sin(halfLng) ** 2
-  return earthRadius * 2 * Math.atan2(Math.sqrt(h), Math.sqrt(1 - h))
+  // Rounding can lift h above 1 between opposite points of the earth.
+  return earthRadius * 2 * Math.atan2(Math.sqrt(h), Math.sqrt(Math.max(0, 1 - h)))
 }
 
 const radians = (degrees: number | string) => (Number(degrees) * Math.PI) / 180

@@ -28,6 +28,7 @@ test.each([
   [[116.397, 39.918], [116.397, 39.918], 0],
   [['116.397', '39.918'], [121.474, 31.23], 1069],
   [[0, 0], [180, 0], 20015],
+  [[1, 8], [-179, -8], 20015],
 ] as const)('from %j to %j it is %i km', (from, to, distance) => {
   expect(Math.round(calculateDistance(from, to))).toBe(distance)
 })
@@ -91,13 +92,13 @@ test('a route comes from the map service, or is straight and marked while there 
 
   window.zolvaSettings = { mapKey: 'K' }
   const search = vi.fn()
-  serve = (_address, script) => {
+  serve = (address) => {
     vi.stubGlobal('AMap', {
       Driving: class {
         search = search
       },
     })
-    script.onload?.(new Event('load'))
+    answer(address, undefined)
   }
   await driveMap([0, 0], [1, 0], [], onRoute)
   expect(search.mock.lastCall?.slice(0, 3)).toEqual([[0, 0], [1, 0], {}])

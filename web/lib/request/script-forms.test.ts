@@ -35,6 +35,8 @@ test('the callback form encodes the record of its caller in place, except for si
   expect(lastRequest().fields).toEqual({ code: 'a' })
   await getSysRemotDataAsync({ type: 'sysrun_login', method: 'post' }, { code: 'a' })
   expect(lastRequest().fields).toEqual({ code: encode('a') })
+  await getSysRemotDataAsync({ type: 'sysrun_refertree', method: 'post' }, { typeid: 'http://a' })
+  expect(lastRequest().url).toBe(base + 'sysplat/dataget/data.ashx?type=refertree&typeid=http://a')
 })
 
 test('a refusal reaches the callback, a lost connection the failure callback', async () => {

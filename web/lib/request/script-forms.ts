@@ -53,7 +53,7 @@ export async function getSysRemotDataAsync(
   const values = params ?? {}
   const { url, method } = getSysUrl(request, values, prefix)
   // "core" puts the name into the path, so an absolute address given as the name shows there.
-  const address = url.includes('http') ? request.type : baseUrl() + url
+  const address = /^[^?]*http/.test(url) ? request.type : baseUrl() + url
   if (!travelsPlain(request.type, 'promise')) encodeObj(values)
   return logged(await send(address, method, values, method === 'get' ? { ddd: '123' } : {}))
 }
@@ -133,8 +133,8 @@ function deliver(
   answer
     .then((response) => onReply?.(logged(response).data))
     .catch((error: unknown) => {
-      console.error(`远程获取数据失败[${address}]：${String(error)}`)
       onFailure?.(error)
+      console.error(`远程获取数据失败[${address}]：${String(error)}`)
     })
 }
 
