@@ -1,7 +1,8 @@
-// The least that the sign-in page could cost: its fields, the same control kit, and nothing else.
+// The least that the sign-in page could cost: its fields, the same control kit in the same theme, and nothing else.
 import { createApp, h } from 'vue'
 import { KitButton } from '../../web/kit/controls/button'
 import { KitInput } from '../../web/kit/controls/input'
+import '../../web/kit/theme/index.css'
 
 createApp({
   render: () => [
@@ -10,3 +11,4 @@ createApp({
     h(KitButton, { type: 'primary', size: 'large' }, () => '登录'),
   ],
 }).mount('#app')
+document.body.className = 'blue'

@@ -1,8 +1,11 @@
 import '../kit/theme/index.css'
+// It notes the path that the page was opened with.
+import '../lib/address'
+// Every page needs these two, and messages must be here when the connection is gone.
+import '../lib/messages'
+import '../lib/session'
 import { createApp, defineAsyncComponent } from 'vue'
 import { dialogDrag } from '../kit/directives'
-// Notes the path that the page was opened with.
-import '../lib/address'
 import { documentTitle } from '../lib/brand'
 import { installNumberRule } from '../lib/format/numbers'
 import { installTextOperations } from '../lib/format/text'
