@@ -53,6 +53,15 @@ export default defineConfig(
     },
   },
   {
+    files: ['web/kit/**'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        { patterns: [{ regex: '^(\\.\\./)+(pages|components|main|lib)/' }] },
+      ],
+    },
+  },
+  {
     files: ['web/pages/**', 'web/components/**', 'web/main/**'],
     rules: { 'no-restricted-imports': ['error', { patterns: ['element-plus*'] }] },
   },

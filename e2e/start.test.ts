@@ -40,6 +40,10 @@ test('people sign in with the right password only, and nothing typed is lost wit
   expect(await page.inputValue('[name=password]')).toBe(password)
 
   await server.start()
+  await page.route(/NotBuilt/, (request) => request.abort())
+  await page.getByRole('button', { name: '登录' }).click()
+  await page.getByText('页面加载失败').waitFor()
+  await page.unroute(/NotBuilt/)
   await page.getByRole('button', { name: '登录' }).click()
   await page.waitForURL(/#\/index$/)
   const keys = await page.evaluate(() => [

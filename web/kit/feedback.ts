@@ -3,6 +3,7 @@ import { ElMessage } from 'element-plus/es/components/message/index'
 import 'element-plus/theme-chalk/base.css'
 import 'element-plus/theme-chalk/el-loading.css'
 import 'element-plus/theme-chalk/el-message.css'
+import { asMarkup } from './escape'
 import './feedback.css'
 
 export type Look = 'success' | 'info' | 'warning' | 'error'
@@ -17,13 +18,11 @@ export async function toast(markup: string, type: Look | 'primary', duration: nu
 /** Few texts hold other markup, so its cleaner loads on first use; without a connection they are shown as text. */
 async function cleaned(markup: string): Promise<string> {
   const cleaner = await import('./markup').catch(() => undefined)
-  return cleaner ? cleaner.safeMarkup(markup) : asMarkup(markup.replace(/<br\s*\/?>/gi, '\n'))
+  return cleaner ? cleaner.safeMarkup(markup) : withBreaks(markup.replace(/<br\s*\/?>/gi, '\n'))
 }
 
-function asMarkup(text: string): string {
-  const holder = document.createElement('p')
-  holder.textContent = text
-  return holder.innerHTML.replaceAll('\n', '<br>')
+function withBreaks(text: string): string {
+  return asMarkup(text).replaceAll('\n', '<br>')
 }
 
 export interface Mask {
@@ -94,7 +93,7 @@ export function alertBox(text: string, ok: string): Promise<void> {
 export async function notification(title: string, message: string, type: Look): Promise<void> {
   const boxes = await loadBoxes()
   if (boxes) boxes.note(title, message, type)
-  else await toast(asMarkup(`${title}\n${message}`), type, 4500)
+  else await toast(withBreaks(`${title}\n${message}`), type, 4500)
 }
 
 /** Shows pictures over the whole page, beginning with one of them. */

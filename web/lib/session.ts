@@ -1,15 +1,13 @@
 import { signOnAddress } from '../../common/addresses'
 import type { OpReply } from '../../common/reply'
+import { asMarkup } from '../kit/escape'
 import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
-import { asMarkup } from './format/markup'
 import { msg } from './messages'
 import { send, type HttpResponse } from './request/http'
 import { callOperation } from './request/operation'
 import { baseUrl, getServerType } from './server'
 import { store } from './store'
-
-export { cancelLogin } from './session-keys'
 
 /** The signed-in user as a host keeps it; default values and scripts read it. */
 export interface LoginInfo {
@@ -102,6 +100,11 @@ function keepSession(username: string, info: string): void {
   store.set('username', username)
   store.set('date', getDate(new Date()))
   store.set('info', info)
+}
+
+/** Forgets the session in this browser; the server's side ends by signing out. */
+export function cancelLogin(): void {
+  for (const key of ['username', 'date', 'info', 'soketurl', 'loginform']) store.set(key, '')
 }
 
 /** Whether the server still knows the session. */

@@ -1,5 +1,4 @@
-import type { OpReply } from '../../common/reply'
-import { isRefused } from '../../common/reply'
+import { isRefused, type OpReply } from '../../common/reply'
 import { callOperation } from './request/operation'
 import { store } from './store'
 

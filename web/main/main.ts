@@ -1,14 +1,12 @@
 import '../kit/theme/index.css'
 // It notes the path that the page was opened with.
 import '../lib/address'
-// Every page needs these two, and messages must be here when the connection is gone.
-import '../lib/messages'
-import '../lib/session'
 import { createApp, defineAsyncComponent } from 'vue'
 import { dialogDrag } from '../kit/directives'
 import { documentTitle } from '../lib/brand'
 import { installNumberRule } from '../lib/format/numbers'
 import { installTextOperations } from '../lib/format/text'
+import { failureText } from '../lib/request/failure'
 import { provideStatusControl } from '../lib/status-control'
 import { BackButton } from './back-button'
 import { makePageSettings } from './page-settings'
@@ -42,7 +40,7 @@ router.isReady().then(
   (error: unknown) => {
     console.error(error)
     const note = holder?.firstElementChild
-    if (note) note.textContent = '页面加载失败，请检查网络后刷新页面'
+    if (note) note.textContent = failureText(error)
     note?.removeAttribute('hidden')
   },
 )

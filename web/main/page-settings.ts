@@ -1,6 +1,6 @@
 /** The first thing that runs: everything later reads the page-wide settings made here. */
 import { getServerType } from '../lib/server'
-import { cancelLogin } from '../lib/session-keys'
+import { cancelLogin } from '../lib/session'
 import { settings, type GlobalInfo } from '../lib/settings'
 import { store } from '../lib/store'
 

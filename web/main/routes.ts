@@ -1,5 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { notBuilt, pages } from './pages'
+import { notBuilt, pages, type PageLoader } from './pages'
 
 /** Shown in the main area of the mail client. */
 const mailPages = 'pshow mailwrite mysent mydraft mydel myrec mailset mailtemp sendinfo'
@@ -56,13 +56,22 @@ const paths: { path: string; name?: string; children?: string; title?: string }[
 /** The router needs unique names, and only these two are navigated to by name; `meta` keeps the others. */
 const navigableNames = ['err', 'test']
 
+/** The page of a path. When its code can't be had, users read that in plain words. */
+function pageAt(path: string): PageLoader {
+  const load = pages[path] ?? notBuilt
+  return () =>
+    load().catch((cause: unknown) => {
+      throw new Error('页面加载失败，请检查网络后重试', { cause })
+    })
+}
+
 export const routes: RouteRecordRaw[] = paths.map(({ path, name = path.slice(1), children = '', title }) => ({
   path,
   ...(navigableNames.includes(name) && { name }),
   meta: { name, title },
-  component: pages[path] ?? notBuilt,
+  component: pageAt(path),
   children: children
     .split(' ')
     .filter(Boolean)
-    .map((child) => ({ path: child, meta: { name: child }, component: pages['/' + child] ?? notBuilt })),
+    .map((child) => ({ path: child, meta: { name: child }, component: pageAt('/' + child) })),
 }))

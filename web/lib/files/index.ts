@@ -1,5 +1,5 @@
-import { v1 as uuid } from 'uuid'
 import type { OpReply } from '../../../common/reply'
+import { uuid } from '../format/keys'
 import { tokenHeader } from '../request/http'
 import { completingReply, storedReply, type UploadReply } from './reply'
 import { formOf, uploadChunks, uploadForm, type OnProgress } from './send'

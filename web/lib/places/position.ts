@@ -1,3 +1,4 @@
+import { asMarkup } from '../../kit/escape'
 import { mobiletype } from '../environment'
 import { alertBox, msg } from '../messages'
 import { errorText, openPlatform, type Place, type PlatformName } from '../platforms/platform'
@@ -27,7 +28,7 @@ export async function getScan(onScan: (result: unknown) => void): Promise<void> 
     result = await opened.scan()
   } catch (error) {
     console.error('getScan fail: ' + errorText(error))
-    if (platform === 'dd') msg(errorText(error), '4')
+    if (platform === 'dd') msg(asMarkup(errorText(error)), '4')
     return
   }
   onScan(result)

@@ -1,4 +1,5 @@
 /** Gets a page the right to use the calls of the messaging platform around it. */
+import { asMarkup } from '../../kit/escape'
 import { bMobile, browserType, mobiletype } from '../environment'
 import { alertBox, msg } from '../messages'
 import { baseUrl } from '../server'
@@ -49,7 +50,7 @@ export async function getWxInfo(
       signature,
       url,
       calls: feishuCalls,
-      onError: (error) => msg('鉴权失败: ' + errorText(error), '4'),
+      onError: (error) => msg('鉴权失败: ' + asMarkup(errorText(error)), '4'),
     })
   }
   return signature

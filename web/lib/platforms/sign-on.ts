@@ -1,3 +1,4 @@
+import { asMarkup } from '../../kit/escape'
 import { mobiletype } from '../environment'
 import { msg } from '../messages'
 import { settings } from '../settings'
@@ -40,7 +41,7 @@ async function signOnInDingTalk(agentid: string): Promise<SignOnResult> {
     onReady: () => void (mobile().ddready = true),
     onError(error) {
       console.error('dd error:', error)
-      msg('dd error: ' + errorText(error))
+      msg('dd error: ' + asMarkup(errorText(error)))
     },
   })
   return 1

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import type { LocationQuery } from 'vue-router'
 import { uuid } from '../../lib/format/keys'
-import { library } from '../../lib/scripts/library'
+import { library, type Library } from '../../lib/scripts/library'
 
 /** The least host that one user-defined component needs: controls find it by `basenode`. */
 export function createComponentHost(query: LocationQuery) {
@@ -15,5 +15,5 @@ export function createComponentHost(query: LocationQuery) {
     urlquery: query.formid ? query : {},
     config: { name: uuid(), objkey: uuid(), formid: String(query.formid ?? '') },
   }
-  return reactive(Object.assign(Object.create(library) as typeof library, state))
+  return reactive(Object.assign(Object.create(library) as Library, state))
 }

@@ -1,4 +1,4 @@
-/** A value as it stands in a message, whose text is drawn as markup. */
+/** A value as it stands in a text that is drawn as markup, such as that of a message. */
 export function asMarkup(value: unknown): string {
   return String(value).replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 }
