@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Browser, type BrowserContext } from 'playwright-core'
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
 
 export const password = 'walk-Through-1'
 
@@ -69,6 +69,13 @@ export function startBrowser(): Promise<Browser> {
 export function startProfile(): Promise<BrowserContext> {
   const args = [...options.args, '--disable-frame-rate-limit', '--disable-gpu-vsync']
   return chromium.launchPersistentContext('', { ...options, args, viewport: { width: 1366, height: 768 } })
+}
+
+/** Fills in the sign-in form and sends it. */
+export async function signIn(page: Page, user: string, typed = password): Promise<void> {
+  await page.fill('[name=username]', user)
+  await page.fill('[name=password]', typed)
+  await page.keyboard.press('Enter')
 }
 
 async function freePort(): Promise<number> {

@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { password, startBrowser, TestServer } from './harness'
+import { password, signIn, startBrowser, TestServer } from './harness'
 
 const server = new TestServer()
 let browser: Browser
@@ -22,28 +22,22 @@ async function open(address: string, width = 1366): Promise<Page> {
   return page
 }
 
-async function signIn(page: Page, typed: string): Promise<void> {
-  await page.fill('[name=username]', 'zhangwei')
-  await page.fill('[name=password]', typed)
-  await page.keyboard.press('Enter')
-}
-
 test('people sign in with the right password only, and nothing typed is lost with the connection', async () => {
   const page = await open(server.page('/login'))
   expect(await page.title()).toBe('登录窗口')
-  await signIn(page, 'wrong')
+  await signIn(page, 'zhangwei', 'wrong')
   await page.getByText('用户名或密码错误').waitFor()
 
   await server.stop()
-  await signIn(page, password)
+  await signIn(page, 'zhangwei')
   await page.getByText('无法连接服务器').waitFor()
   expect(await page.inputValue('[name=password]')).toBe(password)
 
   await server.start()
-  await page.route(/NotBuilt/, (request) => request.abort())
+  await page.route(/assets\/Index-/, (request) => request.abort())
   await page.getByRole('button', { name: '登录' }).click()
   await page.getByText('页面加载失败').waitFor()
-  await page.unroute(/NotBuilt/)
+  await page.unroute(/assets\/Index-/)
   await page.getByRole('button', { name: '登录' }).click()
   await page.waitForURL(/#\/index$/)
   const keys = await page.evaluate(() => [
@@ -64,15 +58,13 @@ test('the Back button never leaves the client on a desktop', async () => {
 
 test('the address chooses the language, and a phone gets its layout', async () => {
   const page = await open(server.page('/login?lang=clang1'), 390)
-  await page.waitForFunction(() => localStorage.getItem('zolva_langver'))
-  await page.reload()
   await page.getByRole('button', { name: 'Sign in' }).waitFor()
   expect(await page.evaluate(() => document.body.className)).toBe('blue zolvamobile mobile')
 })
 
 test('a link to another server ends the session and shows where passwords would go', async () => {
   const page = await open(server.page('/login'))
-  await signIn(page, password)
+  await signIn(page, 'zhangwei')
   await page.waitForURL(/#\/index$/)
   await page.goto(server.page('/login?host=http://127.0.0.1:9'))
   await page.reload()

@@ -104,7 +104,7 @@ test.each(['framework', 'core'] as const)(
     expect(await call('sysrun_menufav', { menucode, bfav: 1 }, edition, token)).toMatchObject({
       bsuc: true,
     })
-    expect(db.all('select person, menu, favourite from menu_use')).toEqual([
+    expect(db.all("select person, menu, favourite from menu_use where person = 'zhangwei'")).toEqual([
       { person: 'zhangwei', menu: menucode, favourite: 1 },
     ])
     expect(await call('sysrun_menuvalidate', { code: 'nowhere' }, edition, token)).toMatchObject({
@@ -122,14 +122,14 @@ test('the table of texts has the version that is asked for first', async () => {
 
 test('every right is asked for', async () => {
   const allowed: Record<string, string[]> = {}
-  for (const person of ['', 'lina', 'sheji', 'admin']) {
+  for (const person of ['', 'hejun', 'sheji', 'admin']) {
     const token = person && (await signOn(person)).token
     const replies = await Promise.all(rights.map((right) => post(`plat/may_${right}`, {}, token)))
     allowed[person] = replies.map((reply) => reply.json<{ result?: string }>().result ?? '-')
   }
   expect(allowed).toEqual({
     '': ['open', '-', '-', '-'],
-    lina: ['open', 'user', '-', '-'],
+    hejun: ['open', 'user', '-', '-'],
     sheji: ['open', 'user', 'designer', '-'],
     admin: ['open', 'user', 'designer', 'admin'],
   })
@@ -186,7 +186,7 @@ test('a failure of the server tells its caller nothing and the log no secrets', 
 })
 
 test('a session ends after hours without a person', async () => {
-  const { response, token } = await signOn('lina')
+  const { response, token } = await signOn('hejun')
   const cookie = String(response.headers['set-cookie']).split(';')[0]
   const isAlive = async (headers: Record<string, string>, query = '') =>
     (await app.inject({ url: `/plat/may_user?${query}`, headers })).json<{ bsuc: boolean }>().bsuc
@@ -194,6 +194,7 @@ test('a session ends after hours without a person', async () => {
 
   expect(await isAlive({ cookie: cookie ?? '' })).toBe(true)
   expect(await isAlive({ cookie: cookie ?? '', token: cipher.encode('&') })).toBe(false)
+  expect(await isAlive({ cookie: cookie ?? '', 'sec-fetch-site': 'same-site' })).toBe(false)
   expect(await isAlive({ token: cipher.encode(`admin&${cipher.decode(token).split('&')[1] ?? ''}`) })).toBe(
     false,
   )

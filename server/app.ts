@@ -4,6 +4,7 @@ import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import { frameworkHandler } from '../common/addresses'
 import { createCipher } from '../common/encoding'
 import { answerOperations } from './core/answer'
+import { ownPaths } from './core/call'
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { failureLine } from './core/log'
@@ -51,10 +52,10 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     cipher: createCipher(settings.encodingKey),
     operations: new Map(operations.map((operation) => [operation.name, operation])),
   })
-  for (const url of [`/${frameworkHandler}`, '/plat/*', '/mail/*', '/token/applogin']) {
+  for (const url of [`/${frameworkHandler}`, '/plat/*', '/mail/*', ...ownPaths.keys()]) {
     app.route({ method: ['GET', 'POST'], url, handler })
   }
-  addAuthorizePage(app)
+  addAuthorizePage(app, db, clock)
   serveClient(app, settings)
   return app
 }

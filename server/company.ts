@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { Db } from './core/database'
+import { newPasswordFault } from './core/password-rule'
 import { hashPassword } from './core/passwords'
 import { modelSchema, seedDemoCompany } from './demo/seed'
 
@@ -24,8 +25,9 @@ export async function prepareCompany(db: Db, givenPassword: string, now: Date): 
   return madePassword
 }
 
-/** Without letters and digits that look alike. */
+/** Without letters and digits that look alike, and good enough for nobody to be asked for a better one. */
 function makePassword(): string {
   const characters = 'abcdefghijkmnpqrstuvwxyz23456789'
-  return Array.from({ length: 10 }, () => characters[randomInt(characters.length)]).join('')
+  const password = Array.from({ length: 10 }, () => characters[randomInt(characters.length)]).join('')
+  return newPasswordFault(password) ? makePassword() : password
 }

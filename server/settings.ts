@@ -22,6 +22,8 @@ export interface ServerSettings {
   sessionHours: number
   /** Whether the sign-in page asks for a picture code. */
   captcha: boolean
+  /** The chat server whose page the main frame offers. */
+  chatUrl: string
   /** What the client's page-wide settings hold beside the encoding key. */
   clientSettings: Record<string, unknown>
 }
@@ -47,6 +49,7 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
     signOnHours: number('SIGN_ON_HOURS', 24),
     sessionHours: number('SESSION_HOURS', 8),
     captcha: env.CAPTCHA === '1',
+    chatUrl: env.CHAT_URL ?? '',
     clientSettings: readRecord(env, 'CLIENT_SETTINGS'),
   }
 }

@@ -5,10 +5,11 @@ import { joinPairs, readAddress, readBody, readStream, type Call } from './call'
 import type { Db } from './database'
 import { dayOf } from './dates'
 import { failureLine } from './log'
-import { RawReply, Refused, refuse, Reply, type CallContext, type Operation, type User } from './operation'
+import { RawReply, Refused, refuse, Reply } from './operation'
+import type { CallContext, Operation, SessionClaim, User } from './operation'
 import { askOwn, isOwnAddress } from './own'
 import { mayUse } from './rights'
-import { findSession, noteActivity, startSession, type Session } from './sessions'
+import { findSession, noteActivity, sessionCookie, startSession } from './sessions'
 
 /** What the server works with while it runs. */
 export interface Platform {
@@ -21,7 +22,6 @@ export interface Platform {
 }
 
 const usualBodyLimit = 4 * 1024 * 1024
-const cookieName = 'zolva_session'
 const plainText = { 'content-type': 'text/plain; charset=utf-8' }
 
 /** A refusal for want of a session or a right. */
@@ -71,7 +71,8 @@ async function run(
   const { db, settings, cipher } = platform
   const { declaration } = operation
   const now = platform.clock()
-  const session = sessionOf(request, platform, now)
+  const claim = readClaim(request, cipher, declaration.page)
+  const session = findSession(db, claim, now, settings.sessionHours)
   if (!mayUse(session?.user, declaration.right)) {
     throw new Denied(session ? '没有使用这项功能的权限' : '没有登录或登录已失效，请重新登录')
   }
@@ -87,8 +88,18 @@ async function run(
   const others = declaration.takesRest ? [...fields.keys()].filter((name) => !known.has(name)) : []
   const values = Object.fromEntries(declared.map(([name, field]) => [name, field(read(name), name)]))
   const auto = read('sys_auto') === '1'
-  if (session && (!auto || declaration.keepsAlive)) noteActivity(db, session, now)
+  if (session && (!auto || declaration.keepsAlive)) noteActivity(db, session, now, settings.sessionHours)
 
+  const setCookie = (name: string, value: string) => {
+    const options = {
+      path: '/',
+      httpOnly: true,
+      sameSite: 'strict',
+      secure: request.protocol === 'https',
+    } as const
+    if (value) response.setCookie(name, value, options)
+    else response.clearCookie(name, options)
+  }
   const context: CallContext<User | undefined> = {
     db,
     settings,
@@ -98,10 +109,12 @@ async function run(
     businessDate: session?.businessDate ?? dayOf(now),
     ip: request.ip,
     rest: Object.fromEntries(others.map((name) => [name, read(name)])),
+    claim,
+    cookie: (name) => request.cookies[name] ?? '',
+    setCookie,
     signIn(person, businessDate) {
       const info = startSession(db, person, now, businessDate)
-      const secure = request.protocol === 'https'
-      response.setCookie(cookieName, info, { path: '/', httpOnly: true, sameSite: 'strict', secure })
+      setCookie(sessionCookie, info)
       return info
     },
     own: (url, asked) => (isOwnAddress(url, request) ? askOwn(request, url, asked) : undefined),
@@ -111,13 +124,15 @@ async function run(
 }
 
 /** The header names the session; pictures, frames and new windows send the cookie alone. */
-function sessionOf(request: FastifyRequest, platform: Platform, now: Date): Session | undefined {
-  const { db, cipher, settings } = platform
-  const { token } = request.headers
-  if (!token) return findSession(db, request.cookies[cookieName] ?? '', now, settings.sessionHours)
-  const [person, info = ''] = cipher.decode(String(token)).split('&')
-  const session = findSession(db, info, now, settings.sessionHours)
-  return session?.user.code === person ? session : undefined
+function readClaim(request: FastifyRequest, cipher: Cipher, isPage = false): SessionClaim {
+  const { token, 'sec-fetch-site': site } = request.headers
+  if (!token) {
+    // Browsers send it for another program's pages on this host too: these may open pages, but not act for the user.
+    const counts = isPage || site !== 'same-site'
+    return { info: counts ? (request.cookies[sessionCookie] ?? '') : '' }
+  }
+  const [person = '', info = ''] = cipher.decode(String(token)).split('&')
+  return { person, info }
 }
 
 function refusal(message: string, rest: Record<string, unknown> = {}): Reply {

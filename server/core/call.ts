@@ -11,6 +11,15 @@ export interface Call {
   pairs: Pairs
 }
 
+/** Operations with an address of their own beside the usual ones. */
+export const ownPaths: ReadonlyMap<string, string> = new Map([
+  ['/token/applogin', 'sysrun_applogin'],
+  ['/me/profile.html', 'profile'],
+  ['/sysplat/changepwd.aspx', 'changepwd'],
+  ['/touch/list.aspx', 'touchpage'],
+  ['/touch/voucher.aspx', 'touchpage'],
+])
+
 /** Finds the operation of an address: by its path, or for the one handler address by the first `type`. */
 export function readAddress(url: string): Call {
   const [path = '', ...rest] = url.split('?')
@@ -20,7 +29,8 @@ export function readAddress(url: string): Call {
     const name = withoutRoute(at < 0 ? '' : (pairs.splice(at, 1)[0]?.[1] ?? ''))
     return { name: wireNames.get(name) ?? name, pairs }
   }
-  if (path === '/token/applogin') return { name: 'sysrun_applogin', pairs }
+  const own = ownPaths.get(path)
+  if (own) return { name: own, pairs }
   const name = withoutRoute(decodeURIComponent(path.replace(/^\/(plat|mail)\//, '')))
   // The client repeats the operation's name in front of the caller's fields.
   const first = pairs[0]

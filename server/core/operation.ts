@@ -17,6 +17,14 @@ export interface User {
   code: string
   name: string
   rights: Right[]
+  /** The code of the company in which they work now; some can switch. */
+  company: string
+}
+
+/** What a request says about its session, which may be over. A cookie alone names no person. */
+export interface SessionClaim {
+  info: string
+  person?: string
 }
 
 export interface CallContext<Caller = User> {
@@ -32,6 +40,10 @@ export interface CallContext<Caller = User> {
   rest: Record<string, string>
   /** The value encoding, for single encoded values among plain ones. */
   cipher: Cipher
+  claim: SessionClaim
+  cookie: (name: string) => string
+  /** An empty value takes the cookie away. */
+  setCookie: (name: string, value: string) => void
   /** Starts a session, gives the browser its cookie and returns the session flag. */
   signIn: (person: string, businessDate?: string) => string
   /** Answers an address below this server's own base as a request of the same caller; others give nothing. */

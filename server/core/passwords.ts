@@ -1,12 +1,11 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import type { Db } from './database'
-import { refuse } from './operation'
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
 const length = 32
 
-/** How many wrong passwords lock a name, and for how long. */
+/** How many failed attempts lock a name, and for how long. */
 const limit = 10
 const lockMinutes = 10
 
@@ -25,21 +24,45 @@ async function matches(password: string, hash: string): Promise<boolean> {
 /** Stands in for the password of a name that nobody has: the answer takes as long and reads the same. */
 const nobodysHash = `${'00'.repeat(16)}:${'00'.repeat(length)}`
 
-/** Refuses unless the password is the person's. Wrong ones are counted and lock the name for a while. */
-export async function checkPassword(db: Db, person: string, password: string, now: Date): Promise<void> {
-  const name = person.slice(0, 100)
+/**
+ * Says why the password is not accepted; nothing when it is the person's. Failures lock the name for a while, and
+ * they count until the sign-in is complete: its later steps can fail too.
+ */
+export async function passwordFault(
+  db: Db,
+  person: string,
+  password: string,
+  now: Date,
+  wrong = '用户名或密码错误',
+): Promise<string> {
   const earliest = new Date(now.getTime() - lockMinutes * 60_000).toISOString()
   db.run('delete from failed_sign_ins where last < ?', earliest)
-  const known = db.one<{ failures: number }>('select failures from failed_sign_ins where person = ?', name)
-  if (known && known.failures >= limit) refuse('登录失败次数过多，请稍后再试')
+  const known = db.one<{ failures: number }>(
+    'select failures from failed_sign_ins where person = ?',
+    counted(person),
+  )
+  if (known && known.failures >= limit) return '登录失败次数过多，请稍后再试'
   // Counted before the slow comparison, so that many attempts at once are counted too.
+  countFailure(db, person, now)
+  const found = db.one<{ password: string }>('select password from people where code = ?', person)
+  if (!(await matches(password, found?.password ?? nobodysHash))) return wrong
+  db.run('update failed_sign_ins set failures = failures - 1 where person = ?', counted(person))
+  return ''
+}
+
+export function countFailure(db: Db, person: string, now: Date): void {
   db.run(
     `insert into failed_sign_ins values (?, 1, ?)
      on conflict (person) do update set failures = failures + 1, last = excluded.last`,
-    name,
+    counted(person),
     now.toISOString(),
   )
-  const found = db.one<{ password: string }>('select password from people where code = ?', person)
-  if (!(await matches(password, found?.password ?? nobodysHash))) refuse('用户名或密码错误')
-  db.run('delete from failed_sign_ins where person = ?', name)
+}
+
+export function forgetFailures(db: Db, person: string): void {
+  db.run('delete from failed_sign_ins where person = ?', counted(person))
+}
+
+function counted(person: string): string {
+  return person.slice(0, 100)
 }

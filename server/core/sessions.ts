@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { dayOf } from './dates'
+import { dayOf, readDay } from './dates'
 import type { Db } from './database'
-import type { Right, User } from './operation'
+import type { Right, SessionClaim, User } from './operation'
 
 export interface Session {
   info: string
@@ -14,10 +14,13 @@ interface SessionRow {
   info: string
   business_date: string
   last_active: string
+  company: string
   code: string
   name: string
   rights: string
 }
+
+export const sessionCookie = 'zolva_session'
 
 const hour = 3_600_000
 /** How long a session that ran out can still be revived. */
@@ -28,33 +31,84 @@ const notedEvery = 30_000
 export function startSession(db: Db, person: string, now: Date, businessDate = ''): string {
   const info = randomBytes(24).toString('hex')
   const time = now.toISOString()
+  db.run('delete from sessions where last_active < ?', hoursBefore(now, keptHours))
   db.run(
-    'delete from sessions where last_active < ?',
-    new Date(now.getTime() - keptHours * hour).toISOString(),
+    `insert into sessions (info, person, company, business_date, started, last_active)
+     select ?, people.code, company, ?, ?, ? from people join departments on departments.code = department
+     where people.code = ?`,
+    info,
+    businessDate,
+    time,
+    time,
+    person,
   )
-  db.run('insert into sessions values (?, ?, ?, ?, ?)', info, person, businessDate, time, time)
   return info
 }
 
-/** The session of a flag, unless it ran out. Rights are those that its person has now. */
-export function findSession(db: Db, info: string, now: Date, idleHours: number): Session | undefined {
+/** The session that is claimed, unless it is over. Rights are those that its person has now. */
+export function findSession(
+  db: Db,
+  { info, person }: SessionClaim,
+  now: Date,
+  idleHours: number,
+): Session | undefined {
   const row = db.one<SessionRow>(
-    `select info, business_date, last_active, code, name, rights
-     from sessions join people on person = code where info = ? and last_active > ?`,
+    `select info, business_date, last_active, company, code, name, rights
+     from sessions join people on person = code where info = ? and ended = 0 and last_active > ?`,
     info,
-    new Date(now.getTime() - idleHours * hour).toISOString(),
+    hoursBefore(now, idleHours),
   )
-  return (
-    row && {
-      info,
-      user: { code: row.code, name: row.name, rights: row.rights.split(',') as Right[] },
-      businessDate: row.business_date || dayOf(now),
-      lastActive: row.last_active,
-    }
+  if (!row || (person !== undefined && person !== row.code)) return undefined
+  const { code, name, company } = row
+  return {
+    info,
+    user: { code, name, rights: row.rights.split(',') as Right[], company },
+    businessDate: row.business_date || dayOf(now),
+    lastActive: row.last_active,
+  }
+}
+
+export function hasSession(db: Db, person: string, now: Date, idleHours: number): boolean {
+  const earliest = hoursBefore(now, idleHours)
+  return !!db.one(
+    'select 1 from sessions where person = ? and ended = 0 and last_active > ?',
+    person,
+    earliest,
   )
 }
 
-export function noteActivity(db: Db, { info, lastActive }: Session, now: Date): void {
-  if (now.getTime() - Date.parse(lastActive) < notedEvery) return
-  db.run('update sessions set last_active = ? where info = ?', now.toISOString(), info)
+/** Whether a session without activity could go on: it was not signed out, and the claim is right. */
+export function canRevive(db: Db, { info, person }: SessionClaim, date = ''): boolean {
+  const row = db.one<{ person: string; business_date: string }>(
+    'select person, business_date from sessions where info = ? and ended = 0',
+    info,
+  )
+  return (
+    row !== undefined &&
+    (person === undefined || person === row.person) &&
+    (!date || !row.business_date || readDay(date) === row.business_date)
+  )
+}
+
+export function reviveSession(db: Db, info: string, now: Date): void {
+  db.run('update sessions set last_active = ? where info = ? and ended = 0', now.toISOString(), info)
+}
+
+export function endSession(db: Db, info: string): void {
+  db.run('update sessions set ended = 1 where info = ?', info)
+}
+
+export function endOtherSessions(db: Db, person: string, keptInfo = ''): void {
+  db.run('update sessions set ended = 1 where person = ? and info <> ?', person, keptInfo)
+}
+
+export function noteActivity(db: Db, { info, lastActive }: Session, now: Date, idleHours: number): void {
+  // A session of seconds, for trying what follows, has to be prolonged too.
+  const pause = Math.min(notedEvery, (idleHours * hour) / 10)
+  if (now.getTime() - Date.parse(lastActive) < pause) return
+  reviveSession(db, info, now)
+}
+
+function hoursBefore(now: Date, hours: number): string {
+  return new Date(now.getTime() - hours * hour).toISOString()
 }

@@ -22,6 +22,10 @@ interface Person {
   department: string
   position: string
   rights?: string
+  kind?: string
+  otherCompanies?: string[]
+  confirmsBySms?: boolean
+  mustChangePassword?: boolean
 }
 
 interface MenuEntry {
@@ -31,7 +35,16 @@ interface MenuEntry {
   openType?: string
   rights?: string
   icon?: string
+  workItem?: boolean
   items?: MenuEntry[]
+}
+
+interface MenuUse {
+  person: string
+  menu: string
+  uses: number
+  favourite?: boolean
+  startPlace?: number
 }
 
 interface Message {
@@ -39,7 +52,9 @@ interface Message {
   to?: string
   title: string
   body: string
-  minutesAgo: number
+  /** Without it the message arrives while its person works. */
+  minutesAgo?: number
+  read?: boolean
 }
 
 interface Language {
@@ -54,7 +69,9 @@ export function seedDemoCompany(db: Db, { passwordHash, now }: SeedOptions): voi
   db.transaction(() => {
     seedPeople(db, passwordHash)
     seedMenu(db, readDemoFile<MenuEntry[]>('company/menu.json'))
+    seedMenuUse(db)
     seedMessages(db, now)
+    seedFrames(db)
     seedTranslations(db)
     fillModels(db)
   })
@@ -76,8 +93,9 @@ function seedPeople(db: Db, passwordHash: string): void {
   const positions = readDemoFile<Record<string, string>>('company/positions.json')
   readDemoFile<Person[]>('company/people.json').forEach((person, index) => {
     db.run(
-      `insert into people (code, name, department, position, position_name, mobile, email, rights, password)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `insert into people (code, name, department, position, position_name, mobile, email, rights, kind,
+         sms_check, must_change, password)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       person.code,
       person.name,
       person.department,
@@ -87,8 +105,14 @@ function seedPeople(db: Db, passwordHash: string): void {
       `100000000${String(index + 1).padStart(2, '0')}`,
       `${person.code}@example.com`,
       person.rights ?? 'user',
+      person.kind ?? 'inner',
+      Number(person.confirmsBySms ?? false),
+      Number(person.mustChangePassword ?? false),
       passwordHash,
     )
+    for (const company of person.otherCompanies ?? []) {
+      db.run('insert into other_companies (person, company) values (?, ?)', person.code, company)
+    }
   })
 }
 
@@ -96,8 +120,8 @@ function seedMenu(db: Db, entries: MenuEntry[], parent = '', parentRights = 'use
   entries.forEach((entry, index) => {
     const rights = entry.rights ?? parentRights
     db.run(
-      `insert into menu (code, name, page, open_type, parent, rights, sort, icon)
-       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      `insert into menu (code, name, page, open_type, parent, rights, sort, icon, work_item)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       entry.code,
       entry.name,
       entry.page ?? '',
@@ -106,19 +130,41 @@ function seedMenu(db: Db, entries: MenuEntry[], parent = '', parentRights = 'use
       rights,
       index + 1,
       entry.icon ?? '',
+      Number(entry.workItem ?? false),
     )
     seedMenu(db, entry.items ?? [], entry.code, rights)
   })
 }
 
-function seedMessages(db: Db, now: Date): void {
-  for (const { to, title, body, minutesAgo } of readDemoFile<Message[]>('company/messages.json')) {
+function seedMenuUse(db: Db): void {
+  for (const use of readDemoFile<MenuUse[]>('company/menu-use.json')) {
     db.run(
-      `insert into web_messages (person, title, body, created)
-       select code, ?, ?, ? from people where department like ? order by code`,
+      'insert into menu_use (person, menu, uses, favourite, start_place) values (?, ?, ?, ?, ?)',
+      use.person,
+      use.menu,
+      use.uses,
+      Number(use.favourite ?? false),
+      use.startPlace ?? 0,
+    )
+  }
+}
+
+function seedFrames(db: Db): void {
+  for (const [key, config] of Object.entries(readDemoFile<object>('company/frames.json'))) {
+    db.run('insert into main_frames (key, config) values (?, ?)', key, JSON.stringify(config))
+  }
+}
+
+function seedMessages(db: Db, now: Date): void {
+  for (const { to, title, body, minutesAgo, read } of readDemoFile<Message[]>('company/messages.json')) {
+    db.run(
+      `insert into web_messages (person, title, body, created, shown, read)
+       select code, ?, ?, ?, ?, ? from people where department like ? order by code`,
       title,
       body,
-      new Date(now.getTime() - minutesAgo * 60_000).toISOString(),
+      minutesAgo === undefined ? '' : new Date(now.getTime() - minutesAgo * 60_000).toISOString(),
+      Number(read ?? false),
+      Number(read ?? false),
       `${to ?? ''}%`,
     )
   }

@@ -1,5 +1,7 @@
-import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import { operation, rawText, refuse, required, text } from '../core/operation'
+import type { CallContext, User } from '../core/operation'
+import { issueTicket, personOfWeChatUser, takeTicket } from './wechat-users'
 
 /** The messaging platforms are not at hand: ids and tickets are samples, the signature is made as they ask. */
 const sample = { corpId: 'sample-corp', appId: 'sample-app', agentId: '1000001', ticket: 'sample-ticket' }
@@ -18,10 +20,9 @@ export const platformOperations = [
   operation(
     'sysrun_getwxinfo',
     { fields: { url: required, mtype: text, code: text, agentid: text, fw: text }, right: 'open' },
-    ({ url, mtype, code, agentid, fw }, { now, user }) => ({
-      ...sign(url, agentid, fw, now),
-      // No sample code proves who somebody is, so a visitor signs in with a password.
-      ...(mtype === 'wx' && code && !user ? { tologin: '1', openid: randomUUID() } : {}),
+    ({ url, mtype, code, agentid, fw }, context) => ({
+      ...sign(url, agentid, fw, context.now),
+      ...(mtype === 'wx' && code && !context.user ? signOnInWeChat(code, context) : {}),
     }),
   ),
   operation(
@@ -40,6 +41,14 @@ export const platformOperations = [
     },
   ),
 ]
+
+/** Signs a known WeChat user on; others get a ticket with which they sign in once by their password. */
+function signOnInWeChat(code: string, { db, now, signIn }: CallContext<User | undefined>) {
+  const visitor = takeTicket(db, 'code', code, now) ?? refuse('微信授权已失效，请重新打开页面')
+  const person = personOfWeChatUser(db, visitor)
+  if (person) return { opercode: person, info: signIn(person) }
+  return { tologin: '1', openid: issueTicket(db, 'openid', visitor, now) }
+}
 
 function sign(url: string, agentId: string, officialAccount: string, now: Date) {
   const timeStamp = String(Math.floor(now.getTime() / 1000))

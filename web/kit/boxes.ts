@@ -28,5 +28,6 @@ export async function tell(text: string, ok: string): Promise<void> {
 }
 
 export function note(title: string, message: string, type: Look): void {
-  ElNotification({ title, message, type, showClose: false, customClass })
+  // Away from the header, whose menus people use while notes come in.
+  ElNotification({ title, message, type, showClose: false, customClass, position: 'bottom-right' })
 }

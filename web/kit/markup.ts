@@ -22,3 +22,11 @@ purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
 export function safeMarkup(html: string): string {
   return purifier.sanitize(html, formatting)
 }
+
+const designPurifier = createPurifier(window)
+
+/** Markup that a designer wrote into a page: any look passes, nothing that runs or asks for input. */
+export function styledMarkup(html: string): string {
+  const FORBID_TAGS = ['style', 'form', 'input', 'button', 'select', 'textarea']
+  return designPurifier.sanitize(html, { USE_PROFILES: { html: true }, FORBID_TAGS })
+}

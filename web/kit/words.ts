@@ -52,3 +52,11 @@ export function iconClass(words: string | undefined): string {
   const classes = words?.trim() ?? ''
   return /^(qelu|icon)-/.test(classes) ? `iconfont ${classes}` : classes
 }
+
+/** The icon class of a menu entry. Older menus hold file names, which aren't drawn. */
+export function entryIcon(icon: string | undefined, usual: string): string {
+  return iconClass(icon?.trim() && !icon.includes('.') ? icon : usual)
+}
+
+/** For menu entries without an icon of their own. */
+export const groupIcon = 'qelu-common-fenleiorguangchangorqita'

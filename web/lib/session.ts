@@ -96,7 +96,7 @@ export async function checkOnLine(userinfo: string): Promise<HttpResponse> {
   return response
 }
 
-function keepSession(username: string, info: string): void {
+export function keepSession(username: string, info: string): void {
   store.set('username', username)
   store.set('date', getDate(new Date()))
   store.set('info', info)
@@ -114,7 +114,10 @@ export async function checkLogin(): Promise<boolean> {
 
 /** Fills the screen's user record; the answer tells whether the session is alive. */
 export async function getLoginInfo(screen: LoginScreen): Promise<boolean> {
-  const reply = await askUser()
+  return takeUser(screen, await askUser())
+}
+
+export function takeUser(screen: LoginScreen, reply: UserReply): boolean {
   const user = reply.result
   if (!user) return false
   const info = screen.loginInfo
@@ -128,9 +131,9 @@ export async function getLoginInfo(screen: LoginScreen): Promise<boolean> {
   return true
 }
 
-type UserReply = OpReply<Record<string, string | null>>
+export type UserReply = OpReply<Record<string, string | null>>
 
-async function askUser(): Promise<UserReply> {
+export async function askUser(): Promise<UserReply> {
   const reply = await callOperation<UserReply>('sysrun_logininfo')
   if (isAlive(reply) && reply.result?.lang && !store.get('zolva_lang'))
     store.set('zolva_lang', reply.result.lang)

@@ -1,3 +1,5 @@
+import type { FrameHost } from './frame-host'
+
 /**
  * What a deployment tells the client. It stands in `settings.js` beside the entry page, so that a new version of
  * the client never overwrites it; the local platform server writes that file itself.
@@ -20,6 +22,8 @@ export interface DeploymentSettings {
   wxAuthorizeUrl?: string
   /** Where the page libraries of the messaging platforms lie; a page loads the one of the platform around it. */
   platformScripts?: { wx?: string; dd?: string; fs?: string }
+  /** A chatbot of the company's own for the welcome page; without all of it none is loaded. */
+  chatbot?: { baseUrl: string; scriptUrl: string; token: string; elementId: string }
   /** Plays a messaging platform on an ordinary browser: "wx", "dd" or "fs". */
   fakePlatform?: string
 }
@@ -73,7 +77,7 @@ declare global {
     _AMapSecurityConfig: { securityJsCode: string }
     /** The host that owns the window, and the main frame: the phone app, scripts and embedded pages look here. */
     activehost?: unknown
-    framehost?: unknown
+    framehost?: FrameHost
   }
 }
 

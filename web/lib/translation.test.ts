@@ -16,6 +16,9 @@ const table = (clang1: string) => ({
 })
 
 test('texts are translated by the stored table, which follows the server', async () => {
+  store.set('zolva_lang', 'clang1')
+  expect(getLang('保存')).toBe('保存')
+  store.set('zolva_lang', '')
   store.set('zolva_langdata', table('Save'))
   store.set('zolva_langver', '"1"')
   expect(getLang('保存')).toBe('保存')

@@ -19,7 +19,10 @@ const found = new Map<string, TextRow | undefined>()
 export function getLang(text: string): string {
   const lang = store.get('zolva_lang')
   if (!lang || lang === 'zh') return text
-  if (!found.has(text)) found.set(text, (rows ??= readStoredTable()).get(text))
+  rows ??= readStoredTable()
+  // On a first visit the table is still on its way: there is no answer to keep yet.
+  if (!rows) return text
+  if (!found.has(text)) found.set(text, rows.get(text))
   return found.get(text)?.[lang]?.trim() || text
 }
 
@@ -39,9 +42,11 @@ function storedVersion(): string {
   return store.get('zolva_langver').replace(/^"(.*)"$/, '$1')
 }
 
-function readStoredTable(): Map<string, TextRow> {
+function readStoredTable(): Map<string, TextRow> | undefined {
+  const stored = store.get('zolva_langdata')
+  if (!stored) return undefined
   try {
-    return indexRows(JSON.parse(store.get('zolva_langdata') || '{}') as LangData)
+    return indexRows(JSON.parse(stored) as LangData)
   } catch {
     return new Map()
   }

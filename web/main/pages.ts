@@ -7,10 +7,22 @@ export type PageLoader = () => Promise<{ default: Component }>
  * too: the entry page asks for a page's files before the client has started.
  */
 export const pages: Record<string, PageLoader> = {
+  '/index': () => import('../pages/index/Index.vue'),
   '/login': () => import('../pages/login/Login.vue'),
+  '/loginform': () => import('../pages/loginform/LoginFormPage.vue'),
+  '/wxlogin': () => import('../pages/wxlogin/WeChatLogin.vue'),
+  '/pwd': () => import('../pages/pwd/PasswordPage.vue'),
+  '/welcome': () => import('../pages/welcome/Welcome.vue'),
+  '/ddcode': () => import('../pages/ddcode/DingTalkCode.vue'),
+  '/main': () => import('../pages/main/Main.vue'),
+  '/mainformset': () => import('../pages/mainformset/MainFormSet.vue'),
+  '/app': () => import('../pages/app/MobileHome.vue'),
+  '/menu': () => import('../pages/menu/MenuPage.vue'),
+  '/menu1': () => import('../pages/menu1/MenuCentre.vue'),
+  '/settings': () => import('../pages/settings/Settings.vue'),
   '/err': () => import('../pages/err/NoPermission.vue'),
   '/pop': () => import('../pages/pop/HelloWorld.vue'),
   '/usertmpshow': () => import('../pages/usertmpshow/UserComponentPage.vue'),
 }
 
-export const notBuilt: PageLoader = () => import('../pages/notbuilt/NotBuilt.vue')
+export const notBuilt: PageLoader = () => import('../components/notbuilt/NotBuilt.vue')

@@ -5,11 +5,25 @@ import { store } from '../lib/store'
 /** Themes with a style sheet of their own; every other one wears that of "blue1". */
 const sheets: Record<string, string> = { dark: 'index-dark', blue: 'index-blue' }
 
-/** Dresses the page in the stored theme, "blue" at the first start. */
+/** Pages in the tabs of a main frame dress as it does; a configured one keeps its theme to itself. */
+function frameTheme(): string | undefined {
+  try {
+    return window.top?.framehost?.theme
+  } catch {
+    // A page of another origin stands around this one.
+    return undefined
+  }
+}
+
+// The frame stores the theme that its user picks, and the pages in its tabs hear of it.
+addEventListener('storage', ({ key }) => {
+  if (key?.startsWith('zolva_theme') && frameTheme()) applyTheme()
+})
+
+/** Dresses the page in the frame's theme or the stored one, "blue" at the first start. */
 export function applyTheme(): void {
-  let theme = store.get('zolva_theme')
-  if (!theme) store.set('zolva_theme', (theme = 'blue'))
-  setBodyClass(theme)
+  if (!store.get('zolva_theme')) store.set('zolva_theme', 'blue')
+  setBodyClass(frameTheme() || store.get('zolva_theme'))
   // Asked after the theme is on, because the answer makes the browser work out all styles.
   if (bMobile()) document.body.classList.add('zolvamobile', 'mobile')
   // The entry page darkens an empty page; from here on the theme says what is dark.

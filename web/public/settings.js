@@ -9,4 +9,5 @@ window.zolvaSettings = {
   // geokey: '', geocoderUrl: '',
   // mapKey: '', mapSecurityCode: '', mapScriptUrl: '',
   // wxAuthorizeUrl: '', platformScripts: { wx: '', dd: '' },
+  // chatbot: { baseUrl: '', scriptUrl: '', token: '', elementId: '' },
 }

@@ -2,9 +2,18 @@ import { isRefused } from '../../../common/reply'
 import { msg } from '../messages'
 import { calling, type OnFailure, type OnReply } from './call'
 
-/** An entry of the function menu. */
+/** An entry of the function menu: a module, a group or a function. */
 export interface MenuNode {
   ccode: string
+  cname?: string
+  /** The function's page: relative to the server, a route of this client beginning with "#", or a whole address. */
+  cpage?: string
+  /** "newwin" opens a browser window, anything else a tab. */
+  copentype?: string
+  cparent?: string
+  cpower?: string
+  csort?: string
+  icon?: string
   /** "1" for a favourite. */
   bfav?: string
   items?: MenuNode[]

@@ -22,7 +22,10 @@ export interface DingTalkPage {
   runtime: {
     permission: { requestAuthCode(options: { corpId: string } & Outcome<{ code: string }>): void }
   }
-  biz: { util: { scan(options: { type: 'all' } & Outcome<{ text: string }>): void } }
+  biz: {
+    util: { scan(options: { type: 'all' } & Outcome<{ text: string }>): void }
+    navigation: { setTitle(options: { title: string }): void }
+  }
   device: {
     geolocation: {
       get(
@@ -55,6 +58,7 @@ export function dingtalk(page: DingTalkPage): DingTalk {
       new Promise((resolve, onFail) => {
         page.runtime.permission.requestAuthCode({ corpId, onSuccess: ({ code }) => resolve(code), onFail })
       }),
+    setTitle: (title) => page.biz.navigation.setTitle({ title }),
     scan: () =>
       new Promise((resolve, onFail) => {
         page.biz.util.scan({ type: 'all', onSuccess: ({ text }) => resolve(text), onFail })

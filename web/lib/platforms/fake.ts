@@ -6,6 +6,7 @@ export function fakePlatform(name: PlatformName): WeChat & DingTalk {
     ready: async () => {},
     config: ({ onReady }) => onReady?.(),
     authCode: async () => 'demo',
+    setTitle: (title) => void (document.title = title),
     async scan() {
       const text = window.prompt('扫码内容', '6901234567892')
       if (text === null) throw new Error('扫码已取消')

@@ -2,9 +2,9 @@ import { getSysRemotData } from '../request/script-forms'
 
 export { knowCorporation } from './corporation'
 export { mobile } from './mobile'
-export { openPlatform } from './platform'
+export { errorText, openPlatform } from './platform'
 export type { Place, PlatformName, PlatformSetup, Signature } from './platform'
-export { configure, ddready, getWxInfo, jsconfig } from './setup'
+export { clientAddress, configure, ddready, getWxInfo, jsconfig } from './setup'
 export { ddconfig, type SignOnResult } from './sign-on'
 export { addDdConfig, getDdConfig } from './stored-configs'
 

@@ -48,6 +48,7 @@ export interface DingTalk extends Platform {
   /** Settles when DingTalk can be called. */
   ready(): Promise<void>
   authCode(corpId: string): Promise<string>
+  setTitle(title: string): void
 }
 
 export interface Platforms {

@@ -1,6 +1,7 @@
 import { asMarkup } from '../../kit/escape'
 import { mobiletype } from '../environment'
 import { msg } from '../messages'
+import { keepSession } from '../session'
 import { settings } from '../settings'
 import { store } from '../store'
 import { ask } from './ask'
@@ -62,18 +63,23 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
       return 2
     }
   }
-  const answer = await ask<{ tologin: string; openid: string }>('sysrun_getwxinfo', {
-    url: pageAddress(),
-    mtype: 'wx',
-    code,
-    agentid: '',
-    fw: officialAccount ? '1' : '0',
-  })
+  const answer = await ask<{ tologin: string; openid: string; opercode: string; info: string }>(
+    'sysrun_getwxinfo',
+    {
+      url: pageAddress(),
+      mtype: 'wx',
+      code,
+      agentid: '',
+      fw: officialAccount ? '1' : '0',
+    },
+  )
   if (answer.failure !== undefined) {
     msg(answer.failure, '5')
   } else if (String(answer.result.tologin) === '1') {
     mobile().openid = answer.result.openid ?? ''
     return 3
+  } else if (answer.result.opercode && answer.result.info) {
+    keepSession(answer.result.opercode, answer.result.info)
   }
   return 1
 }

@@ -1,7 +1,7 @@
 import type { HttpMethod, Params } from '../../../common/operations'
 import { getToken } from '../encoding'
 import { baseUrl } from '../server'
-import { transport, type HttpResponse } from './transport'
+import { transport, type HttpRequest, type HttpResponse } from './transport'
 
 export type { HttpResponse }
 
@@ -33,11 +33,17 @@ export function send<Body = unknown>(
   address: string,
   method: HttpMethod,
   record: Params,
-  extraHeaders: Record<string, string> = {},
+  { headers: extraHeaders = {}, ...options }: Pick<HttpRequest, 'headers' | 'timeout'> = {},
 ): Promise<HttpResponse<Body>> {
   const headers = { ...tokenHeader(address), ...extraHeaders }
-  if (method === 'get') return transport({ url: withQuery(address, record), method, headers })
-  return transport({ url: address, method, headers: { ...formHeader, ...headers }, body: formBody(record) })
+  if (method === 'get') return transport({ ...options, url: withQuery(address, record), method, headers })
+  return transport({
+    ...options,
+    url: address,
+    method,
+    headers: { ...formHeader, ...headers },
+    body: formBody(record),
+  })
 }
 
 /** Posts a text as it is, or a record as JSON text, under the form content type that the servers expect. */

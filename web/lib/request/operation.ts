@@ -10,6 +10,8 @@ export interface CallOptions {
   method?: HttpMethod
   /** The mail client reaches its handler with "mail/". */
   prefix?: string
+  /** Milliseconds to wait for the answer, where the usual half an hour is too patient. */
+  timeout?: number
 }
 
 /**
@@ -19,12 +21,12 @@ export interface CallOptions {
 export async function callOperation<Reply = OpReply>(
   name: string,
   params: Params = {},
-  { method = 'post', prefix }: CallOptions = {},
+  { method = 'post', prefix, ...options }: CallOptions = {},
 ): Promise<Reply> {
   const { baseUrl, edition } = server()
   const address = operationAddress(edition, name, params, prefix)
   const values = travelsPlain(name, 'callback') ? params : encodedCopy(params)
-  const response = await send<Reply>(baseUrl + address.url, address.method ?? method, values)
+  const response = await send<Reply>(baseUrl + address.url, address.method ?? method, values, options)
   return response.data
 }
 

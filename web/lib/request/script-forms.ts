@@ -55,7 +55,7 @@ export async function getSysRemotDataAsync(
   // "core" puts the name into the path, so an absolute address given as the name shows there.
   const address = /^[^?]*http/.test(url) ? request.type : baseUrl() + url
   if (!travelsPlain(request.type, 'promise')) encodeObj(values)
-  return logged(await send(address, method, values, method === 'get' ? { ddd: '123' } : {}))
+  return logged(await send(address, method, values, method === 'get' ? { headers: { ddd: '123' } } : {}))
 }
 
 /** Reads any address: the server's own directly, others through the server. */

@@ -1,0 +1,80 @@
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { signIn, startBrowser, TestServer } from './harness'
+
+const server = new TestServer()
+let browser: Browser
+
+beforeAll(async () => {
+  await server.start()
+  browser = await startBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await server.remove()
+})
+
+async function openPage(width: number): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width, height: 800 } })
+  return context.newPage()
+}
+
+async function openFrame(): Promise<Page> {
+  const page = await openPage(1366)
+  await page.clock.install()
+  await page.goto(server.page('/login'))
+  await signIn(page, 'zhangwei')
+  await page.getByRole('tab', { name: '首页' }).waitFor()
+  return page
+}
+
+/** Opens one of the user's own pages, which holds input fields. */
+async function openPasswordPage(page: Page): Promise<void> {
+  await page.getByRole('button', { name: /用户/ }).click()
+  await page.getByText('修改密码').click()
+}
+
+const oldPassword = (page: Page) => page.frameLocator('#frame_changpwd').locator('[type=password]').first()
+
+test('tabs keep their pages while others open and close', async () => {
+  const page = await openFrame()
+  await openPasswordPage(page)
+  await oldPassword(page).fill('typed')
+  await page.getByRole('button', { name: '控制面板' }).click()
+  await page.frameLocator('#frame_02').getByText('日常办公').waitFor()
+  expect(await page.getByRole('tab', { selected: true }).textContent()).toContain('控制面板')
+
+  await page.getByRole('tab', { name: '首页' }).getByRole('button').click()
+  await page.getByRole('tab', { name: '控制面板' }).press('Delete')
+  expect(await page.getByRole('tab').count()).toBe(1)
+  expect(await oldPassword(page).inputValue()).toBe('typed')
+})
+
+test('a lost session leaves unsaved input where it is', async () => {
+  const page = await openFrame()
+  await openPasswordPage(page)
+  await oldPassword(page).fill('typed')
+  // What a form tells of itself while its record is being edited.
+  await page
+    .frame({ url: /#\/pwd/ })
+    ?.evaluate(() => void Object.assign(window, { activehost: { vostate: 'edit' } }))
+
+  const other = await page.context().newPage()
+  await other.goto(server.origin + '/plat/sysrun_loginout')
+  await page.clock.fastForward(31_000)
+  await page.getByText('重新登录').first().waitFor()
+  await page.fill('[name=username]', 'zhangwei')
+  await signIn(page, 'zhangwei')
+  await page.getByText('连接成功').waitFor()
+  expect(await oldPassword(page).inputValue()).toBe('typed')
+})
+
+test('a phone shows its own home', async () => {
+  const page = await openPage(390)
+  await page.goto(server.page('/app'))
+  await signIn(page, 'zhangwei')
+  await page.getByRole('button', { name: '更多单据' }).click()
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.getByText('更多单据').waitFor()
+})

@@ -1,0 +1,18 @@
+/** What a new password must look like, as clients read it. A flag is set by the text "true". */
+export const passwordRule = {
+  PwdLen: 8,
+  /** How many of the kinds below have to be in it. */
+  PassCount: 2,
+  PwdChar: '!@#$%^&*-_=+.?',
+  PwdNum: 'true',
+  PwdLowerCase: 'true',
+  PwdCapital: 'true',
+}
+
+export function newPasswordFault(password: string, old = ''): string {
+  if (password.length < passwordRule.PwdLen) return `密码长度不能小于${passwordRule.PwdLen}`
+  if (old && (password.includes(old) || old.includes(password))) return '新密码不能与旧密码相似'
+  const special = [...passwordRule.PwdChar].some((character) => password.includes(character))
+  const kinds = [/[0-9]/, /[a-z]/, /[A-Z]/].filter((kind) => kind.test(password)).length + Number(special)
+  return kinds < passwordRule.PassCount ? '密码复杂度不满足方案个数' : ''
+}

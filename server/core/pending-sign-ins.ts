@@ -1,0 +1,101 @@
+import { randomBytes, randomInt } from 'node:crypto'
+import type { Db } from './database'
+
+/** A sign-in between its steps: the password was right, but there is no session yet. */
+export interface PendingSignIn {
+  flag: string
+  businessDate: string
+  /** The ticket of the WeChat user who is to be bound at the end. */
+  openid: string
+  /** Nothing but a new password is missing. */
+  confirmed: boolean
+}
+
+interface PendingRow {
+  flag: string
+  business_date: string
+  openid: string
+  confirmed: number
+}
+
+export const pendingCookie = 'zolva_pending'
+
+const pendingMinutes = 15
+const codeMinutes = 5
+const codeTries = 5
+const secondsBetweenCodes = 60
+
+export function startPending(db: Db, person: string, start: Omit<PendingSignIn, 'flag'>, now: Date): string {
+  const flag = randomBytes(24).toString('hex')
+  db.run('delete from pending_sign_ins where expires < ?', now.toISOString())
+  db.run(
+    `insert into pending_sign_ins (flag, person, business_date, openid, confirmed, expires)
+     values (?, ?, ?, ?, ?, ?)`,
+    flag,
+    person,
+    start.businessDate,
+    start.openid,
+    Number(start.confirmed),
+    later(now, pendingMinutes),
+  )
+  return flag
+}
+
+export function findPending(db: Db, flag: string, person: string, now: Date): PendingSignIn | undefined {
+  const row = db.one<PendingRow>(
+    `select flag, business_date, openid, confirmed from pending_sign_ins
+     where flag = ? and person = ? and expires > ?`,
+    flag,
+    person,
+    now.toISOString(),
+  )
+  return row && { flag, businessDate: row.business_date, openid: row.openid, confirmed: row.confirmed === 1 }
+}
+
+export function endPending(db: Db, flag: string): void {
+  db.run('delete from pending_sign_ins where flag = ?', flag)
+}
+
+export function endPendingOf(db: Db, person: string): void {
+  db.run('delete from pending_sign_ins where person = ?', person)
+}
+
+/** Makes the code that confirms the sign-in; nothing when its person got one just now. */
+export function makeCode(db: Db, flag: string, person: string, now: Date): string | undefined {
+  const recent = db.one(
+    'select 1 from pending_sign_ins where person = ? and code_sent > ?',
+    person,
+    later(now, -secondsBetweenCodes / 60),
+  )
+  if (recent) return undefined
+  const code = String(randomInt(1_000_000)).padStart(6, '0')
+  db.run(
+    'update pending_sign_ins set code = ?, code_sent = ?, code_tries = 0, expires = ? where flag = ?',
+    code,
+    now.toISOString(),
+    later(now, pendingMinutes),
+    flag,
+  )
+  return code
+}
+
+/** Says why the typed code does not confirm the sign-in; nothing when it does: then the flag is spent. */
+export function codeFault(db: Db, flag: string, typed: string, now: Date): string {
+  const made = db.one<{ code: string }>(
+    "select code from pending_sign_ins where flag = ? and code <> '' and code_sent > ? and code_tries < ?",
+    flag,
+    later(now, -codeMinutes),
+    codeTries,
+  )
+  if (!made) return '短信验证码已失效，请重新发送'
+  if (typed === made.code) {
+    endPending(db, flag)
+    return ''
+  }
+  db.run('update pending_sign_ins set code_tries = code_tries + 1 where flag = ?', flag)
+  return '短信验证码错误'
+}
+
+function later(now: Date, minutes: number): string {
+  return new Date(now.getTime() + minutes * 60_000).toISOString()
+}

@@ -1,0 +1,125 @@
+import { afterAll, expect, test } from 'vitest'
+import type { OpReply } from '../../common/reply'
+import { startTestServer } from '../testing'
+
+let now = new Date()
+const { app, ask, db, signIn, stop } = startTestServer({}, { clock: () => now })
+afterAll(stop)
+
+const people = Object.fromEntries(['lina', 'xumei', 'sheji', 'admin'].map((code) => [code, signIn(code)]))
+
+async function call(person: string, name: string, values: Record<string, string> = {}) {
+  return (await ask(name, values, people[person])).json<OpReply & Record<string, unknown>>()
+}
+
+interface Node {
+  ccode: string
+  cname: string
+  bfav: string
+  items?: Node[]
+}
+
+const names = (nodes: Node[]): string[] => nodes.flatMap(({ cname, items }) => [cname, ...names(items ?? [])])
+
+async function menuOf(person: string, hidedb = '') {
+  const { result, result1, result2, result3 } = await call(person, 'sysrun_getmenu', {
+    mcode: 'menu',
+    hidedb,
+  })
+  return {
+    all: names(result as Node[]),
+    tree: result as Node[],
+    start: result1 as { menuname: string }[],
+    frequent: names(result2 as Node[]),
+    favourites: names(result3 as Node[]),
+  }
+}
+
+test('the menu holds what its user may open, and work items unless they are hidden', async () => {
+  const [clerk, designer, admin] = await Promise.all(['xumei', 'sheji', 'admin'].map((code) => menuOf(code)))
+  const places = ['待办事项', '应用设计', '表单设计', '平台管理', '主框架设计']
+  const seen = [clerk, designer, admin].map((menu) => places.filter((name) => menu?.all.includes(name)))
+  expect(seen).toEqual([places.slice(0, 1), places.slice(0, 3), places])
+  expect(clerk?.tree.every(({ ccode }) => ccode.length === 4)).toBe(true)
+
+  const [shown, hidden] = [await menuOf('lina'), await menuOf('lina', '1')]
+  expect(shown.start.map(({ menuname }) => menuname)).toEqual(['销售订单列表', '待办事项'])
+  expect(hidden.start).toHaveLength(1)
+  expect([hidden.all, hidden.frequent].flat()).not.toContain('待办事项')
+})
+
+test('functions used and starred come back as frequent and favourite ones', async () => {
+  for (const menucode of ['10010101', '10010102', '10010102']) {
+    await call('xumei', 'sysrun_menulog', { menucode })
+  }
+  await call('xumei', 'sysrun_menufav', { menucode: '10010101', bfav: '1' })
+  const { frequent, favourites } = await menuOf('xumei')
+  expect({ frequent, favourites }).toEqual({ frequent: ['报价单', '客户档案'], favourites: ['客户档案'] })
+})
+
+test.each([
+  ['xumei', '客户', ['客户档案~#/show?formid=customer_list']],
+  ['xumei', 'CUSTOMER', ['客户档案~#/show?formid=customer_list']],
+  ['xumei', '主框架设计', []],
+  ['admin', '主框架设计', ['主框架设计~#/mainformset?key=demo']],
+])('%s searches for %s', async (person, key, expected) => {
+  const { result } = await call(person, 'sysrun_searchfun', { key })
+  const values = (result as { value: string }[]).map(({ value }) => value.split('~').slice(1).join('~'))
+  expect(values).toEqual(expected)
+})
+
+test('the control panel shows the cards of its module', async () => {
+  const { result } = await call('xumei', 'sysrun_platmenu', { key: '02' })
+  expect(result).toEqual([
+    { label: '日常办公', items: expect.any(Array) as unknown },
+    {
+      label: '个人设置',
+      items: [
+        { label: '修改密码', value: '50010201', url: '#/pwd', type: 'inner' },
+        { label: '个性化主框架', value: '50010203', url: 'zolva/go.htm#/main?key=demo', type: 'newwin' },
+      ],
+    },
+  ])
+})
+
+test('a message is shown once, stays unread, and others arrive while one works', async () => {
+  const poll = async () => {
+    const { result } = await call('lina', 'sysrun_getwebmsg', { sys_auto: '1' })
+    return result as { icount: number; msg: { id: number; title: string }[] }
+  }
+  const first = await poll()
+  expect(first).toMatchObject({ icount: 1, msg: [{ title: '销售例会' }] })
+  const keys = first.msg.map(({ id }) => id).join(',')
+  await call('xumei', 'sysrun_hidwebmsg', { keys })
+  expect((await poll()).msg).toHaveLength(1)
+  await call('lina', 'sysrun_hidwebmsg', { keys })
+  expect(await poll()).toEqual({ icount: 1, msg: [] })
+
+  now = new Date(now.getTime() + 61_000)
+  await call('xumei', 'SendWxMessage', { usercode: 'lina', msg: '请看报价' })
+  expect(await poll()).toMatchObject({ icount: 3, msg: [{}, {}] })
+})
+
+test('only administrators change the record of a main frame', async () => {
+  const read = async () => (await ask('vue_getmainform', { key: 'new' })).json<OpReply>().result
+  expect(await read()).toEqual({})
+  const change = { key: 'new', config: JSON.stringify({ title: '工作台' }) }
+  expect((await call('sheji', 'vue_savemainform', change)).bsuc).toBe(false)
+  expect(await read()).toEqual({})
+  expect((await call('admin', 'vue_savemainform', change)).bsuc).toBe(true)
+  expect(await read()).toEqual({ title: '工作台' })
+  expect((await ask('vue_getmainform', { key: 'none' })).json()).toMatchObject({ bsuc: true, result: '' })
+})
+
+test('pages show their own user, with names as text', async () => {
+  db.run("update people set name = '<b>$&' where code = 'lina'")
+  const profile = await app.inject({ url: '/me/profile.html', headers: people.lina })
+  expect(profile.body).toContain('<h1>&#60;b&#62;$&#38;</h1>')
+  expect((await app.inject('/me/profile.html')).statusCode).toBe(403)
+  expect((await app.inject('/touch/list.aspx?listcode=a&agentid=')).headers['content-type']).toMatch(
+    'text/html',
+  )
+  for (const url of ['/sysplat/changepwd.aspx', '/plat/changepwd']) {
+    expect((await app.inject(url)).headers.location).toBe('/zolva/go.htm#/pwd')
+  }
+})

@@ -1,0 +1,47 @@
+import type { Db } from '../core/database'
+import { operation, text } from '../core/operation'
+
+interface Message {
+  id: number
+  title: string
+  msg: string
+  shown: number
+}
+
+export const messageOperations = [
+  operation('sysrun_getwebmsg', { right: 'user' }, (_, { db, user, now }) => {
+    deliverWaiting(db, user.code, now)
+    const unread = unreadOf(db, user.code)
+    return {
+      icount: unread.length,
+      msg: unread.filter(({ shown }) => !shown).map(({ id, title, msg }) => ({ id, title, msg })),
+    }
+  }),
+  operation('sysrun_hidwebmsg', { fields: { keys: text }, right: 'user' }, ({ keys }, { db, user }) => {
+    db.run(
+      "update web_messages set shown = 1 where person = ? and instr(?, ',' || id || ',')",
+      user.code,
+      `,${keys},`,
+    )
+  }),
+  operation('sysrun_unreamsgcount', { right: 'user' }, (_, { db, user }) => unreadOf(db, user.code).length),
+]
+
+function unreadOf(db: Db, person: string): Message[] {
+  return db.all<Message>(
+    `select id, title, body as msg, shown from web_messages
+     where person = ? and read = 0 and created <> '' order by created, id`,
+    person,
+  )
+}
+
+/** Messages without a date arrive once their person has been signed in for a minute. */
+function deliverWaiting(db: Db, person: string, now: Date): void {
+  db.run(
+    `update web_messages set created = ? where person = ? and created = ''
+       and exists (select 1 from sessions where sessions.person = web_messages.person and started <= ?)`,
+    now.toISOString(),
+    person,
+    new Date(now.getTime() - 60_000).toISOString(),
+  )
+}

@@ -1,0 +1,45 @@
+import { bare, operation, rawText, refuse, required } from '../core/operation'
+import { newPasswordFault, passwordRule } from '../core/password-rule'
+import { hashPassword, passwordFault } from '../core/passwords'
+import { endPendingOf, findPending, pendingCookie } from '../core/pending-sign-ins'
+import { endOtherSessions, findSession, sessionCookie } from '../core/sessions'
+import { bindVisitor, completeSignIn } from './sign-in'
+
+export const passwordOperations = [
+  operation('pwdrule', { right: 'open' }, () => bare(passwordRule)),
+  operation(
+    'savepwd',
+    { fields: { user: required, pwd: rawText, oldpwd: rawText }, right: 'open' },
+    async ({ user: person, pwd, oldpwd }, context) => {
+      const { db, now, user, claim, cookie, settings } = context
+      const found = findPending(db, cookie(pendingCookie), person, now)
+      const pending = found?.confirmed ? found : undefined
+      if (oldpwd || user?.code !== person) {
+        const fault = await passwordFault(db, person, oldpwd, now, '原始密码错误')
+        if (fault) refuse(fault)
+      }
+      const fault = newPasswordFault(pwd, oldpwd)
+      if (fault) refuse(fault)
+
+      // A sign-in page that asks for a better password has not kept its session yet: the cookie has.
+      const session = [claim.info, cookie(sessionCookie)].find((info) =>
+        findSession(db, { info, person }, now, settings.sessionHours),
+      )
+      const confirmsBySms = db.one('select 1 from people where code = ? and sms_check = 1', person)
+      if (confirmsBySms && !session && !pending) refuse('请先在登录页面完成短信验证')
+
+      const hash = await hashPassword(pwd)
+      if (pending?.openid) bindVisitor(context, pending.openid, person)
+      db.transaction(() => {
+        db.run(
+          'update people set password = ?, demo_password = 0, must_change = 0 where code = ?',
+          hash,
+          person,
+        )
+        endOtherSessions(db, person, session)
+        endPendingOf(db, person)
+      })
+      return pending || !session ? completeSignIn(context, person, pending?.businessDate) : session
+    },
+  ),
+]

@@ -1,0 +1,226 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { prepareCompany } from '../company'
+import { smsOutbox } from '../outside/sms'
+import { startTestServer } from '../testing'
+
+const day = new Date(2026, 2, 2, 9)
+let now = day
+const server = startTestServer({}, { clock: () => now })
+const { app, db, cipher, folder } = server
+const password = 'plum-Tree-7'
+await prepareCompany(db, password, now)
+afterAll(server.stop)
+
+const minutesLater = (minutes: number) => (now = new Date(now.getTime() + minutes * 60_000))
+beforeEach(() => minutesLater(60))
+
+type Answer = Record<string, unknown> & { bsuc: boolean; msg: string; info: string; result: string }
+
+/** A browser keeps its cookies and, like the client, the session that a finished sign-in gave it. */
+class Browser {
+  private cookies = new Map<string, string>()
+  token = cipher.encode('&')
+
+  async ask(name: string, values: Record<string, string> = {}): Promise<Answer> {
+    const cookie = [...this.cookies].map((pair) => pair.join('=')).join('; ')
+    const response = await server.ask(name, values, { cookie, token: this.token })
+    for (const { name: key, value } of response.cookies) this.cookies.set(key, value)
+    return response.json()
+  }
+
+  signIn(code: string, more: Record<string, string> = {}, typed = password): Promise<Answer> {
+    return this.ask('sysrun_login', { code, pwd: cipher.encode(typed), ddate: '2026/02/28', ...more })
+  }
+
+  keep(code: string, info: string): this {
+    this.token = cipher.encode(`${code}&${info}`)
+    return this
+  }
+
+  async user(): Promise<unknown> {
+    const { result } = (await this.ask('sysrun_logininfo')) as { result?: { opercode?: string } }
+    return result?.opercode
+  }
+}
+
+const signedIn = async (code: string) => {
+  const browser = new Browser()
+  return browser.keep(code, (await browser.signIn(code)).info)
+}
+const lastSms = () => {
+  const lines = readFileSync(smsOutbox({ dataFolder: folder }), 'utf8')
+    .trim()
+    .split('\n')
+  const { to, text } = JSON.parse(lines.at(-1) ?? '') as { to: string; text: string }
+  return { to, code: /\d{6}/.exec(text)?.[0] ?? '' }
+}
+const other = (code: string) => (code === '000000' ? '000001' : '000000')
+
+test('a session has the business date and the company that its person chose', async () => {
+  const browser = await signedIn('zhangwei')
+  expect(await browser.ask('sysrun_getmycorp')).toMatchObject({
+    result: [
+      { ccorpcode: '01', bck: '1' },
+      { ccorpcode: '02', bck: '0' },
+    ],
+  })
+  await browser.ask('sysrun_savemycorp', { corpcode: '02' })
+  expect(await browser.ask('sysrun_logininfo')).toMatchObject({
+    result: { logindate: '2026-02-28', corpcode: '02', usercorp: '禾屿川（南岭）供应链有限公司' },
+  })
+  expect((await (await signedIn('hejun')).ask('sysrun_savemycorp', { corpcode: '02' })).bsuc).toBe(false)
+})
+
+test.each([
+  ['zhangwei', { usrtype: 'inner' }, '1'],
+  ['zhangwei', { usrtype: 'outer' }, '0'],
+  ['hezuo', { usrtype: 'inner' }, '0'],
+  ['hezuo', { usrtype: 'all' }, '1'],
+  ['hezuo', {}, '1'],
+])('%s signs in with %o: %s', async (code, more, result) => {
+  expect(await new Browser().signIn(code, more)).toMatchObject({ bsuc: true, result })
+})
+
+test('wrong passwords are answered attempts, which the client counts, and lock the name', async () => {
+  const browser = new Browser()
+  for (let tries = 0; tries < 10; tries++) {
+    expect(await browser.signIn('hejun', {}, 'wrong')).toMatchObject({
+      bsuc: true,
+      result: '0',
+      msg: '用户名或密码错误',
+    })
+  }
+  expect(await browser.signIn('hejun')).toMatchObject({ result: '0', msg: '登录失败次数过多，请稍后再试' })
+  minutesLater(11)
+  expect((await browser.signIn('hejun')).result).toBe('1')
+})
+
+test('a code sent to the registered number confirms the sign-in, and nothing goes around it', async () => {
+  const browser = new Browser()
+  const first = await browser.signIn('xumei')
+  const phone = String(first.phone)
+  expect(first).toMatchObject({
+    result: '1',
+    loginmobile: '1',
+    phone: expect.stringMatching(/^\d{11}$/) as string,
+  })
+  expect(await new Browser().keep('xumei', first.info).user()).toBeUndefined()
+
+  const send = (from: Browser, mobile = phone) =>
+    from.ask('sysrun_phonevalidate', { usercode: 'xumei', mobile })
+  const confirm = (validatecode: string, from = browser) =>
+    from.signIn('xumei', { dovalidate: '1', bmobile: '1', validatecode })
+  expect((await send(new Browser())).bsuc).toBe(false)
+  expect((await send(browser, '13900000000')).bsuc).toBe(false)
+  expect((await confirm('')).result).toBe('0')
+  expect((await send(browser)).bsuc).toBe(true)
+  expect((await send(browser)).msg).toBe('验证码已发送，请稍后再试')
+
+  const { to, code } = lastSms()
+  expect(to).toBe(phone)
+  expect((await confirm(code, new Browser())).result).toBe('0')
+  minutesLater(6)
+  expect((await confirm(code)).msg).toBe('短信验证码已失效，请重新发送')
+  await send(browser)
+  for (let tries = 0; tries < 5; tries++) await confirm(other(lastSms().code))
+  expect((await confirm(lastSms().code)).msg).toBe('短信验证码已失效，请重新发送')
+  minutesLater(2)
+  await send(browser)
+  const change = { user: 'xumei', oldpwd: password, pwd: 'green-River-3' }
+  expect((await browser.ask('savepwd', change)).msg).toBe('请先在登录页面完成短信验证')
+  const userinfo = cipher.encode(`xumei&${cipher.encode(password)}&`)
+  const openAppPage = async () => (await new Browser().ask('sysrun_applogin', { userinfo, check: '1' })).bsuc
+  expect(await openAppPage()).toBe(false)
+
+  const { info } = await confirm(lastSms().code)
+  expect(await browser.keep('xumei', info).user()).toBe('xumei')
+  expect(await openAppPage()).toBe(true)
+  expect((await confirm(lastSms().code)).result).toBe('0')
+})
+
+test('who must change the password gets a session with the new one only', async () => {
+  const browser = new Browser()
+  const first = await browser.signIn('lina')
+  expect(first).toMatchObject({ result: '1', loginpwd: '1', data: { userCode: 'lina' } })
+  expect(await new Browser().keep('lina', first.info).user()).toBeUndefined()
+
+  const save = (pwd: string, user = 'lina') => browser.ask('savepwd', { user, oldpwd: password, pwd })
+  expect((await save('short1')).msg).toBe('密码长度不能小于8')
+  expect((await save('onlyletters')).msg).toBe('密码复杂度不满足方案个数')
+  expect((await save(`${password}8`)).msg).toBe('新密码不能与旧密码相似')
+  const { result } = await save('green-River-3')
+  expect(await browser.keep('lina', result).ask('sysrun_logininfo')).toMatchObject({
+    result: { opercode: 'lina', logindate: '2026-02-28' },
+  })
+  expect((await browser.signIn('lina')).result).toBe('0')
+  expect(await browser.signIn('lina', {}, 'green-River-3')).toMatchObject({ result: '1', loginpwd: '0' })
+  // The demo password of a later start leaves a chosen one alone.
+  await prepareCompany(db, password, now)
+  expect((await browser.signIn('lina', {}, 'green-River-3')).result).toBe('1')
+})
+
+test('only its owner changes a password, which ends their other sessions', async () => {
+  const [here, elsewhere, stranger] = await Promise.all(['sunyue', 'sunyue', 'tangli'].map(signedIn))
+  const change = { user: 'sunyue', pwd: 'green-River-3' }
+  for (const browser of [stranger, new Browser()]) {
+    for (const oldpwd of ['', 'wrong']) {
+      expect((await browser?.ask('savepwd', { ...change, oldpwd }))?.msg).toBe('原始密码错误')
+    }
+  }
+  expect((await here?.ask('savepwd', { ...change, oldpwd: 'wrong' }))?.msg).toBe('原始密码错误')
+  expect((await here?.ask('savepwd', { ...change, oldpwd: password }))?.bsuc).toBe(true)
+  expect([await here?.user(), await elsewhere?.user()]).toEqual(['sunyue', undefined])
+  expect(await elsewhere?.ask('sysrun_checkstate')).toMatchObject({ bsuc: false, type: '1' })
+})
+
+test('a session that timed out is revived by its own browser, a signed-out one never', async () => {
+  const browser = new Browser()
+  const { info } = await browser.signIn('wufang')
+  browser.keep('wufang', info)
+  const stored = { code: 'wufang', flag: info, date: '2026/02/28' }
+  expect((await browser.ask('sysrun_checkstate', stored)).bsuc).toBe(true)
+
+  minutesLater(9 * 60)
+  expect(await browser.ask('sysrun_checkstate')).toMatchObject({ bsuc: false, type: '0' })
+  for (const wrong of [{ code: 'admin' }, { flag: 'x' }, { date: '2026/03/01' }, { date: 'x' }]) {
+    expect((await browser.ask('sysrun_relogin', { ...stored, ...wrong })).bsuc).toBe(false)
+  }
+  expect((await browser.ask('sysrun_relogin', stored)).bsuc).toBe(true)
+  expect(await browser.user()).toBe('wufang')
+
+  expect((await browser.ask('sysrun_loginout')).bsuc).toBe(true)
+  expect(await browser.ask('sysrun_checkstate')).toMatchObject({ bsuc: false, type: '1' })
+  expect((await browser.ask('sysrun_relogin', stored)).bsuc).toBe(false)
+  expect((await browser.ask('sysrun_loginout')).bsuc).toBe(true)
+})
+
+test('a WeChat user signs in with a password once, and by themselves from then on', async () => {
+  let wechat = ''
+  const authorise = async () => {
+    const back = encodeURIComponent('http://erp.example/zolva/go.htm')
+    const response = await app.inject({
+      url: `/demo/authorize?redirect_uri=${back}`,
+      headers: { host: 'erp.example', cookie: wechat },
+    })
+    wechat = String(response.headers['set-cookie']).split(';')[0] ?? ''
+    return new URL(String(response.headers.location)).searchParams.get('code') ?? ''
+  }
+  const visit = async (code: string, browser = new Browser()) =>
+    (await browser.ask('sysrun_getwxinfo', { url: 'http://erp.example/', mtype: 'wx', code })) as unknown as {
+      bsuc: boolean
+      result: Record<string, string>
+    }
+
+  const code = await authorise()
+  const { openid = '' } = (await visit(code)).result
+  expect((await visit(code)).bsuc).toBe(false)
+  expect((await new Browser().signIn('guojing', { openid }, 'wrong')).result).toBe('0')
+  expect((await new Browser().signIn('guojing', { openid })).result).toBe('1')
+  expect((await new Browser().signIn('majie', { openid })).bsuc).toBe(false)
+  expect((await new Browser().signIn('majie', { openid: wechat.split('=')[1] ?? '' })).bsuc).toBe(false)
+
+  const browser = new Browser()
+  const { opercode = '', info = '' } = (await visit(await authorise(), browser)).result
+  expect(await browser.keep(opercode, info).user()).toBe('guojing')
+})

@@ -1,0 +1,152 @@
+import { readDay } from '../core/dates'
+import { flag, operation, refuse, reply, required, text } from '../core/operation'
+import type { CallContext, User } from '../core/operation'
+import { countFailure, forgetFailures, passwordFault } from '../core/passwords'
+import { codeFault, endPending, findPending, makeCode } from '../core/pending-sign-ins'
+import { pendingCookie, startPending, type PendingSignIn } from '../core/pending-sign-ins'
+import { hasSession } from '../core/sessions'
+import { sendSms } from '../outside/sms'
+import { bindWeChatUser } from '../outside/wechat-users'
+
+type Context = CallContext<User | undefined>
+
+interface Person {
+  code: string
+  kind: string
+  mobile: string
+  sms_check: number
+  must_change: number
+}
+
+const expired = '登录已过期，请刷新页面重新登录'
+
+export const signInOperations = [
+  operation(
+    'sysrun_login',
+    {
+      fields: {
+        code: required,
+        pwd: text,
+        ddate: text,
+        usrtype: text,
+        openid: text,
+        dovalidate: flag,
+        validatecode: text,
+      },
+      right: 'open',
+      plain: true,
+    },
+    async ({ code, pwd, ddate, usrtype, openid, dovalidate, validatecode }, context) => {
+      const { db, now, cipher } = context
+      const businessDate = ddate && (readDay(ddate) ?? refuse('业务日期无效'))
+      const fault = await passwordFault(db, code, cipher.decode(pwd.replaceAll(' ', '+')), now)
+      if (fault) return notAccepted(fault)
+      const person = findPerson(context, code)
+      if (['inner', 'outer'].includes(usrtype) && usrtype !== person.kind) {
+        return notAccepted('该用户不能从这里登录')
+      }
+
+      const start = { businessDate, openid }
+      if (person.sms_check && !dovalidate) {
+        const info = waitForMore(context, code, { ...start, confirmed: false })
+        return accepted(context, code, info, { loginmobile: '1', phone: person.mobile })
+      }
+      const codeProblem = person.sms_check && checkCode(context, code, validatecode)
+      if (codeProblem) return notAccepted(codeProblem)
+      if (person.must_change) {
+        const info = waitForMore(context, code, { ...start, confirmed: true })
+        return accepted(context, code, info, { loginpwd: '1' })
+      }
+      if (openid) bindVisitor(context, openid, code)
+      return accepted(context, code, completeSignIn(context, code, businessDate))
+    },
+  ),
+  operation(
+    'sysrun_phonevalidate',
+    { fields: { usercode: required, mobile: text }, right: 'open' },
+    ({ usercode, mobile }, context) => {
+      const { db, now, settings, cookie } = context
+      const pending = findPending(db, cookie(pendingCookie), usercode, now)
+      if (!pending) return refuse(expired)
+      const registered = findPerson(context, usercode).mobile
+      if (!registered || (mobile && mobile !== registered)) refuse('手机号与登记的不一致')
+      const code = makeCode(db, pending.flag, usercode, now) ?? refuse('验证码已发送，请稍后再试')
+      sendSms(settings, registered, `您的登录验证码是 ${code}，5 分钟内有效。`, now)
+    },
+  ),
+  operation(
+    'sysrun_applogin',
+    { fields: { userinfo: required, check: text, app: text }, right: 'open', plain: true },
+    async ({ userinfo, check }, context) => {
+      const { db, cipher, now, settings } = context
+      const [code = '', password = '', time] = cipher.decode(userinfo.replaceAll(' ', '+')).split('&')
+      if (!code || !password || time === undefined) refuse('登录信息无效')
+      if (time || check !== '1') checkTime(time, now, settings.signOnHours)
+      const fault = await passwordFault(db, code, cipher.decode(password), now)
+      if (fault) refuse(fault)
+      const { sms_check, must_change } = findPerson(context, code)
+      // The phone app's pages follow the app's own sign-in, which asked for the code.
+      const isConfirmed = !sms_check || hasSession(db, code, now, settings.sessionHours)
+      if (must_change || !isConfirmed) refuse('请先登录并完成短信验证或修改密码')
+      return reply({ info: completeSignIn(context, code) })
+    },
+  ),
+]
+
+/** Starts the session of a sign-in whose steps are all done. */
+export function completeSignIn(context: Context, person: string, businessDate = ''): string {
+  const { db, cookie, setCookie, signIn } = context
+  forgetFailures(db, person)
+  const flag = cookie(pendingCookie)
+  if (flag) {
+    endPending(db, flag)
+    setCookie(pendingCookie, '')
+  }
+  return signIn(person, businessDate)
+}
+
+/** Has the WeChat user who opened the sign-in page signed in as this person from now on. */
+export function bindVisitor({ db, now }: Context, openid: string, person: string): void {
+  if (!bindWeChatUser(db, openid, person, now)) refuse('微信登录信息已失效，请重新打开页面')
+}
+
+/** Gives the browser a flag that stands for the steps done so far, and for nothing else. */
+function waitForMore(context: Context, person: string, start: Omit<PendingSignIn, 'flag'>): string {
+  const flag = startPending(context.db, person, start, context.now)
+  context.setCookie(pendingCookie, flag)
+  return flag
+}
+
+function checkCode({ db, now, cookie }: Context, person: string, typed: string): string {
+  const pending = findPending(db, cookie(pendingCookie), person, now)
+  const fault = pending ? codeFault(db, pending.flag, typed, now) : expired
+  if (fault) countFailure(db, person, now)
+  return fault
+}
+
+function findPerson({ db }: Context, code: string): Person {
+  const found = db.one<Person>(
+    'select code, kind, mobile, sms_check, must_change from people where code = ?',
+    code,
+  )
+  return found ?? refuse('用户名或密码错误')
+}
+
+function accepted({ settings }: Context, userCode: string, info: string, asked: Record<string, string> = {}) {
+  const nothing = { code: '', loginpwd: '0', loginmobile: '0', phone: '' }
+  return reply({ result: '1', ...nothing, ...asked, info, soketurl: settings.chatUrl, data: { userCode } })
+}
+
+/** An answered attempt that failed: clients count these, which they don't do with refusals. */
+function notAccepted(msg: string) {
+  return reply({ msg, result: '0' })
+}
+
+/** The phone app writes its own time into the token, which keeps an old token from being used again. */
+function checkTime(time: string | undefined, now: Date, hours: number): void {
+  const parts = /^(\d{4})\/(\d\d?)\/(\d\d?) (\d\d?):(\d\d?):(\d\d?)$/.exec(time ?? '')
+  if (!parts) return refuse('登录信息无效')
+  const [year = 0, month = 0, ...rest] = parts.slice(1).map(Number)
+  const distance = Math.abs(new Date(year, month - 1, ...rest).getTime() - now.getTime())
+  if (distance > hours * 3_600_000) refuse('登录信息已过期，请重新登录')
+}

@@ -1,0 +1,73 @@
+import { dayOf } from '../core/dates'
+import { operation, refuse, required } from '../core/operation'
+import type { CallContext } from '../core/operation'
+import { version } from '../../package.json'
+
+interface UserRecord {
+  opercode: string
+  opername: string
+  depcode: string
+  depname: string
+  corpcode: string
+  corpname: string
+  poscode: string
+  posname: string
+  lang: string
+}
+
+const userRecord = `
+  select p.code as opercode, p.name as opername, d.code as depcode, d.name as depname, c.code as corpcode,
+    c.name as corpname, p.position as poscode, p.position_name as posname, p.lang
+  from people p join departments d on d.code = p.department join companies c on c.code = ?
+  where p.code = ?`
+
+export const userOperations = [
+  operation('sysrun_logininfo', { right: 'open' }, (_, { db, user, now, businessDate, ip }) => {
+    const sysdate = dayOf(now)
+    const record = user && db.one<UserRecord>(userRecord, user.company, user.code)
+    if (!record) return refuse('没有登录或登录已失效，请重新登录', { result: { sysdate } })
+    const [year, month, day] = sysdate.split('-')
+    const [loginyear, loginmonth] = businessDate.split('-')
+    return {
+      ...record,
+      depid: record.depcode,
+      corpid: record.corpcode,
+      usercorp: record.corpname,
+      logindate: businessDate,
+      loginyear,
+      loginmonth,
+      sysdate,
+      year,
+      month,
+      day,
+      ip,
+      storetype: 'local',
+      ver: version,
+    }
+  }),
+  operation('sysrun_getmycorp', { right: 'user' }, (_, context) =>
+    companiesOf(context).map(({ code, name }) => ({
+      ccorpcode: code,
+      ccorpname: name,
+      bck: code === context.user.company ? '1' : '0',
+    })),
+  ),
+  operation(
+    'sysrun_savemycorp',
+    { fields: { corpcode: required }, right: 'user' },
+    ({ corpcode }, context) => {
+      if (!companiesOf(context).some(({ code }) => code === corpcode)) refuse('没有在该公司工作的权限')
+      context.db.run('update sessions set company = ? where info = ?', corpcode, context.claim.info)
+    },
+  ),
+]
+
+/** Where the caller may work: the company of their department comes first. */
+function companiesOf({ db, user }: CallContext): { code: string; name: string }[] {
+  return db.all(
+    `select c.code, c.name from people p join departments d on d.code = p.department join companies c
+       on c.code = d.company or c.code in (select company from other_companies where person = p.code)
+     where p.code = ? order by c.code <> d.company, c.code`,
+    user.code,
+  )
+}

@@ -1,0 +1,134 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { nextTick, reactive } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { alertBox, confirm, msg } from '../../lib/messages'
+import { provideStatusControl } from '../../lib/status-control'
+import { createDialogs, type DialogOptions, type DialogRules, type Dialogs } from './dialogs'
+
+vi.mock('../../lib/messages')
+
+/** What the phone's Back button would run. */
+let onBack: () => void
+const control = {
+  setMobile: vi.fn(),
+  addListenerAppBack: vi.fn((_id: string, handler: () => void) => void (onBack = handler)),
+  changeHistoryState: vi.fn(async () => {}),
+  popStack: vi.fn(() => void dispatchEvent(new Event('popstate'))),
+  appBack: vi.fn(),
+  emptyBackListener: vi.fn(),
+}
+
+const home: DialogRules = { rebuildsOnLocks: false, asksAlways: true, backButton: true, wholeMeansFull: true }
+const frame: DialogRules = {
+  rebuildsOnLocks: true,
+  asksAlways: false,
+  backButton: false,
+  wholeMeansFull: false,
+}
+
+function hostWith(rules: DialogRules): Dialogs {
+  const host = reactive({}) as Dialogs
+  return Object.assign(host, createDialogs(host, rules))
+}
+
+const screen = { width: 1366 }
+beforeEach(() => {
+  vi.clearAllMocks()
+  provideStatusControl(control)
+  screen.width = 1366
+  vi.spyOn(document.documentElement, 'clientWidth', 'get').mockImplementation(() => screen.width)
+})
+
+test.each<[asked: Partial<DialogOptions>, height: string, fullscreen: boolean, screenWidth?: number]>([
+  [{}, '500px', false],
+  [{ height: 600 }, '600px', false],
+  [{ height: '80%' }, '80%', false],
+  [{ height: '100%', width: '100%' }, '100%', true],
+  [{ height: '300px' }, '300px', true, 390],
+])('%o is %s high', (asked, height, fullscreen, screenWidth = 1366) => {
+  screen.width = screenWidth
+  const host = hostWith(home)
+  host.showDialog({ id: 'a', name: 'order', ...asked })
+  expect(host.currentDialog).toMatchObject({ height, fullscreen, title: '新建窗口', visible: true })
+})
+
+test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFrame: number, atHome: number]>([
+  [{}, {}, 1, 1],
+  [{ formpara: { bhead: true } }, { formpara: { bhead: false } }, 2, 2],
+  [{ reload: true }, {}, 2, 1],
+  [{}, { reload: true }, 1, 2],
+  [{ formpara: { filter: { a: { lock: '1' } } } }, { formpara: { filter: { a: { lock: '2' } } } }, 2, 1],
+  [{ formpara: { filter: { a: {} } } }, {}, 2, 1],
+])('%o, then %o: the content is number %i in a frame, %i at home', (first, second, inFrame, atHome) => {
+  const keys = [frame, home].map((rules) => {
+    const host = hostWith(rules)
+    for (const options of [first, second]) host.showDialog({ id: 'a', name: 'order', ...options })
+    expect(host.dialogitems).toHaveLength(1)
+    return host.currentDialog?.key
+  })
+  expect(keys).toEqual([inFrame, atHome])
+})
+
+test('hooks and question belong to the dialog that closes', async () => {
+  const host = hostWith(frame)
+  const closed = vi.fn()
+  const beforeClose = vi.fn<() => unknown>().mockReturnValueOnce(false).mockReturnValueOnce(0)
+  host.showDialog({ id: 'a', name: 'order', beforeClose, closed })
+  host.showDialog({ id: 'b', name: 'other', closed: () => closed('wrong') })
+  const [first] = host.dialogitems
+  if (!first) throw new Error('no dialog')
+
+  host.dialogViews.set('a', { vostate: 'edit' })
+  vi.mocked(confirm).mockResolvedValueOnce(false).mockResolvedValue(true)
+  await host.leaveDialog(first)
+  expect(beforeClose).not.toHaveBeenCalled()
+  await host.leaveDialog(first)
+  await host.leaveDialog(first)
+  expect(first.visible).toBe(true)
+  await host.leaveDialog(first)
+  await nextTick()
+  expect(first.visible).toBe(false)
+  expect(closed.mock.calls).toEqual([['order']])
+  expect(window.activehost).toBe(host)
+})
+
+test('the Back button closes a dialog, and stays ready while its user keeps unsaved data', async () => {
+  const host = hostWith(home)
+  host.showDialog({ id: 'a', name: 'order' })
+  host.dialogViews.set('a', { vostate: 'add', saveWarning: false })
+  await vi.waitFor(() => expect(control.addListenerAppBack).toHaveBeenCalledTimes(1))
+
+  vi.mocked(confirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  onBack()
+  await vi.waitFor(() => expect(control.addListenerAppBack).toHaveBeenCalledTimes(2))
+  expect(host.currentDialog?.visible).toBe(true)
+  onBack()
+  await vi.waitFor(() => expect(host.currentDialog?.visible).toBe(false))
+  expect(control.popStack).not.toHaveBeenCalled()
+
+  host.showDialog({ id: 'a', name: 'order' })
+  host.closeDialog()
+  await vi.waitFor(() => expect(control.popStack).toHaveBeenCalledWith(false))
+})
+
+test('the Back button closes the newest dialog after one below it has closed', async () => {
+  const host = hostWith(home)
+  host.showDialog({ id: 'a', name: 'order' })
+  await vi.waitFor(() => expect(control.addListenerAppBack).toHaveBeenCalledTimes(1))
+  const onBackFromFirst = onBack
+  host.showDialog({ id: 'b', name: 'other' })
+  host.closeDialog('a')
+  onBackFromFirst()
+  await vi.waitFor(() => expect(host.dialogitems.map(({ visible }) => visible)).toEqual([false, false]))
+})
+
+test('nothing opens without an id or a name', () => {
+  const host = hostWith(home)
+  host.showDialog({ name: 'order' } as DialogOptions)
+  host.showDialog({ id: 'a', name: '' })
+  host.showDialog({ id: '', name: 'order' })
+  expect(vi.mocked(alertBox).mock.calls).toEqual([['弹窗id未赋值'], ['弹窗form名称未赋值']])
+  expect(msg).toHaveBeenCalledWith('弹出窗口id不允许为空', '4')
+  expect(host.dialogitems).toEqual([])
+})

@@ -1,0 +1,80 @@
+import { isRefused, type OpReply } from '../../../common/reply'
+import { alertBox, error, msg } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import { latest } from '../../lib/request/latest'
+import { callOperation } from '../../lib/request/operation'
+import { store } from '../../lib/store'
+import { withBusy } from '../../lib/busy'
+import type { Commands, Company, FoundFunction, FrameFeature } from './frame'
+
+/** What the header's buttons do. */
+export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (frame) => {
+  const newest = latest()
+
+  return {
+    displaySize: 'zolva_standard',
+    mycorp: [],
+    found: [],
+
+    toHome() {
+      const home = frame.options.home()
+      if (home) frame.openTab(home)
+    },
+
+    async setSize(size) {
+      if (frame.options.design || !(await frame.mayDrop())) return
+      frame.displaySize = size
+      store.set('zolva_fontsize', size)
+      location.reload()
+    },
+
+    async loadCompanies() {
+      try {
+        const reply = await callOperation<OpReply<Company[]>>('sysrun_getmycorp')
+        if (!isRefused(reply)) frame.mycorp = reply.result ?? []
+      } catch (failure) {
+        // The frame works without the list, and its start tells when the server can't be reached.
+        console.error(failure)
+      }
+    },
+
+    async saveMyCorp(code) {
+      if (frame.options.design || !(await frame.mayDrop())) return
+      const reply = await withBusy('正在切换组织...', () =>
+        callOperation('sysrun_savemycorp', { corpcode: code }),
+      )
+      if (!reply) return
+      if (isRefused(reply)) msg(reply.msg, '4')
+      else location.reload()
+    },
+
+    async funSearch(text) {
+      if (frame.options.design) return false
+      if (!text) {
+        // Also an answer that is still on its way is not wanted any more.
+        await newest(Promise.resolve())
+        frame.found = []
+        return true
+      }
+      try {
+        const reply = await newest(callOperation<OpReply<FoundFunction[]>>('sysrun_searchfun', { key: text }))
+        if (!reply) return false
+        if (isRefused(reply)) {
+          await alertBox(reply.msg ?? '')
+          return false
+        }
+        frame.found = reply.result ?? []
+        return true
+      } catch (failure) {
+        error(failureText(failure))
+        return false
+      }
+    },
+
+    openMenu(value) {
+      const [ccode = '', cname = '', cpage, ...more] = value.split('~')
+      if (cpage !== undefined && more.length === 0) frame.openTab({ ccode, cname, cpage })
+      frame.found = []
+    },
+  }
+}

@@ -1,0 +1,54 @@
+import type { Router } from 'vue-router'
+import { parseRecord } from '../../../common/record-text'
+import type { OpReply } from '../../../common/reply'
+import { withBusy } from '../../lib/busy'
+import { confirm, msg } from '../../lib/messages'
+import { accepted, callOperation } from '../../lib/request/operation'
+import { baseUrl } from '../../lib/server'
+import { openSignIn } from '../../lib/sign-in-page'
+import { store } from '../../lib/store'
+import type { Commands, FrameFeature } from './frame'
+
+/** The ways out of the frame, and the user's own pages beside them in the user menu. */
+export const leaving =
+  (router: Router): FrameFeature<Pick<Commands, 'doExit' | 'toLogin'>> =>
+  (frame) => {
+    const { options } = frame
+
+    function openSignInPage(): void {
+      const page = options.signInPage()
+      if (!page) return msg('登录页面路由未设定', 4)
+      frame.clearTimer()
+      openSignIn(router, page, options.config ? 'administrator' : 'link')
+    }
+
+    async function signOut(): Promise<void> {
+      if (!(await frame.mayDrop()) || !(await confirm('确认要退出系统吗?'))) return
+      const reply = await withBusy('正在退出...', async () =>
+        accepted(parseRecord<OpReply>(await callOperation('sysrun_loginout'))),
+      )
+      if (!reply) return
+      frame.clearTimer()
+      for (const key of options.clearedKeys) store.set(key, '')
+      await frame.userExit?.()
+      openSignInPage()
+    }
+
+    const commands: Record<string, () => void | Promise<void>> = {
+      exit: signOut,
+      1: () => frame.openTab({ ccode: 'myinfo', cname: '基本信息', cpage: baseUrl() + 'me/profile.html' }),
+      2: () => frame.openTab({ ccode: 'changpwd', cname: '修改密码', cpage: options.passwordPage() }),
+    }
+
+    return {
+      async doExit(command) {
+        if (!options.design) await commands[command]?.()
+      },
+
+      toLogin() {
+        if (!frame.holdsUnsaved()) return openSignInPage()
+        frame.clearTimer()
+        frame.signInVisible = true
+      },
+    }
+  }

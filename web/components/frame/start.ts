@@ -1,0 +1,136 @@
+import { watch } from 'vue'
+import { isRefused, type OpReply } from '../../../common/reply'
+import type { MenuNode } from '../../lib/actions/menu'
+import type { TabEntry } from '../../lib/frame-host'
+import { msg } from '../../lib/messages'
+import { setBodyClass } from '../../lib/page'
+import { failureText } from '../../lib/request/failure'
+import { accepted, callOperation } from '../../lib/request/operation'
+import { askUser, takeUser } from '../../lib/session'
+import { store } from '../../lib/store'
+import type { Frame, Start } from './frame'
+import { addConfiguredScripts, runServerScript } from './scripts'
+
+declare global {
+  interface Window {
+    /** Opens a tab for pages of the older kind. */
+    AddTab?: (page: string, name: string, code: string) => void
+  }
+}
+
+interface StartFunction {
+  menucode: string
+  menuname: string
+  page: string
+  copentype?: string
+}
+
+interface MenuReply extends OpReply<MenuNode[]> {
+  result1?: StartFunction[]
+  result2?: MenuNode[]
+  /** The main-window script. */
+  indexfun?: string
+}
+
+/** Milliseconds that a start function has for itself before the next one opens. */
+const breather = 2000
+
+const sampleUser = { loginCode: 'demo', loginName: '示例用户', corpName: '默认组织' }
+
+export function start(frame: Frame): Start {
+  const { options } = frame
+  let hasLeft = false
+
+  async function open(): Promise<void> {
+    if (!isSignedIn()) return frame.toLogin()
+    void frame.loadCompanies()
+    const scripts = addConfiguredScripts(frame).catch((error: unknown) => msg(failureText(error), 5))
+    const replies = Promise.all([askUser(), askMenu()])
+    // The state comes first: without a session the other answers don't matter.
+    replies.catch(() => undefined)
+    if (isRefused(await callOperation('sysrun_checkstate'))) return frame.toLogin()
+
+    const [user, menu] = await replies
+    if (hasLeft) return
+    const { result } = accepted(user)
+    if (!takeUser(frame, user) || !result) throw new Error('用户信息加载失败')
+    Object.assign(frame.loginInfo, { version: result.ver ?? '', sysDate: result.sysdate ?? '' })
+    document.title = options.pageTitle(result.usercorp ?? '')
+    const { result: entries, result1, result2, indexfun } = accepted(menu)
+    frame.startTimer()
+
+    if (options.runsServerScript && indexfun?.trim()) await runServerScript(frame, indexfun)
+    frame.takeMenu(entries ?? [], result2 ?? [])
+    frame.startfun = startFunctions(result1 ?? [])
+    void openStartFunctions()
+    await scripts
+    await frame.onload?.()
+  }
+
+  function askMenu(): Promise<MenuReply> {
+    const { hidedb } = options
+    return callOperation<MenuReply>('sysrun_getmenu', { mcode: 'menu', ...(hidedb && { hidedb }) })
+  }
+
+  function startFunctions(wanted: StartFunction[]): TabEntry[] {
+    const home = options.home()
+    if (!wanted.length) return home ? [home] : []
+    return wanted.map(({ menucode, menuname, page, copentype }) => ({
+      ccode: menucode,
+      cname: menuname,
+      cpage: page,
+      ...(copentype && { copentype }),
+    }))
+  }
+
+  /** One after the other, so that each has the connection for itself. */
+  async function openStartFunctions(): Promise<void> {
+    await nothingLoads(frame)
+    const entry = hasLeft ? undefined : frame.startfun.shift()
+    if (!entry) return
+    frame.openTab(entry)
+    if (frame.isloading && frame.startfun.length) {
+      await nothingLoads(frame)
+      await new Promise((resolve) => setTimeout(resolve, breather))
+    }
+    return openStartFunctions()
+  }
+
+  return {
+    startfun: [],
+    startFault: '',
+
+    async start() {
+      if (options.design) return void Object.assign(frame.loginInfo, sampleUser)
+      store.set('zolva_hidedb', options.hidedb ?? '0')
+      if (!document.body.classList.contains(frame.theme)) setBodyClass(frame.theme)
+      window.activehost = frame
+      window.framehost = frame
+      window.AddTab = frame.addTabExt
+      frame.startFault = ''
+      try {
+        await open()
+      } catch (error) {
+        console.error(error)
+        frame.startFault = failureText(error)
+      }
+    },
+
+    leave() {
+      hasLeft = true
+      frame.clearTimer()
+      if (window.framehost !== frame) return
+      delete window.activehost
+      delete window.framehost
+      delete window.AddTab
+    },
+  }
+}
+
+function isSignedIn(): boolean {
+  return ['username', 'info', 'date'].every((key) => store.get(key))
+}
+
+async function nothingLoads(frame: Frame): Promise<void> {
+  if (frame.isloading) await new Promise((resolve) => watch(() => frame.isloading, resolve, { once: true }))
+}

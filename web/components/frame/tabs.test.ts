@@ -1,0 +1,110 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import { menuLog } from '../../lib/actions/table'
+import { alertBox, confirm } from '../../lib/messages'
+import type { Frame } from './frame'
+import { standardFrame } from './standard'
+import { frameId, tabs } from './tabs'
+
+vi.mock('../../lib/messages')
+vi.mock('../../lib/actions/table')
+vi.useFakeTimers()
+
+let frame: Frame
+const codes = () => frame.tabs.map(({ ccode }) => ccode).join('')
+
+function open(...names: string[]): void {
+  for (const code of names) {
+    frame.openTab({ ccode: code, cname: code, cpage: 'page' })
+    frame.pageLoaded(code)
+  }
+}
+
+/** What the page in a tab says of itself. */
+function embed(code: string, page: object): void {
+  document.body.append(Object.assign(document.createElement('i'), { id: frameId(code), contentWindow: page }))
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  document.body.replaceChildren()
+  window.open = vi.fn()
+  window.confirm = vi.fn(() => false)
+  frame = reactive({ options: standardFrame() }) as Frame
+  Object.assign(frame, tabs(frame))
+})
+
+test.each([
+  ['me/profile.html', 'http://server/me/profile.html'],
+  ['#/show?formid=1', '#/show?formid=1'],
+  ['HTTPS://other/a', 'HTTPS://other/a'],
+  ['javascript:location="http://other"', undefined],
+  ['  ', undefined],
+])('%s opens as %s', (cpage, address) => {
+  frame.openTab({ ccode: 'a', cname: 'a', cpage })
+  expect(frame.tabs[0]?.cpage).toBe(address)
+})
+
+test('one tab loads at a time, and closing it frees the frame', async () => {
+  const onLoaded = vi.fn()
+  open('a')
+  frame.openTab({ ccode: 'b', cname: '', cpage: 'b' }, 0, onLoaded)
+  frame.openTab({ ccode: 'c', cname: '', cpage: 'c' })
+  frame.openTab({ ccode: 'a', cname: '', cpage: 'a' })
+  expect(alertBox).toHaveBeenCalledTimes(2)
+  expect([codes(), frame.tabname]).toEqual(['ba', 'b'])
+
+  frame.removeTab('a')
+  expect(frame.isloading).toBe(true)
+  await frame.closeTabs('all', 'b')
+  expect([frame.isloading, frame.tabname]).toEqual([false, ''])
+  expect(onLoaded).not.toHaveBeenCalled()
+
+  frame.openTab({ ccode: 'e', cname: '', cpage: 'e' })
+  vi.advanceTimersByTime(20_000)
+  expect(frame.isloading).toBe(false)
+})
+
+test('a new window is no tab, and its use is recorded', async () => {
+  frame.openTab({ ccode: 'a', cname: '', cpage: 'a', copentype: 'newwin' }, 'log')
+  await nextTick()
+  expect(window.open).toHaveBeenCalledWith('http://server/a')
+  expect(menuLog).toHaveBeenCalledWith('a')
+  expect([codes(), frame.isloading]).toEqual(['', false])
+})
+
+test('closing goes back to the tab shown last', () => {
+  open('a', 'b', 'c', 'd', 'e', 'f')
+  expect(frame.pagearray.join('')).toBe('bcdef')
+  frame.removeTab('b')
+  expect(frame.tabname).toBe('f')
+  frame.activate('d')
+  const shown = ['d', 'f', 'e', 'c'].map((code) => {
+    frame.removeTab(code)
+    return frame.tabname
+  })
+  expect(shown).toEqual(['f', 'e', 'c', 'a'])
+  open('01')
+  frame.removeTab('01')
+  expect(codes()).toBe('a01')
+})
+
+test('unsaved data is asked about, once for several tabs', async () => {
+  open('a', 'b', 'c')
+  embed('a', { activehost: { parent: { vostate: 'edit' } } })
+  embed('b', { voucher: { vostate: 'add' } })
+  embed('c', { voucher: { vostate: 'add', saveWarning: false } })
+
+  frame.removeTab('b')
+  expect(window.confirm).toHaveBeenCalledWith('单据未保存，是否关闭?')
+  await frame.closeTabs('left', 'c')
+  expect(confirm).toHaveBeenCalledOnce()
+  frame.removeTab('c')
+  expect(codes()).toBe('ab')
+
+  vi.mocked(confirm).mockResolvedValue(true)
+  await frame.closeTabs('others', 'a')
+  expect([codes(), frame.tabname]).toEqual(['a', 'a'])
+})

@@ -1,0 +1,199 @@
+import { nextTick } from 'vue'
+import { menuLog } from '../../lib/actions/table'
+import { copyObject } from '../../lib/format/text'
+import { functionAddress, type TabEntry } from '../../lib/frame-host'
+import { alertBox, confirm, msg } from '../../lib/messages'
+import { holdsUnsaved } from '../../lib/unsaved'
+import type { Frame, Tab, Tabs } from './frame'
+
+type TabOperations = Tabs & Pick<Frame, 'openTab' | 'removeTab'>
+
+const remembered = 5
+/** Milliseconds after which a slow page no longer keeps other functions from opening. */
+const patience = 15_000
+const question = '单据未保存，是否关闭?'
+
+/** The tab that no close button closes. */
+const lastingTab = '01'
+
+/** Whether the frame draws the tab's body itself; all other tabs hold an inline frame. */
+export function isOwnNavigation({ options }: Frame, code: string): boolean {
+  return options.ownNavigation && code === 'bootmenu'
+}
+
+export function frameId(code: string): string {
+  return 'frame_' + code
+}
+
+export function tabs(frame: Frame): TabOperations {
+  const { options } = frame
+  const whenLoaded = new Map<string, () => void>()
+  let impatience: ReturnType<typeof setTimeout> | undefined
+
+  const find = (code: string) => frame.tabs.find(({ ccode }) => ccode === code)
+
+  function startLoading(code: string): void {
+    frame.loadingtab = code
+    frame.isloading = true
+    clearTimeout(impatience)
+    impatience = setTimeout(() => endLoading(code), patience)
+  }
+
+  function endLoading(code: string): void {
+    if (frame.loadingtab !== code) return
+    clearTimeout(impatience)
+    frame.loadingtab = ''
+    frame.isloading = false
+  }
+
+  function remember(code: string): void {
+    if (frame.pagearray.length >= remembered) frame.pagearray.shift()
+    frame.pagearray.push(code)
+  }
+
+  function drop(codes: readonly string[]): void {
+    frame.tabs = frame.tabs.filter(({ ccode }) => !codes.includes(ccode))
+    for (const code of codes) {
+      whenLoaded.delete(code)
+      endLoading(code)
+    }
+  }
+
+  /** The tab shown last that is still open, else the one that took the closed tab's place. */
+  function nextTab(place: number): string | undefined {
+    while (frame.pagearray.length) {
+      const code = frame.pagearray.pop()
+      if (code !== undefined && find(code)) return code
+    }
+    return (frame.tabs[place] ?? frame.tabs.at(-1))?.ccode
+  }
+
+  const isUnsaved = (code: string) => holdsUnsaved(pageOf(code), options.asksAlways)
+
+  return {
+    tabs: [],
+    tabname: lastingTab,
+    pagearray: [lastingTab],
+    isloading: false,
+    loadingtab: '',
+    contextMenuVisible: false,
+    curtabcode: '',
+
+    openTab(entry, position, onLoaded) {
+      if (options.design || (!entry.cpage?.trim() && !options.opensEmptyPages)) return
+      if (frame.isloading) return void alertBox(options.text('请等待页面加载完毕'))
+      if (find(entry.ccode)) return frame.activate(entry.ccode)
+      // The page goes first: nobody waits for the record of its use.
+      if (position === 'log') void nextTick(() => menuLog(entry.ccode))
+
+      const tab = tabOf(entry)
+      if (!tab.cpage) return
+      if (tab.newwin) return void window.open(tab.cpage)
+      frame.tabs.splice(typeof position === 'number' ? position : frame.tabs.length, 0, tab)
+      remember(tab.ccode)
+      frame.tabname = tab.ccode
+      if (isOwnNavigation(frame, tab.ccode)) return
+      if (onLoaded) whenLoaded.set(tab.ccode, onLoaded)
+      startLoading(tab.ccode)
+    },
+
+    showTabMenu(tabId) {
+      frame.curtabcode = tabId
+      frame.contextMenuVisible = true
+    },
+
+    hideTabMenu() {
+      frame.contextMenuVisible = false
+    },
+
+    addTabExt(cpage, cname, ccode) {
+      frame.openTab({ ccode, cname, cpage })
+    },
+
+    pageLoaded(code) {
+      endLoading(code)
+      const callback = whenLoaded.get(code)
+      whenLoaded.delete(code)
+      callback?.()
+    },
+
+    activate(code) {
+      frame.tabname = code
+      if (frame.pagearray.at(-1) !== code) remember(code)
+    },
+
+    removeTab(code) {
+      const place = frame.tabs.findIndex(({ ccode }) => ccode === code)
+      if (place < 0 || code === lastingTab) return
+      if (isUnsaved(code) && !window.confirm(options.text(question))) return
+      drop([code])
+      if (frame.tabname !== code) return
+      const next = nextTab(place)
+      if (next === undefined) frame.tabname = ''
+      else frame.activate(next)
+    },
+
+    async closeTabs(which, code) {
+      const codes = frame.tabs.map(({ ccode }) => ccode)
+      const place = codes.indexOf(code)
+      // Its page may have closed it meanwhile.
+      if (place < 0) return
+      const closing = {
+        all: codes,
+        left: codes.slice(0, place),
+        right: codes.slice(place + 1),
+        others: codes.filter((other) => other !== code),
+      }[which]
+      if (!(await frame.mayDrop(closing))) return
+      drop(closing)
+      frame.tabname = which === 'all' ? '' : code
+    },
+
+    async refresh() {
+      const tab = find(frame.tabname)
+      if (!tab || isOwnNavigation(frame, tab.ccode)) return
+      if (frame.isloading) return msg('请等待当前功能打开完毕', 4)
+      if (!(await frame.mayDrop([tab.ccode]))) return
+      startLoading(tab.ccode)
+      if (options.refreshesFirstPage || !reload(tab.ccode)) tab.key++
+    },
+
+    async mayDrop(codes) {
+      const unsaved = codes ? codes.some(isUnsaved) : frame.holdsUnsaved()
+      return !unsaved || confirm(question)
+    },
+
+    holdsUnsaved() {
+      return holdsUnsaved(window, options.asksAlways)
+    },
+  }
+}
+
+function tabOf(entry: TabEntry): Tab {
+  const { cpage = '', copentype } = entry
+  return {
+    ...copyObject(entry),
+    cpage: functionAddress(cpage),
+    closeable: true,
+    newwin: copentype === 'newwin',
+    key: 0,
+  }
+}
+
+function inlineFrame(code: string): HTMLIFrameElement | null {
+  return document.getElementById(frameId(code)) as HTMLIFrameElement | null
+}
+
+function pageOf(code: string): Window | null | undefined {
+  return inlineFrame(code)?.contentWindow
+}
+
+/** Loads the page again that the tab shows now; a page of another origin can't be asked to. */
+function reload(code: string): boolean {
+  try {
+    pageOf(code)?.location.reload()
+    return true
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,145 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { reactive } from 'vue'
+import { notify, msg } from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { store } from '../../lib/store'
+import { configuredFrame } from './configured'
+import type { Frame } from './frame'
+import { resume, watch } from './watch'
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+vi.mock('../../lib/messages')
+vi.mock('../../lib/busy', () => ({
+  withBusy: (_: string, work: () => Promise<unknown>) => work().catch(() => undefined),
+}))
+
+/** What the server answers, by operation; nothing stands for a lost connection. */
+let server: Record<string, unknown>
+let frame: Frame
+
+const asked = (name: string) => vi.mocked(callOperation).mock.calls.filter(([asked]) => asked === name).length
+const session = () => ['username', 'date', 'info'].map((key) => store.get(key))
+const later = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  server = { sysrun_checkstate: { bsuc: true }, sysrun_getwebmsg: { bsuc: true, result: { icount: 0 } } }
+  vi.mocked(callOperation).mockImplementation((name) =>
+    server[name] === undefined ? Promise.reject(new Error('lost')) : Promise.resolve(server[name]),
+  )
+  for (const [key, value] of Object.entries({ username: 'lina', date: '2026/01/05', info: 'flag' }))
+    store.set(key, value)
+  frame = reactive({
+    options: { ...configuredFrame({}, false), messagesAtOnce: 3 },
+    loginInfo: { loginCode: 'lina' },
+    toLogin: vi.fn(),
+    holdsUnsaved: () => true,
+  }) as unknown as Frame
+  Object.assign(frame, watch(frame))
+  frame.startTimer()
+})
+afterEach(() => frame.clearTimer())
+
+test('a session that timed out can be revived; a refused revival leads to the sign-in', async () => {
+  server.sysrun_checkstate = { bsuc: false, msg: '登录超时', type: '0' }
+  await later(30)
+  expect(frame).toMatchObject({ reloginVisible: true, errMsg: '登录超时', logincheckflag: 0, timeflag: 0 })
+  await later(90)
+  expect(asked('sysrun_checkstate')).toBe(1)
+
+  await frame.reLogin()
+  expect(frame.reloginVisible, 'a lost connection leaves the choice').toBe(true)
+
+  server.sysrun_relogin = "{bsuc:'1'}"
+  await frame.reLogin()
+  expect(callOperation).toHaveBeenCalledWith('sysrun_relogin', {
+    code: 'lina',
+    flag: 'flag',
+    date: '2026/01/05',
+  })
+  expect(frame.reloginVisible).toBe(false)
+  expect(frame.logincheckflag).not.toBe(0)
+  expect(msg).toHaveBeenCalledWith('连接成功', 2)
+  expect(frame.toLogin).not.toHaveBeenCalled()
+
+  server.sysrun_relogin = { bsuc: 0 }
+  await frame.reLogin()
+  expect(frame.toLogin).toHaveBeenCalledTimes(1)
+
+  store.set('date', '')
+  await frame.reLogin()
+  expect(asked('sysrun_relogin')).toBe(3)
+  expect(session()).toEqual(['', '', ''])
+  expect(frame.toLogin).toHaveBeenCalledTimes(2)
+})
+
+test('a user whom the server signed out goes to the sign-in', async () => {
+  server.sysrun_checkstate = { bsuc: 0, type: 1 }
+  server.sysrun_loginout = { bsuc: false, msg: '稍后再试' }
+  await later(30)
+  expect(msg).toHaveBeenCalledWith('稍后再试', 4)
+  expect(frame).toMatchObject({ logincheckflag: 0, reloginVisible: false })
+
+  server.sysrun_loginout = '{"bsuc":true}'
+  frame.startTimer()
+  await later(30)
+  expect(session()).toEqual(['', '', ''])
+  expect(frame.toLogin).toHaveBeenCalledTimes(1)
+})
+
+test('a lost connection is shown until the next answer, and the watch goes on', async () => {
+  const { sysrun_checkstate } = server
+  server = {}
+  await later(60)
+  expect(frame.offline).toBe(true)
+  await later(600)
+  expect(asked('sysrun_checkstate'), 'one try every five seconds').toBeLessThan(150)
+  expect(msg).not.toHaveBeenCalled()
+  server = { sysrun_checkstate }
+  await later(5)
+  expect(frame).toMatchObject({ offline: false, reloginVisible: false })
+})
+
+test('work never goes out in the name of somebody who signed in beside this frame', async () => {
+  store.set('username', 'LINA')
+  server.sysrun_logininfo = { bsuc: true, result: { opercode: 'lina' } }
+  await later(30)
+  expect(frame.signInVisible).toBe(false)
+
+  store.set('username', 'wang')
+  server.sysrun_logininfo = { bsuc: true, result: { opercode: 'wang' } }
+  await later(30)
+  expect(frame.signInVisible).toBe(true)
+
+  server.sysrun_logininfo = { bsuc: true, result: { opercode: 'lina' } }
+  await resume(frame)
+  expect(frame.signInVisible).toBe(false)
+  expect(frame.logincheckflag).not.toBe(0)
+})
+
+test.each([
+  {
+    count: 3,
+    notes: [
+      ['标题0', '内容0', 2],
+      ['标题1', '内容1', 2],
+      ['标题2', '内容2', 2],
+    ],
+  },
+  { count: 4, notes: [['未读提醒', '您有9条未读提醒', 2]] },
+  { count: 0, notes: [] },
+])('$count new messages', async ({ count, notes }) => {
+  const messages = Array.from({ length: count }, (_, id) => ({ id, title: `标题${id}`, msg: `内容${id}` }))
+  server.sysrun_getwebmsg = { bsuc: 1, result: { icount: 9, msg: messages } }
+  await frame.getWebMsg()
+  await later(1)
+  expect(frame.msgcount).toBe(9)
+  expect(vi.mocked(notify).mock.calls).toEqual(notes)
+  expect(asked('sysrun_hidwebmsg')).toBe(count ? 1 : 0)
+})

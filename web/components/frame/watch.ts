@@ -1,0 +1,211 @@
+import { parseRecord } from '../../../common/record-text'
+import { isRefused, type OpReply } from '../../../common/reply'
+import { encode } from '../../lib/encoding'
+import { msg, notify } from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { store } from '../../lib/store'
+import { withBusy } from '../../lib/busy'
+import type { Frame, Watch } from './frame'
+
+const interval = 30_000
+/** While the server can't be reached it is asked more often, so that the user soon reads that it is back. */
+const retryInterval = 5_000
+/** An answer that takes longer is as good as none. */
+const timeout = 15_000
+
+/** Tells the server that no action of the user caused the request. */
+const automatic = { sys_auto: '1' }
+
+const sessionKeys = ['username', 'date', 'info'] as const
+
+interface StateReply extends OpReply {
+  /** "1" when the server signed the user out; else the session can be revived. */
+  type?: string | number
+}
+
+interface WebMessage {
+  id: string
+  title: string
+  msg: string
+}
+
+type MessageReply = OpReply<{ icount?: number | string; msg?: WebMessage[] }>
+
+/** Watches over the session and brings the user's messages while the frame is shown. */
+export function watch(frame: Frame): Watch {
+  let retry = 0
+  let checking = false
+  let fetching = false
+  let chatAsked = false
+  /** The browser's user when the frame began; another window may sign somebody else in. */
+  let username = ''
+
+  async function checkState(): Promise<void> {
+    clearTimeout(retry)
+    if (checking) return
+    checking = true
+    const round = frame.logincheckflag
+    const reply = await callOperation<StateReply>('sysrun_checkstate', automatic, { timeout }).catch(
+      () => undefined,
+    )
+    checking = false
+    if (round !== frame.logincheckflag) return
+    frame.offline = !reply
+    if (!reply) {
+      retry = window.setTimeout(checkState, retryInterval)
+      return
+    }
+    frame.errMsg = reply.msg ?? ''
+    if (isRefused(reply)) await loseSession(reply)
+    else if (store.get('username') !== username) await followUser()
+  }
+
+  async function loseSession({ type }: StateReply): Promise<void> {
+    frame.clearTimer()
+    if (String(type) !== '1') {
+      frame.reloginVisible = true
+      return
+    }
+    try {
+      const reply = parseRecord<OpReply>(await callOperation('sysrun_loginout', automatic))
+      if (isRefused(reply)) return msg(reply.msg, 4)
+    } catch {
+      // The connection was lost in between: the next check finds the same again.
+      return frame.startTimer()
+    }
+    forgetSession()
+    frame.toLogin()
+  }
+
+  /** What this frame's tabs send would go out in the other user's name. */
+  async function followUser(): Promise<void> {
+    const isSame = await isFrameUser(frame).catch(() => undefined)
+    if (isSame) username = store.get('username')
+    if (isSame !== false) return
+    frame.clearTimer()
+    if (frame.holdsUnsaved()) frame.signInVisible = true
+    else location.reload()
+  }
+
+  function showMessages(messages: WebMessage[], count: number): void {
+    const { messagesAtOnce, text } = frame.options
+    if (messages.length > messagesAtOnce) {
+      notify(text('未读提醒'), text('您有{0}条未读提醒').replace('{0}', String(count)), 2)
+    } else {
+      for (const message of messages) notify(message.title, message.msg, 2)
+    }
+  }
+
+  function askChatCount(): void {
+    if (chatAsked || !frame.options.asksChatCount || !store.get('soketurl')) return
+    chatAsked = true
+    setTimeout(() => callOperation('sysrun_unreamsgcount').catch(() => undefined), 5000)
+  }
+
+  return {
+    logincheckflag: 0,
+    timeflag: 0,
+    msgcount: 0,
+    reloginVisible: false,
+    errMsg: '',
+    chatVisible: !frame.options.design && store.get('soketurl') !== '',
+    signInVisible: false,
+    offline: false,
+
+    startTimer() {
+      frame.clearTimer()
+      username ||= store.get('username')
+      let checked = Promise.resolve()
+      frame.logincheckflag = window.setInterval(() => (checked = checkState()), interval)
+      void frame.getWebMsg()
+      // Without a session the server would refuse the messages too, and the user would read it twice.
+      const poll = () => (frame.timeflag ? frame.getWebMsg() : undefined)
+      frame.timeflag = window.setInterval(() => checked.then(poll), interval)
+      askChatCount()
+    },
+
+    clearTimer() {
+      clearInterval(frame.logincheckflag)
+      clearInterval(frame.timeflag)
+      clearTimeout(retry)
+      frame.logincheckflag = 0
+      frame.timeflag = 0
+      frame.offline = false
+    },
+
+    async getWebMsg() {
+      if (fetching) return
+      fetching = true
+      // A lost connection is the state check's to tell.
+      const reply = await callOperation<MessageReply>('sysrun_getwebmsg', automatic, { timeout }).catch(
+        () => undefined,
+      )
+      fetching = false
+      if (!reply) return
+      if (isRefused(reply)) {
+        if (reply.msg) msg(reply.msg)
+        return
+      }
+      const { icount, msg: messages = [] } = reply.result ?? {}
+      frame.msgcount = Number(icount ?? 0)
+      if (!messages.length) return
+      setTimeout(() => showMessages(messages, frame.msgcount), 500)
+      frame.setMsgHidden(messages.map(({ id }) => id).join(','))
+    },
+
+    setMsgHidden(ids) {
+      callOperation('sysrun_hidwebmsg', { keys: ids }).catch(() => undefined)
+    },
+
+    async reLogin() {
+      const [code, date, flag] = sessionKeys.map((key) => store.get(key))
+      if (!code || !date || !flag) {
+        frame.reloginVisible = false
+        forgetSession()
+        return frame.toLogin()
+      }
+      frame.reloginVisible = false
+      const reply = await withBusy('正在重新连接...', async () =>
+        parseRecord<OpReply>(await callOperation('sysrun_relogin', { code, flag, date })),
+      )
+      if (!reply) frame.reloginVisible = true
+      else if (isRefused(reply)) frame.toLogin()
+      else goOn(frame)
+    },
+
+    showMsg() {
+      const cpage = '#/show?formid=b07cc679-f3ff-46a6-97f0-fad8cab28cfe'
+      frame.openTab({ ccode: 'webmsg', cname: '消息查看', cpage })
+    },
+
+    openChat() {
+      const server = store.get('soketurl')
+      if (!server) return
+      const user = encodeURIComponent(encode(`system,${frame.loginInfo.loginCode ?? ''}`))
+      const cpage = `${server.replace(/\/?$/, '/')}chat/go.htm#/chat?info=${user}`
+      frame.openTab({ ccode: 'chat', cname: '即时通讯', cpage })
+    },
+  }
+}
+
+function forgetSession(): void {
+  for (const key of sessionKeys) store.set(key, '')
+}
+
+/** The session lives again, and the user works on where they were. */
+function goOn(frame: Frame): void {
+  frame.signInVisible = false
+  frame.startTimer()
+  msg('连接成功', 2)
+}
+
+async function isFrameUser({ loginInfo }: Frame): Promise<boolean> {
+  const { result } = await callOperation<OpReply<{ opercode?: string }>>('sysrun_logininfo')
+  return result?.opercode === loginInfo.loginCode
+}
+
+/** After a sign-in over the frame: its own user goes on, anybody else gets a fresh frame. */
+export async function resume(frame: Frame): Promise<void> {
+  if (await isFrameUser(frame)) goOn(frame)
+  else location.reload()
+}

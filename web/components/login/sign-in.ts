@@ -1,0 +1,323 @@
+import { reactive } from 'vue'
+import type { Params } from '../../../common/operations'
+import { isRefused, type OpReply } from '../../../common/reply'
+import { encode } from '../../lib/encoding'
+import { getDate } from '../../lib/format/dates'
+import { alertBox, msg } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import { callOperation } from '../../lib/request/operation'
+import { store } from '../../lib/store'
+import { countFailure, forgetFailures, hasManyFailures } from './failures'
+import type { PasswordRule } from './password/rule'
+import { ask } from './ask'
+import type { SignInVariant } from './variant'
+
+export { hasLiveSession } from './stored-session'
+export { fullRules, simpleRules, staffSignIn } from './variant'
+export type { SignInOutcome, SignInVariant } from './variant'
+
+/** One sign-in form: what it holds and what it does. `SignInForm.vue` draws it. */
+export interface SignIn extends SignInState {
+  readonly variant: SignInVariant
+  /** Asks the server for what the form needs; when the form is on the screen. */
+  open(): Promise<void>
+  /** Ends the timers; when the form goes. */
+  leave(): void
+  /** Notes whether a required field is filled. */
+  check(field: RequiredField): boolean
+  submit(): Promise<void>
+  /** Asks for the code of the second step. */
+  sendCode(): Promise<void>
+  renewCaptcha(): void
+  /** Ends the sign-in with the password just changed. */
+  passwordChanged(info: string, password: string): Promise<void>
+}
+
+type RequiredField = 'username' | 'password'
+
+interface SignInState {
+  username: string
+  password: string
+  /** Business date, "yyyy/MM/dd". */
+  date: string
+  /** The captcha typed, in the second step the code from the phone. */
+  validatecode: string
+  remember: boolean
+  busy: boolean
+  /** What is wrong with a field. */
+  faults: Record<RequiredField, string>
+  captchaRequired: boolean
+  /** What the captcha shows. */
+  captchaCode: string
+  /** A new value draws a new captcha. */
+  captchaKey: number
+  step: 'password' | 'phone'
+  /** The number that the second step shows, and the whole one. */
+  phone: string
+  phone1: string
+  /** Seconds until another code may be asked for. */
+  countdown: number
+  rule: PasswordRule
+  /** The dialog that changes the password on the way in, once it was needed. */
+  change?: { open: boolean; user: string; soketurl: string } | undefined
+}
+
+interface SignInReply extends OpReply<string | number> {
+  code?: string | number
+  loginpwd?: string | number
+  loginmobile?: string | number
+  phone?: string
+  info?: string
+  soketurl?: string
+  data?: { userCode?: string }
+}
+
+/** The first paint does without them. */
+const loadRules = () => import('./password/rule')
+
+const rememberKey = 'syslogin_username_save'
+const captchaLife = 60_000
+const codePause = 60
+/** How long a fast user's sign-in waits for the business date. */
+const dateWait = 3000
+
+const levels = { success: 2, info: 3, warning: 4, error: 5 }
+
+export function createSignIn(variant: SignInVariant): SignIn {
+  const { text, barred } = variant
+  const remember = variant.remembers && store.get(rememberKey) === '1'
+  const remembered = barred || (variant.remembers && !remember) ? '' : store.get('username')
+  const missingTexts = () => ({ username: text('请输入用户名'), password: text('请输入密码') })
+  // They keep the language that the form opened in.
+  let missing = missingTexts()
+
+  const state = reactive<SignInState>({
+    username: variant.username ?? remembered,
+    password: '',
+    date: '',
+    validatecode: '',
+    remember,
+    busy: false,
+    faults: { username: '', password: '' },
+    captchaRequired: hasManyFailures() || (variant.obeysPage && Number(window.globalinfo.validatecode) === 1),
+    captchaCode: '',
+    captchaKey: 0,
+    step: 'password',
+    phone: '',
+    phone1: '',
+    countdown: 0,
+    rule: {},
+  })
+
+  let opening: Promise<unknown> | undefined
+  let captchaTimer: ReturnType<typeof setInterval> | undefined
+  /** A code is on its way. */
+  let isAsking = false
+  let countdownTimer: ReturnType<typeof setInterval> | undefined
+
+  async function open(): Promise<void> {
+    if (barred) return msg(barred, levels.error)
+    await (opening ??= Promise.all([askDate(), askRule()]))
+  }
+
+  async function askDate(): Promise<void> {
+    if (!variant.hasDate) return
+    try {
+      const reply = await callOperation<OpReply<string>>('sysrun_date')
+      if (isRefused(reply)) return void alertBox(reply.msg || '操作失败')
+      state.date ||= (reply.result ?? '').replace('-', '/').replace('-', '/')
+      if (variant.onTable) {
+        variant.onTable(reply.result3)
+        // On a first visit the translations come only now.
+        missing = missingTexts()
+      }
+      if (variant.obeysPage && String(reply.result1) === '1') startCaptcha()
+    } catch (failure) {
+      msg(failureText(failure), levels.warning)
+    }
+  }
+
+  async function askRule(): Promise<void> {
+    const rules = await loadRules().catch(() => undefined)
+    if (rules) state.rule = await rules.loadRule()
+  }
+
+  function startCaptcha(): void {
+    state.captchaRequired = true
+    // The form may have gone while the answer was on its way.
+    if (opening) captchaTimer = setInterval(renewCaptcha, captchaLife)
+  }
+
+  function renewCaptcha(): void {
+    state.captchaKey++
+  }
+
+  function leave(): void {
+    opening = undefined
+    clearInterval(captchaTimer)
+    clearInterval(countdownTimer)
+  }
+
+  function check(field: RequiredField): boolean {
+    state.faults[field] = state[field] ? '' : missing[field]
+    return !state.faults[field]
+  }
+
+  async function submit(): Promise<void> {
+    if (barred) return msg(barred, levels.error)
+    if (state.busy || !mayTry()) return
+    const passedCaptcha = state.step === 'password' && state.captchaRequired
+    await whileBusy(async () => {
+      await Promise.race([opening, new Promise((later) => setTimeout(later, dateWait))])
+      const reply = await ask<SignInReply>('sysrun_login', request())
+      if (isRefused(reply)) return tell(reply, levels.warning)
+      clearInterval(captchaTimer)
+      const result = String(reply.result)
+      if (result === '0' || result === '2') takeRefusal(reply, passedCaptcha)
+      else await takeAccepted(reply)
+    })
+  }
+
+  /** Ends in every outcome; the user reads what failed, and what was typed stays. */
+  async function whileBusy(work: () => Promise<void>): Promise<void> {
+    state.busy = true
+    try {
+      await work()
+    } catch (failure) {
+      msg(failureText(failure), levels.warning)
+    } finally {
+      state.busy = false
+    }
+  }
+
+  function mayTry(): boolean {
+    if (state.step === 'password' && state.captchaRequired) {
+      const typed = state.validatecode.toUpperCase()
+      if (typed !== state.captchaCode.toUpperCase() || !typed) {
+        msg(typed ? '验证码错误' : '请输入验证码', levels.error)
+        // Its code could not be loaded.
+        if (!state.captchaCode) renewCaptcha()
+        return false
+      }
+    }
+    if (variant.obeysPage && window.userCheck && !window.userCheck(state.username, state.password))
+      return false
+    if (variant.remembers) store.set(rememberKey, state.remember ? '1' : '0')
+    // Both are checked, so that both say what they lack.
+    return [check('username'), check('password')].every(Boolean)
+  }
+
+  function request(): Params {
+    const isSecond = state.step === 'phone'
+    return {
+      cip: '',
+      addr: '',
+      isdebug: '0',
+      code: state.username,
+      pwd: encode(state.password),
+      ddate: state.date,
+      bclassic: '0',
+      validate: '',
+      lang: 'ch',
+      dovalidate: isSecond ? '1' : '0',
+      ...variant.who,
+      ...(isSecond && { bmobile: 1, validatecode: state.validatecode }),
+    }
+  }
+
+  /** Warnings count as failures too. */
+  function takeRefusal(reply: SignInReply, passedCaptcha: boolean): void {
+    const isWarning = String(reply.result) === '2'
+    const isOver = hasManyFailures()
+    if (isOver) {
+      state.captchaRequired = true
+      state.validatecode = ''
+      renewCaptcha()
+    } else countFailure()
+    tell(reply, isWarning && !isOver ? levels.info : levels.warning)
+    const hasExpired = isWarning && String(reply.code) === '-106'
+    if (variant.checksPassword && hasExpired && (!isOver || passedCaptcha)) changePassword(reply)
+  }
+
+  async function takeAccepted(reply: SignInReply): Promise<void> {
+    if (String(reply.loginpwd) === '1') return changePassword(reply)
+    forgetFailures()
+    if (String(reply.loginmobile) === '1') return askForCode(reply.phone)
+    const fault = variant.checksPassword
+      ? (await loadRules()).usedPasswordFault(state.password, state.rule)
+      : ''
+    if (!fault) return enter(reply.info, reply.soketurl, false)
+    msg(fault)
+    changePassword(reply)
+  }
+
+  function askForCode(number: string | undefined): void {
+    if (!number) return msg('当前登录用户未注册手机号', levels.info)
+    state.phone1 = number
+    state.phone = `${number.slice(0, 3)}****${number.slice(7, 11)}`
+    state.validatecode = ''
+    state.step = 'phone'
+  }
+
+  function changePassword({ data, soketurl = '' }: SignInReply): void {
+    const user = variant.changesFor === 'recorded' ? data?.userCode : undefined
+    state.change = { open: true, user: user || state.username, soketurl }
+  }
+
+  function passwordChanged(info: string, password: string): Promise<void> {
+    const { soketurl = '' } = state.change ?? {}
+    if (state.change && !variant.changeStays) state.change.open = false
+    // Should the next page fail to open, the button signs in with it.
+    state.password = password
+    return whileBusy(() => enter(info, soketurl.replace(/[^/]$/, '$&/'), true))
+  }
+
+  async function enter(info = '', soketurl = '', changed: boolean): Promise<void> {
+    store.set('username', state.username)
+    // A main frame takes a session without a date for none.
+    store.set('date', state.date || getDate(new Date()))
+    store.set('info', info)
+    store.set('soketurl', soketurl)
+    await variant.signedIn({ usercode: state.username, pwd: state.password, changed })
+  }
+
+  async function sendCode(): Promise<void> {
+    if (state.countdown > 0 || isAsking) return
+    if (!state.phone1) return msg('手机号不能为空', levels.warning)
+    isAsking = true
+    try {
+      const values = { usercode: state.username, mobile: state.phone1 }
+      const reply = await ask<OpReply>('sysrun_phonevalidate', values)
+      if (!variant.guidesCode) return
+      if (isRefused(reply)) return tell(reply, levels.warning)
+      startCountdown()
+      msg('发送成功', levels.success)
+    } catch (failure) {
+      msg(failureText(failure), levels.warning)
+    } finally {
+      isAsking = false
+    }
+  }
+
+  function startCountdown(): void {
+    state.countdown = codePause
+    countdownTimer = setInterval(() => {
+      if (--state.countdown <= 0) clearInterval(countdownTimer)
+    }, 1000)
+  }
+
+  return Object.assign(state, {
+    variant,
+    open,
+    leave,
+    check,
+    submit,
+    sendCode,
+    renewCaptcha,
+    passwordChanged,
+  })
+}
+
+function tell({ msg: text }: OpReply, level: number): void {
+  msg(text || '操作失败', level)
+}

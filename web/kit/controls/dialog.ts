@@ -1,0 +1,4 @@
+import 'element-plus/theme-chalk/el-overlay.css'
+import 'element-plus/theme-chalk/el-dialog.css'
+
+export { ElDialog as KitDialog } from 'element-plus/es/components/dialog/index'

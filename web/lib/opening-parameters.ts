@@ -1,0 +1,21 @@
+import { asMarkup } from '../kit/escape'
+import { decode } from './encoding'
+import { msg } from './messages'
+
+/**
+ * The parameters that a form is opened with by an address. `sys_para` holds a whole record of them in encoded form;
+ * those that stand in the query by themselves win.
+ */
+export function openingParameters(query: Record<string, unknown>): Record<string, unknown> {
+  return { ...packed(query.sys_para), ...query }
+}
+
+function packed(parameters: unknown): object | undefined {
+  if (!parameters) return undefined
+  try {
+    return JSON.parse(decode(String(parameters))) as object
+  } catch {
+    msg('参数解码失败:' + asMarkup(String(parameters)), '4')
+    return undefined
+  }
+}

@@ -1,0 +1,43 @@
+/** What a form, or a page of the older kind, tells of its record. */
+export interface RecordHost {
+  vostate?: string
+  /** False when closing the form needs no question. */
+  saveWarning?: boolean
+  /** The host that opened this one in a dialog. */
+  parent?: RecordHost | null
+}
+
+/** Whether a form is being filled in. Forms may opt out of the question, which some screens overrule. */
+export function isUnsaved(host: RecordHost, asksAlways = false): boolean {
+  return (host.vostate === 'add' || host.vostate === 'edit') && (asksAlways || host.saveWarning !== false)
+}
+
+/** Whether the page, or one in its inline frames, holds unsaved data. */
+export function holdsUnsaved(page: Window | null | undefined, asksAlways = false): boolean {
+  if (!page) return false
+  const inside = Array.from({ length: page.length }, (_, place) => page[place])
+  return editsRecord(page, asksAlways) || inside.some((inner) => holdsUnsaved(inner, asksAlways))
+}
+
+/**
+ * Looks at the form of the page's newest dialog and at all below it. A page of another origin keeps its data to itself
+ * and has none here.
+ */
+function editsRecord(page: Window, asksAlways: boolean): boolean {
+  try {
+    return recordHosts(page).some((host) => isUnsaved(host, asksAlways))
+  } catch {
+    return false
+  }
+}
+
+function recordHosts(page: Window & { voucher?: RecordHost }): RecordHost[] {
+  const hosts = new Set<RecordHost>()
+  if (page.voucher) hosts.add(page.voucher)
+  let host = page.activehost as RecordHost | null | undefined
+  while (host && !hosts.has(host)) {
+    hosts.add(host)
+    host = host.parent
+  }
+  return [...hosts]
+}

@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { callOperation } from '../../lib/request/operation'
+import { checkOnLine, getLoginInfo } from '../../lib/session'
+import { store } from '../../lib/store'
+import { createHome } from './home'
+
+vi.mock('../../lib/messages', () => ({ loading: () => ({ close() {} }) }))
+vi.mock('../../lib/session')
+vi.mock(import('../../lib/request/operation'), async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+
+const asked = vi.mocked(callOperation)
+const names = () => asked.mock.calls.map(([name]) => name)
+const menu = [{ text: '销售', children: [{ id: '1', text: '订单' }] }]
+
+async function homeAt(address: string) {
+  const routes = [{ path: '/app', component: {} }]
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  await router.push(address)
+  return createHome(router)
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  asked.mockReset().mockResolvedValue({ bsuc: 1, result: menu })
+  vi.mocked(getLoginInfo).mockResolvedValue(true)
+})
+afterEach(() => void vi.useRealTimers())
+
+test('a refused phone-app token ends the start', async () => {
+  vi.mocked(checkOnLine).mockResolvedValue({ data: { bsuc: 0 }, status: 200, headers: {} })
+  const home = await homeAt('/app?userinfo=x')
+  await home.start()
+  vi.advanceTimersByTime(60_000)
+  expect(home.failure).toBe('登录失败')
+  expect(names()).toEqual([])
+})
+
+test('the session is kept alive until the page is left', async () => {
+  const home = await homeAt('/app')
+  await home.start()
+  asked.mockClear()
+  vi.advanceTimersByTime(60_000)
+  expect(names()).toEqual(['logindate', 'logindate'])
+  home.leave()
+  vi.advanceTimersByTime(60_000)
+  expect(asked).toHaveBeenCalledTimes(2)
+})
+
+test('who comes back finds the menu as it was, a lost one is asked for again', async () => {
+  const stored = [{ text: '库存', children: [] }]
+  store.set('menuid', '1')
+  store.set('mobilemenu', stored)
+  const home = await homeAt('/app')
+  await home.start()
+  expect(home.menu).toEqual(stored)
+  await home.start()
+  expect(home.menu).toEqual(menu)
+})
