@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { signIn, startBrowser, TestServer } from './harness'
+import { openPage, signIn, startBrowser, TestServer } from './harness'
 
 const server = new TestServer()
 let browser: Browser
@@ -15,13 +15,8 @@ afterAll(async () => {
   await server.remove()
 })
 
-async function openPage(width: number): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width, height: 800 } })
-  return context.newPage()
-}
-
 async function openFrame(): Promise<Page> {
-  const page = await openPage(1366)
+  const page = await openPage(browser)
   await page.clock.install()
   await page.goto(server.page('/login'))
   await signIn(page, 'zhangwei')
@@ -71,7 +66,7 @@ test('a lost session leaves unsaved input where it is', async () => {
 })
 
 test('a phone shows its own home', async () => {
-  const page = await openPage(390)
+  const page = await openPage(browser, 390)
   await page.goto(server.page('/app'))
   await signIn(page, 'zhangwei')
   await page.getByRole('button', { name: '更多单据' }).click()

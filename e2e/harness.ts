@@ -71,6 +71,12 @@ export function startProfile(): Promise<BrowserContext> {
   return chromium.launchPersistentContext('', { ...options, args, viewport: { width: 1366, height: 768 } })
 }
 
+/** A page of a browser that knows nobody yet. */
+export async function openPage(browser: Browser, width = 1366): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width, height: 800 } })
+  return context.newPage()
+}
+
 /** Fills in the sign-in form and sends it. */
 export async function signIn(page: Page, user: string, typed = password): Promise<void> {
   await page.fill('[name=username]', user)

@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { password, signIn, startBrowser, TestServer } from './harness'
+import { openPage, password, signIn, startBrowser, TestServer } from './harness'
 
 const server = new TestServer()
 let browser: Browser
@@ -16,8 +16,7 @@ afterAll(async () => {
 })
 
 async function open(address: string, width = 1366): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width, height: 800 } })
-  const page = await context.newPage()
+  const page = await openPage(browser, width)
   await page.goto(address)
   return page
 }

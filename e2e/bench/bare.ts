@@ -2,12 +2,22 @@
 import { createApp, h } from 'vue'
 import { KitButton } from '../../web/kit/controls/button'
 import { KitInput } from '../../web/kit/controls/input'
+import { Lock, User } from '../../web/kit/icons'
 import '../../web/kit/theme/index.css'
 
 createApp({
   render: () => [
-    h(KitInput, { size: 'large', placeholder: '用户名' }),
-    h(KitInput, { size: 'large', type: 'password', showPassword: true, placeholder: '密码' }),
+    h('select', h('option', '中文')),
+    h(KitInput, { size: 'large', placeholder: '用户名', prefixIcon: User }),
+    h(KitInput, {
+      size: 'large',
+      type: 'password',
+      showPassword: true,
+      placeholder: '密码',
+      prefixIcon: Lock,
+    }),
+    h('label', [h('input', { type: 'checkbox' }), '记住账号']),
+    h('label', ['业务日期', h('input', { type: 'date' })]),
     h(KitButton, { type: 'primary', size: 'large' }, () => '登录'),
   ],
 }).mount('#app')
