@@ -102,6 +102,12 @@ export function keepSession(username: string, info: string): void {
   store.set('info', info)
 }
 
+/** The session as its browser remembers it, in the fields of the requests about it; none when a part is missing. */
+export function storedSession(): { code: string; flag: string; date: string } | undefined {
+  const session = { code: store.get('username'), flag: store.get('info'), date: store.get('date') }
+  return Object.values(session).every(Boolean) ? session : undefined
+}
+
 /** Forgets the session in this browser; the server's side ends by signing out. */
 export function cancelLogin(): void {
   for (const key of ['username', 'date', 'info', 'soketurl', 'loginform']) store.set(key, '')

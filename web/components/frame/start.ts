@@ -6,7 +6,7 @@ import { msg } from '../../lib/messages'
 import { setBodyClass } from '../../lib/page'
 import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
-import { askUser, takeUser } from '../../lib/session'
+import { askUser, storedSession, takeUser } from '../../lib/session'
 import { store } from '../../lib/store'
 import type { Frame, Start } from './frame'
 import { addConfiguredScripts, runServerScript } from './scripts'
@@ -42,7 +42,7 @@ export function start(frame: Frame): Start {
   let hasLeft = false
 
   async function open(): Promise<void> {
-    if (!isSignedIn()) return frame.toLogin()
+    if (!storedSession()) return frame.toLogin()
     void frame.loadCompanies()
     const scripts = addConfiguredScripts(frame).catch((error: unknown) => msg(failureText(error), 5))
     const replies = Promise.all([askUser(), askMenu()])
@@ -125,10 +125,6 @@ export function start(frame: Frame): Start {
       delete window.AddTab
     },
   }
-}
-
-function isSignedIn(): boolean {
-  return ['username', 'info', 'date'].every((key) => store.get(key))
 }
 
 async function nothingLoads(frame: Frame): Promise<void> {

@@ -3,6 +3,7 @@ import { isRefused, type OpReply } from '../../../common/reply'
 import { encode } from '../../lib/encoding'
 import { msg, notify } from '../../lib/messages'
 import { callOperation } from '../../lib/request/operation'
+import { storedSession } from '../../lib/session'
 import { store } from '../../lib/store'
 import { withBusy } from '../../lib/busy'
 import type { Frame, Watch } from './frame'
@@ -15,8 +16,6 @@ const timeout = 15_000
 
 /** Tells the server that no action of the user caused the request. */
 const automatic = { sys_auto: '1' }
-
-const sessionKeys = ['username', 'date', 'info'] as const
 
 interface StateReply extends OpReply {
   /** "1" when the server signed the user out; else the session can be revived. */
@@ -158,15 +157,14 @@ export function watch(frame: Frame): Watch {
     },
 
     async reLogin() {
-      const [code, date, flag] = sessionKeys.map((key) => store.get(key))
-      if (!code || !date || !flag) {
-        frame.reloginVisible = false
+      frame.reloginVisible = false
+      const session = storedSession()
+      if (!session) {
         forgetSession()
         return frame.toLogin()
       }
-      frame.reloginVisible = false
       const reply = await withBusy('正在重新连接...', async () =>
-        parseRecord<OpReply>(await callOperation('sysrun_relogin', { code, flag, date })),
+        parseRecord<OpReply>(await callOperation('sysrun_relogin', session)),
       )
       if (!reply) frame.reloginVisible = true
       else if (isRefused(reply)) frame.toLogin()
@@ -189,7 +187,7 @@ export function watch(frame: Frame): Watch {
 }
 
 function forgetSession(): void {
-  for (const key of sessionKeys) store.set(key, '')
+  for (const key of ['username', 'date', 'info']) store.set(key, '')
 }
 
 /** The session lives again, and the user works on where they were. */

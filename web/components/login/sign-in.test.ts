@@ -136,10 +136,14 @@ test('a code from the phone confirms the sign-in', async () => {
   expect([form.step, form.phone]).toEqual(['phone', '138****5678'])
 
   await Promise.all([form.sendCode(), form.sendCode()])
-  expect(callOperation).toHaveBeenLastCalledWith('sysrun_phonevalidate', {
-    usercode: 'zhang',
-    mobile: '13812345678',
-  })
+  expect(callOperation).toHaveBeenLastCalledWith(
+    'sysrun_phonevalidate',
+    {
+      usercode: 'zhang',
+      mobile: '13812345678',
+    },
+    expect.anything(),
+  )
   expect(lastMessage()).toEqual(['发送成功', 2])
   vi.advanceTimersByTime(59_000)
   expect(form.countdown).toBe(1)
@@ -160,7 +164,10 @@ test('a second press sends nothing, and a lost connection gives the form back wi
   expect(lastMessage()).toEqual(['无法连接服务器，请检查网络后重试', 4])
   expect([form.busy, form.password]).toEqual([false, 'secret1'])
 
-  vi.mocked(callOperation).mockReturnValueOnce(new Promise(() => {}))
+  vi.mocked(callOperation).mockImplementationOnce(
+    (_name, _values, { timeout } = {}) =>
+      new Promise((_, fail) => setTimeout(() => fail(new TransportError('late')), timeout)),
+  )
   const unanswered = form.submit()
   await vi.advanceTimersByTimeAsync(60_000)
   await unanswered

@@ -1,2 +1,80 @@
-/** The icons of the client's own pages. Designs name theirs by class (`iconClass` in the kit's words). */
-export * from '@element-plus/icons-vue'
+/**
+ * The icons of the client's own pages, in the line style of the menus' icons. The control kit's icons are one module,
+ * which every page would load whole. Designs name theirs by class (`iconClass` in the kit's words).
+ */
+import { h, type FunctionalComponent } from 'vue'
+import aLargeSmall from 'lucide-static/icons/a-large-small.svg?raw'
+import bell from 'lucide-static/icons/bell.svg?raw'
+import building2 from 'lucide-static/icons/building-2.svg?raw'
+import chevronDown from 'lucide-static/icons/chevron-down.svg?raw'
+import chevronLeft from 'lucide-static/icons/chevron-left.svg?raw'
+import chevronRight from 'lucide-static/icons/chevron-right.svg?raw'
+import eye from 'lucide-static/icons/eye.svg?raw'
+import eyeOff from 'lucide-static/icons/eye-off.svg?raw'
+import folder from 'lucide-static/icons/folder.svg?raw'
+import folderOpen from 'lucide-static/icons/folder-open.svg?raw'
+import house from 'lucide-static/icons/house.svg?raw'
+import keyRound from 'lucide-static/icons/key-round.svg?raw'
+import layoutGrid from 'lucide-static/icons/layout-grid.svg?raw'
+import listIndentDecrease from 'lucide-static/icons/list-indent-decrease.svg?raw'
+import listIndentIncrease from 'lucide-static/icons/list-indent-increase.svg?raw'
+import lock from 'lucide-static/icons/lock.svg?raw'
+import menu from 'lucide-static/icons/menu.svg?raw'
+import messageCircle from 'lucide-static/icons/message-circle.svg?raw'
+import monitor from 'lucide-static/icons/monitor.svg?raw'
+import refreshCw from 'lucide-static/icons/refresh-cw.svg?raw'
+import search from 'lucide-static/icons/search.svg?raw'
+import send from 'lucide-static/icons/send.svg?raw'
+import settings from 'lucide-static/icons/settings.svg?raw'
+import shirt from 'lucide-static/icons/shirt.svg?raw'
+import smartphone from 'lucide-static/icons/smartphone.svg?raw'
+import star from 'lucide-static/icons/star.svg?raw'
+import user from 'lucide-static/icons/user.svg?raw'
+import x from 'lucide-static/icons/x.svg?raw'
+
+const look = {
+  viewBox: '0 0 24 24',
+  fill: 'none',
+  stroke: 'currentColor',
+  'stroke-width': 1.75,
+  'stroke-linecap': 'round',
+  'stroke-linejoin': 'round',
+}
+
+function drawn(picture: string, more: object = {}): FunctionalComponent {
+  const innerHTML = picture.replace(/^[^]*<svg[^>]*>|<\/svg>\s*$/g, '').trim()
+  return () => h('svg', { ...look, ...more, innerHTML })
+}
+
+/** For pictures that leave much room around them, and stand where there is little. */
+const closer = { viewBox: '2 2 20 20' }
+
+export const ArrowDown = drawn(chevronDown, closer)
+export const ArrowLeft = drawn(chevronLeft, closer)
+export const ArrowRight = drawn(chevronRight, closer)
+export const Bell = drawn(bell)
+export const ChatDotRound = drawn(messageCircle)
+export const Close = drawn(x, closer)
+export const FoldMenu = drawn(listIndentDecrease)
+export const Folder = drawn(folder)
+export const FolderOpened = drawn(folderOpen)
+export const FontSize = drawn(aLargeSmall)
+export const Functions = drawn(layoutGrid)
+export const Hide = drawn(eyeOff)
+export const House = drawn(house)
+export const Iphone = drawn(smartphone)
+export const Key = drawn(keyRound)
+export const Lock = drawn(lock)
+export const MenuLines = drawn(menu)
+export const Monitor = drawn(monitor)
+export const OfficeBuilding = drawn(building2)
+export const Promotion = drawn(send)
+export const Refresh = drawn(refreshCw)
+export const Search = drawn(search)
+export const Setting = drawn(settings)
+export const Star = drawn(star)
+export const Theme = drawn(shirt)
+export const UnfoldMenu = drawn(listIndentIncrease)
+export const User = drawn(user)
+export const View = drawn(eye)
+export const StarFilled = drawn(star, { fill: 'currentColor' })

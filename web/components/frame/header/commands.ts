@@ -8,11 +8,15 @@ import {
   Refresh,
   Setting,
   User,
+  FoldMenu,
+  FontSize,
+  MenuLines,
+  Theme,
+  UnfoldMenu,
 } from '../../../kit/icons'
 import type { Choice } from '../../dropdown'
 import type { Frame } from '../frame'
 import { fontSizes, themes, type HeaderPart } from '../layout'
-import { FoldMenu, FontSize, MenuLines, Theme, UnfoldMenu } from './icons'
 
 export interface IconCommand {
   name: string
