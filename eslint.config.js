@@ -30,6 +30,8 @@ export default defineConfig(
       '@typescript-eslint/no-dynamic-delete': 'off',
       'vue/component-definition-name-casing': 'off',
       'vue/multi-word-component-names': 'off',
+      // Hosts are handed down as props, and their state is there to be changed.
+      'vue/no-mutating-props': ['error', { shallowOnly: true }],
     },
   },
   {

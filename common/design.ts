@@ -6,6 +6,7 @@ export interface ControlDescriptor {
   title?: string
   field?: string
   datasource?: string
+  visible?: unknown
   options?: Record<string, unknown>
   items?: ControlDescriptor[]
   cols?: ControlDescriptor[]
@@ -13,6 +14,63 @@ export interface ControlDescriptor {
   asideitems?: ControlDescriptor[]
   mainitems?: ControlDescriptor[]
   [key: string]: unknown
+}
+
+/** What a form is made from, as its designer stored it. */
+export interface FormDesign {
+  /** Settings of the whole form, its event scripts among them. */
+  form: FormSettings
+  list: ControlDescriptor[]
+}
+
+export interface FormSettings {
+  title?: string
+  [setting: string]: unknown
+}
+
+/** A grid: the one control that lists, bodies of records and reference choices are shown with. */
+export interface TableDescriptor extends ControlDescriptor {
+  name: string
+  /** The list, reference, body or other data set whose rows it shows. */
+  datasource: string
+  cols: GridColumn[]
+  pagesize?: number
+  /** "inner": all rows are on the page. */
+  pagetype?: string
+  /** "inner": sorted on the page; "remote": by the server. */
+  sorttype?: string
+  /** "server": sums over the whole list. */
+  summarytype?: string
+  /** Rows are shown turned: the values of one column become columns. */
+  bpivot?: unknown
+
+  // What the host writes while the form is open.
+  /** Names the grid's last query on the server. */
+  guid?: string
+  /** "1" while rows are being asked for. */
+  loading?: string
+  /** Goes up with every load that is no page change. */
+  resetpage?: number
+  pagecount?: number
+  totalcount?: number
+  /** The fields that the approver at work may edit. */
+  approveeditablecols?: string[]
+}
+
+export interface GridColumn extends ControlDescriptor {
+  field?: string
+  label?: string
+  parentlabel?: string
+  /** Empty for data; else "selection", "index", "expand", "link", "custom" or "formula". */
+  coltype?: string
+  visible?: unknown
+  editable?: unknown
+  /** The editor of its cells. */
+  edittype?: string
+  /** Anything but true: a cell must be filled. */
+  allownull?: unknown
+  autosum?: unknown
+  width?: number | string
 }
 
 const containerLists = ['cols', 'headeritems', 'asideitems', 'mainitems'] as const
@@ -29,4 +87,9 @@ export function* walkControls(controls: readonly ControlDescriptor[]): Generator
     yield control
     for (const children of childLists(control)) yield* walkControls(children)
   }
+}
+
+/** Switches of designs are stored as numbers, texts or booleans. */
+export function isOn(flag: unknown): boolean {
+  return flag === true || flag === 'true' || String(flag) === '1'
 }

@@ -1,10 +1,9 @@
 import cookies from '@fastify/cookie'
 import multipart from '@fastify/multipart'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
-import { frameworkHandler } from '../common/addresses'
 import { createCipher } from '../common/encoding'
 import { answerOperations } from './core/answer'
-import { ownPaths } from './core/call'
+import { operationPaths } from './core/call'
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { failureLine } from './core/log'
@@ -52,7 +51,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     cipher: createCipher(settings.encodingKey),
     operations: new Map(operations.map((operation) => [operation.name, operation])),
   })
-  for (const url of [`/${frameworkHandler}`, '/plat/*', '/mail/*', ...ownPaths.keys()]) {
+  for (const url of operationPaths) {
     app.route({ method: ['GET', 'POST'], url, handler })
   }
   addAuthorizePage(app, db, clock)

@@ -3,7 +3,9 @@ import { readFileSync } from 'node:fs'
 import type { Db } from './core/database'
 import { newPasswordFault } from './core/password-rule'
 import { hashPassword } from './core/passwords'
-import { modelSchema, seedDemoCompany } from './demo/seed'
+import { seedDemoCompany } from './demo/seed'
+import { fillStockMoves } from './demo/stock'
+import { modelSchema } from './records/models'
 
 /** All tables of the server's database. */
 export function platformSchema(): string {
@@ -20,8 +22,12 @@ export async function prepareCompany(db: Db, givenPassword: string, now: Date): 
   const password = givenPassword || madePassword
   if (!password) return undefined
   const passwordHash = await hashPassword(password)
-  if (isNew) seedDemoCompany(db, { passwordHash, now })
-  else db.run('update people set password = ? where demo_password = 1', passwordHash)
+  if (isNew) {
+    db.transaction(() => {
+      seedDemoCompany(db, { passwordHash, now })
+      fillStockMoves(db, now)
+    })
+  } else db.run('update people set password = ? where demo_password = 1', passwordHash)
   return madePassword
 }
 

@@ -1,12 +1,18 @@
 -- The platform's own tables. Business records have tables made from their data models (server/demo/models).
 
-create table companies (code text primary key, name text not null);
+create table companies (
+  code text primary key,
+  name text not null,
+  head text not null default '' -- the person to whom the heads of its departments answer
+);
 
 create table departments (
   code text primary key,
   name text not null,
   parent text not null default '',
-  company text not null references companies
+  company text not null references companies,
+  head text not null default '',
+  leader text not null default '' -- the leader in charge of it, who need not belong to it
 );
 
 create table people (
@@ -98,6 +104,7 @@ create table web_messages (
   person text not null references people,
   title text not null,
   body text not null,
+  address text not null default '', -- what the message is about, as a page of the client
   created text not null, -- empty: arrives when its person has been signed in for a minute
   shown integer not null default 0, -- as a notification
   read integer not null default 0
@@ -132,3 +139,217 @@ create table files (
 );
 
 create index files_of_record on files (model, record_key);
+
+-- Keys that forms made up for the files of new records, and the records that these became.
+create table file_keys (
+  model text not null,
+  file_key text not null,
+  person text not null references people,
+  record_key text not null,
+  primary key (model, file_key, person)
+);
+
+-- The last number that records of a model were given, by what their numbers begin with.
+create table number_series (
+  model text not null,
+  series text not null,
+  last integer not null,
+  primary key (model, series)
+);
+
+-- Unfinished records, seen by their writers alone.
+create table drafts (
+  id text primary key,
+  person text not null references people,
+  form text not null,
+  model text not null default '',
+  content text not null, -- a JSON record
+  changed text not null
+);
+
+create index drafts_of_person on drafts (person, form);
+
+-- Head fields that a person does not want to see.
+create table hidden_fields (
+  person text not null references people,
+  form text not null,
+  field text not null,
+  primary key (person, form, field)
+);
+
+-- How a person arranged the columns of a grid.
+create table grid_layouts (
+  person text not null references people,
+  grid text not null,
+  layout text not null, -- a JSON list
+  primary key (person, grid)
+);
+
+-- Form designs at which somebody is working: nobody else changes them meanwhile.
+create table design_edits (
+  form text primary key,
+  person text not null references people
+);
+
+-- Goods that came and went: long enough to try lists with.
+create table stock_moves (
+  keyid integer primary key,
+  ccode text not null,
+  ddate text not null, -- yyyy-mm-dd
+  ctype text not null, -- "in", "out" or "count"
+  cproduct text not null,
+  cproductname text not null,
+  cspec text not null,
+  cunit text not null,
+  cwarehouse text not null,
+  iquantity integer not null,
+  iprice real not null,
+  iamount real not null,
+  cperson text not null
+);
+
+-- Published approval flows; the newest of a model counts, records on their way keep theirs.
+create table flows (
+  id integer primary key,
+  model text not null,
+  graph text not null, -- a JSON record
+  published text not null
+);
+
+-- A record's way through a flow, from a submission to its end. Records know it as their `cversion`.
+create table flow_runs (
+  id integer primary key autoincrement,
+  flow integer not null references flows,
+  model text not null,
+  record_key text not null,
+  title text not null, -- names the record to people
+  form text not null, -- in which the record was submitted
+  submitter text not null references people,
+  submitted text not null,
+  urgent integer not null default 0,
+  running integer not null default 1
+);
+
+create index flow_runs_of_record on flow_runs (model, record_key);
+
+-- What people have to decide or are told on a record's way. Steps count from 0.
+create table flow_tasks (
+  id integer primary key autoincrement,
+  run integer not null references flow_runs,
+  grade integer not null,
+  node text not null,
+  kind text not null, -- "approval", "work" or "notice"
+  person text not null references people,
+  panel integer not null,
+  need integer not null,
+  in_turn integer not null,
+  origin text not null,
+  note text not null,
+  ready integer not null,
+  held integer not null,
+  passed integer not null,
+  state text not null,
+  memo text not null,
+  signature text not null,
+  arrived text not null,
+  done text not null,
+  urged text not null default '', -- how urgently: "l", "m" or "h"
+  urge_memo text not null default ''
+);
+
+create index flow_tasks_of_run on flow_tasks (run);
+create index flow_tasks_of_person on flow_tasks (person, ready);
+
+create table flow_log (
+  id integer primary key,
+  run integer not null references flow_runs,
+  time text not null,
+  text text not null
+);
+
+create index flow_log_of_run on flow_log (run);
+
+-- Which field a person means by a column of their import files.
+create table import_columns (
+  id integer primary key autoincrement,
+  person text not null references people,
+  model text not null,
+  class text not null, -- of the import, as its form says
+  title text not null,
+  field text not null,
+  unique (person, model, class, title)
+);
+
+-- What people did with a record.
+create table record_log (
+  id integer primary key,
+  model text not null,
+  record_key text not null,
+  time text not null,
+  kind text not null, -- "add", "edit", "view" or "flow"
+  text text not null,
+  person text not null references people
+);
+
+create index log_of_record on record_log (record_key);
+
+-- Pages of which people want to be reminded.
+create table reminders (
+  id integer primary key autoincrement,
+  person text not null references people,
+  address text not null, -- a path of the client
+  kind text not null, -- "d", "w" or "m"
+  repeats integer not null,
+  time text, -- "yyyy-mm-dd hh:mm:ss", of which the time of day counts
+  title text not null,
+  weekdays text not null, -- a JSON list, 1 is Monday
+  monthdays text not null, -- a JSON list
+  last_day text not null default '', -- of which the person was reminded
+  unique (person, address)
+);
+
+-- What people say about records and whatever else has a key: `target` tells the kinds apart.
+create table comments (
+  id integer primary key autoincrement,
+  target text not null,
+  record_key text not null,
+  parent integer references comments,
+  writer text not null references people,
+  content text not null,
+  created text not null
+);
+
+create index comments_of_record on comments (target, record_key);
+
+create table comment_likes (
+  comment integer not null references comments,
+  person text not null references people,
+  primary key (comment, person)
+);
+
+create table record_marks (
+  target text not null,
+  record_key text not null,
+  kind text not null, -- "favourite" or "like"
+  person text not null references people,
+  primary key (target, record_key, kind, person)
+);
+
+create table record_views (
+  id integer primary key,
+  target text not null,
+  record_key text not null,
+  person text references people, -- nobody where visits are only counted
+  time text not null
+);
+
+create index views_of_record on record_views (target, record_key);
+
+create table record_tags (
+  target text not null,
+  record_key text not null,
+  code text not null,
+  name text not null,
+  style text not null,
+  primary key (target, record_key, code)
+);

@@ -22,6 +22,9 @@ export interface ServerSettings {
   sessionHours: number
   /** Whether the sign-in page asks for a picture code. */
   captcha: boolean
+  /** Key and security code of the map service. */
+  mapKey: string
+  mapSecurityCode: string
   /** The chat server whose page the main frame offers. */
   chatUrl: string
   /** What the client's page-wide settings hold beside the encoding key. */
@@ -49,6 +52,8 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
     signOnHours: number('SIGN_ON_HOURS', 24),
     sessionHours: number('SESSION_HOURS', 8),
     captcha: env.CAPTCHA === '1',
+    mapKey: env.MAP_KEY ?? '',
+    mapSecurityCode: env.MAP_CODE ?? '',
     chatUrl: env.CHAT_URL ?? '',
     clientSettings: readRecord(env, 'CLIENT_SETTINGS'),
   }

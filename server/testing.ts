@@ -19,7 +19,7 @@ export function startTestServer(env: NodeJS.ProcessEnv = {}, options: AppOptions
     ...env,
   })
   const db = openDatabase(folder, platformSchema())
-  seedDemoCompany(db, { passwordHash: 'none', now: new Date() })
+  seedDemoCompany(db, { passwordHash: 'none', now: new Date(), orders: 300 })
   const app = createApp(settings, db, options)
   const cipher = createCipher(settings.encodingKey)
 

@@ -1,1 +1,5 @@
 /// <reference types="vite/client" />
+
+declare module 'element-plus/dist/index.full.min.mjs' {
+  export * from 'element-plus'
+}

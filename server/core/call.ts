@@ -12,24 +12,64 @@ export interface Call {
 }
 
 /** Operations with an address of their own beside the usual ones. */
-export const ownPaths: ReadonlyMap<string, string> = new Map([
+const ownPaths: ReadonlyMap<string, string> = new Map([
   ['/token/applogin', 'sysrun_applogin'],
   ['/me/profile.html', 'profile'],
   ['/sysplat/changepwd.aspx', 'changepwd'],
   ['/touch/list.aspx', 'touchpage'],
   ['/touch/voucher.aspx', 'touchpage'],
+  ['/sysplat/doprint.aspx', 'doprint'],
+  ['/officeshow.aspx', 'officeshow'],
+  ...['DownList', 'GetAttFile', 'attachmentdownload', 'GetPDF', 'showoffice', 'batchattachmentdownload'].map(
+    (name) => [`/file/${name}`, name] as const,
+  ),
 ])
 
-/** Finds the operation of an address: by its path, or for the one handler address by the first `type`. */
+/** Stored files have their names in their addresses, behind the folder that clients filed them in. */
+const storedFile = /^\/sysplat\/dataget\/[^/]+\/([^/]+)$/
+
+/** Documents have their folders in their addresses. */
+const documentFile = /^\/(doc\/.+)$/
+
+/** Where the map service's library sends its requests. */
+const mapRequest = /^\/_AMapService\/(.+)$/
+
+/** Addresses that serve many operations, with what stands before the `type` that names one. */
+const sharedPaths: ReadonlyMap<string, string> = new Map([
+  [`/${frameworkHandler}`, ''],
+  ['/sysplat/Download.aspx', 'download_'],
+  ['/sysplat/download.aspx', 'download_'],
+])
+
+/** All addresses that operations are reached at. */
+export const operationPaths = [
+  '/plat/*',
+  '/mail/*',
+  '/sysplat/dataget/:folder/:name',
+  '/file/:name/*',
+  '/doc/*',
+  '/_AMapService/*',
+  ...sharedPaths.keys(),
+  ...ownPaths.keys(),
+]
+
+/** Finds the operation of an address: by its path, or for a shared address by the first `type`. */
 export function readAddress(url: string): Call {
   const [path = '', ...rest] = url.split('?')
   const pairs = readForm(rest.join('?'))
-  if (path === `/${frameworkHandler}`) {
+  const prefix = sharedPaths.get(path)
+  if (prefix !== undefined) {
     const at = pairs.findIndex(([name]) => name === 'type')
     const name = withoutRoute(at < 0 ? '' : (pairs.splice(at, 1)[0]?.[1] ?? ''))
-    return { name: wireNames.get(name) ?? name, pairs }
+    return { name: prefix + (wireNames.get(name) ?? name), pairs }
   }
-  const own = ownPaths.get(path)
+  const [, stored] = storedFile.exec(path) ?? []
+  if (stored) return { name: 'storedfile', pairs: [['name', decodeURIComponent(stored)]] }
+  const [, document] = documentFile.exec(path) ?? []
+  if (document) return { name: 'documentfile', pairs: [['path', decodeURIComponent(document)]] }
+  const [, asked] = mapRequest.exec(path) ?? []
+  if (asked) return { name: 'mapservice', pairs: [['servicepath', asked], ...pairs] }
+  const own = ownPaths.get(path) ?? ownPaths.get(path.replace(/^(\/file\/[^/]+)\/.*/s, '$1'))
   if (own) return { name: own, pairs }
   const name = withoutRoute(decodeURIComponent(path.replace(/^\/(plat|mail)\//, '')))
   // The client repeats the operation's name in front of the caller's fields.

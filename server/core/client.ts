@@ -8,8 +8,9 @@ const entry = '/zolva/go.htm'
 
 /** Serves the built web client with the page-wide settings of this server. */
 export function serveClient(app: FastifyInstance, settings: ServerSettings): void {
-  const { encodingKey, clientSettings, clientFolder } = settings
-  const pageSettings = JSON.stringify({ ...clientSettings, encodingKey }).replaceAll('<', '\\u003c')
+  const { encodingKey, clientSettings, clientFolder, mapKey } = settings
+  const maps = mapKey && { mapKey, mapServicePath: '_AMapService' }
+  const pageSettings = JSON.stringify({ ...maps, ...clientSettings, encodingKey }).replaceAll('<', '\\u003c')
 
   for (const path of ['/', '/zolva', '/zolva/']) app.get(path, (_, response) => response.redirect(entry))
   app.get('/zolva/settings.js', (_, response) =>

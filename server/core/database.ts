@@ -48,16 +48,29 @@ function openFile(folder: string): Database.Database {
 }
 
 function wrap(raw: Database.Database): Db {
+  const statements = new Map<string, ReturnType<typeof raw.prepare>>()
   let depth = 0
+
+  /** Preparing takes longer than most statements run. */
+  function prepared(sql: string) {
+    const known = statements.get(sql)
+    if (known) return known
+    // Lists ask in ever new ways.
+    if (statements.size >= 500) statements.clear()
+    const statement = raw.prepare(sql)
+    statements.set(sql, statement)
+    return statement
+  }
+
   return {
     one<Found>(sql: string, ...values: SqlValue[]) {
-      return raw.prepare(sql).all(values)[0] as Found | undefined
+      return prepared(sql).all(values)[0] as Found | undefined
     },
     all<Found>(sql: string, ...values: SqlValue[]) {
-      return raw.prepare(sql).all(values) as Found[]
+      return prepared(sql).all(values) as Found[]
     },
     run(sql, ...values) {
-      const { changes, lastInsertRowid } = raw.prepare(sql).run(values)
+      const { changes, lastInsertRowid } = prepared(sql).run(values)
       return { changes, id: Number(lastInsertRowid) }
     },
     script(sql) {

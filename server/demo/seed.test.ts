@@ -1,6 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
+import type { DataModel } from '../records/model'
+import { checkModel, fillTable, tableSql } from '../records/tables'
 import { startTestServer } from '../testing'
-import { checkModel, fillTable, tableSql, type DataModel } from './models/model'
 import { seedDemoCompany } from './seed'
 
 const { db, stop } = startTestServer()
@@ -32,7 +33,9 @@ it('keeps values apart from statements', () => {
   const hostile = `x'); drop table people; --`
   db.script(tableSql(checkModel(model)))
   fillTable(db, model, [{ ccode: hostile, order: 1 }])
-  expect(db.all('select * from vo_note')).toEqual([{ ccode: hostile, order: 1 }])
+  expect(db.all('select keyid, ccode, "order" from vo_note')).toEqual([
+    { keyid: 'note-1', ccode: hostile, order: 1 },
+  ])
 })
 
 it.each<[string, Partial<DataModel>]>([

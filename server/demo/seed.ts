@@ -1,19 +1,26 @@
 import type { Db } from '../core/database'
+import { fillModels } from '../records/models'
+import { fillApprovals } from './approvals'
+import { fillComments } from './comments'
 import { readDemoFile } from './files'
-import { fillModels } from './models'
-
-export { modelSchema } from './models'
 
 export interface SeedOptions {
   passwordHash: string
   now: Date
+  /** How many orders there are. */
+  orders?: number
 }
 
-interface Department {
+interface Company {
   code: string
   name: string
+  head?: string
+}
+
+interface Department extends Company {
   parent?: string
   company: string
+  leader?: string
 }
 
 interface Person {
@@ -65,7 +72,7 @@ interface Language {
 }
 
 /** Fills an empty database with the demo company: all of it or nothing. */
-export function seedDemoCompany(db: Db, { passwordHash, now }: SeedOptions): void {
+export function seedDemoCompany(db: Db, { passwordHash, now, orders }: SeedOptions): void {
   db.transaction(() => {
     seedPeople(db, passwordHash)
     seedMenu(db, readDemoFile<MenuEntry[]>('company/menu.json'))
@@ -73,21 +80,26 @@ export function seedDemoCompany(db: Db, { passwordHash, now }: SeedOptions): voi
     seedMessages(db, now)
     seedFrames(db)
     seedTranslations(db)
-    fillModels(db)
+    fillModels(db, orders)
+    fillApprovals(db)
+    fillComments(db, now)
   })
 }
 
 function seedPeople(db: Db, passwordHash: string): void {
-  for (const { code, name } of readDemoFile<{ code: string; name: string }[]>('company/companies.json')) {
-    db.run('insert into companies (code, name) values (?, ?)', code, name)
+  for (const { code, name, head = '' } of readDemoFile<Company[]>('company/companies.json')) {
+    db.run('insert into companies (code, name, head) values (?, ?, ?)', code, name, head)
   }
-  for (const { code, name, parent, company } of readDemoFile<Department[]>('company/departments.json')) {
+  for (const department of readDemoFile<Department[]>('company/departments.json')) {
+    const { code, name, parent = '', company, head = '', leader = '' } = department
     db.run(
-      'insert into departments (code, name, parent, company) values (?, ?, ?, ?)',
+      'insert into departments (code, name, parent, company, head, leader) values (?, ?, ?, ?, ?, ?)',
       code,
       name,
-      parent ?? '',
+      parent,
       company,
+      head,
+      leader,
     )
   }
   const positions = readDemoFile<Record<string, string>>('company/positions.json')

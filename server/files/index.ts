@@ -1,64 +1,31 @@
 import { join } from 'node:path'
 import dayjs from 'dayjs'
-import type { CallContext } from '../core/operation'
+import { frameworkHandler } from '../../common/addresses'
+import type { CallContext, ValuesOf } from '../core/operation'
 import { operation, refuse, reply, required, text } from '../core/operation'
 import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
+import { checkReader, checkWriter, currentKey, type FileOwner, type FileRow } from './owners'
 import { fileStore, type FileStore } from './store'
 
 const largestCount = 1600
 
-const storeOf = ({ settings }: CallContext): FileStore => fileStore(join(settings.dataFolder, 'files'))
+export const storeOf = ({ settings }: CallContext): FileStore => fileStore(join(settings.dataFolder, 'files'))
+
+export const uploadFields = { key: text, vo: text, field: text, attclass: text, atttype: text }
 
 export const fileOperations = [
   operation(
     'sysrun_savefile',
-    {
-      fields: { key: text, vo: text, field: text, attclass: text, atttype: text },
-      right: 'user',
-      plain: true,
-    },
+    { fields: uploadFields, right: 'user', plain: true },
     async (address, context) => {
-      const { db, user, now } = context
-      const owner = {
-        key: decode(address.key, 'key', context),
-        model: decode(address.vo, 'vo', context),
-        field: decode(address.field, 'field', context),
-        attachmentClass: decode(address.attclass, 'attclass', context),
-      }
+      const owner = ownerOf(address, context)
+      checkWriter(context.db, context.user, owner)
       const store = storeOf(context)
-      await store.sweep(now)
-      const form = await readUpload(context.parts, store)
-      const name = form.values.get('filename') || form.partName || '未命名'
-      const whole = form.values.has('chunks') ? await joinPiece(form, user.code, store) : form.received
+      await store.sweep(context.now)
+      const { whole, name, values } = await receiveFile(context, store)
       if (whole === undefined) return reply({ result: [] })
-
-      const { id, storedName, size } = await store.keep(whole, name)
-      db.run(
-        `insert into files (id, stored_name, name, size, model, record_key, field, class, kind, maker, created)
-         values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-        id,
-        storedName,
-        name,
-        size,
-        owner.model,
-        owner.key,
-        owner.field,
-        owner.attachmentClass,
-        form.values.get('atttype') || address.atttype,
-        user.code,
-        now.toISOString(),
-      )
-      return [
-        {
-          filename: storedName,
-          fileid: id,
-          url: `sysplat/dataget/data.ashx?type=GetAttFile&fileid=${id}`,
-          downloadurl: `sysplat/dataget/data.ashx?type=attachmentdownload&key=${id}`,
-          makername: user.name,
-          ddate: dayjs(now).format('YYYY-MM-DD HH:mm:ss'),
-        },
-      ]
+      return [await keepFile(context, { owner, received: whole, name, kind: values.get('atttype') ?? '' })]
     },
   ),
   operation(
@@ -73,9 +40,79 @@ export const fileOperations = [
   ),
 ]
 
-function decode(value: string, name: string, { cipher }: CallContext): string {
+interface UploadOwner extends FileOwner {
+  class: string
+}
+
+/** The address of an upload says what the file belongs to. */
+export function ownerOf(
+  { key, vo, field, attclass }: ValuesOf<typeof uploadFields>,
+  context: CallContext,
+): UploadOwner {
+  return {
+    record_key: decode(key, 'key', context),
+    model: decode(vo, 'vo', context),
+    field: decode(field, 'field', context),
+    class: decode(attclass, 'attclass', context),
+  }
+}
+
+/** Makes a received file a stored one and tells the client about it. */
+export async function keepFile(
+  context: CallContext,
+  { owner, received, name, kind }: { owner: UploadOwner; received: string; name: string; kind: string },
+): Promise<SentFile> {
+  const { db, user, now } = context
+  const { id, storedName, size } = await storeOf(context).keep(received, name)
+  const created = now.toISOString()
+  db.run(
+    `insert into files (id, stored_name, name, size, model, record_key, field, class, kind, maker, created)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    storedName,
+    name,
+    size,
+    owner.model,
+    currentKey(db, owner, user.code),
+    owner.field,
+    owner.class,
+    kind,
+    user.code,
+    created,
+  )
+  return { filename: storedName, makername: user.name, ...sentFile({ id, created }) }
+}
+
+export interface SentFile {
+  filename: string
+  fileid: string
+  url: string
+  downloadurl: string
+  makername: string
+  ddate: string
+}
+
+/** What clients are told about every file. */
+export function sentFile({ id, created }: Pick<FileRow, 'id' | 'created'>) {
+  return {
+    fileid: id,
+    url: `${frameworkHandler}?type=GetAttFile&fileid=${id}`,
+    downloadurl: `${frameworkHandler}?type=attachmentdownload&key=${id}`,
+    ddate: dayjs(created).format('YYYY-MM-DD HH:mm:ss'),
+  }
+}
+
+export function decode(value: string, name: string, { cipher }: CallContext): string {
   // The phone app leaves the "+" of an encoded text as it is, which reads as a blank.
   return value && (cipher.decode(value.replaceAll(' ', '+')) || refuse(`参数 ${name} 无法解码`))
+}
+
+/** Takes an upload, whole or in pieces. There is no file yet while pieces are missing. */
+export async function receiveFile({ parts, user }: CallContext, store: FileStore) {
+  const form = await readUpload(parts, store)
+  const { values, received, partName } = form
+  const whole = values.has('chunks') ? await joinPiece(form, user.code, store) : received
+  return { whole, values, name: values.get('filename') || partName || '未命名' }
 }
 
 async function joinPiece({ received, values }: UploadForm, person: string, store: FileStore) {
@@ -92,9 +129,7 @@ async function joinPiece({ received, values }: UploadForm, person: string, store
 }
 
 function send(id: string, context: CallContext, disposition: 'inline' | 'attachment') {
-  const file = context.db.one<{ stored_name: string; name: string }>(
-    'select stored_name, name from files where id = ?',
-    id,
-  )
+  const file = context.db.one<FileRow>('select * from files where id = ?', id)
+  if (file) checkReader(context.db, context.user, file)
   return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', disposition)
 }

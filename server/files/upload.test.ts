@@ -100,3 +100,26 @@ it('gives files to people who are signed in only', async () => {
   expect((await fetch(`${base}/${result[0]?.url ?? ''}`)).status).toBe(403)
   expect((await open('plat/GetAttFile?fileid=../../platform.db')).status).toBe(404)
 })
+
+it('shows files to the viewers of both editions', async () => {
+  const [pdf, doc] = await Promise.all(
+    ['a.pdf', '合同 1.docx'].map((filename) => upload({ file: new Blob(['x']), filename })),
+  )
+  const { filename = '' } = pdf?.result[0] ?? {}
+  const files = [
+    `sysplat/dataget/files/${filename}`,
+    `file/GetPDF?path=&name=${filename}&atttype=`,
+    `sysplat/dataget/data.ashx?type=sysrun_getpdf&path=&name=${filename}`,
+  ]
+  for (const address of files) expect(await (await open(address)).text()).toBe('x')
+
+  const { filename: name = '' } = doc?.result[0] ?? {}
+  const para = (text: string) => `officeshow.aspx?para=${encodeURIComponent(server.cipher.encode(text))}`
+  const pages = [
+    `file/showoffice?path=&name=${name}&atttype=`,
+    para(`doc&sysplat/dataget/files/${name}`),
+    para(`doc&sysrun_getfile&path=&name=${name}&atttype=`),
+  ]
+  for (const address of pages) expect(await (await open(address)).text()).toContain('合同 1.docx')
+  expect((await open(para('doc&../../platform.db'))).status).toBe(400)
+})

@@ -7,6 +7,8 @@ const { app, ask, db, signIn, stop } = startTestServer({}, { clock: () => now })
 afterAll(stop)
 
 const people = Object.fromEntries(['lina', 'xumei', 'sheji', 'admin'].map((code) => [code, signIn(code)]))
+// Filling the database took a while.
+now = new Date()
 
 async function call(person: string, name: string, values: Record<string, string> = {}) {
   return (await ask(name, values, people[person])).json<OpReply & Record<string, unknown>>()

@@ -1,6 +1,16 @@
 import type { Operation } from '../core/operation'
+import { documentOperations } from '../documents'
 import { fileOperations } from '../files'
+import { attachmentOperations } from '../files/attachments'
+import { pictureOperations } from '../files/pictures'
+import { previewOperations } from '../files/previews'
+import { flowOperations } from '../flows'
+import { formOperations } from '../forms'
+import { importOperations } from '../imports'
+import { allListOperations } from '../lists'
 import { outsideOperations } from '../outside'
+import { recordDataOperations } from '../record-data'
+import { recordOperations } from '../records'
 import { frameOperations } from './frames'
 import { languageOperations } from './languages'
 import { menuOperations } from './menu'
@@ -27,5 +37,15 @@ export const operations: Operation[] = [
   ...pageOperations,
   ...systemOperations,
   ...fileOperations,
+  ...attachmentOperations,
+  ...pictureOperations,
+  ...previewOperations,
+  ...documentOperations,
+  ...formOperations,
+  ...recordOperations,
+  ...recordDataOperations,
+  ...flowOperations,
+  ...importOperations,
+  ...allListOperations,
   ...outsideOperations,
 ]

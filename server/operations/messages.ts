@@ -1,5 +1,6 @@
 import type { Db } from '../core/database'
 import { operation, text } from '../core/operation'
+import { remind } from '../record-data/reminders'
 
 interface Message {
   id: number
@@ -11,6 +12,7 @@ interface Message {
 export const messageOperations = [
   operation('sysrun_getwebmsg', { right: 'user' }, (_, { db, user, now }) => {
     deliverWaiting(db, user.code, now)
+    remind(db, user.code, now)
     const unread = unreadOf(db, user.code)
     return {
       icount: unread.length,

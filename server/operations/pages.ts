@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
 import { operation, RawReply } from '../core/operation'
+import { markup, page } from '../core/page'
 
 interface Profile {
   code: string
@@ -70,20 +70,6 @@ function note(
   return page(
     title,
     `<h1 data-text>${title}</h1>${explanation}<a href="${link.address}" target="_top" data-text>${link.text}</a>`,
-    status,
+    { status },
   )
-}
-
-function page(title: string, content: string, status = 200): RawReply {
-  const template = readFileSync(new URL('../pages/page.html', import.meta.url), 'utf8')
-  const body = template.replace('{title}', () => title).replace('{content}', () => content)
-  return new RawReply(
-    body,
-    { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' },
-    status,
-  )
-}
-
-function markup(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
 }

@@ -1,9 +1,10 @@
 import { dayOf } from '../core/dates'
+import type { Db } from '../core/database'
 import { operation, refuse, required } from '../core/operation'
-import type { CallContext } from '../core/operation'
+import type { CallContext, User } from '../core/operation'
 import { version } from '../../package.json'
 
-interface UserRecord {
+export interface UserRecord {
   opercode: string
   opername: string
   depcode: string
@@ -21,10 +22,14 @@ const userRecord = `
   from people p join departments d on d.code = p.department join companies c on c.code = ?
   where p.code = ?`
 
+export function findUserRecord(db: Db, { company, code }: User): UserRecord | undefined {
+  return db.one<UserRecord>(userRecord, company, code)
+}
+
 export const userOperations = [
   operation('sysrun_logininfo', { right: 'open' }, (_, { db, user, now, businessDate, ip }) => {
     const sysdate = dayOf(now)
-    const record = user && db.one<UserRecord>(userRecord, user.company, user.code)
+    const record = user && findUserRecord(db, user)
     if (!record) return refuse('没有登录或登录已失效，请重新登录', { result: { sysdate } })
     const [year, month, day] = sysdate.split('-')
     const [loginyear, loginmonth] = businessDate.split('-')

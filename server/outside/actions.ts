@@ -1,4 +1,4 @@
-import { operation, rawText, refuse, reply, required, text } from '../core/operation'
+import { operation, rawText, refuse, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { actions, methods } from '../demo/actions'
 
@@ -29,31 +29,6 @@ export const actionOperations = [
     ({ classname, method, para }) => {
       const run = methods.get(`${classname}.${method}`) ?? refuse(`服务器方法[${classname}.${method}]不存在`)
       return run(para)
-    },
-  ),
-  operation('editflow', { fields: { key: required }, right: 'user' }, ({ key }) =>
-    refuse(`流程[${key}]不存在`),
-  ),
-  operation(
-    'sysrun_flowvery',
-    {
-      fields: {
-        info: required,
-        ispass: text,
-        memo: text,
-        notify: text,
-        notifymeo: text,
-        notifymemo: text,
-      },
-      right: 'user',
-    },
-    ({ info }) => {
-      const records = info.split(',').map((task) => task.split('^')[1])
-      return reply({
-        bsuc: false,
-        success: 0,
-        msg: records.map((key) => `单据[${key ?? ''}]没有待审批的任务`).join('；'),
-      })
     },
   ),
 ]

@@ -5,7 +5,7 @@ import { operation, refuse, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { sendFile } from '../files/download'
 import { fileStore } from '../files/store'
-import { findDataSource, readRows } from './datasources'
+import { findDataSource, readRows } from '../lists/data-sources'
 
 const storeOf = ({ settings }: CallContext) => fileStore(join(settings.dataFolder, 'exports'))
 

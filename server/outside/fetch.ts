@@ -23,6 +23,18 @@ export interface OutsideAnswer {
   text: string
 }
 
+export interface Picture {
+  /** "png", "jpeg" and the like. */
+  format: string
+  body: Buffer
+}
+
+interface RawAnswer {
+  status: number
+  type: string | undefined
+  body: Buffer
+}
+
 const redirects = [301, 302, 303, 307, 308]
 const mostRedirects = 5
 
@@ -32,6 +44,23 @@ export async function fetchOutside(
   request: OutsideRequest,
   options: OutsideOptions,
 ): Promise<OutsideAnswer> {
+  const { status, type, body } = await ask(target, request, options)
+  return { status, text: decoderFor(type).decode(body) }
+}
+
+/** Gets a picture from another server; anything else is refused. */
+export async function fetchPicture(target: URL, options: OutsideOptions): Promise<Picture> {
+  const { status, type = '', body } = await ask(target, { method: 'GET' }, options)
+  const [, format] = /^image\/(\w+)/.exec(type) ?? []
+  return status === 200 && format ? { format, body } : refuse(`${target.host} 没有给出图片`)
+}
+
+/** Gets whatever another server has at an address. */
+export function fetchFile(target: URL, options: OutsideOptions): Promise<RawAnswer> {
+  return ask(target, { method: 'GET' }, options)
+}
+
+async function ask(target: URL, request: OutsideRequest, options: OutsideOptions): Promise<RawAnswer> {
   const signal = AbortSignal.timeout(options.milliseconds ?? 60_000)
   let url = target
   let sent = request
@@ -42,7 +71,8 @@ export async function fetchOutside(
       const status = answer.statusCode ?? 0
       const { location } = answer.headers
       if (!redirects.includes(status) || !location) {
-        return { status, text: await readText(answer, options.bytes ?? 20 * 1024 * 1024) }
+        const body = await readBody(answer, options.bytes ?? 20 * 1024 * 1024)
+        return { status, type: answer.headers['content-type'], body }
       }
       answer.destroy()
       url = new URL(location, url)
@@ -77,7 +107,7 @@ function send(
   })
 }
 
-async function readText(answer: http.IncomingMessage, limit: number): Promise<string> {
+async function readBody(answer: http.IncomingMessage, limit: number): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of answer as AsyncIterable<Buffer>) {
@@ -85,7 +115,7 @@ async function readText(answer: http.IncomingMessage, limit: number): Promise<st
     if (size > limit) throw new Error('应答太大')
     chunks.push(chunk)
   }
-  return decoderFor(answer.headers['content-type']).decode(Buffer.concat(chunks))
+  return Buffer.concat(chunks)
 }
 
 function decoderFor(contentType = '') {

@@ -1,15 +1,17 @@
 import { actionOperations } from './actions'
-import { dataSourceOperations } from './datasources'
+import { outsideDocumentOperations } from './documents'
 import { exportOperations } from './exports'
 import { lookupOperations } from './lookups'
+import { mapOperations } from './maps'
 import { platformOperations } from './platforms'
 import { relayOperations } from './relay'
 
 export const outsideOperations = [
   ...actionOperations,
-  ...dataSourceOperations,
+  ...outsideDocumentOperations,
   ...exportOperations,
   ...lookupOperations,
+  ...mapOperations,
   ...platformOperations,
   ...relayOperations,
 ]

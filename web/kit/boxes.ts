@@ -7,6 +7,8 @@ import 'element-plus/theme-chalk/el-overlay.css'
 import type { Look, Question } from './feedback'
 
 const customClass = 'plain-text'
+/** The kit would close a box with every new address, and its caller would wait for the answer for ever. */
+const closeOnHashChange = false
 
 export function ask({ text, title, ok, cancel }: Question): Promise<boolean> {
   return ElMessageBox.confirm(text, title, {
@@ -15,6 +17,7 @@ export function ask({ text, title, ok, cancel }: Question): Promise<boolean> {
     cancelButtonText: cancel,
     closeOnClickModal: false,
     customClass,
+    closeOnHashChange,
   }).then(
     () => true,
     () => false,
@@ -22,9 +25,12 @@ export function ask({ text, title, ok, cancel }: Question): Promise<boolean> {
 }
 
 export async function tell(text: string, ok: string): Promise<void> {
-  await ElMessageBox.alert(text, { confirmButtonText: ok, showClose: false, customClass }).catch(
-    () => undefined,
-  )
+  await ElMessageBox.alert(text, {
+    confirmButtonText: ok,
+    showClose: false,
+    customClass,
+    closeOnHashChange,
+  }).catch(() => undefined)
 }
 
 export function note(title: string, message: string, type: Look): void {

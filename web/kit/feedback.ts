@@ -26,6 +26,8 @@ function withBreaks(text: string): string {
 }
 
 export interface Mask {
+  /** Changes what the user reads meanwhile. */
+  tell(text: string): void
   close(): void
 }
 
@@ -38,6 +40,10 @@ export function mask(text: string): Mask {
   openMasks.push(mine)
   showNewestMask()
   return {
+    tell(newer) {
+      mine.text = newer
+      showNewestMask()
+    },
     close() {
       const place = openMasks.indexOf(mine)
       if (place < 0) return

@@ -30,3 +30,27 @@ export function styledMarkup(html: string): string {
   const FORBID_TAGS = ['style', 'form', 'input', 'button', 'select', 'textarea']
   return designPurifier.sanitize(html, { USE_PROFILES: { html: true }, FORBID_TAGS })
 }
+
+const contentPurifier = createPurifier(window)
+contentPurifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
+  if (attribute.attrName === 'src')
+    attribute.keepAttr = /^(?:https?:|data:image\/|(?![a-z][a-z\d+.-]*:))/i.test(attribute.attrValue)
+})
+
+const content = {
+  ALLOWED_TAGS:
+    'a b blockquote br code del div em font h1 h2 h3 h4 h5 h6 hr i img ins li mark ol p pre s small span strong sub sup table tbody td th thead tr u ul'.split(
+      ' ',
+    ),
+  ALLOWED_ATTR:
+    'align alt class color colspan data-list height href rowspan size src style target title width'.split(
+      ' ',
+    ),
+  ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|data:image\/|(?![a-z][a-z\d+.-]*:))/i,
+  ALLOW_DATA_ATTR: false,
+}
+
+/** Markup in record values and captions: formatting, links and pictures pass. */
+export function contentMarkup(html: string): string {
+  return contentPurifier.sanitize(html, content)
+}

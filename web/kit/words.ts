@@ -39,12 +39,30 @@ export function kitButtonLook(word: unknown): KitButtonLook {
   return word === 'text' ? { type: 'primary', text: true } : { type: kitLook(word), text: false }
 }
 
+const themeColours: Record<string, string> = {
+  '#fff': 'var(--surface)',
+  '#ffffff': 'var(--surface)',
+  '#f0f2f5': 'var(--page)',
+}
+
+/** Designs name the light theme's backgrounds; the other themes have their own in their place. */
+export function themeColour(colour: unknown): string {
+  const word = String(colour ?? '')
+  return themeColours[word.toLowerCase()] ?? word
+}
+
 /**
  * Date patterns such as "yyyy/MM/dd HH:mm:ss" in the tokens of the date library, which the kit's pickers share:
  * years and days are capitals there. Text in square brackets is literal.
  */
 export function datePattern(pattern: string): string {
   return pattern.replace(/\[[^\]]*]|y+|d+/g, (token) => (token.startsWith('[') ? token : token.toUpperCase()))
+}
+
+/** A size for style sheets. Designs leave the unit out where they mean pixels. */
+export function withUnit(size: unknown): string {
+  const text = String(size ?? '')
+  return /^\d+(\.\d+)?$/.test(text) ? `${text}px` : text
 }
 
 /** The class list of an icon; designs also store a platform icon's name alone ("qelu-common-suo"). */

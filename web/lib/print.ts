@@ -1,18 +1,49 @@
-/** Prints one element of the page with the page's own styles. */
-export function printElement(element: HTMLElement): void {
-  const frame = document.createElement('iframe')
-  frame.style.cssText = 'position:fixed;width:0;height:0;border:0'
-  document.body.append(frame)
-  const page = frame.contentWindow
-  if (!page) return frame.remove()
+/**
+ * Only the printed element is left of the page. What scrolls on the screen stands on paper in full length, so nothing
+ * sticks to its edges.
+ */
+const printStyle = `
+.print-around, .print-whole {
+  flex: none !important; height: auto !important; max-height: none !important; min-width: min-content !important;
+  overflow: visible !important; transform: none !important
+}
+.print-around, .print-whole, .print-still { position: static !important }
+@media print { .print-around > :not(.print-around, .print-root) { display: none !important } }`
 
-  page.addEventListener('afterprint', () => frame.remove())
-  const styles = document.querySelectorAll('style, link[rel="stylesheet"]')
-  page.document.head.append(...[...styles].map((style) => style.cloneNode(true)))
-  page.document.body.className = document.body.className
-  page.document.body.append(element.cloneNode(true))
-  const sheets = [...page.document.querySelectorAll('link')].map(
-    (link) => new Promise((ready) => (link.onload = link.onerror = ready)),
-  )
-  void Promise.all(sheets).then(() => page.print())
+/** Prints one element of the page as it stands. */
+export function printElement(element: HTMLElement): void {
+  const style = document.createElement('style')
+  style.textContent = printStyle
+  const parts = [...element.querySelectorAll('*')]
+  const scrolled = parts.filter(isCut)
+  const places = scrolled.map(({ scrollTop, scrollLeft }) => ({ top: scrollTop, left: scrollLeft }))
+  const marks = new Map<string, Element[]>([
+    ['print-root', [element]],
+    ['print-around', ancestors(element)],
+    ['print-whole', [element, ...scrolled.flatMap((part) => [part, ...ancestors(part, element)])]],
+    ['print-still', parts.filter((part) => getComputedStyle(part).position === 'sticky')],
+  ])
+  marks.forEach((elements, mark) => elements.forEach(({ classList }) => classList.add(mark)))
+  document.head.append(style)
+  // Tables draw the rows that are in sight, which now are all.
+  scrolled.forEach((part) => part.dispatchEvent(new Event('scroll')))
+
+  const restore = () => {
+    style.remove()
+    marks.forEach((elements, mark) => elements.forEach(({ classList }) => classList.remove(mark)))
+    scrolled.forEach((part, index) => part.scrollTo(places[index]))
+  }
+  window.addEventListener('afterprint', restore, { once: true })
+  window.print()
+}
+
+function ancestors(element: Element, end: Element | null = null): Element[] {
+  const around = element.parentElement
+  return !around || around === end ? [] : [around, ...ancestors(around, end)]
+}
+
+/** Whether a part can be scrolled to what it does not show. */
+function isCut(part: Element): boolean {
+  const isLong = part.scrollHeight > part.clientHeight + 1 || part.scrollWidth > part.clientWidth + 1
+  return isLong && /auto|scroll/.test(getComputedStyle(part).overflow)
 }

@@ -14,16 +14,29 @@ export interface DeploymentSettings {
   /** Key and address of the reverse-geocoding service. */
   geokey?: string
   geocoderUrl?: string
-  /** Key and security code of the map service; without a key no map script is loaded. */
+  /** Key of the map service; without it no map script is loaded. */
   mapKey?: string
+  /**
+   * Where the platform server passes map requests on, below its base address: it adds the security code. A server that
+   * can't do so leaves the code to the page.
+   */
+  mapServicePath?: string
   mapSecurityCode?: string
-  mapScriptUrl?: string
+  /** The page library of the online document service; without it a plain stand-in shows documents. */
+  documentScriptUrl?: string
+  /** Office documents are edited with the browser plug-in, which people have installed. */
+  officePlugin?: boolean
   /** The page where WeChat asks its user for a sign-in code. */
   wxAuthorizeUrl?: string
   /** Where the page libraries of the messaging platforms lie; a page loads the one of the platform around it. */
   platformScripts?: { wx?: string; dd?: string; fs?: string }
   /** A chatbot of the company's own for the welcome page; without all of it none is loaded. */
   chatbot?: { baseUrl: string; scriptUrl: string; token: string; elementId: string }
+  /**
+   * The function with which an older main frame finds its windows by their id, as its pages write it, such as
+   * "frame.findWindow"; without it only the frame's `volist` tells that there is one.
+   */
+  olderFrameWindows?: string
   /** Plays a messaging platform on an ordinary browser: "wx", "dd" or "fs". */
   fakePlatform?: string
 }
@@ -74,7 +87,7 @@ declare global {
     userCheck: (code: string, password: string) => boolean
     globalinfo: GlobalInfo
     geokey: string
-    _AMapSecurityConfig: { securityJsCode: string }
+    _AMapSecurityConfig: { securityJsCode: string } | { serviceHost: string }
     /** The host that owns the window, and the main frame: the phone app, scripts and embedded pages look here. */
     activehost?: unknown
     framehost?: FrameHost

@@ -2,6 +2,7 @@ import type { Router } from 'vue-router'
 import { safeUrl } from '../../common/safe-url'
 import { uuid } from './format/keys'
 import { baseUrl } from './server'
+import { giveUpUnsaved } from './unsaved'
 
 /**
  * Leaves for the sign-in page: a route of this client, or a page when the target holds "htm". A target from a link is
@@ -14,8 +15,10 @@ export function openSignIn(
 ): void {
   if (!/htm/i.test(target)) return openRoute(router, target)
   const page = safeUrl(target)
-  if (page && (storedBy === 'administrator' || isOwnPage(page))) location.assign(page)
-  else openRoute(router, 'login')
+  if (!page || (storedBy !== 'administrator' && !isOwnPage(page))) return openRoute(router, 'login')
+  // Whoever signs out was asked before.
+  giveUpUnsaved(window)
+  location.assign(page)
 }
 
 /** A fresh fragment makes the way to the route that is open already a way too. */

@@ -15,10 +15,15 @@ let rows: Map<string, TextRow> | undefined
 /** What was looked up keeps its answer until the page reloads, also when a new table arrives meanwhile. */
 const found = new Map<string, TextRow | undefined>()
 
+/** The user reads the language that all texts are written in. */
+export function isChinese(): boolean {
+  return ['', 'zh'].includes(store.get('zolva_lang'))
+}
+
 /** A text in the current language, or the text itself when there is no translation. */
 export function getLang(text: string): string {
+  if (isChinese()) return text
   const lang = store.get('zolva_lang')
-  if (!lang || lang === 'zh') return text
   rows ??= readStoredTable()
   // On a first visit the table is still on its way: there is no answer to keep yet.
   if (!rows) return text

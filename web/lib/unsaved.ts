@@ -3,6 +3,8 @@ export interface RecordHost {
   vostate?: string
   /** False when closing the form needs no question. */
   saveWarning?: boolean
+  /** False until the form can be drawn. */
+  visible?: boolean
   /** The host that opened this one in a dialog. */
   parent?: RecordHost | null
 }
@@ -10,6 +12,33 @@ export interface RecordHost {
 /** Whether a form is being filled in. Forms may opt out of the question, which some screens overrule. */
 export function isUnsaved(host: RecordHost, asksAlways = false): boolean {
   return (host.vostate === 'add' || host.vostate === 'edit') && (asksAlways || host.saveWarning !== false)
+}
+
+declare global {
+  interface Window {
+    /** The user has been asked about this page's unsaved data and lets it go. */
+    unsavedGivenUp?: boolean
+  }
+}
+
+/** Has the browser ask before it closes or reloads the page; the returned function ends that. */
+export function askBeforeUnload(): () => void {
+  const ask = (event: BeforeUnloadEvent) => {
+    if (!window.unsavedGivenUp) event.preventDefault()
+  }
+  window.addEventListener('beforeunload', ask)
+  return () => window.removeEventListener('beforeunload', ask)
+}
+
+/** For a page that is left at once, after its user was asked: the browser does not ask again. */
+export function giveUpUnsaved(page: Window | null | undefined): void {
+  if (!page) return
+  try {
+    page.unsavedGivenUp = true
+  } catch {
+    // A page of another origin asks for itself.
+  }
+  for (let place = 0; place < page.length; place++) giveUpUnsaved(page[place])
 }
 
 /** Whether the page, or one in its inline frames, holds unsaved data. */

@@ -1,5 +1,5 @@
 /** The first thing that runs: everything later reads the page-wide settings made here. */
-import { getServerType } from '../lib/server'
+import { baseUrl, getServerType } from '../lib/server'
 import { cancelLogin } from '../lib/session'
 import { settings, type GlobalInfo } from '../lib/settings'
 import { store } from '../lib/store'
@@ -63,7 +63,7 @@ function takeServer(parameters: Map<string, string>): void {
 
 export function makePageSettings(): void {
   takeServer(entryParameters())
-  const { geokey = '', mapSecurityCode = '' } = settings()
+  const { geokey = '', mapServicePath, mapSecurityCode = '' } = settings()
   document.title = ''
   window.clientType = 'framework'
   window.wxdebug = false
@@ -71,7 +71,9 @@ export function makePageSettings(): void {
   window.userCheck ??= () => true
   window.globalinfo ??= defaultLook
   window.geokey = geokey
-  window._AMapSecurityConfig = { securityJsCode: mapSecurityCode }
   // Settles where the server is; scripts read the edition in use here.
   window.clientType = getServerType()
+  window._AMapSecurityConfig = mapServicePath
+    ? { serviceHost: baseUrl() + mapServicePath }
+    : { securityJsCode: mapSecurityCode }
 }

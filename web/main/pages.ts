@@ -17,12 +17,15 @@ export const pages: Record<string, PageLoader> = {
   '/main': () => import('../pages/main/Main.vue'),
   '/mainformset': () => import('../pages/mainformset/MainFormSet.vue'),
   '/app': () => import('../pages/app/MobileHome.vue'),
+  '/show': () => import('../pages/show/Show.vue'),
   '/menu': () => import('../pages/menu/MenuPage.vue'),
   '/menu1': () => import('../pages/menu1/MenuCentre.vue'),
   '/settings': () => import('../pages/settings/Settings.vue'),
   '/err': () => import('../pages/err/NoPermission.vue'),
   '/pop': () => import('../pages/pop/HelloWorld.vue'),
   '/usertmpshow': () => import('../pages/usertmpshow/UserComponentPage.vue'),
+  '/pan': () => import('../pages/pan/ComparePage.vue'),
+  '/map': () => import('../pages/map/MapPage.vue'),
 }
 
 export const notBuilt: PageLoader = () => import('../components/notbuilt/NotBuilt.vue')

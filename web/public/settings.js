@@ -7,7 +7,8 @@ window.zolvaSettings = {
   // devServer: 'http://localhost:8080/',
   // trustedHosts: ['https://erp.example.com/'],
   // geokey: '', geocoderUrl: '',
-  // mapKey: '', mapSecurityCode: '', mapScriptUrl: '',
+  // mapKey: '', mapServicePath: '_AMapService', mapSecurityCode: '',
+  // documentScriptUrl: '', officePlugin: true,
   // wxAuthorizeUrl: '', platformScripts: { wx: '', dd: '' },
   // chatbot: { baseUrl: '', scriptUrl: '', token: '', elementId: '' },
 }

@@ -1,15 +1,16 @@
 import { existsSync, readdirSync } from 'node:fs'
-import type { Db, SqlValue } from '../../core/database'
+import type { DataModel } from '../../records/model'
+import { checkModel, type DemoRow } from '../../records/tables'
 import { readDemoFile } from '../files'
-import { checkModel, fillTable, tableSql, type DataModel } from './model'
 
 interface DemoModel {
   model: DataModel
-  rows: () => Record<string, SqlValue>[]
+  /** Rows that are made up can be any number. */
+  rows: (count?: number) => DemoRow[]
 }
 
 /** Every folder beside this file is a data model: `model.json`, and its rows in `rows.json` or made by `rows.ts`. */
-const demoModels: DemoModel[] = await Promise.all(
+export const demoModels: DemoModel[] = await Promise.all(
   readdirSync(new URL('.', import.meta.url), { withFileTypes: true })
     .filter((entry) => entry.isDirectory())
     .map(({ name }) => name)
@@ -25,13 +26,4 @@ async function rowSource(name: string): Promise<DemoModel['rows']> {
   if (!existsSync(maker)) return () => readDemoFile(`models/${name}/rows.json`)
   const made = (await import(/* @vite-ignore */ maker.href)) as { rows: DemoModel['rows'] }
   return made.rows
-}
-
-/** The tables of all data models as one SQL script. */
-export function modelSchema(): string {
-  return demoModels.map(({ model }) => tableSql(model)).join('\n')
-}
-
-export function fillModels(db: Db): void {
-  for (const { model, rows } of demoModels) fillTable(db, model, rows())
 }

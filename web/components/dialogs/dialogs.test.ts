@@ -123,6 +123,20 @@ test('the Back button closes the newest dialog after one below it has closed', a
   await vi.waitFor(() => expect(host.dialogitems.map(({ visible }) => visible)).toEqual([false, false]))
 })
 
+test('a form that is shown again is the active one; one that never came to stand is built afresh', () => {
+  const host = hostWith(home)
+  const view = { vostate: 'add', visible: true }
+  const open = () => host.showDialog({ id: 'a', name: 'order' })
+  open()
+  host.dialogViews.set('a', view)
+  host.closeDialog()
+  open()
+  expect(window.activehost).toBe(view)
+  view.visible = false
+  host.closeDialog()
+  expect(host.dialogViews.has('a')).toBe(false)
+})
+
 test('nothing opens without an id or a name', () => {
   const host = hostWith(home)
   host.showDialog({ name: 'order' } as DialogOptions)

@@ -4,6 +4,7 @@ import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
 import { callOperation } from '../../lib/request/operation'
 import { store } from '../../lib/store'
+import { giveUpUnsaved } from '../../lib/unsaved'
 import { withBusy } from '../../lib/busy'
 import type { Commands, Company, FoundFunction, FrameFeature } from './frame'
 
@@ -25,6 +26,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
       if (frame.options.design || !(await frame.mayDrop())) return
       frame.displaySize = size
       store.set('zolva_fontsize', size)
+      giveUpUnsaved(window)
       location.reload()
     },
 
@@ -44,8 +46,9 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
         callOperation('sysrun_savemycorp', { corpcode: code }),
       )
       if (!reply) return
-      if (isRefused(reply)) msg(reply.msg, '4')
-      else location.reload()
+      if (isRefused(reply)) return msg(reply.msg, '4')
+      giveUpUnsaved(window)
+      location.reload()
     },
 
     async funSearch(text) {

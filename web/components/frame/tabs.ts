@@ -3,7 +3,7 @@ import { menuLog } from '../../lib/actions/table'
 import { copyObject } from '../../lib/format/text'
 import { functionAddress, type TabEntry } from '../../lib/frame-host'
 import { alertBox, confirm, msg } from '../../lib/messages'
-import { holdsUnsaved } from '../../lib/unsaved'
+import { giveUpUnsaved, holdsUnsaved } from '../../lib/unsaved'
 import type { Frame, Tab, Tabs } from './frame'
 
 type TabOperations = Tabs & Pick<Frame, 'openTab' | 'removeTab'>
@@ -190,8 +190,10 @@ function pageOf(code: string): Window | null | undefined {
 
 /** Loads the page again that the tab shows now; a page of another origin can't be asked to. */
 function reload(code: string): boolean {
+  const page = pageOf(code)
   try {
-    pageOf(code)?.location.reload()
+    giveUpUnsaved(page)
+    page?.location.reload()
     return true
   } catch {
     return false

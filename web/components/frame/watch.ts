@@ -5,6 +5,7 @@ import { msg, notify } from '../../lib/messages'
 import { callOperation } from '../../lib/request/operation'
 import { storedSession } from '../../lib/session'
 import { store } from '../../lib/store'
+import { giveUpUnsaved } from '../../lib/unsaved'
 import { withBusy } from '../../lib/busy'
 import type { Frame, Watch } from './frame'
 
@@ -204,6 +205,8 @@ async function isFrameUser({ loginInfo }: Frame): Promise<boolean> {
 
 /** After a sign-in over the frame: its own user goes on, anybody else gets a fresh frame. */
 export async function resume(frame: Frame): Promise<void> {
-  if (await isFrameUser(frame)) goOn(frame)
-  else location.reload()
+  if (await isFrameUser(frame)) return goOn(frame)
+  // Nobody else may go on with this user's data.
+  giveUpUnsaved(window)
+  location.reload()
 }

@@ -17,7 +17,7 @@ import HtmlWorker from 'monaco-editor/languages/features/html/html.worker?worker
 import JsonWorker from 'monaco-editor/languages/features/json/json.worker?worker'
 import ScriptWorker from 'monaco-editor/languages/features/typescript/ts.worker?worker'
 
-export { editor } from 'monaco-editor/editor/editor.api'
+export { editor, languages } from 'monaco-editor/editor/editor.api'
 
 const workers: Record<string, new () => Worker> = {
   css: CssWorker,

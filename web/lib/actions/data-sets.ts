@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { addressPart } from '../../../common/address-part'
 import { fileAddress } from '../../../common/addresses'
 import type { ControlDescriptor } from '../../../common/design'
@@ -26,26 +27,24 @@ export async function loadAjaxData1(
     console.error(text, code)
     return msg(text, '4')
   }
-  const question = remember(host, code, params ?? dataSet.params)
+  const question = ask(host, code, params ?? dataSet.params)
   if (!dataSet.url && !dataSet.reqtype) return
 
   let received: unknown
   try {
-    received = await request(dataSet, question)
+    received = await askAddress(dataSet, question.params)
   } catch {
     // The request has written it to the log. Screens that refresh themselves would fill up with messages.
     return
   }
   try {
-    const reply = parseRecord(received)
-    if (isRefused(reply)) {
-      const text = (reply as OpReply).msg
-      console.error(text)
-      return msg(text, '4')
+    const answer = await dataOf(host, dataSet, received)
+    if (!answer) return
+    const { data } = answer
+    if (question.isNewest()) {
+      host.remotedata[code] = data
+      if (!dataSet.reqtype) showTotal(host, code, data)
     }
-    const data = parseRecord(await convert(host, dataSet, reply))
-    const isCurrent = store(host, code, question, data)
-    if (isCurrent && !dataSet.reqtype) showTotal(host, code, data)
     onData?.(data)
   } catch (error) {
     console.error(code, dataSet.url, error)
@@ -53,7 +52,7 @@ export async function loadAjaxData1(
   }
 }
 
-function request(dataSet: AjaxDataSet, question: unknown): Promise<unknown> {
+export function askAddress(dataSet: AjaxDataSet, question: unknown): Promise<unknown> {
   return new Promise((resolve, reject) => {
     if (dataSet.reqtype) callWebApi(question, resolve, reject)
     else getRemotData(addressOf(dataSet), dataSet.method, question as Params, resolve, reject)
@@ -68,6 +67,20 @@ function addressOf({ url, url1 }: AjaxDataSet): string {
     : fileAddress(edition, 'sysrun_getjson', 'mcode=' + addressPart(address))
 }
 
+/** What the data set's script makes of a reply; nothing after a refusal, which the user reads. */
+export async function dataOf(
+  host: DataHost,
+  dataSet: AjaxDataSet,
+  received: unknown,
+): Promise<{ data: unknown } | undefined> {
+  const reply = parseRecord(received)
+  if (!isRefused(reply)) return { data: parseRecord(await convert(host, dataSet, reply)) }
+  const text = (reply as OpReply).msg
+  console.error(text)
+  msg(text, '4')
+  return undefined
+}
+
 /** Without a script the reply is the data. */
 function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown): unknown {
   if (!script?.trim()) return reply
@@ -80,34 +93,48 @@ function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown):
 
 /** Loads a user-defined data set and gives its rows; nothing after a refusal, which the user reads. */
 export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?: unknown): Promise<unknown> {
-  const question = remember(host, code, params ?? host.filterpara[code] ?? {})
-  const reply = await callOperation('sysrun_userdefdata', {
-    formid: host.formid,
-    dscode: code,
-    params: JSON.stringify(question),
-  }).finally(() => {
-    for (const grid of gridsOf(host, code)) grid.loading = '0'
+  const question = ask(host, code, params ?? host.filterpara[code] ?? {})
+  const rows = await userDefRows(host, code, question).finally(() => {
+    if (question.isNewest()) for (const grid of gridsOf(host, code)) grid.loading = '0'
   })
-  if (isRefused(reply)) {
-    void alertBox(reply.msg ?? '')
-    return undefined
-  }
-  if (!store(host, code, question, reply.result)) return reply.result
-  showTotal(host, code, reply.result)
+  if (rows === undefined || !question.isNewest()) return rows
+  host.remotedata[code] = rows
+  showTotal(host, code, rows)
   return host.remotedata[code]
 }
 
-/** The host's own form of the parameters, by which an answer is known to belong to them. */
-function remember(host: DataHost, code: string, params: unknown): unknown {
-  host.filterpara[code] = params
-  return host.filterpara[code]
+/** The rows that the server finds; nothing after a refusal, which the user reads. */
+export async function userDefRows(
+  host: DataHost,
+  code: string,
+  { params }: Pick<Question, 'params'>,
+): Promise<unknown> {
+  const reply = await callOperation('sysrun_userdefdata', {
+    formid: host.formid,
+    dscode: code,
+    params: JSON.stringify(params),
+  })
+  if (!isRefused(reply)) return reply.result ?? []
+  void alertBox(reply.msg ?? '')
+  return undefined
 }
 
-/** Keeps the data unless the host has asked something else of the data set since. */
-function store(host: DataHost, code: string, question: unknown, data: unknown): boolean {
-  const isCurrent = host.filterpara[code] === question
-  if (isCurrent) host.remotedata[code] = data
-  return isCurrent
+export interface Question {
+  params: unknown
+  /** False as soon as the host has asked the data set again: a late answer would show old data as new. */
+  isNewest(): boolean
+}
+
+const newest = new WeakMap<object, Map<string, Question>>()
+
+/** Begins a load of a data set. The host remembers the parameters for the next one. */
+export function ask(host: DataHost, code: string, params: unknown): Question {
+  host.filterpara[code] = params
+  const questions = newest.get(toRaw(host)) ?? new Map<string, Question>()
+  newest.set(toRaw(host), questions)
+  const question: Question = { params, isNewest: () => questions.get(code) === question }
+  questions.set(code, question)
+  return question
 }
 
 /** Lets the grids page over all rows of the server, whose number stands in the first row. */

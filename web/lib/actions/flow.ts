@@ -27,7 +27,7 @@ export async function doSp(
   notice?: string | null,
 ): Promise<void> {
   const request = {
-    info: tasks.map(taskText).join(','),
+    info: tasks.map((task) => taskText(task)).join(','),
     ispass,
     memo,
     notify: notify?.join(',') ?? '',
@@ -39,9 +39,12 @@ export async function doSp(
   onReply?.(reply)
 }
 
-/** The last field holds a signature, which a batch does not ask for. */
-function taskText({ cvoucherno, cvoucherid, cnodeid, cversion }: ApprovalTask): string {
-  return [cvoucherno, cvoucherid, cnodeid, cversion, 'sp', ''].join('^')
+/** Names a task where it is decided on. A batch asks for no signature. */
+export function taskText(
+  { cvoucherno, cvoucherid, cnodeid, cversion }: ApprovalTask,
+  signature = '',
+): string {
+  return [cvoucherno, cvoucherid, cnodeid, cversion, 'sp', signature].join('^')
 }
 
 const requestFlow = calling('editflow', (key: string) => ({ key }))

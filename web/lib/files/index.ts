@@ -4,7 +4,7 @@ import { tokenHeader } from '../request/http'
 import { completingReply, storedReply, type UploadReply } from './reply'
 import { formOf, uploadChunks, uploadForm, type OnProgress } from './send'
 
-export { completingReply, type StoredFile, type UploadReply } from './reply'
+export { completingReply, UnfinishedUpload, type StoredFile, type UploadReply } from './reply'
 export { uploadChunks, uploadForm, type ChunkedFile } from './send'
 
 export interface UploadOptions {

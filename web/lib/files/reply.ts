@@ -16,6 +16,9 @@ export interface UploadReply<Result = StoredFile[]> extends OpReply<Result> {
   comp?: string | number
 }
 
+/** All parts of a file have arrived, and still the server has not stored it. */
+export class UnfinishedUpload extends Error {}
+
 /** An upload is stored only when the server says so; an absent status is a refusal too. */
 export function storedReply<Reply extends OpReply = UploadReply>(reply: unknown): Reply {
   const body = (typeof reply === 'object' && reply !== null ? reply : {}) as Reply
@@ -27,7 +30,7 @@ export function storedReply<Reply extends OpReply = UploadReply>(reply: unknown)
 export function completingReply<Reply extends OpReply = UploadReply>(replies: unknown): Reply {
   if (!Array.isArray(replies)) throw new Error(failureText(replies), { cause: replies })
   const completing = replies.map((reply) => storedReply<Reply>(reply)).find(completesFile)
-  if (!completing) throw new Error('文件上传未完成，请重新上传')
+  if (!completing) throw new UnfinishedUpload('文件上传未完成，请重新上传')
   return completing
 }
 

@@ -28,6 +28,12 @@ export const get_Date = formatter('YYYY-MM-DD')
 export const getTime = formatter('HH:mm:ss')
 export const getTime1 = formatter('HH:mm')
 
+/** By any pattern, in the date library's default form without one; nothing for what is no date. */
+export function formatDate(value: DateValue, pattern?: string): string | undefined {
+  const date = read(value)
+  return date.isValid() ? date.format(pattern) : undefined
+}
+
 /** Without the time of day when that is midnight. */
 export const get_DateTime = formatter((date) =>
   date.format('HHmmss') === '000000' ? 'YYYY-MM-DD' : 'YYYY-MM-DD HH:mm:ss',

@@ -1,5 +1,5 @@
 export { getAddress } from './address'
 export { calculateDistance, type Point } from './distance'
-export { openMaps, type MapService } from './maps'
+export * from './maps'
 export { getLocation, getScan } from './position'
 export { driveMap } from './route'

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import * as loader from '@amap/amap-jsapi-loader'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { alertBox, msg } from '../messages'
 import { store } from '../store'
@@ -6,6 +7,7 @@ import { calculateDistance, driveMap, getAddress, getLocation, getScan } from '.
 import { jsonp } from './jsonp'
 
 vi.mock('../messages')
+vi.mock('@amap/amap-jsapi-loader', () => ({ load: vi.fn(), reset: vi.fn() }))
 
 /** Plays the services behind script elements. */
 let serve: (address: URL, script: HTMLScriptElement) => void
@@ -92,20 +94,23 @@ test('a route comes from the map service, or is straight and marked while there 
 
   window.zolvaSettings = { mapKey: 'K' }
   const search = vi.fn()
-  serve = (address) => {
+  vi.mocked(loader.load).mockRejectedValueOnce('offline')
+  await driveMap([0, 0], [1, 0], [], onRoute)
+  expect(loader.reset).toHaveBeenCalled()
+  expect(msg).toHaveBeenCalledExactlyOnceWith('导航失败', '4')
+  vi.mocked(loader.load).mockImplementationOnce(async () => {
     vi.stubGlobal('AMap', {
       Driving: class {
         search = search
       },
     })
-    answer(address, undefined)
-  }
+  })
   await driveMap([0, 0], [1, 0], [], onRoute)
   expect(search.mock.lastCall?.slice(0, 3)).toEqual([[0, 0], [1, 0], {}])
   const finish = search.mock.lastCall?.[3]
   finish('complete', 'route')
   expect(onRoute).toHaveBeenLastCalledWith('route')
   finish('no_data', {})
-  expect(msg).toHaveBeenCalledWith('导航失败', '4')
+  expect(msg).toHaveBeenCalledTimes(2)
   expect(onRoute).toHaveBeenCalledTimes(2)
 })

@@ -14,6 +14,15 @@ interface DingTalkPosition {
   road?: string
 }
 
+interface PictureChoice {
+  compression: boolean
+  multiple: boolean
+  max: number
+  quality: number
+  resize: number
+  stickers: { time: string }
+}
+
 /** What the client uses of DingTalk's page object. */
 export interface DingTalkPage {
   ready(then: () => void): void
@@ -23,8 +32,12 @@ export interface DingTalkPage {
     permission: { requestAuthCode(options: { corpId: string } & Outcome<{ code: string }>): void }
   }
   biz: {
-    util: { scan(options: { type: 'all' } & Outcome<{ text: string }>): void }
-    navigation: { setTitle(options: { title: string }): void }
+    util: {
+      scan(options: { type: 'all' } & Outcome<{ text: string }>): void
+      uploadImage(options: PictureChoice & Outcome<string[]>): void
+      uploadImageFromCamera(options: PictureChoice & Outcome<string[]>): void
+    }
+    navigation: { setTitle(options: { title: string }): void; close(options: object): void }
   }
   device: {
     geolocation: {
@@ -59,6 +72,14 @@ export function dingtalk(page: DingTalkPage): DingTalk {
         page.runtime.permission.requestAuthCode({ corpId, onSuccess: ({ code }) => resolve(code), onFail })
       }),
     setTitle: (title) => page.biz.navigation.setTitle({ title }),
+    close: () => page.biz.navigation.close({}),
+    uploadImages: (cameraOnly, stamp) =>
+      new Promise((onSuccess, onFail) => {
+        const choice = { compression: true, quality: 50, resize: 50, stickers: { time: stamp } }
+        if (cameraOnly)
+          page.biz.util.uploadImageFromCamera({ ...choice, multiple: false, max: 3, onSuccess, onFail })
+        else page.biz.util.uploadImage({ ...choice, multiple: true, max: 5, onSuccess, onFail })
+      }),
     scan: () =>
       new Promise((resolve, onFail) => {
         page.biz.util.scan({ type: 'all', onSuccess: ({ text }) => resolve(text), onFail })

@@ -7,6 +7,7 @@ export function fakePlatform(name: PlatformName): WeChat & DingTalk {
     config: ({ onReady }) => onReady?.(),
     authCode: async () => 'demo',
     setTitle: (title) => void (document.title = title),
+    close: () => window.close(),
     async scan() {
       const text = window.prompt('扫码内容', '6901234567892')
       if (text === null) throw new Error('扫码已取消')
@@ -16,6 +17,9 @@ export function fakePlatform(name: PlatformName): WeChat & DingTalk {
       const here = { lat: 39.918, lng: 116.397 }
       return name === 'dd' ? { ...here, name: '示例位置', address: '示例地址' } : here
     },
+    chooseImages: async () => ['demo'],
+    uploadImage: async (picture) => picture,
+    uploadImages: async () => ['demo'],
     previewFile: ({ url }) => void window.open(url, '_blank', 'noopener'),
   }
 }

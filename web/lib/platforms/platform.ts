@@ -41,14 +41,22 @@ export interface Platform {
 }
 
 export interface WeChat extends Platform {
+  /** Lets the user pick up to nine pictures, or take one, and gives their names within WeChat. */
+  chooseImages(cameraOnly: boolean): Promise<string[]>
+  /** Sends a chosen picture to WeChat's server and gives the id under which others can get it. */
+  uploadImage(name: string): Promise<string>
   previewFile(file: { url: string; name: string; size: string | undefined }): void
 }
 
 export interface DingTalk extends Platform {
+  /** Lets the user pick up to five pictures, or take one, and gives the addresses where DingTalk keeps them. */
+  uploadImages(cameraOnly: boolean, stamp: string): Promise<string[]>
   /** Settles when DingTalk can be called. */
   ready(): Promise<void>
   authCode(corpId: string): Promise<string>
   setTitle(title: string): void
+  /** Leaves the page. */
+  close(): void
 }
 
 export interface Platforms {

@@ -20,6 +20,10 @@ export interface WeChatPage {
   scanQRCode(options: { needResult: 1 } & Outcome<{ resultStr: string }>): void
   getLocation(options: { type: 'gcj02' } & Outcome<{ latitude: number; longitude: number }>): void
   previewFile(file: { url: string; name: string; size: string | undefined }): void
+  chooseImage(
+    options: { count: number; sizeType: string[]; sourceType: string[] } & Outcome<{ localIds: string[] }>,
+  ): void
+  uploadImage(options: { localId: string; isShowProgressTips: 1 } & Outcome<{ serverId: string }>): void
 }
 
 declare global {
@@ -55,5 +59,24 @@ export function wechat(page: WeChatPage): WeChat {
         })
       }),
     previewFile: (file) => page.previewFile(file),
+    chooseImages: (cameraOnly) =>
+      new Promise((success, fail) => {
+        page.chooseImage({
+          count: 9,
+          sizeType: ['original', 'compressed'],
+          sourceType: cameraOnly ? ['camera'] : ['album', 'camera'],
+          success: ({ localIds }) => success(localIds),
+          fail,
+        })
+      }),
+    uploadImage: (localId) =>
+      new Promise((success, fail) => {
+        page.uploadImage({
+          localId,
+          isShowProgressTips: 1,
+          success: ({ serverId }) => success(serverId),
+          fail,
+        })
+      }),
   }
 }

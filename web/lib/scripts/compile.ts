@@ -15,6 +15,8 @@ export interface ScriptSource {
   async?: boolean
   /** The object that the script runs as, however it is called; else the one that it is called on. */
   host?: object
+  /** What the script knows as `_this`, where that is another object. */
+  holder?: object | undefined
   /** Told when the text is no script. Without it the user reads it in a box. */
   onCompileError?: (error: Error) => void
   /** Takes what the script throws and answers in its place. Without it the user reads what failed. */
@@ -26,7 +28,7 @@ export interface ScriptSource {
  * the text can't be read as a script.
  */
 export function compileScript(source: ScriptSource): Script | undefined {
-  const { owner, name, host } = source
+  const { owner, name, host, holder } = source
   const title = `${owner} ${name}`
   const onError =
     source.onError ??
@@ -49,7 +51,7 @@ export function compileScript(source: ScriptSource): Script | undefined {
   return function (...args) {
     const self = host ?? this
     try {
-      const answer = scriptOf(self).apply(self, args)
+      const answer = scriptOf(holder ?? self).apply(self, args)
       return answer instanceof Promise ? answer.catch(onError) : answer
     } catch (error) {
       return onError(error)

@@ -1,4 +1,4 @@
-import { markRaw } from 'vue'
+import { markRaw, reactive } from 'vue'
 import { loadUserDefDataAnsyc } from '../actions/data-sets'
 import type { DataHost, PanelHost } from '../actions/host'
 import { getTimer, showPanel } from '../actions/panels'
@@ -50,5 +50,10 @@ export const library = {
 }
 
 export type Library = typeof library
+
+/** What scripts and templates of designs run as: a reactive object with the library behind its members. */
+export function scriptScope(members: object): object {
+  return reactive(Object.assign(Object.create(library) as object, members))
+}
 
 const addPublicFunctions = publicFunctions(library)

@@ -1,0 +1,31 @@
+/** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
+export type CellContent = string | number | boolean | Date | undefined
+
+/** The plain content of a cell as the workbook library gives it: styled texts, links and formulas are records. */
+export function cellContent(value: unknown): CellContent {
+  if (value === null || value === undefined || value === '') return undefined
+  if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value
+  if (typeof value !== 'object') return value as string | number | boolean
+  const { richText, text, result } = value as {
+    richText?: { text?: string }[]
+    text?: unknown
+    result?: unknown
+  }
+  return Array.isArray(richText)
+    ? richText.map((part) => part.text ?? '').join('')
+    : cellContent(text ?? result)
+}
+
+const secondsOfDay = 86_400
+
+/** The date that a day number stands for, in the same form as dates of cells. */
+export function dateOfDayNumber(days: number): Date {
+  return new Date(Date.UTC(1899, 11, 30) + Math.round(days * secondsOfDay) * 1000)
+}
+
+/** "YYYY/MM/DD HH:mm:ss" of a cell's date. */
+export function cellDateText(date: Date): string {
+  // Day fractions are not exact: 10:00 may arrive as 09:59:59.999.
+  const whole = new Date(Math.round(date.getTime() / 1000) * 1000)
+  return whole.toISOString().slice(0, 19).replace('T', ' ').replaceAll('-', '/')
+}

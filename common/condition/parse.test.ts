@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import { parseCondition, type Condition } from './parse'
+
+const is = (field: string, value: string): Condition => ({ kind: 'compare', field, comparison: '=', value })
+
+it.each<[string, Condition | undefined]>([
+  ['', undefined],
+  [` AND m.ccity = N'O''Hare' `, is('ccity', "O'Hare")],
+  [
+    `{iprice} >=-1.5 and cname like '%纸%' or not (a <> 1)`,
+    {
+      kind: 'or',
+      parts: [
+        {
+          kind: 'and',
+          parts: [
+            { kind: 'compare', field: 'iprice', comparison: '>=', value: '-1.5' },
+            { kind: 'compare', field: 'cname', comparison: 'like', value: '%纸%' },
+          ],
+        },
+        { kind: 'not', part: { kind: 'compare', field: 'a', comparison: '!=', value: '1' } },
+      ],
+    },
+  ],
+  [
+    `ddate between '2026/01/01' and '2026/01/31' and c = '1'`,
+    {
+      kind: 'and',
+      parts: [{ kind: 'between', field: 'ddate', from: '2026/01/01', to: '2026/01/31' }, is('c', '1')],
+    },
+  ],
+  [
+    `( or a not in (1, 'b') and b is not null)`,
+    {
+      kind: 'and',
+      parts: [
+        { kind: 'not', part: { kind: 'in', field: 'a', values: ['1', 'b'] } },
+        { kind: 'not', part: { kind: 'null', field: 'b' } },
+      ],
+    },
+  ],
+  ['false', { kind: 'nothing' }],
+  [`false = '1'`, is('false', '1')],
+])('reads %s', (text, condition) => {
+  expect(parseCondition(text)).toEqual(condition)
+})
+
+it.each([
+  [`a = 'x`, 5, '引号没有结束'],
+  [`a = 1; drop table people`, 6, '无法识别的字符'],
+  [`a = 1) or (b = 1`, 6, 'and 或 or'],
+  [`(a = 1`, 7, '右括号'],
+  [`a = b`, 5, '带引号的值'],
+  [`a`, 2, '比较方式'],
+  [`and`, 4, '字段名'],
+  [`lower(a) = '1'`, 6, '比较方式'],
+  ['('.repeat(5000), 101, '括号太多'],
+])('says what is wrong with %s', (text, place, reason) => {
+  expect(() => parseCondition(text)).toThrow(new RegExp(`第 ${place} 个字符.*${reason}`))
+})

@@ -1,0 +1,7 @@
+/** The number that a text or a cell stands for, thousands separators included; nothing for what is no number. */
+export function readNumber(value: unknown): number | undefined {
+  const text = String(value ?? '').trim()
+  if (!text) return undefined
+  const number = Number(/^[+-]?\d{1,3}(,\d{3})+(\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text)
+  return Number.isNaN(number) ? undefined : number
+}

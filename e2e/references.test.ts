@@ -1,0 +1,51 @@
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openPage, signIn, startBrowser, TestServer } from './harness'
+
+const server = new TestServer()
+let browser: Browser
+
+beforeAll(async () => {
+  await server.start()
+  browser = await startBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await server.remove()
+})
+
+test('references are typed, searched and picked by keyboard alone', async () => {
+  const page = await openPage(browser)
+  await page.goto(server.page('/login'))
+  await signIn(page, 'zhangwei')
+  await page.getByRole('tab', { name: '首页' }).waitFor()
+  await page.goto(server.page('/show?formid=order'))
+  await page.getByRole('button', { name: '新增' }).click()
+  const field = (name: string) => page.getByRole('textbox', { name, exact: true })
+  const list = page.getByRole('dialog')
+  const valueOf = (name: string) => field(name).inputValue()
+
+  await field('客户编码').fill('C0003')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => valueOf('客户名称')).toContain('远帆')
+
+  // What is no code opens the list, searched by it.
+  await field('客户编码').fill('三叶草')
+  await page.keyboard.press('Enter')
+  await list.getByText('C0002').waitFor()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => valueOf('客户编码')).toBe('C0002')
+
+  // Several rows picked for a cell fill the rows below it.
+  const lines = page.getByRole('group', { name: '订单明细' })
+  const cell = (row: number, column: number) =>
+    lines.locator('tbody tr:not(.gap)').nth(row).locator('td').nth(column)
+  await cell(0, 2).click()
+  await page.keyboard.press('ArrowDown')
+  await list.getByText('P0101').waitFor()
+  for (const key of ['ArrowDown', 'Space', 'ArrowDown', 'Space', 'Enter']) await page.keyboard.press(key)
+  await expect.poll(() => cell(1, 2).textContent()).toBe('P0102')
+  expect(await cell(0, 2).textContent()).toBe('P0101')
+})

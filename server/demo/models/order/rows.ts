@@ -1,0 +1,74 @@
+import dayjs from 'dayjs'
+import type { DemoRow } from '../../../records/tables'
+import { readDemoFile } from '../../files'
+import { rows as products } from '../product/rows'
+
+interface Customer {
+  ccode: string
+  cname: string
+  ccontact: string
+  cphone: string
+  ccity: string
+  csales: string
+}
+
+const firstDay = dayjs('2025-01-02')
+
+/** Orders of two years. What varies follows from the order's number, so every start makes the same. */
+export function rows(count = 2000): DemoRow[] {
+  const customers = readDemoFile<Customer[]>('models/customer/rows.json')
+  const goods = products()
+  const numbers = new Map<string, number>()
+
+  return Array.from({ length: count }, (_, index) => {
+    const day = firstDay.add(Math.floor((index * 710) / count), 'day')
+    const month = day.format('YYYYMM')
+    const number = (numbers.get(month) ?? 0) + 1
+    numbers.set(month, number)
+    const customer = pick(customers, index * 17 + (index >> 3))
+    const lines = Array.from({ length: lineCount(index) }, (_line, place) => {
+      const product = pick(goods, index * 7 + place * 13)
+      const quantity = 1 + ((index * 11 + place * 5) % 24)
+      return {
+        cproduct: product.ccode,
+        cproductname: product.cname,
+        cspec: product.cspec,
+        cunit: product.cunit,
+        iquantity: quantity,
+        iprice: product.iprice,
+        iamount: cents(quantity * product.iprice),
+        ddelivery: day.add(5 + (place % 3) * 3, 'day').format('YYYY-MM-DD'),
+      }
+    })
+    return {
+      ccode: `SO${month}${String(number).padStart(4, '0')}`,
+      ctypecode: index % 9 === 4 ? 'project' : index % 31 === 7 ? 'sample' : 'normal',
+      ddate: day.format('YYYY-MM-DD'),
+      ccustomer: customer.ccode,
+      ccustomername: customer.cname,
+      ccontact: customer.ccontact,
+      cphone: customer.cphone,
+      ccity: customer.ccity,
+      caddress: `${customer.ccity}仓储路 ${1 + (index % 88)} 号`,
+      ddelivery: day.add(7, 'day').format('YYYY-MM-DD'),
+      cpayment: pick(['monthly', 'cash', 'monthly', 'quarterly'], index),
+      cservices: pick(['', 'install,upstairs', '', 'upstairs', 'recycle'], index),
+      burgent: Number(index % 13 === 5),
+      itotal: cents(lines.reduce((sum, line) => sum + line.iamount, 0)),
+      csales: customer.csales,
+      cdept: '销售中心',
+      // Orders of past years are closed.
+      cvery: day.year() < 2026 ? '张唯一' : '',
+      order_lines: lines,
+    }
+  })
+}
+
+/** Mostly a handful; a few orders fill a warehouse. */
+const lineCount = (index: number) => (index % 200 === 199 ? 50 : 2 + (index % 5))
+
+const cents = (amount: number) => Math.round(amount * 100) / 100
+
+function pick<Item>(list: readonly Item[], index: number): Item {
+  return list[index % list.length] as Item
+}

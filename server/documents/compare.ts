@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises'
+import { frameworkHandler } from '../../common/addresses'
+import { operation, refuse, required, type CallContext } from '../core/operation'
+import { markup, page } from '../core/page'
+import { storeOf } from '../files'
+import { checkReader, type FileRow } from '../files/owners'
+import { differences } from './differences'
+import { documentPath, findDocument } from './places'
+import { readLines } from './read-text'
+
+interface Document {
+  name: string
+  lines: string[]
+}
+
+/** Reads a document that is named by its stored name, its download address, or its path on the server. */
+async function readNamed(source: string, context: CallContext): Promise<Document> {
+  const { db, user, settings } = context
+  const [, id = source] = /[?&]key=([\w-]+)/.exec(source) ?? []
+  const file = db.one<FileRow>('select * from files where id = ? or stored_name = ?', id, source)
+  if (file) checkReader(db, user, file)
+  const path = file
+    ? storeOf(context).pathOf(file.stored_name)
+    : findDocument(settings, documentPath('', source.replaceAll('\\', '/')))
+  const content = path && (await readFile(path).catch(() => undefined))
+  if (!content) return refuse('文件不存在')
+  return { name: file?.name ?? source.split(/[\\/]/).at(-1) ?? '', lines: readLines(content) }
+}
+
+const style = `main { max-width: 960px }
+  h1 { margin-bottom: 12px }
+  ins, del, span { display: block; min-height: 1.6em; padding: 0 8px; white-space: pre-wrap; overflow-wrap: anywhere }
+  ins { color: #17803d; text-decoration: none; background: #17803d1a }
+  del { color: #cf2f36; background: #cf2f361a }
+  .dark ins { color: #6fcf97 } .dark del { color: #ff8f94 }`
+const tags = { added: 'ins', removed: 'del' }
+
+export const compareOperations = [
+  operation(
+    'sysrun_doccompare',
+    { fields: { fromdoc: required, todoc: required }, right: 'user' },
+    async ({ fromdoc, todoc }, context) => {
+      // What can't be compared is said at once, not on the page.
+      for (const source of [fromdoc, todoc]) await readNamed(source, context)
+      return `${frameworkHandler}?type=documentdifferences&${new URLSearchParams({ fromdoc, todoc }).toString()}`
+    },
+  ),
+  operation(
+    'documentdifferences',
+    { fields: { fromdoc: required, todoc: required }, right: 'user', plain: true, page: true },
+    async ({ fromdoc, todoc }, context) => {
+      const before = await readNamed(fromdoc, context)
+      const after = await readNamed(todoc, context)
+      const lines = differences(before.lines, after.lines)
+      const shown = lines.map(({ text, change }) => {
+        const tag = change ? tags[change] : 'span'
+        return `<${tag}>${markup(text)}</${tag}>`
+      })
+      const isSame = lines.every(({ change }) => !change)
+      const note = isSame ? '<p data-text>两个文件的文字相同</p>' : ''
+      const title = `${before.name} → ${after.name}`
+      return page(title, `<h1>${markup(title)}</h1>${note}${shown.join('')}`, { style })
+    },
+  ),
+]

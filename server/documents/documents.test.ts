@@ -1,0 +1,158 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { strToU8, zipSync } from 'fflate'
+import { afterAll, expect, it, test } from 'vitest'
+import { mapRequest } from '../outside/maps'
+import { startTestServer } from '../testing'
+import { differences } from './differences'
+import { documentPath } from './places'
+import { readLines } from './read-text'
+
+/** Another server with a PDF file and a page. */
+const other = createServer((request, response) => {
+  response.setHeader('content-type', 'application/pdf')
+  response.end(request.url === '/a.pdf' ? '%PDF-1.7 …' : '<script>')
+}).listen(0, '127.0.0.1')
+await new Promise((listening) => other.once('listening', listening))
+const outside = `127.0.0.1:${(other.address() as AddressInfo).port}`
+
+const server = startTestServer({ RELAY_HOSTS: outside })
+const lina = server.signIn('lina')
+const base = await server.app.listen({ port: 0, host: '127.0.0.1' })
+afterAll(async () => {
+  other.close()
+  await server.stop()
+})
+
+const open = (address: string, headers = lina) => fetch(`${base}/${address}`, { headers })
+
+async function send(address: string, text: string, name = 'a.txt', headers = lina) {
+  const body = new FormData()
+  body.set('docfile', new File([text], name))
+  return (await (await fetch(`${base}/${address}`, { method: 'POST', headers, body })).json()) as {
+    bsuc: boolean
+    msg: string
+    result: { filename: string; fileid: string; downloadurl: string }[]
+  }
+}
+
+it('keeps one document for each field of a record, for those who may use the record', async () => {
+  const { keyid } =
+    server.db.one<{ keyid: string }>("select keyid from vo_order where cvery = '' limit 1") ?? {}
+  const place = `typeid=&key=${keyid}&vo=order&f=bcontract`
+  const check = async () =>
+    (
+      await server.ask('sysrun_checkvodocument', { key: String(keyid), vo: 'order', f: 'bcontract' }, lina)
+    ).json()
+  expect(await check()).toMatchObject({ result: '0' })
+  for (const text of ['初稿', '终稿']) {
+    expect(await send(`plat/sysrun_savevodocument?${place}&mode=blob&folder=&fname=`, text)).toMatchObject({
+      bsuc: true,
+    })
+  }
+  expect(await check()).toMatchObject({ result: '1' })
+  const stored = await open(`sysplat/dataget/data.ashx?type=loadvodocument&${place}`)
+  expect(await stored.text()).toBe('终稿')
+  expect(server.db.all('select 1 from files where record_key = ?', String(keyid))).toHaveLength(1)
+  expect(await send('plat/sysrun_savevodocument?typeid=&mode=blob&vo=order&f=x', '无主')).toMatchObject({
+    bsuc: false,
+  })
+})
+
+it('keeps documents in folders, and nowhere else', async () => {
+  const save = (folder: string, fname: string) =>
+    send(
+      `plat/sysrun_savevodocument?typeid=&mode=file&folder=${folder}&fname=${encodeURIComponent(fname)}`,
+      '内容',
+    )
+  expect(await save('/doc/files/', '报价 1.txt')).toMatchObject({ bsuc: true })
+  expect(await (await open('doc/files/报价 1.txt')).text()).toBe('内容')
+  expect(await save('doc/../..', 'a.txt')).toMatchObject({ bsuc: false, msg: '文档路径无效' })
+  expect((await open('doc/%2e%2e%2fplatform.db')).status).toBe(400)
+})
+
+test.each([
+  ['doc', '../a'],
+  ['doc/..', 'a'],
+  ['data', 'a'],
+  ['doc', 'c:\\a'],
+  ['doc', ''],
+  ['doc', 'a\0.txt'],
+])('the path %j/%j is refused', (folder, name) => {
+  expect(() => documentPath(folder, name)).toThrow('文档路径无效')
+})
+
+it('makes a document of a record', async () => {
+  const order = server.db.one<{ keyid: string; ccode: string }>('select keyid, ccode from vo_order limit 1')
+  const values = { keyid: order?.keyid ?? '', tempid: 'contract', path: '' }
+  const built = (await server.ask('sysrun_builddoc', values, lina)).json()
+  expect(built.result1.ccode).toBe(order?.ccode)
+  expect(built.result1[built.result2[0].cbodytitle]).toEqual(expect.arrayContaining([expect.anything()]))
+  const { basepath, filename } = built.result
+  expect(await (await open(basepath + filename)).text()).toContain('[ccode]')
+  const found = await server.ask('sysrun_getdocid', { path: basepath, filename }, lina)
+  expect(found.json()).toMatchObject({ result: { appid: 'demo', doctype: 'Writer' } })
+  expect((await server.ask('sysrun_getdocid', { path: 'doc', filename: 'none' }, lina)).json().bsuc).toBe(
+    false,
+  )
+})
+
+it('compares what somebody uploaded, for nobody else', async () => {
+  const query = new URLSearchParams({
+    key: server.cipher.encode('k'),
+    vo: server.cipher.encode('key-of-a-page'),
+    field: server.cipher.encode('doccompare'),
+  }).toString()
+  const upload = async (text: string) => (await send(`plat/sysrun_savefile?${query}`, text)).result[0]
+  const [before, after] = [await upload('甲\n<乙>'), await upload('甲\n丙')]
+  const question = { fromdoc: before?.downloadurl ?? '', todoc: after?.filename ?? '' }
+  const { result } = (await server.ask('sysrun_doccompare', question, lina)).json()
+  const page = await (await open(result)).text()
+  expect(page).toContain('<span>甲</span><del>&#60;乙&#62;</del><ins>丙</ins>')
+  const zhangwei = server.signIn('zhangwei')
+  expect((await server.ask('sysrun_doccompare', question, zhangwei)).json().bsuc).toBe(false)
+  expect((await open(result, zhangwei)).status).toBe(400)
+})
+
+it('lists what two texts share, in order', () => {
+  const marks = { added: '+', removed: '-' }
+  const compare = (before: string, after: string) =>
+    differences([...before], [...after])
+      .map(({ text, change }) => (change ? marks[change] : '') + text)
+      .join('')
+  expect(compare('abcde', 'axcye')).toBe('a-b+xc-d+ye')
+  expect(compare('aa', 'aaa')).toBe('aa+a')
+  expect(compare('', 'b')).toBe('+b')
+})
+
+it('reads the paragraphs of Word documents and refuses what is no text', () => {
+  const xml =
+    '<w:p><w:r><w:t xml:space="preserve">甲 &amp; </w:t><w:tab/><w:t>乙&#x4e00;</w:t></w:r></w:p><w:p/></w:p>'
+  const file = zipSync({ 'word/document.xml': strToU8(xml) })
+  expect(readLines(file)).toEqual(['甲 &  乙一', ''])
+  for (const content of [zipSync({ 'xl/workbook.xml': strToU8(xml) }), new Uint8Array([0xff, 0])]) {
+    expect(() => readLines(content)).toThrow('只能比对')
+  }
+})
+
+it('hands PDF files of other servers on, and nothing else', async () => {
+  const relay = (path: string) =>
+    open(`plat/getcontentfromurl1?url=${encodeURIComponent(`http://${outside}/${path}`)}`)
+  const pdf = await relay('a.pdf')
+  expect([pdf.status, pdf.headers.get('content-type'), await pdf.text()]).toEqual([
+    200,
+    'application/pdf',
+    '%PDF-1.7 …',
+  ])
+  expect((await relay('page')).status).toBe(400)
+  expect((await open('plat/getcontentfromurl1?url=http://127.0.0.1:1/a.pdf')).status).toBe(400)
+})
+
+it('sends map requests to the map service alone, with the code', () => {
+  const request = (path: string) => mapRequest(path, { key: 'K', callback: 'a b' }, 'CODE').href
+  expect(request('v3/geocode/regeo')).toBe(
+    'https://restapi.amap.com/v3/geocode/regeo?key=K&callback=a+b&jscode=CODE',
+  )
+  expect(request('v4/map/styles')).toMatch(/^https:\/\/webapi\.amap\.com\/v4/)
+  expect(new URL(request('//evil.example/x')).host).toBe('restapi.amap.com')
+})

@@ -1,0 +1,93 @@
+import { mkdir, rename } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { operation, refuse, required, text, type CallContext } from '../core/operation'
+import { keepFile, storeOf } from '../files'
+import { sendFile } from '../files/download'
+import { readUpload } from '../files/form'
+import { checkReader, checkWriter, type FileRow } from '../files/owners'
+import { documentPath, findDocument, ownPlace } from './places'
+
+interface RecordField {
+  key: string
+  vo: string
+  f: string
+}
+
+const recordField = { key: required, vo: required, f: required }
+const classOf = (field: string) => `document ${field}`
+
+function documentsOf({ db }: CallContext, { key, vo, f }: RecordField): FileRow[] {
+  return db.all<FileRow>(
+    'select * from files where model = ? and record_key = ? and class = ? order by created desc',
+    vo,
+    key,
+    classOf(f),
+  )
+}
+
+/** Takes the document of a record's field in place of the one before. */
+async function keepForRecord(place: RecordField, context: CallContext): Promise<void> {
+  const { db, user, parts } = context
+  const owner = { model: place.vo, record_key: place.key, field: '' }
+  checkWriter(db, user, owner)
+  const store = storeOf(context)
+  const { received, partName } = await readUpload(parts, store)
+  const former = documentsOf(context, place)
+  await keepFile(context, {
+    owner: { ...owner, class: classOf(place.f) },
+    received,
+    name: partName || 'document',
+    kind: '',
+  })
+  for (const { id, stored_name } of former) {
+    db.run('delete from files where id = ?', id)
+    const path = store.pathOf(stored_name)
+    if (path) await store.drop(path)
+  }
+}
+
+async function keepInFolder(folder: string, name: string, context: CallContext): Promise<void> {
+  const path = ownPlace(context.settings, documentPath(folder, name))
+  const { received } = await readUpload(context.parts, storeOf(context))
+  await mkdir(dirname(path), { recursive: true })
+  await rename(received, path)
+}
+
+/** Office documents of records, and those in folders. */
+export const keptDocumentOperations = [
+  operation('sysrun_checkvodocument', { fields: recordField, right: 'user' }, (place, context) => {
+    checkReader(context.db, context.user, { model: place.vo })
+    return documentsOf(context, place).length ? '1' : '0'
+  }),
+
+  ...['loadvodocument', 'sysrun_loadvodocument'].map((name) =>
+    operation(name, { fields: recordField, right: 'user', plain: true, page: true }, (place, context) => {
+      checkReader(context.db, context.user, { model: place.vo })
+      const [file] = documentsOf(context, place)
+      return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', 'attachment')
+    }),
+  ),
+
+  ...['savevodocument', 'sysrun_savevodocument'].map((name) =>
+    operation(
+      name,
+      {
+        fields: { key: text, vo: text, f: text, mode: text, folder: text, fname: text },
+        right: 'user',
+        plain: true,
+      },
+      async ({ key, vo, f, mode, folder, fname }, context) => {
+        if (mode !== 'blob') return keepInFolder(folder, fname, context)
+        if (!key || !vo || !f) return refuse('没有指明文档所属的单据')
+        return keepForRecord({ key, vo, f }, context)
+      },
+    ),
+  ),
+
+  operation(
+    'documentfile',
+    { fields: { path: required }, right: 'user', plain: true, page: true },
+    ({ path }, { settings }) =>
+      sendFile(findDocument(settings, documentPath('', path)), path.split('/').at(-1) ?? '', 'inline'),
+  ),
+]

@@ -1,0 +1,118 @@
+import { afterAll, expect, it } from 'vitest'
+import { forms } from '../forms/forms'
+import { startTestServer } from '../testing'
+import { folderNames } from './zip'
+
+const server = startTestServer()
+const { app, cipher, db, ask } = server
+const headers = server.signIn('chenhai')
+afterAll(() => server.stop())
+
+interface Reply<Result> {
+  bsuc: boolean
+  msg: string
+  result: Result
+}
+
+async function upload(key: string, name: string) {
+  const query = new URLSearchParams({
+    key: cipher.encode(key),
+    vo: cipher.encode('order'),
+    attclass: cipher.encode('c'),
+  })
+  const form = new FormData()
+  form.set('file', new Blob([name]))
+  form.set('filename', name)
+  const body = new Response(form)
+  const answer = await app.inject({
+    method: 'POST',
+    url: `/plat/sysrun_savefile?${query.toString()}`,
+    headers: { ...headers, 'content-type': body.headers.get('content-type') ?? '' },
+    payload: Buffer.from(await body.arrayBuffer()),
+  })
+  return answer.json<Reply<{ fileid: string; url: string }[]>>()
+}
+
+const call = async <Result>(name: string, values: Record<string, string>) =>
+  (await ask(name, values, headers)).json<Reply<Result>>()
+
+async function filesOf(key: string): Promise<string[]> {
+  const { result } = await call<{ filename: string }[]>('sysrun_getfiles', {
+    vo: 'order',
+    key,
+    attclass: 'c',
+  })
+  return result.map(({ filename }) => filename)
+}
+
+const order = () => db.one<{ keyid: string }>("select keyid from vo_order where cvery = ''")?.keyid ?? ''
+
+it('a file that arrives after the first save lands with the record', async () => {
+  await upload('made-up', '先到.txt')
+  const { result } = await call<{ KeyID: string }>('sysrun_savevodata', {
+    vo: 'order',
+    head: JSON.stringify({ ccode: '自动编号', ddate: '2026/03/02', vofileid: 'made-up' }),
+    body: JSON.stringify({ order_lines: [{ cproduct: 'P0101' }] }),
+  })
+  await upload('made-up', '后到.txt')
+  expect(await filesOf(result.KeyID)).toEqual(['先到.txt', '后到.txt'])
+})
+
+it('what is settled about a record is settled about its files', async () => {
+  const key = order()
+  const fileid = (await upload(key, 'a.txt')).result[0]?.fileid ?? ''
+  db.run("update vo_order set cvery = 'admin' where keyid = ?", key)
+  const refused = { bsuc: false, msg: expect.stringContaining('已审核') as string }
+  expect(await upload(key, 'b.txt')).toMatchObject(refused)
+  expect(await call('sysrun_deletefile', { fileid })).toMatchObject(refused)
+  expect(await filesOf(key)).toEqual(['a.txt'])
+  db.run("update vo_order set cvery = '' where keyid = ?", key)
+  expect(await call('sysrun_deletefile', { fileid })).toMatchObject({ bsuc: true })
+  expect(await filesOf(key)).toEqual([])
+})
+
+it('nobody gets files of records that they may not use', async () => {
+  const key = order()
+  const { url = '', fileid = '' } = (await upload(key, 'a.txt')).result[0] ?? {}
+  const archive = `/file/batchattachmentdownload/route?keyid=${key}&classcode=c`
+  const open = async (address: string) => (await app.inject({ url: address, headers })).statusCode
+  expect([await open(`/${url}`), await open(archive)]).toEqual([200, 200])
+
+  const closed = [...forms.values()].filter(({ models }) => models.includes('order'))
+  const rights = closed.map((form) => form.rights)
+  for (const form of closed) form.rights = 'admin'
+  expect([await open(`/${url}`), await open(archive)]).toEqual([400, 400])
+  for (const [name, values] of [
+    ['sysrun_getfiles', { vo: 'order', key }],
+    ['sysrun_deletefile', { fileid }],
+  ] as const) {
+    expect(await call(name, values)).toMatchObject({ bsuc: false })
+  }
+  closed.forEach((form, place) => (form.rights = rights[place] ?? 'user'))
+})
+
+it('an archive is as large as it says, with every name once', async () => {
+  const key = order()
+  for (const name of ['同名.txt', '同名.txt']) await upload(key, name)
+  const answer = await app.inject({ url: `/file/batchattachmentdownload?keyid=${key}&classcode=c`, headers })
+  expect(answer.rawPayload.length).toBe(Number(answer.headers['content-length']))
+  expect(folderNames(['a.txt', 'A.txt', '../b/c', '.env', 'a.txt'])).toEqual([
+    'a.txt',
+    'A (2).txt',
+    '__b_c',
+    '_env',
+    'a (3).txt',
+  ])
+})
+
+it('takes the pictures that a phone handed to its platform', async () => {
+  const { bsuc, result } = await call<{ filename: string }[]>('sysrun_savewxfile', {
+    mediaid: cipher.encode('m'),
+  })
+  expect([bsuc, result[0]?.filename]).toEqual([true, expect.stringMatching(/\.png$/)])
+  expect(
+    await call('sysrun_savewxfile', { imgurl: encodeURIComponent('http://127.0.0.1/a.png') }),
+  ).toMatchObject({
+    bsuc: false,
+  })
+})

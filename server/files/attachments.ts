@@ -1,0 +1,82 @@
+import { Readable } from 'node:stream'
+import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
+import { downloadHeaders } from './download'
+import { sentFile, storeOf } from './index'
+import { checkReader, checkWriter, type FileRow } from './owners'
+import { folderNames, zip, zipSize } from './zip'
+
+const zipOf = { right: 'user', plain: true, page: true } as const
+
+/** The files of a record, of one of its fields or of an approver's task. */
+export const attachmentOperations = [
+  operation(
+    'sysrun_getfiles',
+    { fields: { vo: text, key: required, field: text, attclass: text }, right: 'user' },
+    ({ vo, key, field, attclass }, { db, user }) => {
+      checkReader(db, user, { model: vo, field })
+      return db
+        .all<FileRow & { person: string }>(
+          `select f.*, p.name as person from files f join people p on p.code = f.maker
+           where f.model = ? and f.record_key = ? and f.field = ? and f.class = ? order by f.created`,
+          vo,
+          key,
+          field,
+          attclass,
+        )
+        .map((file) => ({
+          ...sentFile(file),
+          filename: file.name,
+          filename1: file.stored_name,
+          maker: file.person,
+          size: file.size,
+        }))
+    },
+  ),
+
+  operation(
+    'sysrun_deletefile',
+    { fields: { fileid: required }, right: 'user' },
+    async ({ fileid }, context) => {
+      const { db, user } = context
+      const file =
+        db.one<FileRow>('select * from files where id = ? or stored_name = ?', fileid, fileid) ??
+        refuse('文件不存在或已被删除')
+      checkWriter(db, user, file)
+      db.run('delete from files where id = ?', file.id)
+      const store = storeOf(context)
+      const path = store.pathOf(file.stored_name)
+      if (path) await store.drop(path)
+    },
+  ),
+
+  operation(
+    'batchattachmentdownload',
+    { ...zipOf, fields: { keyid: required, classcode: text, class: text } },
+    ({ keyid, classcode, class: attachmentClass }, context) =>
+      sendAll(keyid, classcode || attachmentClass, context),
+  ),
+]
+
+function sendAll(key: string, attachmentClass: string, context: CallContext): RawReply {
+  const { db, user } = context
+  const files = db.all<FileRow>(
+    'select * from files where record_key = ? and class = ? order by created',
+    key,
+    attachmentClass,
+  )
+  for (const file of files) checkReader(db, user, file)
+  if (!files.length) return refuse('没有可下载的附件')
+  const names = folderNames(files.map(({ name }) => name))
+  const store = storeOf(context)
+  const entries = files.map(({ stored_name, size, created }, place) => ({
+    name: names[place] ?? stored_name,
+    path: store.pathOf(stored_name) ?? refuse('文件不存在'),
+    size,
+    changed: new Date(created),
+  }))
+  const size = zipSize(entries) ?? refuse('附件太大，请逐个下载')
+  return new RawReply(Readable.from(zip(entries)), {
+    ...downloadHeaders('附件.zip', 'attachment'),
+    'content-length': size,
+  })
+}

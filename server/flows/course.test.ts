@@ -1,0 +1,182 @@
+import { beforeEach, expect, it } from 'vitest'
+import { addSigners, agree, giveBack, handOver, reject, returnTo, start, tell, type Course } from './course'
+import type { Flow, FlowNode, NodeSettings } from './flow'
+
+const opinion = { memo: '', signature: '' }
+let course: Course
+
+interface Node extends NodeSettings {
+  prop?: FlowNode['meta']['prop']
+  people: string
+}
+
+/** A flow of nodes one after another, "n1", "n2" …, with people by their initials. */
+function begin(...nodes: Node[]): string {
+  const metas = [
+    { prop: 'start' as const },
+    ...nodes.map(({ prop = 'approval', ...data }) => ({ prop, data })),
+    { prop: 'end' as const },
+  ]
+  const flow: Flow = {
+    nodeList: metas.map((meta, index) => ({ id: `n${index}`, meta })),
+    linkList: metas.slice(1).map((_, index) => ({ startId: `n${index}`, endId: `n${index + 1}` })),
+  }
+  const world = {
+    meets: () => true,
+    peopleAt: (data: NodeSettings) => [[...(data as Node).people]],
+  }
+  course = { flow, tasks: [], world, time: 'now' }
+  return start(course)
+}
+
+function taskOf(person: string) {
+  const task = course.tasks.find((one) => one.person === person && one.ready)
+  if (!task) throw new Error(`${person} has nothing to do`)
+  return task
+}
+
+const says = (person: string, yes = true) => (yes ? agree : reject)(course, taskOf(person), opinion)
+const waiting = () => course.tasks.flatMap(({ ready, person }) => (ready ? person : [])).join('')
+
+it.each<[string, Node[], moves: string, outcome: string, waiting: string]>([
+  ['one agreement is enough', [{ people: 'AB' }, { people: 'C' }], 'A', 'running', 'C'],
+  ['several must agree', [{ people: 'ABC', ipasscount: 2 }, { people: 'D' }], 'A', 'running', 'BC'],
+  ['more are asked for than there are', [{ people: 'A', ipasscount: 3 }], 'A', 'passed', ''],
+  ['one refuses', [{ people: 'AB', ipasscount: 2 }, { people: 'C' }], 'A b', 'rejected', ''],
+  ['who agreed is not asked again', [{ people: 'A' }, { people: 'A' }, { people: 'B' }], 'A', 'running', 'B'],
+  ['unless the node says so', [{ people: 'A' }, { people: 'A', notcombine: '1' }], 'A', 'running', 'A'],
+  ['or wants a signature', [{ people: 'A' }, { people: 'A', bsign: true }], 'A', 'running', 'A'],
+  ['people are told on the way', [{ people: 'A' }, { people: 'B', prop: 'cc' }], 'A', 'passed', ''],
+  ['nobody to ask', [{ people: '' }], '', 'passed', ''],
+  [
+    'a vote waits for everybody',
+    [{ people: 'ABC', checkjoin: '1', passtype: 'count' }],
+    'A b',
+    'running',
+    'C',
+  ],
+  [
+    'a vote by count',
+    [{ people: 'ABC', checkjoin: '1', passtype: 'count', ipasscount: 2 }],
+    'A b C',
+    'passed',
+    '',
+  ],
+  [
+    'a vote by share',
+    [{ people: 'ABC', checkjoin: '1', passtype: 'rate', ipassrate: 67 }],
+    'A b C',
+    'rejected',
+    '',
+  ],
+  [
+    'a lost vote that goes on',
+    [{ people: 'AB', checkjoin: '1', passtype: 'all', notpassway: 'next' }, { people: 'C' }],
+    'A b',
+    'running',
+    'C',
+  ],
+  [
+    'but not when all refuse',
+    [{ people: 'AB', checkjoin: '1', passtype: 'all', notpassway: 'next' }, { people: 'C' }],
+    'a b',
+    'rejected',
+    '',
+  ],
+  [
+    'nor at the last node',
+    [{ people: 'AB', checkjoin: '1', passtype: 'all', notpassway: 'next' }],
+    'A b',
+    'rejected',
+    '',
+  ],
+  [
+    'a vote that ends the flow',
+    [{ people: 'A', checkjoin: '1', passtype: 'all', passway: 'end' }, { people: 'C' }],
+    'A',
+    'passed',
+    '',
+  ],
+])('%s', (_, nodes, moves, outcome, open) => {
+  let last = begin(...nodes)
+  // A capital letter agrees, a small one refuses.
+  for (const move of moves.split(' ').filter(Boolean)) {
+    last = says(move.toUpperCase(), move === move.toUpperCase())
+  }
+  expect(last).toBe(outcome)
+  if (outcome === 'running') expect(waiting()).toBe(open)
+})
+
+it.each<[place: 'pre' | 'cur' | 'next', rule: 'all' | 'one' | 'onebyone', steps: string]>([
+  ['pre', 'all', 'XY X:Y Y:A A:B'],
+  ['pre', 'onebyone', 'X X:Y Y:A A:B'],
+  ['pre', 'one', 'XY Y:A A:B'],
+  ['cur', 'all', 'AXY A:XY X:Y Y:B'],
+  ['cur', 'one', 'AXY X:AY A:B'],
+  ['next', 'one', 'A A:XY X:B'],
+  ['next', 'onebyone', 'A A:X X:Y Y:B'],
+])('signers join %s, %s', (place, rule, steps) => {
+  begin({ people: 'A' }, { people: 'B' })
+  addSigners(course, taskOf('A'), ['X', 'Y'], { place, rule, note: '' })
+  const [first, ...rest] = steps.split(' ')
+  expect(waiting()).toBe(first)
+  for (const [person = '', after] of rest.map((step) => step.split(':'))) {
+    says(person)
+    expect([person, waiting()]).toEqual([person, after])
+  }
+  expect(says('B')).toBe('passed')
+})
+
+it('asks nobody twice to sign behind a step', () => {
+  begin({ people: 'A' })
+  const how = { place: 'next', rule: 'all', note: '' } as const
+  addSigners(course, taskOf('A'), ['X'], how)
+  addSigners(course, taskOf('A'), ['X', 'Y'], how)
+  says('A')
+  says('Y')
+  expect(says('X')).toBe('passed')
+})
+
+beforeEach(() => {
+  begin({ people: 'A' }, { people: 'BC', ipasscount: 2 }, { people: 'D' })
+})
+
+it('hands a task over, with its weight', () => {
+  says('A')
+  handOver(course, taskOf('B'), ['X', 'C'], '')
+  expect(waiting()).toBe('CX')
+  expect(() => handOver(course, taskOf('X'), ['C'], '')).toThrow('已经在审批')
+  says('C')
+  expect(says('X')).toBe('running')
+  expect(waiting()).toBe('D')
+})
+
+it('returns to a passed node and asks everybody anew', () => {
+  says('A')
+  says('B')
+  addSigners(course, taskOf('C'), ['X'], { place: 'pre', rule: 'all', note: '' })
+  expect(() => returnTo(course, taskOf('X'), 'n3', opinion)).toThrow('已经通过')
+  returnTo(course, taskOf('X'), 'n1', opinion)
+  expect(waiting()).toBe('A')
+  says('A')
+  expect(waiting()).toBe('BC')
+  says('B')
+  says('C')
+  expect(says('D')).toBe('passed')
+  const grades = course.tasks.filter(({ passed }) => passed === 1).map(({ grade }) => grade)
+  expect(grades).toEqual([...grades].sort((a, b) => a - b))
+})
+
+it('gives the record back, but not from a vote or from people who only help', () => {
+  tell(course, taskOf('A'), ['N'], '')
+  giveBack(course, taskOf('A'), opinion)
+  expect(course.tasks.map(({ person, state }) => [person, state])).toEqual([
+    ['A', '退回'],
+    ['N', '未读'],
+  ])
+  begin({ people: 'A', checkjoin: '1' })
+  expect(() => giveBack(course, taskOf('A'), opinion)).toThrow('会签')
+  begin({ people: 'A', prop: 'work' })
+  expect(() => giveBack(course, taskOf('A'), opinion)).toThrow('只能同意')
+  expect(() => says('A', false)).toThrow('只能同意')
+})

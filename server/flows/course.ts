@@ -1,0 +1,333 @@
+import { isOn } from '../../common/design'
+import { refuse } from '../core/operation'
+import { isVote, nodeOf, type Flow, type NodeSettings } from './flow'
+import { stepsAfter, stepsFrom, type Step, type World } from './route'
+
+/** What one person has to do, or is told, in a step of a record's course. */
+export interface Task {
+  /** Missing until the task is stored. */
+  id?: number
+  /** The step's place, from 0. */
+  grade: number
+  node: string
+  kind: 'approval' | 'work' | 'notice'
+  person: string
+  /** Tasks with one number are decided together; a node's own people have 0. */
+  panel: number
+  /** How many of the panel must agree; 0: all. */
+  need: number
+  /** 1: the panel's people act one after another. */
+  in_turn: number
+  /** How people came in who are none of the node's own: handed over, or added as signers. */
+  origin: '' | 'redirect' | 'checkjoin'
+  /** Why they came in. */
+  note: string
+  ready: number
+  held: number
+  /** 1: agreed, -1: not needed any more. */
+  passed: number
+  state: string
+  memo: string
+  signature: string
+  arrived: string
+  done: string
+}
+
+/** A record on its way. The functions below change its tasks. */
+export interface Course {
+  flow: Flow
+  tasks: Task[]
+  world: World
+  /** The moment of what happens, as it is stored. */
+  time: string
+}
+
+export type Outcome = 'running' | 'passed' | 'rejected'
+
+export interface Opinion {
+  memo: string
+  signature: string
+}
+
+export type SignerPlace = 'next' | 'pre' | 'cur'
+export type SignerRule = 'all' | 'one' | 'onebyone'
+
+const isOpen = ({ kind, passed, done }: Task): boolean => kind !== 'notice' && passed === 0 && !done
+
+export const waiting = '待审批'
+
+function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> & Partial<Task>): Task {
+  return {
+    panel: 0,
+    need: 1,
+    in_turn: 0,
+    origin: '',
+    note: '',
+    ready: 0,
+    held: 0,
+    passed: 0,
+    state: '',
+    memo: '',
+    signature: '',
+    arrived: '',
+    done: '',
+    ...given,
+  }
+}
+
+/** Sends the record on its way; without anybody to ask it has passed at once. */
+export function start(course: Course): Outcome {
+  const first = course.flow.nodeList.find(({ meta }) => meta.prop === 'start')
+  plan(course, 0, stepsAfter(course.flow, first?.id ?? '', course.world))
+  return enter(course, 0)
+}
+
+export function agree(course: Course, task: Task, opinion: Opinion): Outcome {
+  close(course, task, '通过', opinion)
+  task.passed = 1
+  return judge(course, task.grade)
+}
+
+export function reject(course: Course, task: Task, opinion: Opinion): Outcome {
+  if (task.kind === 'work') refuse('会办事项只能同意')
+  close(course, task, '驳回', opinion)
+  return judge(course, task.grade)
+}
+
+/** Gives the record back to its submitter: this course is over. */
+export function giveBack(course: Course, task: Task, opinion: Opinion): void {
+  checkReturn(course, task)
+  close(course, task, '退回', opinion)
+  finish(course)
+}
+
+/** Sends the record back to a node that it has passed; the way begins anew there. */
+export function returnTo(course: Course, task: Task, nodeId: string, opinion: Opinion): Outcome {
+  checkReturn(course, task)
+  const node = nodeOf(course.flow, nodeId)
+  const isPassed = course.tasks.some(
+    (other) => other.node === nodeId && other.passed === 1 && other.grade < task.grade,
+  )
+  if (!node || !isPassed) return refuse('只能退回到已经通过的节点')
+  close(course, task, '退回', opinion)
+  finish(course)
+  // People of a later step may have acted before signers were put in front of it: the return comes behind all.
+  task.grade = Math.max(...course.tasks.map((other) => other.grade))
+  plan(course, task.grade + 1, stepsFrom(course.flow, node, course.world))
+  return enter(course, task.grade + 1)
+}
+
+/** Takes the record back on its submitter's wish. */
+export function withdraw(course: Course): void {
+  for (const task of course.tasks.filter(({ ready }) => ready)) {
+    close(course, task, '撤销', { memo: '', signature: '' })
+  }
+  finish(course)
+}
+
+/** Ends the course with what has happened so far. */
+export function finish(course: Course): void {
+  dismiss(course.tasks)
+  dropUnreached(course, 0)
+}
+
+/** Somebody else decides in this person's place. */
+export function handOver(course: Course, task: Task, people: string[], note: string): void {
+  const chosen = newcomers(course, task, people)
+  close(course, task, '转发', { memo: '', signature: '' })
+  const { grade, node, kind, panel, need, in_turn } = task
+  for (const person of chosen) {
+    const added = newTask({ grade, node, kind, person, panel, need, in_turn, origin: 'redirect', note })
+    course.tasks.push(added)
+    arrive(course, added)
+  }
+}
+
+/** Adds people who decide before this person, behind, or at the same time. */
+export function addSigners(
+  course: Course,
+  task: Task,
+  people: string[],
+  { place, rule, note }: { place: SignerPlace; rule: SignerRule; note: string },
+): void {
+  const chosen = newcomers(course, task, people, place === 'next')
+  const grade = { pre: task.grade, cur: task.grade, next: task.grade + 1 }[place]
+  if (place !== 'cur') for (const later of course.tasks) if (later.grade >= grade) later.grade++
+  const panel = 1 + Math.max(...stepOf(course, grade).map((other) => other.panel), 0)
+  const signers = chosen.map((person) =>
+    newTask({
+      grade,
+      node: task.node,
+      kind: 'approval',
+      person,
+      panel,
+      need: rule === 'one' ? 1 : 0,
+      in_turn: Number(rule === 'onebyone'),
+      origin: 'checkjoin',
+      note,
+    }),
+  )
+  course.tasks.push(...signers)
+  if (place === 'next') return
+  if (place === 'pre') {
+    // The people of this step wait until the signers have agreed.
+    for (const other of stepOf(course, task.grade).filter(isOpen)) {
+      Object.assign(other, { ready: 0, held: 0, state: '', arrived: '' })
+    }
+  }
+  for (const signer of signers.slice(0, rule === 'onebyone' ? 1 : undefined)) arrive(course, signer)
+}
+
+/** People who are told and need not answer. */
+export function tell(course: Course, { grade, node }: Task, people: string[], note: string): void {
+  for (const person of people) {
+    const notice = newTask({ grade, node, kind: 'notice', person, note })
+    course.tasks.push(notice)
+    arrive(course, notice)
+  }
+}
+
+function plan(course: Course, from: number, steps: Step[]): void {
+  dropUnreached(course, from)
+  steps.forEach(({ node: { id, meta }, people }, index) => {
+    const kind = meta.prop === 'cc' ? 'notice' : meta.prop === 'work' ? 'work' : 'approval'
+    const need = approvalsNeeded(meta.data ?? {}, people.length)
+    for (const person of people) {
+      course.tasks.push(newTask({ grade: from + index, node: id, kind, person, need }))
+    }
+  })
+}
+
+function approvalsNeeded(data: NodeSettings, people: number): number {
+  if (isVote(data) && data.passtype === 'all') return 0
+  const asked =
+    isVote(data) && data.passtype === 'rate'
+      ? Math.ceil((people * Number(data.ipassrate)) / 100)
+      : Number(data.ipasscount)
+  return Math.max(1, asked || 1)
+}
+
+function enter(course: Course, grade: number): Outcome {
+  const step = stepOf(course, grade)
+  if (!step.length) return 'passed'
+  const open = step.filter((task) => (task.kind === 'notice' ? !task.arrived : isOpen(task)))
+  const firsts = new Set(open.filter((task) => task.in_turn).map((task) => task.panel))
+  for (const task of open) {
+    // Of people who act one after another, the first begins.
+    if (!task.in_turn || firsts.delete(task.panel)) arrive(course, task)
+  }
+  mergeApprovals(course, step)
+  return judge(course, grade)
+}
+
+function arrive({ time }: Course, task: Task): void {
+  const isNotice = task.kind === 'notice'
+  Object.assign(task, {
+    ready: Number(!isNotice),
+    state: isNotice ? '未读' : waiting,
+    arrived: time,
+  })
+}
+
+/** Nobody is asked again for what they agreed to in an earlier step, unless the record came back since. */
+function mergeApprovals(course: Course, step: Task[]): void {
+  const data = nodeOf(course.flow, step[0]?.node ?? '')?.meta.data ?? {}
+  if (isOn(data.notcombine) || isOn(data.bsign) || isVote(data)) return
+  const returned = Math.max(
+    -1,
+    ...course.tasks.filter(({ state }) => state === '退回').map(({ grade }) => grade),
+  )
+  for (const task of step) {
+    const earlier = course.tasks.some(
+      ({ person, passed, kind, grade }) =>
+        person === task.person &&
+        passed === 1 &&
+        kind === 'approval' &&
+        grade > returned &&
+        grade < task.grade,
+    )
+    if (!earlier || !task.ready || task.origin || task.kind !== 'approval') continue
+    close(course, task, '通过', { memo: '已在前面的步骤同意', signature: '' })
+    task.passed = 1
+  }
+}
+
+type Verdict = 'open' | 'passed' | 'failed'
+
+/** Looks whether a step is decided and, if so, goes on to the next one. */
+function judge(course: Course, grade: number): Outcome {
+  const step = stepOf(course, grade)
+  const node = step[0]?.node ?? ''
+  const data = nodeOf(course.flow, node)?.meta.data ?? {}
+  const asked = step.filter(({ kind }) => kind !== 'notice')
+  const verdicts = [...new Set(asked.map(({ panel }) => panel))].map((panel) => {
+    const tasks = asked.filter((task) => task.panel === panel)
+    const votes = panel === 0 && isVote(data)
+    return { tasks, votes, verdict: verdictOf(tasks, votes) }
+  })
+  if (verdicts.some(({ verdict, votes }) => verdict === 'failed' && !votes)) return 'rejected'
+  if (verdicts.some(({ verdict }) => verdict === 'open')) {
+    for (const { tasks } of verdicts) callNext(course, tasks)
+    return 'running'
+  }
+
+  const vote = verdicts.find(({ votes }) => votes)
+  const isRefused = vote?.tasks.every((task) => task.passed !== 1) && data.allreject !== '0'
+  if (vote?.verdict === 'failed' && (isRefused || data.notpassway !== 'next')) return 'rejected'
+  if (vote?.verdict === 'passed' && data.passway === 'end') return 'passed'
+
+  dismiss(step)
+  // Signers who were added behind this node come first; the rest of the way depends on the record as it is now.
+  if (stepOf(course, grade + 1)[0]?.node !== node) {
+    plan(course, grade + 1, stepsAfter(course.flow, node, course.world))
+  }
+  const isLast = !course.tasks.some((task) => task.grade > grade && task.kind !== 'notice')
+  if (vote?.verdict === 'failed' && isLast) return 'rejected'
+  return enter(course, grade + 1)
+}
+
+function verdictOf(panel: Task[], votes: boolean): Verdict {
+  const voters = panel.filter(({ state }) => state !== '转发')
+  const need = Math.min(panel[0]?.need || voters.length, voters.length)
+  const hasAgreed = voters.filter(({ passed }) => passed === 1).length >= need
+  if (votes) return voters.some(isOpen) ? 'open' : hasAgreed ? 'passed' : 'failed'
+  if (voters.some(({ state }) => state === '驳回')) return 'failed'
+  return hasAgreed ? 'passed' : 'open'
+}
+
+function callNext(course: Course, panel: Task[]): void {
+  const open = panel.filter(isOpen)
+  if (open[0]?.in_turn && !open.some(({ ready }) => ready)) arrive(course, open[0])
+}
+
+function close({ time }: Course, task: Task, state: string, { memo, signature }: Opinion): void {
+  Object.assign(task, { state, memo, signature, ready: 0, held: 0, done: time })
+}
+
+/** Whoever has not decided is not asked any more. */
+function dismiss(tasks: Task[]): void {
+  for (const task of tasks.filter(isOpen)) {
+    if (task.arrived) Object.assign(task, { ready: 0, held: 0, passed: -1, state: '' })
+  }
+}
+
+function dropUnreached(course: Course, from: number): void {
+  course.tasks = course.tasks.filter(({ grade, arrived }) => grade < from || arrived)
+}
+
+const stepOf = ({ tasks }: Course, grade: number): Task[] => tasks.filter((task) => task.grade === grade)
+
+/** Who of the chosen people is not asked already, in this step or among the signers behind it. */
+function newcomers(course: Course, { grade, node }: Task, people: string[], looksBehind = false): string[] {
+  const asked = course.tasks.filter(
+    (other) =>
+      isOpen(other) && (other.grade === grade || (looksBehind && other.node === node && other.grade > grade)),
+  )
+  const chosen = [...new Set(people)].filter((person) => !asked.some((other) => other.person === person))
+  return chosen.length ? chosen : refuse('所选人员已经在审批这一步')
+}
+
+function checkReturn({ flow }: Course, task: Task): void {
+  if (task.kind === 'work') refuse('会办事项只能同意')
+  if (isVote(nodeOf(flow, task.node)?.meta.data ?? {})) refuse('会签节点不能退回')
+}

@@ -1,0 +1,126 @@
+import type { Db } from '../core/database'
+import { refuse } from '../core/operation'
+import { isOn } from '../../common/design'
+import { nameOf } from './approvers'
+import * as courses from './course'
+import type { Course, Opinion, SignerPlace, SignerRule, Task } from './course'
+import { nodeOf } from './flow'
+import { change, findRun, findTask, log, timeOf, type Actor, type Result, type Run } from './runs'
+
+/** Which of a person's tasks is meant. */
+export interface TaskName {
+  version: string
+  node: string
+}
+
+export interface Decision extends Opinion {
+  action: 'agree' | 'reject' | 'back' | 'return'
+  /** Where to return to. */
+  backNode?: string
+  /** Who shall know, with a note for them. */
+  notify?: string[]
+  notice?: string
+}
+
+const actionNames: Record<Decision['action'], string> = {
+  agree: '同意',
+  reject: '驳回',
+  back: '退回给提交人',
+  return: '退回',
+}
+
+/** Runs something that a person does with a task, after a look whether the task is theirs now. */
+function act(
+  db: Db,
+  name: TaskName,
+  actor: Actor,
+  event: string,
+  happen: (course: Course, task: Task, run: Run) => Result,
+): void {
+  db.transaction(() => {
+    const run = findRun(db, name.version)
+    const found = findTask(db, run, name.node, actor.person)
+    change(db, run, actor, event, (course) =>
+      happen(course, course.tasks.find(({ id }) => id === found.id) ?? found, run),
+    )
+  })
+}
+
+export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor): void {
+  const { action, backNode = '', memo, notify = [], notice = '' } = decision
+  act(db, name, actor, `${actionNames[action]}${memo && `：${memo}`}`, (course, task, run) => {
+    if (isOn(nodeOf(course.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
+      refuse(`${run.title}的这一步需要签名，请打开单据审批`)
+    }
+    courses.tell(course, task, knownPeople(db, notify), notice)
+    switch (action) {
+      case 'agree':
+        return courses.agree(course, task, decision)
+      case 'reject':
+        return courses.reject(course, task, decision)
+      case 'return':
+        return courses.returnTo(course, task, backNode, decision)
+      case 'back':
+        courses.giveBack(course, task, decision)
+        return 'returned'
+    }
+  })
+}
+
+export function handOver(db: Db, name: TaskName, people: string[], note: string, actor: Actor): void {
+  const chosen = chosenPeople(db, people)
+  act(db, name, actor, `转审给${namesOf(db, chosen)}${note && `：${note}`}`, (course, task) => {
+    courses.handOver(course, task, chosen, note)
+    return 'running'
+  })
+}
+
+export function addSigners(
+  db: Db,
+  name: TaskName,
+  people: string[],
+  how: { place: SignerPlace; rule: SignerRule; note: string },
+  actor: Actor,
+): void {
+  const chosen = chosenPeople(db, people)
+  act(db, name, actor, `加签${namesOf(db, chosen)}${how.note && `：${how.note}`}`, (course, task) => {
+    courses.addSigners(course, task, chosen, how)
+    return 'running'
+  })
+}
+
+export function holdUp(db: Db, name: TaskName, { person, now }: Actor): void {
+  const run = findRun(db, name.version)
+  const { id = 0 } = findTask(db, run, name.node, person)
+  db.run("update flow_tasks set held = 1, state = '挂起' where id = ?", id)
+  log(db, run, timeOf(now), `${nameOf(db, person)}挂起`)
+}
+
+/** Keeps how somebody asked an approver to hurry. */
+export function urge(
+  db: Db,
+  run: Run,
+  { node, approver, level, memo }: { node: string; approver: string; level: string; memo: string },
+  { person, now }: Actor,
+): Task {
+  const task = findTask(db, run, node, approver)
+  db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, memo, task.id ?? 0)
+  log(db, run, timeOf(now), `${nameOf(db, person)}催办${nameOf(db, approver)}：${memo}`)
+  return task
+}
+
+function knownPeople(db: Db, codes: string[]): string[] {
+  return db
+    .all<{ code: string }>(
+      'select code from people where code in (select value from json_each(?))',
+      JSON.stringify(codes),
+    )
+    .map(({ code }) => code)
+}
+
+function chosenPeople(db: Db, codes: string[]): string[] {
+  const people = knownPeople(db, codes)
+  return people.length ? people : refuse('请选择人员')
+}
+
+const namesOf = (db: Db, people: string[]) => people.map((person) => nameOf(db, person)).join('、')

@@ -1,0 +1,322 @@
+import { afterAll, beforeEach, expect, it } from 'vitest'
+import { findModel } from '../records/models'
+import { startTestServer } from '../testing'
+import { superiorsOf } from './approvers'
+import { checkFlow, type Flow, type FlowNode } from './flow'
+import { publishFlow } from './runs'
+
+const server = startTestServer()
+const { db, cipher, ask } = server
+afterAll(server.stop)
+
+interface Answer {
+  bsuc: boolean
+  success?: boolean
+  msg: string
+  result: Record<string, string>[] & {
+    KeyID: string
+    data: { head: Record<string, string>[] }
+    count: number
+    approveset: object
+    fieldinfo: object
+  }
+  result1: Record<string, string>[] & Record<string, string>
+}
+
+const sessions = new Map<string, { token: string }>()
+
+async function call(person: string, name: string, values: Record<string, unknown>): Promise<Answer> {
+  const session = sessions.get(person) ?? server.signIn(person)
+  sessions.set(person, session)
+  const sent = Object.entries(values).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  return (await ask(name, Object.fromEntries(sent), session)).json()
+}
+
+const load = (person: string) => call(person, 'sysrun_voucherdata', { formid: 'request', key })
+const state = () => db.one('select cstate, cmemo from vo_request where keyid = ?', key)
+const messages = (person: string) =>
+  db
+    .all<{ title: string }>(
+      'select title from web_messages where person = ? and address like ?',
+      person,
+      `%${key}%`,
+    )
+    .map(({ title }) => title)
+
+const commit = (person: string, comtype: string) =>
+  call(person, 'sysrun_flowcommit', {
+    vo: 'request',
+    key,
+    comtype,
+    formid: 'request',
+    flowtest: '0',
+    urgent: '0',
+  })
+
+const signature = 'data:image/png;base64,AA=='
+
+async function decide(person: string, node: string, ispass: string, more: Record<string, string> = {}) {
+  const [run] = db.all<{ id: number }>('select id from flow_runs where record_key = ? order by id desc', key)
+  const signed = node === 'director' ? cipher.encode(signature) : ''
+  const info = `request^${key}^${node}^${run?.id}^sp^${signed}`
+  return call(person, ispass === '2' ? 'sysrun_backveryvoucher' : 'sysrun_flowvery', {
+    info,
+    ispass,
+    memo: '好',
+    ...more,
+  })
+}
+
+/** What a list of a person's own things says about the record, whoever else the caller names. */
+async function ownList(person: string, typeid: string) {
+  const answer = await call(person, 'sysrun_getvolistdata', { typeid, limit: '500', sys_person: 'chenhai' })
+  const { data } = answer as unknown as { data: Record<string, string>[] }
+  return data.filter((row) => row.cvoucherid === key || row.address?.includes(key))
+}
+
+let key = ''
+beforeEach(async () => {
+  const head = { keyid: '', ddate: '2026/03/02', cperson: '邓涛', itotal: 12000 }
+  const body = { request_lines: [{ cproduct: 'P0102' }] }
+  const saved = await call('dengtao', 'sysrun_savevodata', { vo: 'request', head, body, bodydel: {} })
+  key = saved.result.KeyID
+})
+
+it('goes from its submitter over two approvers to its end', async () => {
+  expect(await commit('dengtao', '1')).toMatchObject({ bsuc: true })
+  expect((await commit('dengtao', '1')).msg).toContain('不能再提交')
+  expect(state()).toMatchObject({ cstate: '提交' })
+  expect(messages('huangbo')).toEqual(['待办审批'])
+
+  expect((await load('dengtao')).result1).toBeNull()
+  expect(await ownList('huangbo', 'my_message_list')).toMatchObject([{ title: '待办审批', cread: '未读' }])
+  expect(await ownList('huangbo', 'my_task_list')).toMatchObject([{ cvoucherid: key, cnodeid: 'head' }])
+  const { result, result1: task } = await load('huangbo')
+  expect(task).toMatchObject({ verytype: '1', node: 'head', spkeyid: key, bcheckjoin: '0' })
+  expect(await ownList('huangbo', 'my_message_list')).toMatchObject([{ cread: '已读' }])
+  expect(result.fieldinfo).toEqual({
+    head: [{ require: [], hiddenfield: [], editable: ['cmemo'] }],
+    body: [],
+  })
+
+  expect(await decide('huangbo', 'head', '1', { notify: 'songyu' })).toMatchObject({ success: true })
+  expect(state()).toMatchObject({ cstate: '审批中' })
+  expect(await decide('huangbo', 'head', '1')).toMatchObject({
+    bsuc: false,
+    msg: expect.stringContaining('已由黄柏处理') as string,
+  })
+  expect((await decide('zhaolei', 'director', '1')).msg).toContain('没有等待你处理的任务')
+  expect(await decide('chenhai', 'director', '1')).toMatchObject({ success: true })
+  expect(state()).toMatchObject({ cstate: '通过' })
+  expect([messages('dengtao'), messages('songyu'), messages('wufang')]).toEqual([
+    ['审批结果'],
+    ['知会事项'],
+    ['知会事项'],
+  ])
+
+  const { cversion = '' } = (await load('wufang')).result.data.head[0] ?? {}
+  const { result: records, result1: log } = await call('dengtao', 'sysrun_getapprove', {
+    vo: 'request',
+    version: cversion,
+  })
+  expect(records.map((row) => [row.copername, row.cstate, row.bpass, row.cverytype, row.csign])).toEqual([
+    ['黄柏', '通过', '1', 'sp', ''],
+    ['宋雨', '未读', '', 'notice', ''],
+    ['陈海宁', '通过', '1', 'sp', signature],
+    ['吴芳菲', '已读', '', 'notice', ''],
+  ])
+  expect(log.at(-1)?.cmemo).toBe('审批通过')
+})
+
+it.each([
+  ['0', '驳回'],
+  ['2', '退回'],
+])('after %s the record is its submitter’s again, who submits it anew', async (ispass, cstate) => {
+  await commit('dengtao', '1')
+  expect(await decide('huangbo', 'head', ispass)).toMatchObject({ success: true, bsuc: true })
+  expect(state()).toMatchObject({ cstate })
+  expect(await commit('dengtao', '1')).toMatchObject({ bsuc: true })
+  expect((await call('dengtao', 'sysrun_gethistoryflow', { vo: 'request', key })).result).toHaveLength(2)
+})
+
+it('is taken back by its submitter alone', async () => {
+  await commit('dengtao', '1')
+  expect((await commit('huangbo', '0')).msg).toBe('只有提交人可以撤销')
+  expect(await commit('dengtao', '0')).toMatchObject({ bsuc: true })
+  expect(state()).toMatchObject({ cstate: '' })
+  expect(await ownList('huangbo', 'my_message_list')).toMatchObject([{ cread: '已读' }])
+  expect((await decide('huangbo', 'head', '1')).msg).toContain('提交已被撤销')
+})
+
+it('lets an approver change the fields of the step, and nobody else anything', async () => {
+  await commit('dengtao', '1')
+  const save = (person: string) =>
+    call(person, 'sysrun_savevodata', {
+      vo: 'request',
+      head: { keyid: key, itotal: 1, cmemo: '改', ccode: 'X' },
+      body: { request_lines: [{ cproduct: 'P0101' }] },
+      bodydel: {},
+    })
+  expect((await save('dengtao')).msg).toContain('不能修改')
+  expect(await save('huangbo')).toMatchObject({ bsuc: true })
+  expect(
+    db.one('select itotal, cmemo, ccode like ? as numbered from vo_request where keyid = ?', 'PR%', key),
+  ).toEqual({
+    itotal: 12000,
+    cmemo: '改',
+    numbered: 1,
+  })
+  expect(db.all('select cproduct from vb_request_lines where headid = ?', key)).toEqual([
+    { cproduct: 'P0102' },
+  ])
+})
+
+it('is handed over, held up, and urged', async () => {
+  await commit('dengtao', '1')
+  const { cversion: version = '' } = (await load('dengtao')).result.data.head[0] ?? {}
+  const task = { vo: 'request', version, nodeid: 'head' }
+  expect((await call('zhaolei', 'sysrun_flowholdup', task)).bsuc).toBe(false)
+  expect((await call('huangbo', 'sysrun_saveflowredirect', { ...task, percode: 'nobody' })).msg).toBe(
+    '请选择人员',
+  )
+  expect(
+    await call('huangbo', 'sysrun_saveflowredirect', { ...task, percode: 'liuyang', memo: '出差' }),
+  ).toMatchObject({ bsuc: true })
+  expect(await call('liuyang', 'sysrun_flowholdup', task)).toMatchObject({ bsuc: true })
+  const urging = { voucherno: 'request', key, version, nodeid: 'head', veryoper: 'liuyang', level: 'h' }
+  expect(await call('dengtao', 'saveflowmsg', { ...urging, msg: cipher.encode('客户在等') })).toMatchObject({
+    bsuc: true,
+  })
+  const { result } = await call('dengtao', 'sysrun_getflowlog', { vo: 'request', version })
+  expect(result).toMatchObject([
+    { copercode: 'huangbo', cstate: '转发' },
+    {
+      copercode: 'liuyang',
+      cstate: '挂起',
+      bready: '1',
+      curgtype: '特急',
+      curgmemo: '客户在等',
+      ccheckmemo: '出差',
+    },
+    { copercode: 'chenhai', cstate: '' },
+    { copercode: 'wufang', cstate: '' },
+  ])
+  expect(messages('liuyang')).toEqual(['待办审批', '催办'])
+})
+
+it('decides on several records together or on none', async () => {
+  await commit('dengtao', '1')
+  const first = (await load('huangbo')).result1
+  const { cversion = '' } = (await load('huangbo')).result.data.head[0] ?? {}
+  const info = `request^${key}^${first.node}^${cversion}^sp^`
+  const both = await call('huangbo', 'sysrun_flowvery', { info: `${info},${info}`, ispass: '1', memo: '' })
+  expect(both.bsuc).toBe(false)
+  expect(state()).toMatchObject({ cstate: '提交' })
+})
+
+it('audits an order once, and takes it back', async () => {
+  const audit = (vtype: string) => call('zhangwei', 'sysrun_vouchervery', { vo: 'order', key: order, vtype })
+  const order = db.one<{ keyid: string }>("select keyid from vo_order where cvery = ''")?.keyid ?? ''
+  expect([
+    (await audit('1')).msg,
+    (await audit('1')).msg,
+    (await audit('0')).msg,
+    (await audit('0')).msg,
+  ]).toEqual(['', '这张销售订单已由张唯一审核', '', '这张销售订单还没有审核'])
+})
+
+it.each([
+  ['dengtao', ['huangbo', 'chenhai']],
+  ['wangqiang', ['lina', 'zhangwei', 'chenhai']],
+  ['zhangwei', ['chenhai']],
+  ['chenhai', []],
+])('%s answers to %j', (person, heads) => {
+  expect(superiorsOf(db, person, 'head')).toEqual(heads)
+})
+
+it('finds people by department, name and page', async () => {
+  const find = async (values: Record<string, string>) =>
+    (await call('dengtao', 'sysrun_getpersonjson', { page: '1', psize: '10', ...values })).result
+  expect(await find({ dep: '0102' })).toMatchObject({ count: 6 })
+  expect(await find({ dep: 'company:02', cond: 'OU' })).toMatchObject({
+    data: [{ copercode: 'ouyang', copername: '欧阳清和' }],
+    count: 1,
+  })
+  expect(await find({ page: '3' })).toMatchObject({ data: [{}], count: 21 })
+  expect((await call('dengtao', 'sysrun_getdeptreejson', {})).result[0]).toMatchObject({
+    label: '禾屿川贸易有限公司',
+    items: expect.arrayContaining([{ value: '0103', label: '采购部', items: [] }]) as unknown,
+  })
+})
+
+const model = findModel('request')
+const flowOf = (
+  data: object,
+  links = [
+    ['a', 'b'],
+    ['b', 'c'],
+  ],
+): Flow => ({
+  nodeList: (['start', 'approval', 'end'] as const).map((prop, index): FlowNode => ({
+    id: 'abc'[index] ?? '',
+    meta: { prop, ...(prop === 'approval' ? { desc: '审批', data } : {}) },
+  })),
+  linkList: links.map(([startId = '', endId = '']) => ({ startId, endId })),
+})
+
+it.each([
+  [flowOf({}), '没有选择审批人'],
+  [flowOf({ pertype: '4' }), '级别'],
+  [flowOf({ pertype: '1', incond: "cnone = '1'" }), 'cnone'],
+  [
+    flowOf({ pertype: '1' }, [
+      ['a', 'b'],
+      ['b', 'b'],
+    ]),
+    '循环',
+  ],
+  [flowOf({ pertype: '1' }, [['a', 'b']]), '下一个节点'],
+])('does not publish a flow that would get stuck', (flow, reason) => {
+  expect(() => checkFlow(flow, model)).toThrow(reason)
+})
+
+it.each<[string, object, string[]]>([
+  ['the submitter', { pertype: '1' }, ['dengtao']],
+  [
+    'people under a condition',
+    {
+      pertype: '2',
+      veryperson: [
+        { copercode: 'xumei', cond: 'itotal > 20000' },
+        { copercode: 'lina', cond: 'itotal > 5000' },
+      ],
+    },
+    ['lina'],
+  ],
+  ['a right', { pertype: '8', verygroup: [{ cgroupcode: 'admin' }] }, ['admin']],
+  ['heads, one by one', { pertype: '5', depdeep: '3' }, ['huangbo', 'chenhai']],
+  ['a leader in charge', { pertype: '7', depfg: 1 }, ['xumei']],
+  [
+    'a description',
+    {
+      pertype: '6',
+      spcondguide: 'guide',
+      arrpercond: [
+        { and: 'and', field: 'cdepcode', compare: "='*'", value: '@@depcode' },
+        { and: 'and', field: 'copername', compare: "!='*'", value: '{cperson}' },
+      ],
+    },
+    ['huangbo'],
+  ],
+])('asks %s', async (_, data, people) => {
+  publishFlow(db, model, flowOf(data), new Date())
+  expect(await commit('dengtao', '1')).toMatchObject({ msg: '' })
+  const found = db.all<{ person: string }>(
+    'select person from flow_tasks join flow_runs r on r.id = run where record_key = ? order by grade',
+    key,
+  )
+  expect(found.map(({ person }) => person)).toEqual(people)
+})

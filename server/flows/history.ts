@@ -1,0 +1,78 @@
+import type { Db } from '../core/database'
+import type { Task } from './course'
+import { isVote, nodeOf, type Flow } from './flow'
+import { tasksOf, type Run } from './runs'
+
+const urgencies: Record<string, string> = { l: '一般', m: '紧急', h: '特急' }
+
+interface File {
+  task: string
+  name: string
+  fileid: string
+  title: string
+}
+
+interface Person {
+  code: string
+  name: string
+  position_name: string
+}
+
+/** All steps of a record's way as clients show them. */
+export function approvalRecords(db: Db, run: Run): Record<string, string | number>[] {
+  const graph = db.one<{ graph: string }>(
+    'select graph from flows where id = (select flow from flow_runs where id = ?)',
+    run.id,
+  )
+  const flow = JSON.parse(graph?.graph ?? '') as Flow
+  const people = new Map(
+    db
+      .all<Person>(
+        `select code, name, position_name from people
+         where code in (select person from flow_tasks where run = ?)`,
+        run.id,
+      )
+      .map((person) => [person.code, person]),
+  )
+  // Only what the approver filed counts: others could name the task too.
+  const files = db.all<File>(
+    `select t.id || '' as task, stored_name as name, f.id as fileid, f.name as title
+     from flow_tasks t join files f on f.model = ? and f.record_key = t.id || '' and f.maker = t.person
+     where t.run = ? order by f.created`,
+    String(run.id),
+    run.id,
+  )
+  return tasksOf(db, run).map((task: Task & { urged?: string; urge_memo?: string }) => {
+    const node = nodeOf(flow, task.node)
+    const own = files.filter((file) => file.task === String(task.id))
+    return {
+      cgrade: task.grade,
+      cnodeid: task.node,
+      cnodename: task.origin ? '' : (node?.meta.desc ?? ''),
+      copercode: task.person,
+      copername: people.get(task.person)?.name ?? task.person,
+      cposname: people.get(task.person)?.position_name ?? '',
+      cstate: task.state,
+      cmemo: task.kind === 'notice' ? task.note : task.memo,
+      ccheckmemo: task.note,
+      cactiontype: task.origin,
+      bcheckjoin: task.kind === 'approval' && !task.panel && isVote(node?.meta.data ?? {}) ? '1' : '0',
+      bdelegate: '0',
+      bready: String(task.ready),
+      bpass: task.passed ? String(task.passed) : '',
+      cverytype: task.kind === 'notice' ? 'notice' : 'sp',
+      cimgurl: '',
+      csign: task.signature,
+      curgtype: urgencies[task.urged ?? ''] ?? '',
+      curgmemo: task.urge_memo ?? '',
+      burgent: String(run.urgent),
+      cfiles: own.length
+        ? JSON.stringify(own.map(({ name, fileid, title }) => ({ name, fileid, title })))
+        : '',
+      ddate: task.arrived,
+      dcompdate: task.done,
+      cversion: String(run.id),
+      cvoucherno: run.model,
+    }
+  })
+}

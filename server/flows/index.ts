@@ -1,0 +1,238 @@
+import { flag, operation, refuse, reply, required, text } from '../core/operation'
+import type { CallContext, Field } from '../core/operation'
+import { mayUse } from '../core/rights'
+import { allowedForm, allowedModel } from '../forms/forms'
+import { decodeField } from '../lists/fields'
+import { noteAction } from '../record-data/log'
+import { readRecord, setState } from '../records/store'
+import type { SignerPlace, SignerRule } from './course'
+import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskName } from './decisions'
+import { approvalRecords } from './history'
+import { addressOf, sendMessage } from './news'
+import { personOperations } from './people'
+import { findRun, submit, withdraw, type Run } from './runs'
+
+const codes: Field<string[]> = (value) =>
+  value
+    .split(',')
+    .map((code) => code.trim())
+    .filter(Boolean)
+
+function oneOf<Choice extends string>(choices: readonly Choice[]): Field<Choice> {
+  return (value, name) => choices.find((choice) => choice === value) ?? refuse(`参数 ${name} 无效`)
+}
+
+const places: Field<SignerPlace> = oneOf(['next', 'pre', 'cur'])
+const rules: Field<SignerRule> = oneOf(['all', 'one', 'onebyone'])
+
+const actions: Record<string, Decision['action']> = { 0: 'reject', 1: 'agree', 2: 'back', 3: 'return' }
+
+interface NamedTask extends TaskName {
+  signature: string
+}
+
+/** Reads "voucher type^key^node^version^sp^signature", joined by ",". */
+function readTasks(info: string, { db, cipher }: CallContext): NamedTask[] {
+  return info.split(',').map((entry) => {
+    const [model = '', key = '', node = '', version = '', , signature = ''] = entry.split('^')
+    if (!model || !key || !node || !version) refuse('审批信息不完整')
+    const run = findRun(db, version)
+    if (run.model !== model || run.record_key !== key) refuse('审批信息与单据不符')
+    const picture = signature && cipher.decode(signature)
+    if (signature && !/^data:image\/png;base64,[\w+/=]+$/.test(picture)) refuse('签名不是有效的图片')
+    return { version, node, signature: picture }
+  })
+}
+
+/** A record's way, for those who may use the record. */
+function allowedRun(vo: string, version: string, { db, user }: CallContext): Run {
+  const model = allowedModel(vo, user)
+  const run = findRun(db, version)
+  return run.model === model.code ? run : refuse('审批流程不存在')
+}
+
+const decisionFields = { info: required, ispass: text, memo: text }
+
+const taskFields = { version: required, nodeid: required }
+
+export const flowOperations = [
+  ...personOperations,
+
+  operation(
+    'sysrun_flowcommit',
+    {
+      fields: { vo: required, key: required, comtype: text, formid: text, flowtest: flag, urgent: flag },
+      right: 'user',
+    },
+    ({ vo, key, comtype, formid, flowtest, urgent }, { db, user, now }) => {
+      if (flowtest) refuse('服务器还不能测试流程')
+      const actor = { person: user.code, now }
+      if (comtype === '0') {
+        const model = allowedModel(vo, user, 'button_uncommit')
+        withdraw(db, model, key, actor, mayUse(user, 'admin'))
+        return
+      }
+      const model = allowedModel(vo, user, 'button_commit')
+      // Messages open the record in this form.
+      const form = allowedForm(formid, user)
+      if (!form.models.includes(model.code)) refuse(`这张表单不能提交${model.title}`)
+      submit(db, model, { key, form: form.id, urgent }, actor)
+    },
+  ),
+
+  operation(
+    'sysrun_flowvery',
+    {
+      fields: {
+        ...decisionFields,
+        urgent: text,
+        backnodeid: text,
+        notify: codes,
+        notifymemo: text,
+        notifymeo: text,
+      },
+      right: 'user',
+    },
+    ({ info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo }, context) => {
+      const { db, user, now } = context
+      const action = actions[ispass] ?? refuse('参数 ispass 无效')
+      // All or none: whoever decides on several records at once reads which one stands in the way.
+      db.transaction(() => {
+        for (const task of readTasks(info, context)) {
+          const { signature } = task
+          const notice = notifymemo || notifymeo
+          if (urgent) {
+            db.run('update flow_runs set urgent = ? where id = ?', Number(urgent === '1'), task.version)
+          }
+          const decision = { action, memo, signature, backNode: backnodeid, notify, notice }
+          decide(db, task, decision, { person: user.code, now })
+        }
+      })
+      return reply({ success: true })
+    },
+  ),
+
+  operation(
+    'sysrun_backveryvoucher',
+    { fields: decisionFields, right: 'user' },
+    ({ info, memo }, context) => {
+      const { db, user, now } = context
+      db.transaction(() => {
+        for (const task of readTasks(info, context)) {
+          decide(db, task, { action: 'back', memo, signature: task.signature }, { person: user.code, now })
+        }
+      })
+      return reply({ success: true })
+    },
+  ),
+
+  operation(
+    'sysrun_saveflowcheck',
+    {
+      fields: { ...taskFields, percode: codes, memo: text, cktype: places, verytype: rules },
+      right: 'user',
+    },
+    ({ version, nodeid, percode, memo, cktype, verytype }, { db, user, now }) => {
+      const how = { place: cktype, rule: verytype, note: memo }
+      addSigners(db, { version, node: nodeid }, percode, how, { person: user.code, now })
+    },
+  ),
+
+  operation(
+    'sysrun_saveflowredirect',
+    { fields: { ...taskFields, percode: codes, memo: text }, right: 'user' },
+    ({ version, nodeid, percode, memo }, { db, user, now }) => {
+      handOver(db, { version, node: nodeid }, percode, memo, { person: user.code, now })
+    },
+  ),
+
+  operation(
+    'sysrun_flowholdup',
+    { fields: taskFields, right: 'user' },
+    ({ version, nodeid }, { db, user, now }) => {
+      holdUp(db, { version, node: nodeid }, { person: user.code, now })
+    },
+  ),
+
+  operation(
+    'sysrun_getapprove',
+    { fields: { vo: required, version: required }, right: 'user' },
+    ({ vo, version }, context) => {
+      const { db } = context
+      const run = allowedRun(vo, version, context)
+      return reply({
+        result: approvalRecords(db, run),
+        result1: db.all(
+          'select time as ddate, text as cmemo from flow_log where run = ? order by id',
+          run.id,
+        ),
+      })
+    },
+  ),
+
+  operation(
+    'sysrun_getflowlog',
+    { fields: { vo: required, version: required }, right: 'user' },
+    ({ vo, version }, context) => approvalRecords(context.db, allowedRun(vo, version, context)),
+  ),
+
+  operation(
+    'sysrun_gethistoryflow',
+    { fields: { vo: required, key: required }, right: 'user' },
+    ({ vo, key }, { db, user }) =>
+      db.all(
+        `select id || '' as cversion, submitted as dcommit from flow_runs
+         where model = ? and record_key = ? order by id`,
+        allowedModel(vo, user).code,
+        key,
+      ),
+  ),
+
+  operation(
+    'saveflowmsg',
+    {
+      fields: {
+        veryoper: required,
+        key: required,
+        version: required,
+        nodeid: required,
+        voucherno: required,
+        level: oneOf(['l', 'm', 'h']),
+        msg: required,
+      },
+      right: 'user',
+      plain: true,
+    },
+    ({ veryoper, version, nodeid, voucherno, level, msg }, context) => {
+      const { db, user, now } = context
+      const run = allowedRun(voucherno, version, context)
+      const memo = decodeField(context, 'msg', msg).trim() || refuse('请输入催办说明')
+      const asked = { node: nodeid, approver: veryoper, level, memo }
+      const task = urge(db, run, asked, { person: user.code, now })
+      sendMessage(db, now, {
+        person: veryoper,
+        title: '催办',
+        body: `${user.name}催办${run.title}：${memo}`,
+        address: addressOf(run, task),
+      })
+    },
+  ),
+
+  operation(
+    'sysrun_vouchervery',
+    { fields: { vo: required, key: required, vtype: oneOf(['0', '1']) }, right: 'user' },
+    ({ vo, key, vtype }, { db, user, now }) => {
+      const isAudit = vtype === '1'
+      const model = allowedModel(vo, user, isAudit ? 'button_very' : 'button_unvery')
+      if (!model.audit) refuse(`${model.title}不需要审核`)
+      db.transaction(() => {
+        const { head } = readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`)
+        if (isAudit && head.cvery) refuse(`这张${model.title}已由${head.cvery}审核`)
+        if (!isAudit && !head.cvery) refuse(`这张${model.title}还没有审核`)
+        setState(db, model, key, { cvery: isAudit ? user.name : '' })
+        const text = isAudit ? '审核' : '弃审'
+        noteAction(db, { model: vo, key, kind: 'flow', text, person: user.code, now })
+      })
+    },
+  ),
+]

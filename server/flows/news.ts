@@ -1,0 +1,82 @@
+import type { Db } from '../core/database'
+import { nameOf } from './approvers'
+import type { Task } from './course'
+import type { Result, Run } from './runs'
+
+interface News {
+  run: Run
+  result: Result
+  /** What has come to people. */
+  news: Task[]
+  now: Date
+  /** Who caused it. */
+  person: string
+}
+
+const endings: Partial<Record<Result, string>> = {
+  passed: '审批通过',
+  rejected: '被驳回',
+  returned: '被退回',
+}
+
+/** Tells approvers what waits for them, and the submitter how it ended. */
+export function tellNews(db: Db, { run, result, news, now, person }: News): void {
+  const submitter = nameOf(db, run.submitter)
+  for (const task of news) {
+    sendMessage(db, now, {
+      person: task.person,
+      title: task.kind === 'notice' ? '知会事项' : run.urgent ? '加急审批' : '待办审批',
+      body: `${submitter}提交了${run.title}，${task.kind === 'notice' ? '请查看' : '等待你审批'}`,
+      address: addressOf(run, task),
+    })
+  }
+  const ending = endings[result]
+  if (!ending || run.submitter === person) return
+  sendMessage(db, now, {
+    person: run.submitter,
+    title: '审批结果',
+    body: `${run.title} ${ending}`,
+    address: addressOf(run),
+  })
+}
+
+export interface Message {
+  person: string
+  title: string
+  body: string
+  /** Opens what the message is about. */
+  address: string
+}
+
+export function sendMessage(db: Db, now: Date, { person, title, body, address }: Message): void {
+  db.run(
+    'insert into web_messages (person, title, body, address, created) values (?, ?, ?, ?, ?)',
+    person,
+    title,
+    body,
+    address,
+    now.toISOString(),
+  )
+}
+
+/** What tasks are called where clients ask for them. */
+export const taskTypes: Record<Task['kind'], string> = { notice: '0', approval: '1', work: '2' }
+
+/** The record in its form, with the task that the person has on it. */
+export function addressOf(run: Run, task?: Task): string {
+  const values = {
+    formid: run.form,
+    key: run.record_key,
+    ...(task && { type: taskTypes[task.kind], node: task.node, detailid: String(task.id) }),
+  }
+  return `#/show?${new URLSearchParams(values).toString()}`
+}
+
+/** Messages about a record are read when their person opens it. */
+export function settleMessages(db: Db, person: string, key: string): void {
+  db.run(
+    "update web_messages set read = 1, shown = 1 where person = ? and read = 0 and instr(address || '&', ?) > 0",
+    person,
+    `&key=${encodeURIComponent(key)}&`,
+  )
+}

@@ -1,0 +1,59 @@
+import type { Db } from '../core/database'
+import { operation, text } from '../core/operation'
+import { count } from '../lists/fields'
+
+interface Department {
+  value: string
+  label: string
+  items: Department[]
+}
+
+/** Companies with their departments, for choosing people. */
+export function departmentTree(db: Db): Department[] {
+  const departments = db.all<{ code: string; name: string; parent: string; company: string }>(
+    'select code, name, parent, company from departments order by code',
+  )
+  const below = (company: string, parent: string): Department[] =>
+    departments
+      .filter((department) => department.company === company && department.parent === parent)
+      .map(({ code, name }) => ({ value: code, label: name, items: below(company, code) }))
+  return db
+    .all<{ code: string; name: string }>('select code, name from companies order by code')
+    .map(({ code, name }) => ({ value: companyMark + code, label: name, items: below(code, '') }))
+}
+
+/** Companies and departments share one tree, and their codes may be equal. */
+const companyMark = 'company:'
+
+/** The people of a company, or of a department with all below it. */
+const chosenPeople = `
+  from people where kind = 'inner'
+    and (? = '' or department in (
+      with recursive chosen (code) as (
+        select code from departments where code = ? or '${companyMark}' || company = ?
+        union select d.code from departments d join chosen on d.parent = chosen.code
+      ) select code from chosen))
+    and (instr(lower(code), lower(?)) > 0 or instr(lower(name), lower(?)) > 0)`
+
+export const personOperations = [
+  operation('sysrun_getdeptreejson', { right: 'user' }, (_, { db }) => departmentTree(db)),
+  operation(
+    'sysrun_getpersonjson',
+    { fields: { dep: text, depcode: text, cond: text, page: count, psize: count }, right: 'user' },
+    ({ dep, depcode, cond, page, psize }, { db }) => {
+      const place = dep || depcode
+      const values = [place, place, place, cond, cond]
+      const size = Math.min(psize || 10, 100_000)
+      return {
+        data: db.all(
+          `select code as copercode, name as copername, position_name as cposname ${chosenPeople}
+           order by department, code limit ? offset ?`,
+          ...values,
+          size,
+          Math.max((page || 1) - 1, 0) * size,
+        ),
+        count: db.one<{ count: number }>(`select count(*) as count ${chosenPeople}`, ...values)?.count ?? 0,
+      }
+    },
+  ),
+]

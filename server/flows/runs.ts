@@ -1,0 +1,251 @@
+import dayjs from 'dayjs'
+import type { Db } from '../core/database'
+import { refuse } from '../core/operation'
+import { noteAction } from '../record-data/log'
+import type { DataModel } from '../records/model'
+import { findModel } from '../records/models'
+import { setState } from '../records/store'
+import { approversOf, mayLackApprovers, nameOf } from './approvers'
+import * as courses from './course'
+import type { Course, Outcome, Task } from './course'
+import { checkFlow, type Flow } from './flow'
+import { recordMeets } from './matching'
+import { settleMessages, tellNews } from './news'
+
+export interface Run {
+  id: number
+  model: string
+  record_key: string
+  title: string
+  form: string
+  submitter: string
+  submitted: string
+  urgent: number
+  running: number
+}
+
+/** Who acts, and when. */
+export interface Actor {
+  person: string
+  now: Date
+}
+
+export interface Submission {
+  key: string
+  form: string
+  urgent: boolean
+}
+
+export const timeOf = (now: Date): string => dayjs(now).format('YYYY-MM-DD HH:mm:ss')
+
+export function publishFlow(db: Db, model: DataModel, flow: Flow, now: Date): void {
+  db.run(
+    'insert into flows (model, graph, published) values (?, ?, ?)',
+    model.code,
+    JSON.stringify(checkFlow(flow, model)),
+    timeOf(now),
+  )
+}
+
+export function recordState(db: Db, model: DataModel, key: string): { name: string; state: string } {
+  return (
+    db.one<{ name: string; state: string }>(
+      `select "${model.key}" as name, cstate as state from vo_${model.code} where keyid = ?`,
+      key,
+    ) ?? refuse(`这张${model.title}已被删除`)
+  )
+}
+
+export function submit(
+  db: Db,
+  model: DataModel,
+  { key, form, urgent }: Submission,
+  { person, now }: Actor,
+): void {
+  if (!model.flow) refuse(`${model.title}不需要审批`)
+  db.transaction(() => {
+    const { name, state } = recordState(db, model, key)
+    if (['提交', '审批中', '通过'].includes(state)) {
+      refuse(`这张${model.title}的审批状态是“${state}”，不能再提交`)
+    }
+    const flow =
+      db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
+      refuse(`${model.title}还没有发布审批流程`)
+    const { id } = db.run(
+      `insert into flow_runs (flow, model, record_key, title, form, submitter, submitted, urgent)
+       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      flow.id,
+      model.code,
+      key,
+      `${model.title} ${name}`,
+      form,
+      person,
+      timeOf(now),
+      Number(urgent),
+    )
+    change(db, findRun(db, String(id)), { person, now }, '提交', courses.start)
+  })
+}
+
+export function withdraw(db: Db, model: DataModel, key: string, actor: Actor, isAdmin = false): void {
+  db.transaction(() => {
+    const run = db.one<Run>(
+      'select * from flow_runs where model = ? and record_key = ? and running = 1',
+      model.code,
+      key,
+    )
+    if (!run) return refuse(`这张${model.title}不在审批中，不能撤销`)
+    if (run.submitter !== actor.person && !isAdmin) refuse('只有提交人可以撤销')
+    change(db, run, actor, '撤销提交', (course) => {
+      courses.withdraw(course)
+      return 'withdrawn'
+    })
+  })
+}
+
+export function findRun(db: Db, version: string): Run {
+  return db.one<Run>('select * from flow_runs where id = ?', version) ?? refuse('审批流程不存在')
+}
+
+/** What a person can act on at a node now. */
+export function findTask(db: Db, run: Run, node: string, person: string): Task {
+  const task = db.one<Task & { id: number }>(
+    `select * from flow_tasks where run = ? and node = ? and person = ? and ready = 1 order by id limit 1`,
+    run.id,
+    node,
+    person,
+  )
+  return task ?? refuse(missingText(db, run, node, person))
+}
+
+/** Two people look at one task, or one person in two windows: the later one reads who was first. */
+function missingText(db: Db, run: Run, node: string, person: string): string {
+  const isAsked = db.one('select 1 from flow_tasks where run = ? and person = ?', run.id, person)
+  const last = db.one<{ name: string; state: string }>(
+    `select name, state from flow_tasks join people on code = person
+     where run = ? and node = ? and done <> '' order by done desc, id desc limit 1`,
+    run.id,
+    node,
+  )
+  if (last?.state === '撤销') return `${run.title}的提交已被撤销`
+  if (isAsked && last) return `${run.title}的这一步已由${last.name}处理：${last.state}`
+  return `${run.title}没有等待你处理的任务`
+}
+
+export type Result = Outcome | 'returned' | 'withdrawn'
+
+const endStates: Record<Exclude<Result, 'running'>, string> = {
+  passed: '通过',
+  rejected: '驳回',
+  returned: '退回',
+  withdrawn: '',
+}
+
+/** Lets something happen on a record's way and stores what comes of it: tasks, log, state and messages. */
+export function change(
+  db: Db,
+  run: Run,
+  { person, now }: Actor,
+  event: string,
+  happen: (course: Course) => Result,
+): Result {
+  const model = findModel(run.model)
+  const graph = db.one<{ graph: string }>(
+    'select graph from flows where id = (select flow from flow_runs where id = ?)',
+    run.id,
+  )
+  const submission = { model, key: run.record_key, person: run.submitter }
+  const course: Course = {
+    flow: JSON.parse(graph?.graph ?? '') as Flow,
+    tasks: tasksOf(db, run),
+    time: timeOf(now),
+    world: {
+      meets: (condition) => recordMeets(db, model, run.record_key, condition),
+      peopleAt(data, name) {
+        const lists = approversOf(db, data, submission)
+        if (lists.some((people) => people.length) || mayLackApprovers(data)) return lists
+        return refuse(`流程节点“${name}”没有审批人，请联系流程设计人员`)
+      },
+    },
+  }
+  const known = new Set(course.tasks.filter(({ ready }) => ready).map(({ id }) => id))
+  const notices = new Set(course.tasks.filter(({ kind, arrived }) => kind === 'notice' && arrived))
+
+  const result = happen(course)
+  if (result !== 'running') courses.finish(course)
+  storeTasks(db, run, course.tasks)
+  log(db, run, course.time, `${nameOf(db, person)}${event}`)
+  noteAction(db, { model: run.model, key: run.record_key, kind: 'flow', text: event, person, now })
+  if (result === 'passed') log(db, run, course.time, '审批通过')
+  const isBegun = course.tasks.some(({ kind, done }) => kind !== 'notice' && done)
+  setState(db, model, run.record_key, {
+    cversion: String(run.id),
+    cstate: result === 'running' ? (isBegun ? '审批中' : '提交') : endStates[result],
+  })
+  if (result !== 'running') db.run('update flow_runs set running = 0 where id = ?', run.id)
+
+  // Nobody is reminded of what does not wait for them any more.
+  for (const task of course.tasks) {
+    if (known.has(task.id) && !task.ready) settleMessages(db, task.person, run.record_key)
+  }
+  const news = course.tasks.filter((task) =>
+    task.kind === 'notice' ? task.arrived && !notices.has(task) : task.ready && !known.has(task.id),
+  )
+  tellNews(db, { run, result, news, now, person })
+  return result
+}
+
+export function tasksOf(db: Db, run: Run): Task[] {
+  return db.all<Task>('select * from flow_tasks where run = ? order by grade, id', run.id)
+}
+
+const columns = [
+  'grade',
+  'node',
+  'kind',
+  'person',
+  'panel',
+  'need',
+  'in_turn',
+  'origin',
+  'note',
+  'ready',
+  'held',
+  'passed',
+  'state',
+  'memo',
+  'signature',
+  'arrived',
+  'done',
+] as const satisfies (keyof Task)[]
+
+/** Tasks keep their keys, because attachments hang on them. */
+function storeTasks(db: Db, run: Run, tasks: Task[]): void {
+  const kept = tasks.flatMap(({ id }) => id ?? [])
+  db.run(
+    'delete from flow_tasks where run = ? and id not in (select value from json_each(?))',
+    run.id,
+    JSON.stringify(kept),
+  )
+  for (const task of tasks) {
+    const values = columns.map((name) => task[name])
+    if (task.id) {
+      db.run(
+        `update flow_tasks set ${columns.map((name) => `${name} = ?`).join(', ')} where id = ?`,
+        ...values,
+        task.id,
+      )
+    } else {
+      const marks = columns.map(() => '?').join(', ')
+      task.id = db.run(
+        `insert into flow_tasks (run, ${columns.join(', ')}) values (?, ${marks})`,
+        run.id,
+        ...values,
+      ).id
+    }
+  }
+}
+
+export function log(db: Db, { id }: Run, time: string, text: string): void {
+  db.run('insert into flow_log (run, time, text) values (?, ?, ?)', id, time, text)
+}

@@ -1,0 +1,80 @@
+import { randomUUID } from 'node:crypto'
+import dayjs from 'dayjs'
+import type { Db } from '../core/database'
+import { operation, record, refuse, required, text } from '../core/operation'
+import { recordLimit } from '../records/model'
+import { allowedForm } from './forms'
+
+interface DraftRow {
+  id: string
+  cdata: string
+  ddate: string
+  cformid: string
+}
+
+/** A person's drafts of a form, the newest first. */
+function draftsOf(db: Db, person: string, form: string): DraftRow[] {
+  const found = db.all<{ id: string; content: string; changed: string }>(
+    'select id, content, changed from drafts where person = ? and form = ? order by changed desc',
+    person,
+    form,
+  )
+  return found.map(({ id, content, changed }) => ({
+    id,
+    cdata: content,
+    ddate: dayjs(changed).format('YYYY/MM/DD HH:mm:ss'),
+    cformid: form,
+  }))
+}
+
+/** Removes one draft and tells the form that it was for. */
+export function dropDraft(db: Db, person: string, id: string): string | undefined {
+  return db.one<{ form: string }>('delete from drafts where id = ? and person = ? returning form', id, person)
+    ?.form
+}
+
+export const draftOperations = [
+  operation(
+    'sysrun_savetempdata',
+    {
+      fields: { vo: text, formid: required, keyid: text, data: record },
+      right: 'user',
+      bodyLimit: recordLimit,
+    },
+    ({ vo, formid, keyid, data }, { db, user, now }) => {
+      allowedForm(formid, user)
+      const content = JSON.stringify(data)
+      const { changes } = db.run(
+        'update drafts set content = ?, changed = ? where id = ? and person = ? and form = ?',
+        content,
+        now.toISOString(),
+        keyid,
+        user.code,
+        formid,
+      )
+      if (changes) return keyid
+      const id = randomUUID()
+      db.run(
+        'insert into drafts (id, person, form, model, content, changed) values (?, ?, ?, ?, ?, ?)',
+        id,
+        user.code,
+        formid,
+        vo,
+        content,
+        now.toISOString(),
+      )
+      return id
+    },
+  ),
+  operation(
+    'sysrun_loadtempdata',
+    { fields: { vo: text, formid: required }, right: 'user' },
+    ({ formid }, { db, user }) => draftsOf(db, user.code, formid),
+  ),
+  operation(
+    'sysrun_deletetempdata',
+    { fields: { keyid: required }, right: 'user' },
+    ({ keyid }, { db, user }) =>
+      draftsOf(db, user.code, dropDraft(db, user.code, keyid) ?? refuse('暂存数据已不存在')),
+  ),
+]

@@ -1,0 +1,120 @@
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+import type { DataSet } from './data-sets'
+import { formOf, forms } from './forms'
+
+const server = startTestServer()
+const { ask, signIn } = server
+afterAll(server.stop)
+
+const chenhai = signIn('chenhai')
+const zhangwei = signIn('zhangwei')
+const designer = signIn('sheji')
+const otherDesigner = signIn('linfan')
+
+const orders: DataSet = { kind: 'datamodel', code: 'order', model: 'order' }
+const design = { form: {}, list: [{ key: 'a', type: 'text' }] }
+forms.set('inner', formOf('inner', { title: '内部', rights: 'designer', design }))
+forms.set('entry', formOf('entry', { title: '登录', open: true, design }))
+
+const call = async (name: string, values: Record<string, string>, headers = {}) =>
+  (await ask(name, values, headers)).json<{ bsuc: boolean; msg: string; result: unknown }>()
+
+it('serves a design to those who may open the form, as text that any client can read', async () => {
+  const asked = (formid: string, headers = {}) => call('vue_getdesignmodel', { formid, design: '1' }, headers)
+  const { result } = await asked('entry')
+  const { formcontrols } = result as { formcontrols: string }
+  expect(JSON.parse(formcontrols)).toEqual({ form: { title: '登录' }, list: design.list })
+  expect(await asked('inner', chenhai)).toMatchObject({ bsuc: true, result: 'forbidden' })
+  expect(await asked('inner', designer)).toMatchObject({ result: { btnstatus: '[]' } })
+  expect(await asked('inner')).toMatchObject({ bsuc: false, msg: '没有登录或登录已失效，请重新登录' })
+  expect(await call('sysrun_formdata', { formid: 'inner' }, chenhai)).toMatchObject({ bsuc: false })
+})
+
+it('describes the data sets of a form, the rights on its buttons and the layouts of its grids', async () => {
+  const datasets: DataSet[] = [orders, { DataType: 'script', DsCode: 'own', Script: 'return 1' }]
+  forms.set(
+    'orders',
+    formOf('orders', { title: '订单', datasets, buttonRights: { button_del: 'admin' }, design }),
+  )
+  await call('saveuserdefcolumndata', { gridkey: 'g1', data: '[{"field":"a"}]' }, chenhai)
+  const data = await call('sysrun_formdata', { formid: 'orders', gkeys: 'g0,g1' }, chenhai)
+  expect(data).toMatchObject({
+    result1: [{ cbtnid: 'button_del', bauth: '0' }],
+    result2: { g1: '[{"field":"a"}]' },
+    result4: expect.arrayContaining([{ cname: 'iprice', iprecision: 2 }]) as unknown,
+  })
+  const refer = { brefer: '1', reftype: 'product', retfield: 'cproduct,cproductname,cspec,cunit,iprice' }
+  expect(JSON.parse(data.result as string)).toMatchObject([
+    {
+      DataType: 'datamodel',
+      TargetCode: 'order',
+      AutoCode: '1',
+      Items: {
+        ddate: { type: 'string', value: '@@date' },
+        itotal: { type: 'string', dbtype: 'number' },
+        cservices: { type: 'list' },
+        cvery: { value: '' },
+      },
+      bodyitems: [
+        {
+          name: 'order_lines',
+          bempty: '0',
+          item: { linekey: { iskey: 1 }, line_sortno: {}, cproduct: refer, iquantity: { dbtype: '数字' } },
+        },
+      ],
+    },
+    datasets[1],
+  ])
+})
+
+it.each<[string, DataSet[], typeof design]>([
+  ['there is no data model "gone"', [{ kind: 'datamodel', code: 'x', model: 'gone' }], design],
+  ['there is no list "gone"', [{ kind: 'datalist', code: 'x', list: 'gone' }], design],
+  ['two controls have the key "a"', [], { form: {}, list: [...design.list, ...design.list] }],
+])('says of a broken form: %s', (fault, datasets, broken) => {
+  expect(() => formOf('x', { title: 'X', datasets, design: broken })).toThrow(fault)
+})
+
+it('keeps drafts and hidden fields for their person alone', async () => {
+  const keep = async (keyid: string, text: string, person = chenhai) => {
+    const values = { vo: 'order', formid: 'entry', keyid, data: JSON.stringify({ text }) }
+    return String((await call('sysrun_savetempdata', values, person)).result)
+  }
+  const id = await keep('', 'one')
+  expect(await keep(id, 'two')).toBe(id)
+  expect(await keep(id, 'foreign', zhangwei)).not.toBe(id)
+  const other = await keep('', 'three')
+
+  const drafts = await call('sysrun_loadtempdata', { vo: 'order', formid: 'entry' }, chenhai)
+  expect(drafts.result).toHaveLength(2)
+  expect(drafts.result).toContainEqual(
+    expect.objectContaining({ id, cdata: '{"text":"two"}', cformid: 'entry' }),
+  )
+  expect(await call('sysrun_deletetempdata', { keyid: id }, zhangwei)).toMatchObject({ bsuc: false })
+  expect(await call('sysrun_deletetempdata', { keyid: id }, chenhai)).toMatchObject({
+    result: [{ id: other }],
+  })
+
+  await call('sysrun_saveheadhiddenfield', { formid: 'entry', data: '["a","b"]' }, chenhai)
+  await call('sysrun_saveheadhiddenfield', { formid: 'entry', data: '["b"]' }, chenhai)
+  expect(await call('sysrun_getheadhiddenfield', { formid: 'entry' }, chenhai)).toMatchObject({
+    result: { b: true },
+  })
+  expect((await call('sysrun_getheadhiddenfield', { formid: 'entry' }, zhangwei)).result).toEqual({})
+})
+
+it('lets one designer at a time edit a form', async () => {
+  const form = { formid: 'inner' }
+  expect(await call('sysrun_editform', form, designer)).toMatchObject({ bsuc: true })
+  expect(await call('sysrun_editform', form, otherDesigner)).toMatchObject({ msg: '沈若溪正在编辑这张表单' })
+  expect(await call('sysrun_commitform', form, otherDesigner)).toMatchObject({ bsuc: false })
+  expect(await call('sysrun_commitform', form, designer)).toMatchObject({ bsuc: true })
+  expect(await call('sysrun_editform', form, otherDesigner)).toMatchObject({ bsuc: true })
+})
+
+it('gives the components that forms share, and nothing for an unknown one', async () => {
+  const { result } = await call('sysrun_getusertmp', { key: 'order_summary' }, chenhai)
+  expect(JSON.parse((result as { ccontent: string }).ccontent)).toMatchObject({ cssname: 'order-summary' })
+  expect(await call('sysrun_getusertmp', { key: '../order' }, chenhai)).toMatchObject({ result: null })
+})

@@ -1,0 +1,109 @@
+import { readdirSync } from 'node:fs'
+import { walkControls, type FormDesign } from '../../common/design'
+import { refuse, type User } from '../core/operation'
+import { mayUse } from '../core/rights'
+import { readDemoFile } from '../demo/files'
+import type { DataModel } from '../records/model'
+import { findModel } from '../records/models'
+import { dataSetEntry, type DataSet, type DataSetEntry } from './data-sets'
+
+/** A form as its file tells it. */
+interface FormFile {
+  title: string
+  /** Who may open it and use its records, joined by ","; everybody who is signed in without it. */
+  rights?: string
+  /** Served to everybody, for what people see before they sign in. */
+  open?: boolean
+  parameters?: FormParameter[]
+  datasets?: DataSet[]
+  btnstatus?: Record<string, string>[]
+  /** Buttons that only some may use, by name. */
+  buttonRights?: Record<string, string>
+  /** The lines of the form's style sheet. */
+  css?: string[]
+  design: FormDesign
+}
+
+interface FormParameter {
+  cparaname: string
+  cdefvalue?: string
+  /** "False" or nothing: the form does not open without a value. */
+  ballownull?: string
+}
+
+export interface Form {
+  id: string
+  title: string
+  rights: string
+  parameters: FormParameter[]
+  dataSets: DataSetEntry[]
+  /** The data models whose records it edits. */
+  models: string[]
+  buttonRights: Record<string, string>
+  css: string
+  /** Both as JSON text, as they are sent. */
+  design: string
+  buttonStates: string
+}
+
+export const forms = new Map(
+  readdirSync(new URL('../demo/forms', import.meta.url))
+    .filter((file) => file.endsWith('.json'))
+    .map((file): [string, Form] => [file.replace(/\.json$/, ''), readForm(file)]),
+)
+
+/** Reads a form's file once, so that a fault in it shows at the start and not when somebody opens the form. */
+function readForm(file: string): Form {
+  try {
+    return formOf(file.replace(/\.json$/, ''), readDemoFile<FormFile>(`forms/${file}`))
+  } catch (error) {
+    throw new Error(`Form ${file}: ${(error as Error).message}`, { cause: error })
+  }
+}
+
+export function formOf(id: string, file: FormFile): Form {
+  const { title, rights = 'user', open = false, parameters = [], datasets = [], design } = file
+  if (!title) throw new Error('lacks its title')
+  if (!Array.isArray(design?.list)) throw new Error('the design lacks its list of controls')
+  const keys = [...walkControls(design.list)].map((control) => control.key).filter(Boolean)
+  const twin = keys.find((key, index) => keys.indexOf(key) !== index)
+  if (twin) throw new Error(`two controls have the key "${twin}"`)
+  return {
+    id,
+    title,
+    rights: open ? 'open' : rights,
+    parameters,
+    dataSets: datasets.map(dataSetEntry),
+    models: datasets.flatMap((set) => (set.kind === 'datamodel' ? [set.model] : [])),
+    buttonRights: file.buttonRights ?? {},
+    css: (file.css ?? []).join('\n'),
+    design: JSON.stringify({ ...design, form: { title, ...design.form } }),
+    buttonStates: JSON.stringify(file.btnstatus ?? []),
+  }
+}
+
+/** The form, or nothing for those who may not open it. */
+export function findForm(id: string, user: User | undefined): Form | undefined {
+  const form = forms.get(id) ?? refuse('Form格式不存在')
+  if (mayUse(user, form.rights)) return form
+  return user ? undefined : refuse('没有登录或登录已失效，请重新登录')
+}
+
+export function allowedForm(id: string, user: User | undefined): Form {
+  return findForm(id, user) ?? refuse('没有使用这张表单的权限')
+}
+
+/**
+ * The data model, for those who may open a form that edits its records. With a button's name, the form must also
+ * let them use that button.
+ */
+export function allowedModel(code: string, user: User, button?: string): DataModel {
+  const model = findModel(code)
+  const isAllowed = [...forms.values()].some(
+    (form) =>
+      form.models.includes(code) &&
+      mayUse(user, form.rights) &&
+      (!button || mayUse(user, form.buttonRights[button] ?? 'user')),
+  )
+  return isAllowed ? model : refuse(`没有处理${model.title}的权限`)
+}

@@ -1,0 +1,97 @@
+import { operation, record, refuse, reply, required, text } from '../core/operation'
+import { mayUse } from '../core/rights'
+import { precisionsOf } from './data-sets'
+import { draftOperations } from './drafts'
+import { allowedForm, findForm } from './forms'
+import { layoutOperations, layoutsOf } from './layouts'
+import { userComponentOperations } from './user-components'
+
+export const formOperations = [
+  ...draftOperations,
+  ...layoutOperations,
+  ...userComponentOperations,
+
+  operation(
+    'vue_getdesignmodel',
+    { fields: { formid: required, design: text }, right: 'open' },
+    (asked, { user }) => {
+      const form = findForm(asked.formid, user)
+      if (!form) return 'forbidden'
+      return reply({
+        result: { formcontrols: form.design, btnstatus: form.buttonStates },
+        result1: form.parameters.map((parameter) => ({ cdefvalue: '', ballownull: 'False', ...parameter })),
+      })
+    },
+  ),
+
+  operation(
+    'sysrun_formdata',
+    { fields: { formid: required, gkeys: text, srvtype: text }, right: 'open' },
+    ({ formid, gkeys }, { db, user }) => {
+      const form = allowedForm(formid, user)
+      return reply({
+        result: JSON.stringify(form.dataSets),
+        result1: Object.entries(form.buttonRights).map(([cbtnid, rights]) => ({
+          cbtnid,
+          bauth: mayUse(user, rights) ? '1' : '0',
+        })),
+        result2: user ? layoutsOf(db, user.code, gkeys.split(',')) : {},
+        result3: form.css,
+        result4: precisionsOf(form.models),
+      })
+    },
+  ),
+
+  operation(
+    'sysrun_getheadhiddenfield',
+    { fields: { formid: required, gridname: text }, right: 'user' },
+    ({ formid }, { db, user }) => {
+      const found = db.all<{ field: string }>(
+        'select field from hidden_fields where person = ? and form = ?',
+        user.code,
+        formid,
+      )
+      return Object.fromEntries(found.map(({ field }) => [field, true]))
+    },
+  ),
+
+  operation(
+    'sysrun_saveheadhiddenfield',
+    { fields: { formid: required, data: record }, right: 'user' },
+    ({ formid, data }, { db, user }) => {
+      db.transaction(() => {
+        db.run('delete from hidden_fields where person = ? and form = ?', user.code, formid)
+        for (const field of new Set(Object.values(data).map(String))) {
+          db.run('insert into hidden_fields (person, form, field) values (?, ?, ?)', user.code, formid, field)
+        }
+      })
+    },
+  ),
+
+  // Which fields a form shows: clients say it for installations that keep a register of them.
+  operation('savetemp', { fields: { data: record }, right: 'user' }, () => undefined),
+
+  operation(
+    'sysrun_editform',
+    { fields: { formid: required }, right: 'designer' },
+    ({ formid }, { db, user }) => {
+      allowedForm(formid, user)
+      const { person, name } = db.one<{ person: string; name: string }>(
+        `insert into design_edits (form, person) values (?, ?) on conflict do update set person = person
+       returning person, (select name from people where code = person) as name`,
+        formid,
+        user.code,
+      ) ?? { person: user.code, name: user.name }
+      if (person !== user.code) refuse(`${name}正在编辑这张表单`)
+    },
+  ),
+
+  operation(
+    'sysrun_commitform',
+    { fields: { formid: required }, right: 'designer' },
+    ({ formid }, { db, user }) => {
+      const { changes } = db.run('delete from design_edits where form = ? and person = ?', formid, user.code)
+      if (!changes) refuse('这张表单不在你的编辑中')
+    },
+  ),
+]

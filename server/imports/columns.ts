@@ -1,0 +1,67 @@
+import { isNumber, type DataModel } from '../records/model'
+import { flagChoices } from './check'
+import { importFields, linkField, type ImportField } from './fields'
+import type { FileTable } from './read'
+
+export interface Column {
+  field: string
+  title: string
+  type: string
+  [setting: string]: unknown
+}
+
+/**
+ * What each column of a file stands for: the field that its user once said, else the one with its title. Columns
+ * that mean nothing to the model keep a place of their own, and users can point them at a field.
+ */
+export function columnsOf(
+  model: DataModel,
+  titles: readonly string[],
+  meanings: ReadonlyMap<string, string>,
+): Column[] {
+  const fields = importFields(model)
+  const open = new Set(fields)
+  return titles.flatMap((title, place) => {
+    if (!title) return []
+    if (title === linkField.title) return [{ field: linkField.name, title, type: '文本' }]
+    const meant = meanings.get(title)
+    const field =
+      [...open].find(({ name }) => name === meant) ?? [...open].find((other) => other.title === title)
+    if (!field) return [{ field: `column_${place + 1}`, title, type: '文本' }]
+    open.delete(field)
+    const isPointed = field.title !== title
+    return [{ ...columnOf(field), title: isPointed ? `${title}>${field.title}` : title }]
+  })
+}
+
+function columnOf(field: ImportField): Column {
+  const { name, title, required, filled } = field
+  return {
+    field: name,
+    title,
+    bnull: required ? '0' : '1',
+    ...kindOf(field),
+    ...(filled && {
+      refflag: filled.by,
+      referfield: filled.from,
+      linkkey: filled.by === name ? '是' : '否',
+    }),
+  }
+}
+
+function kindOf(field: ImportField): { type: string; [setting: string]: unknown } {
+  const { name, type, choices, precision = 0, filled } = field
+  if (filled?.by === name) return { type: '参照', reftype: filled.type, brefcheck: '是' }
+  if (type === 'flag') return { type: '枚举', enumlist: flagChoices }
+  if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
+  if (isNumber(field)) return { type: '数字', digital: type === 'integer' ? 0 : precision }
+  return { type: { date: '日期', datetime: '时间' }[type as string] ?? '文本' }
+}
+
+/** The rows of a file by the fields of its columns. */
+export function rowsOf({ titles, rows }: FileTable, columns: readonly Column[]): Record<string, unknown>[] {
+  const places = titles.flatMap((title, place) => (title ? [place] : []))
+  return rows.map((cells) =>
+    Object.fromEntries(columns.map(({ field }, index) => [field, cells[places[index] ?? -1] ?? ''])),
+  )
+}

@@ -1,0 +1,142 @@
+import excel from 'exceljs'
+import { afterAll, beforeEach, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+import type { ImportRow } from './check'
+
+const server = startTestServer()
+const headers = server.signIn('lina')
+const base = await server.app.listen({ port: 0, host: '127.0.0.1' })
+afterAll(() => server.stop())
+beforeEach(() => void server.db.run("delete from vo_customer where ccode like 'NEW%'"))
+
+interface Reply<Result> {
+  bsuc: boolean
+  msg: string
+  result: Result
+  result1: Record<string, unknown>[]
+}
+
+async function upload(model: string, rows: unknown[][], importClass = ''): Promise<Reply<ImportRow[]>> {
+  const workbook = new excel.Workbook()
+  workbook.addWorksheet('数据').addRows(rows)
+  const body = new FormData()
+  body.set('file', new Blob([await workbook.xlsx.writeBuffer()]))
+  body.set('filename', '导入.xlsx')
+  const address = `${base}/plat/uploadimportdata1?vo=${model}&class=${importClass}`
+  return (await (await fetch(address, { method: 'POST', headers, body })).json()) as Reply<ImportRow[]>
+}
+
+async function ask<Result>(name: string, values: Record<string, unknown>): Promise<Reply<Result>> {
+  const texts = Object.entries(values).map(([key, value]) => [key, String(value)])
+  return (await server.ask(name, Object.fromEntries(texts) as Record<string, string>, headers)).json()
+}
+
+const save = (vo: string, rows: ImportRow[]) =>
+  ask<ImportRow[]>('savebatchimportdata', { vo, data: JSON.stringify(rows), bfast: '0' })
+
+it('reads the template that it gave out, and says what is wrong with which row', async () => {
+  const file = await fetch(`${base}/plat/Sysrun_UploadImportData?vo=customer`, { headers })
+  const template = await new excel.Workbook().xlsx.load(await file.arrayBuffer())
+  const titles = (template.worksheets[0]?.getRow(1).values as string[]).slice(1)
+  expect(titles.slice(0, 2)).toEqual(['客户编码', '客户名称'])
+
+  const since = new Date(Date.UTC(2024, 4, 6))
+  const { result, result1 } = await upload('customer', [
+    ['客户编码', '客户名称', '信用额度', '合作日期', '启用'],
+    ['NEW1', '新客户', '1,000', since, '是'],
+    ['NEW1', '重复客户', 5, '2024-05-06', '否'],
+    ['C0001', '', '很多', '五月', '也许'],
+  ])
+  expect(result1.map(({ field, type, bnull }) => [field, type, bnull])).toEqual([
+    ['ccode', '文本', '0'],
+    ['cname', '文本', '0'],
+    ['icredit', '数字', '1'],
+    ['dsince', '日期', '1'],
+    ['bactive', '枚举', '1'],
+  ])
+  expect(result[0]).toMatchObject({ icredit: 1000, dsince: '2024/05/06', bactive: '1', cerror_msg: '' })
+  expect(result.slice(1).map((row) => row.cerror_msg)).toEqual([
+    '客户编码“NEW1”已经存在',
+    '“客户名称”不能为空；“信用额度”不是有效的数字；“合作日期”不是有效的日期；“启用”没有选项[也许]；客户编码“C0001”已经存在',
+  ])
+})
+
+it('saves what is sound and gives the rest back', async () => {
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称'],
+    ['NEW1', '甲'],
+    ['NEW2', ''],
+    ['NEW3', '丙'],
+  ])
+  const saved = await save('customer', result)
+  expect(saved.result).toMatchObject([{ ccode: 'NEW2', cerror_msg: '“客户名称”不能为空' }])
+  expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toHaveLength(2)
+})
+
+it('makes one record of the rows with one number, filled from references and defaults', async () => {
+  const [product] = server.db.all<{ ccode: string; cname: string }>(
+    'select ccode, cname from vo_product limit 2',
+  )
+  const { result } = await upload('order', [
+    ['单据序号', '客户编码', '商品编码', '数量', '单价'],
+    [1, 'C0001', product?.ccode, 2, 9.5],
+    [1, '', product?.ccode, 3, ''],
+    [2, 'C9999', product?.ccode, 1, 1],
+    [3, 'C0001', '', '', ''],
+  ])
+  expect(result.map((row) => row.cerror_msg)).toEqual([
+    '',
+    '',
+    '“客户编码”[C9999]不存在',
+    '“订单明细”不能为空',
+  ])
+  const count = () => server.db.one<{ count: number }>('select count(*) as count from vo_order')?.count ?? 0
+  const before = count()
+  expect((await save('order', result.slice(0, 2))).result).toEqual([])
+  expect(count()).toBe(before + 1)
+  const order = server.db.one('select * from vo_order order by rowid desc limit 1')
+  expect(order).toMatchObject({ ccustomer: 'C0001', ctypecode: 'normal', csales: 'lina' })
+  expect(order?.ccode).toMatch(/^SO\d+$/)
+  const lines = server.db.all('select * from vb_order_lines where headid = ?', order?.keyid ?? '')
+  expect(lines).toMatchObject([
+    { cproductname: product?.cname, iquantity: 2, iprice: 9.5 },
+    { cproductname: product?.cname, iquantity: 3 },
+  ])
+})
+
+it('joins rows that were sent ahead, and saves them once', async () => {
+  const rows = ['NEW1', 'NEW2'].map((ccode) => [{ ccode, cname: '甲' }])
+  for (const data of rows) {
+    await ask('savebatchImportdatapre', { vo: 'customer', data: JSON.stringify(data), guid: 'g', bfast: '1' })
+  }
+  const final = () => ask('savebatchimportdata', { vo: 'customer', data: '[]', guid: 'g', bfast: '1' })
+  expect(await final()).toMatchObject({ bsuc: true, result: [] })
+  expect(server.db.all("select 1 from vo_customer where ccode like 'NEW%'")).toHaveLength(2)
+  expect(await final()).toMatchObject({ bsuc: false })
+})
+
+it('remembers which field a column was pointed at', async () => {
+  const file = [
+    ['客户编码', '客户名称', '手机'],
+    ['NEW1', '甲', '138'],
+  ]
+  expect((await upload('customer', file, 'a')).result1[2]).toMatchObject({ field: 'column_3' })
+  await ask('uploadimportdatacheck', { vo: 'customer', data: '[]', colref: '手机>电话', class: 'a' })
+  const { result, result1 } = await upload('customer', file, 'a')
+  expect(result1[2]).toMatchObject({ field: 'cphone', title: '手机>电话' })
+  expect(result[0]).toMatchObject({ cphone: '138' })
+
+  const mappings = () => ask<{ id: number }[]>('sysrun_getbatchcolalias', { vo: 'customer', flag: 'a' })
+  const [mapping] = (await mappings()).result
+  expect(mapping).toMatchObject({ cfieldtitle: '电话', cfieldtitle1: '手机' })
+  await ask('sysrun_delbatchcolalias', { ids: mapping?.id })
+  expect((await mappings()).result).toEqual([])
+})
+
+it('refuses what is no workbook', async () => {
+  const body = new FormData()
+  body.set('file', new Blob(['a,b']))
+  const address = `${base}/plat/uploadimportdata1?vo=customer`
+  const answer = await fetch(address, { method: 'POST', headers, body })
+  expect(await answer.json()).toMatchObject({ bsuc: false, msg: '文件类型不正确' })
+})

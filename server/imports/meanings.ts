@@ -1,0 +1,58 @@
+import type { Db } from '../core/database'
+import type { User } from '../core/operation'
+import type { DataModel } from '../records/model'
+import { importFields } from './fields'
+
+/** The fields that a person means by the columns of their files, by column title. */
+export function meaningsOf(db: Db, user: User, model: string, importClass: string): Map<string, string> {
+  const found = db.all<{ title: string; field: string }>(
+    'select title, field from import_columns where person = ? and model = ? and class = ?',
+    user.code,
+    model,
+    importClass,
+  )
+  return new Map(found.map(({ title, field }) => [title, field]))
+}
+
+/** Labels such as "电话号码>电话" say that a column has been pointed at a field; the next file needs no pointing. */
+export function keepMeanings(
+  db: Db,
+  user: User,
+  { model, importClass, labels }: { model: DataModel; importClass: string; labels: readonly string[] },
+): void {
+  const fields = new Map(importFields(model).map(({ title, name }) => [title, name]))
+  for (const label of labels) {
+    const [title = '', meant = ''] = label.split('>').map((part) => part.trim())
+    const field = fields.get(meant)
+    if (!title || !field) continue
+    db.run(
+      `insert into import_columns (person, model, class, title, field) values (?, ?, ?, ?, ?)
+       on conflict do update set field = excluded.field`,
+      user.code,
+      model.code,
+      importClass,
+      title,
+      field,
+    )
+  }
+}
+
+export function shownMeanings(db: Db, user: User, model: DataModel, importClass: string) {
+  const titles = new Map(importFields(model).map(({ name, title }) => [name, title]))
+  return db
+    .all<{ id: number; title: string; field: string }>(
+      'select id, title, field from import_columns where person = ? and model = ? and class = ? order by id',
+      user.code,
+      model.code,
+      importClass,
+    )
+    .map(({ id, title, field }) => ({ id, cfieldtitle: titles.get(field) ?? field, cfieldtitle1: title }))
+}
+
+export function forgetMeanings(db: Db, user: User, ids: readonly number[]): void {
+  db.run(
+    'delete from import_columns where person = ? and id in (select value from json_each(?))',
+    user.code,
+    JSON.stringify(ids),
+  )
+}

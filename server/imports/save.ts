@@ -1,0 +1,93 @@
+import { setImmediate } from 'node:timers/promises'
+import { Refused, type CallContext } from '../core/operation'
+import { findUserRecord } from '../operations/user'
+import type { DataModel } from '../records/model'
+import { saveRecord, type SentRecord, type SentRow } from '../records/store'
+import { checkRows, isBlank, type ImportRow } from './check'
+import { importFields, type ImportField } from './fields'
+
+const recordsAtOnce = 500
+
+/** Saves each record of an import, or none of its rows, and gives the rows that could not be saved. */
+export async function saveRows(
+  { db, user, now, businessDate }: CallContext,
+  model: DataModel,
+  sent: readonly SentRow[],
+): Promise<ImportRow[]> {
+  const fields = importFields(model)
+  const defaults = defaultsFor({ ...findUserRecord(db, user), date: businessDate })
+  const saver = { person: user.code, now, businessDate }
+  const groups = [...groupRows(checkRows({ db, user }, model, sent)).values()]
+  const failed: ImportRow[] = []
+  for (let start = 0; start < groups.length; start += recordsAtOnce) {
+    db.transaction(() => {
+      for (const rows of groups.slice(start, start + recordsAtOnce)) {
+        const fault = rows.some((row) => row.cerror_msg)
+          ? ''
+          : problemOf(() => saveRecord(db, model, recordOf(model, fields, rows, defaults), saver))
+        if (fault === undefined) continue
+        failed.push(...rows.map((row) => ({ ...row, cerror_msg: row.cerror_msg || fault })))
+      }
+    })
+    // Others are served meanwhile.
+    await setImmediate()
+  }
+  return failed
+}
+
+/** The refusal's text; undefined when there is none. */
+function problemOf(work: () => unknown): string | undefined {
+  try {
+    work()
+    return undefined
+  } catch (error) {
+    if (error instanceof Refused) return error.message
+    throw error
+  }
+}
+
+function groupRows(rows: readonly ImportRow[]): Map<string, ImportRow[]> {
+  const groups = new Map<string, ImportRow[]>()
+  for (const row of rows) {
+    const group = groups.get(row.link_id)
+    if (group) group.push(row)
+    else groups.set(row.link_id, [row])
+  }
+  return groups
+}
+
+type DefaultOf = (field: ImportField) => unknown
+
+/** A new record begins with the same values as on its form. */
+function defaultsFor(person: Record<string, unknown>): DefaultOf {
+  return ({ value = '' }) => {
+    const macro = /^@@(\w+)$/.exec(String(value))?.[1]
+    return macro ? (person[macro === 'maker' ? 'opername' : macro] ?? '') : value
+  }
+}
+
+function recordOf(
+  model: DataModel,
+  fields: readonly ImportField[],
+  rows: readonly ImportRow[],
+  defaultOf: DefaultOf,
+): SentRecord {
+  const [first] = rows
+  const part = (row: ImportRow | undefined, members: readonly ImportField[]) =>
+    Object.fromEntries(
+      members.map((field) => [field.own, isBlank(row?.[field.name]) ? defaultOf(field) : row?.[field.name]]),
+    )
+  const bodies = (model.bodies ?? []).map(({ name }) => {
+    const members = fields.filter(({ body }) => body === name)
+    const filled = rows.filter((row) => members.some((field) => !isBlank(row[field.name])))
+    return [name, filled.map((row) => part(row, members))]
+  })
+  return {
+    head: part(
+      first,
+      fields.filter(({ body }) => !body),
+    ),
+    bodies: Object.fromEntries(bodies) as SentRecord['bodies'],
+    deleted: {},
+  }
+}

@@ -1,0 +1,62 @@
+import type { ModelField } from '../records/model'
+import { lists } from './lists'
+import { refers } from './refers'
+import type { Source, Sources } from './source'
+
+/** A list as a form's data set: its rows are found under the list's name. */
+export function listEntry(code: string, name: string) {
+  const { fields } = known(lists, name)
+  const kinds = byName(fields, kindOf)
+  return {
+    DataType: 'datalist',
+    DsCode: code,
+    Items: kinds,
+    bodyitems: [
+      { name, item: byName(fields, itemOf), fields: kinds, precisionitem: byName(fields, precisionOf) },
+    ],
+  }
+}
+
+/** A reference type as a form's data set: its rows are found under the type's name. */
+export function referEntry(code: string, type: string) {
+  const { fields } = known(refers, type)
+  return {
+    DataType: 'refer',
+    DsCode: code,
+    ReferType: type,
+    bodyitems: [{ name: type, item: byName(fields, itemOf) }],
+  }
+}
+
+function known(sources: Sources, name: string): Source {
+  const source = sources.get(name)
+  if (!source) throw new Error(`there is no list "${name}"`)
+  return source
+}
+
+function byName<Value>(fields: Source['fields'], valueOf: (field: ModelField) => Value | undefined) {
+  const entries = [...fields.values()].map((field) => [field.name, valueOf(field)] as const)
+  return Object.fromEntries(entries.filter(([, value]) => value !== undefined))
+}
+
+const isNumber = ({ type }: ModelField): boolean => type === 'number' || type === 'integer'
+
+function itemOf(field: ModelField) {
+  const dbtype = isNumber(field)
+    ? '数字'
+    : ({ date: '日期', datetime: '时间' }[field.type as string] ?? '文本')
+  return { field: field.name, title: field.title, dbtype, precision: String(field.precision ?? -1) }
+}
+
+/** What filters offer for a field: its choices, a reference list, or nothing but an input. */
+function kindOf({ name, title, choices, refer }: ModelField): string {
+  if (choices) return `枚举$${choices.map((choice) => JSON.stringify(choice)).join(',')}`
+  const column = refer?.from.split(',')[refer.to.split(',').indexOf(name)]
+  return refer && column ? `参照$${refer.type}$${column}` : title
+}
+
+function precisionOf(field: ModelField) {
+  return isNumber(field) && field.precision !== undefined
+    ? { dbtype: '数字', precision: String(field.precision) }
+    : undefined
+}

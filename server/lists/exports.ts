@@ -1,0 +1,48 @@
+import type { Db } from '../core/database'
+import { operation, RawReply, refuse, required, text, type User } from '../core/operation'
+import { downloadHeaders } from '../files/download'
+import { decodeField } from './fields'
+import { seenLists, shownFields, type SeenList } from './lists'
+import { storedRows } from './selection'
+import { writeWorkbook } from './workbook'
+
+/** Grids offer no export of more rows either. */
+const mostRows = 300_000
+
+/** Exports open in a window of their own, after the list was loaded for them. */
+export const exportOperations = [
+  operation(
+    'DownList',
+    { fields: { filename: text, date: text, guid: required }, right: 'user', plain: true, page: true },
+    ({ guid }, { db, user }) => workbookOf(db, seenList(user, guid)),
+  ),
+  operation(
+    'download_list',
+    {
+      fields: { id: text, listkey: required, cols: text, pdf: text },
+      right: 'user',
+      plain: true,
+      page: true,
+    },
+    ({ listkey, cols }, context) => {
+      const seen = seenList(context.user, listkey)
+      return workbookOf(context.db, { ...seen, columns: decodeField(context, 'cols', cols) || seen.columns })
+    },
+  ),
+]
+
+function seenList(user: User, key: string): SeenList {
+  return seenLists.find(user.code, key) ?? refuse('列表已过期，请重新查询后再导出')
+}
+
+async function workbookOf(db: Db, seen: SeenList): Promise<RawReply> {
+  const { selection } = seen
+  const fields = shownFields(seen)
+  const rows = storedRows(db, selection, { fields, limit: mostRows + 1 })
+  if (rows.length > mostRows) refuse('数据量过大，不能导出')
+  const { title } = selection.source
+  return new RawReply(
+    await writeWorkbook(title, fields, rows),
+    downloadHeaders(`${title}.xlsx`, 'attachment'),
+  )
+}

@@ -1,0 +1,31 @@
+import { parseRecord } from '../../common/record-text'
+import { refuse, type CallContext, type Field } from '../core/operation'
+import type { SortEntry } from './source'
+
+/** A count or an offset; what is no such number counts as absent. */
+export const count: Field<number | undefined> = (value) => {
+  const number = Number(value || NaN)
+  return Number.isSafeInteger(number) && number >= 0 ? number : undefined
+}
+
+export const sortEntries: Field<SortEntry[]> = (value, name) => {
+  try {
+    const parsed: unknown = parseRecord(value || '[]')
+    if (Array.isArray(parsed) && parsed.every(isSortEntry)) return parsed
+  } catch {
+    // Said below.
+  }
+  return refuse(`参数 ${name} 不是有效的排序`)
+}
+
+function isSortEntry(value: unknown): value is SortEntry {
+  return (
+    typeof value === 'object' && value !== null && 'property' in value && typeof value.property === 'string'
+  )
+}
+
+/** A single encoded value among plain ones. */
+export function decodeField({ cipher }: CallContext, name: string, value: string): string {
+  // The "+" of an encoded text reads as a blank when it was written by hand.
+  return value && (cipher.decode(value.replaceAll(' ', '+')) || refuse(`参数 ${name} 无法解码`))
+}

@@ -1,0 +1,123 @@
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+import { lists } from './lists'
+import { refers } from './refers'
+
+const server = startTestServer()
+const salesman = server.signIn('lina')
+afterAll(server.stop)
+
+type Rows = Record<string, unknown>[]
+interface ListReply {
+  bsuc: boolean
+  msg: string
+  data: Rows
+  summary: Record<string, number>
+  totalCount: number
+  guidname: string
+}
+
+async function list(typeid: string, asked: Record<string, string> = {}, lockwhere = ''): Promise<ListReply> {
+  const sent = { typeid, limit: '5', ...asked, lockwhere: server.cipher.encode(lockwhere) }
+  return JSON.parse((await server.ask('sysrun_getvolistdata', sent, salesman)).payload) as ListReply
+}
+
+it.each([...lists.values(), ...refers.values()])('has the fields that $name names', ({ fields, rows }) => {
+  const query = rows({}).text.replaceAll('?', "''")
+  server.db.script(`create temp view fields_of_list as select * from ${query}`)
+  const found = server.db.all<{ name: string }>(`select name from pragma_table_info('fields_of_list')`)
+  server.db.script('drop view fields_of_list')
+  expect(found.map(({ name }) => name)).toEqual(expect.arrayContaining([...fields.keys()]))
+})
+
+it('gives one page of a filtered and sorted list with its sums', async () => {
+  const asked = {
+    start: '5',
+    selfields: 'ccode,itotal,no_such_column',
+    sort: '[{"property":"itotal","direction":"desc"}]',
+    summarytype: 'server',
+    summarycols: 'itotal',
+  }
+  const { data, summary, totalCount } = await list(
+    'order_list',
+    asked,
+    `m.ddate between N'2025/03/01' and N'2025/03/31'`,
+  )
+  const all = server.db.all<{ itotal: number }>(
+    "select itotal from vo_order where ddate like '2025-03-%' order by itotal desc, keyid desc",
+  )
+  expect(Object.keys(data[0] ?? {}).sort()).toEqual(['ccode', 'itotal', 'keyid'])
+  expect(data.map((row) => row.itotal)).toEqual(all.slice(5, 10).map((row) => row.itotal))
+  expect(totalCount).toBe(all.length)
+  expect(summary.itotal).toBeCloseTo(all.reduce((sum, row) => sum + row.itotal, 0))
+})
+
+it.each([
+  [`ccode = 'C0001'`, `ccode = 'C0001'`],
+  [`{ICREDIT} >= N'50000' and bactive = 'true'`, 'icredit >= 50000 and bactive = 1'],
+  [`icredit is null or icredit = ''`, 'icredit is null'],
+  [`icredit like '5%'`, `cast(cast(icredit as integer) as text) like '5%'`],
+  [`dsince < '2018/1/1'`, `dsince <> '' and dsince < '2018-01-01'`],
+  [`dsince like '2023/06%'`, `dsince like '2023-06%'`],
+  [`cname like '%\\%' or ccity like '_%'`, '0'],
+  [`not (clevel in ('A', 'B') or clevel != 'C')`, `clevel = 'C'`],
+  ['false', '0'],
+])('filters by %s', async (condition, sql) => {
+  const wanted = server.db.one<{ count: number }>(`select count(*) as count from vo_customer where ${sql}`)
+  expect((await list('customer_list', {}, condition)).totalCount).toBe(wanted?.count)
+})
+
+it('filters by what filter inputs give for its fields', async () => {
+  const order =
+    server.db.one<Record<string, string>>("select * from vo_order where ctypecode = 'sample'") ?? {}
+  const { ccode = '', ddate = '', ccustomername = '' } = order
+  const given = { ccustomername: ccustomername.slice(1), ddate, ctypecode: 'project,sample', other: 'x' }
+  const { data, totalCount } = await list('order_list', given)
+  expect(data.map((row) => row.ccode)).toContain(ccode)
+  expect(totalCount).toBeLessThan(5)
+})
+
+it('searches every text field as it is typed', async () => {
+  const { data, totalCount } = await list('customer_list', { filterval: ' 云砚市 ' })
+  expect(data[0]).toMatchObject({ ccode: 'C0001', dsince: '2016/01/01' })
+  expect(totalCount).toBe(
+    server.db.all("select 1 from vo_customer where cname || ccity like '%云砚市%'").length,
+  )
+  expect((await list('customer_list', { filterval: '%' })).totalCount).toBe(0)
+})
+
+it.each([
+  ['customer_list', {}, 'password = 1', '没有字段[password]'],
+  ['customer_list', {}, `ccode = '1' union select`, '第 13 个字符'],
+  ['customer_list', {}, `icredit > 'many'`, '不是数字'],
+  ['customer_list', {}, `dsince > '2026/02/30'`, '不是日期'],
+  ['customer_list', {}, Array(600).fill('icredit = 1').join(' or '), '条件太多'],
+  ['customer_list', { sort: '[{"property":"keyid; drop table people"}]' }, '', '没有字段'],
+  ['people', {}, '', '不存在'],
+])('refuses to give %s by %j', async (name, asked, condition, message) => {
+  expect(await list(name, asked, condition)).toMatchObject({
+    bsuc: false,
+    msg: expect.stringContaining(message),
+  })
+})
+
+it('exports what was seen last, to the one who saw it', async () => {
+  const { default: excel } = await import('exceljs')
+  const asked = { listkey: 'grid-1', export: '1', cols: 'ccode,dsince,icredit,bactive' }
+  const { guidname } = await list('customer_list', asked, `clevel = 'A'`)
+  const cols = encodeURIComponent(server.cipher.encode(asked.cols))
+  const addresses = [
+    `/file/DownList?filename=x&date=x&guid=${guidname}`,
+    `/sysplat/Download.aspx?type=list&pdf=0&id=customer_list&listkey=grid-1&cols=${cols}`,
+  ]
+  for (const url of addresses) {
+    const answer = await server.app.inject({ url, headers: salesman })
+    const book = new excel.Workbook()
+    await book.xlsx.load(Uint8Array.from(answer.rawPayload).buffer)
+    const sheet = book.worksheets[0]
+    expect(sheet?.getRow(1).values).toEqual([undefined, '客户编码', '合作日期', '信用额度', '启用'])
+    expect(sheet?.getRow(2).values).toEqual([undefined, 'C0001', new Date('2016-01-01'), 50000, '是'])
+    expect(sheet?.rowCount).toBe(1 + server.db.all("select 1 from vo_customer where clevel = 'A'").length)
+    expect((await server.app.inject({ url, headers: server.signIn('chenhai') })).statusCode).toBe(400)
+  }
+})

@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto'
+import { dayOf } from '../core/dates'
+import { bare, flag, operation, refuse, required, text } from '../core/operation'
+import type { ModelField } from '../records/model'
+import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
+import { count, decodeField, sortEntries } from './fields'
+import { createMemory } from './memory'
+import { readSources } from './source'
+import { readCondition } from './where'
+
+export const lists = readSources('lists')
+
+const mostRows = 1_000_000
+
+/** A list as someone saw it last: exports and prints show the same rows. */
+export interface SeenList {
+  selection: Selection
+  /** The fields that the grid shows or the export wants, joined by ",". */
+  columns: string
+  /** What was filtered by, in words. */
+  filter: string
+}
+
+/** By the grid's own key, or by the one that an export was given. */
+export const seenLists = createMemory<SeenList>(5000)
+
+/** The fields of a list that go on paper or into a sheet. */
+export function shownFields({ selection, columns }: SeenList): ModelField[] {
+  const fields = fieldsOf(selection.source, columns).filter(({ name }) => name !== 'keyid')
+  return fields.length ? fields : refuse('列表没有可以输出的列')
+}
+
+export const listOperations = [
+  operation(
+    'sysrun_getvolistdata',
+    {
+      fields: {
+        typeid: required,
+        listkey: text,
+        listflag: text,
+        formid: text,
+        bsearch: text,
+        binit: text,
+        limit: count,
+        start: count,
+        export: flag,
+        analyse: text,
+        repflag: text,
+        cols: text,
+        selfields: text,
+        summarytype: text,
+        summarycols: text,
+        filterval: text,
+        sort: sortEntries,
+        lockwhere: text,
+        filtermemo: text,
+      },
+      right: 'user',
+      plain: true,
+      takesRest: true,
+    },
+    (asked, context) => {
+      const { db, user, rest, now } = context
+      const source = findSource(lists, asked.typeid, user)
+      const selection = selectionOf(source, user, {
+        conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
+        search: asked.filterval,
+        sort: asked.sort,
+        given: rest,
+      })
+      const seen = {
+        selection,
+        columns: asked.cols || asked.selfields,
+        filter: decodeField(context, 'filtermemo', asked.filtermemo).trim(),
+      }
+      if (asked.listkey) seenLists.keep(user.code, asked.listkey, seen)
+
+      const start = asked.start ?? 0
+      const limit = Math.min(asked.limit || 50, mostRows)
+      const fields = new Set([...fieldsOf(source, asked.selfields), ...fieldsOf(source, source.identity)])
+      const rows = readPage(db, selection, { fields: [...fields], limit, start })
+      const summed =
+        asked.summarytype === 'server' && asked.summarycols ? fieldsOf(source, asked.summarycols) : []
+      const isWhole = start === 0 && rows.length < limit && !summed.length
+      const { count: total, sums } = isWhole
+        ? { count: rows.length, sums: {} }
+        : sumRows(db, selection, summed)
+      const answer = { bsuc: true, msg: '', data: rows, summary: sums, totalCount: total }
+      if (!asked.export) return bare(answer)
+
+      const guid = randomUUID()
+      seenLists.keep(user.code, guid, seen)
+      return bare({ ...answer, fname: source.title, datename: dayOf(now), guidname: guid })
+    },
+  ),
+]

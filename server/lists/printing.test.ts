@@ -1,0 +1,33 @@
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+const chief = server.signIn('chenhai')
+afterAll(server.stop)
+
+const open = (address: string, who = chief) => server.app.inject({ url: address, headers: who })
+
+it('prints the rows that a list showed last', async () => {
+  server.db.run("update vo_customer set cname = '<b>甲</b>' where ccode = 'C0001'")
+  const asked = { typeid: 'customer_list', listkey: 'grid', limit: '1', selfields: 'ccode,cname' }
+  const lockwhere = server.cipher.encode(`ccode in ('C0001', 'C0002')`)
+  await server.ask('sysrun_getvolistdata', { ...asked, lockwhere }, chief)
+  const address =
+    '/sysplat/doprint.aspx?type=listprint&listcode=customer_list&cellid=landscape&listkey=grid&pdf=0'
+  const { payload } = await open(address)
+  expect(payload).toContain('A4 landscape')
+  expect(payload).toContain('&#60;b&#62;甲')
+  expect(payload.match(/<td/g)).toHaveLength(4)
+  expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
+})
+
+it('prints the chosen records', async () => {
+  const print = async (printkey: string) => {
+    await server.ask('sysrun_saveprintvoucherkey', { listkey: 'voprint_1', printkey }, chief)
+    return open('/plat/doprint?type=voprint&vo=customer&cellid=portrait&listkey=voprint_1')
+  }
+  const { payload } = await print('customer-2,customer-3')
+  expect(payload.match(/<article>/g)).toHaveLength(2)
+  expect(payload).toContain('C0003')
+  expect(await print('customer-2,gone')).toMatchObject({ statusCode: 400, payload: '这张客户已被删除' })
+})

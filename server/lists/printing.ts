@@ -1,0 +1,131 @@
+import { readFileSync } from 'node:fs'
+import dayjs from 'dayjs'
+import type { Row } from '../core/database'
+import { operation, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
+import { markup, page } from '../core/page'
+import { allowedModel } from '../forms/forms'
+import type { DataModel, ModelField } from '../records/model'
+import { models } from '../records/models'
+import { readRecord } from '../records/store'
+import { stateFieldsOf } from '../records/tables'
+import { lists, seenLists, shownFields } from './lists'
+import { createMemory } from './memory'
+import { countRows, storedRows } from './selection'
+import { shownText } from './workbook'
+
+/** How a record or a list is laid out on paper. */
+const templates = [
+  { keyid: 'portrait', ccllname: '标准格式（纵向）' },
+  { keyid: 'landscape', ccllname: '标准格式（横向）' },
+]
+
+/** Which records a print page shows, by the key in its address. */
+const chosenRecords = createMemory<string>(5000)
+
+const mostRows = 10_000
+const mostRecords = 200
+
+export const printOperations = [
+  operation(
+    'sysrun_printmodeldata',
+    { fields: { vo: required, listkey: text, printkey: text }, right: 'user' },
+    ({ vo }) => (models.has(vo) || lists.has(vo.toLowerCase()) ? templates : refuse(`没有[${vo}]的打印模板`)),
+  ),
+  operation(
+    'sysrun_saveprintvoucherkey',
+    { fields: { listkey: required, printkey: required }, right: 'user' },
+    ({ listkey, printkey }, { user }) => {
+      chosenRecords.keep(user.code, listkey, printkey)
+    },
+  ),
+  operation(
+    'doprint',
+    {
+      fields: { type: required, vo: text, listcode: text, cellid: text, listkey: required, pdf: text },
+      right: 'user',
+      plain: true,
+      page: true,
+    },
+    ({ type, vo, cellid, listkey, pdf }, context) => {
+      const sheets = type === 'listprint' ? listSheet(listkey, context) : recordSheets(vo, listkey, context)
+      return paper(sheets, cellid === 'landscape', pdf === '1', context)
+    },
+  ),
+]
+
+interface Sheets {
+  title: string
+  content: string
+}
+
+function listSheet(listkey: string, { db, user }: CallContext): Sheets {
+  const seen = seenLists.find(user.code, listkey) ?? refuse('列表已过期，请重新查询后再打印')
+  const { selection, filter } = seen
+  const fields = shownFields(seen)
+  const rows = storedRows(db, selection, { fields, limit: mostRows })
+  const total = rows.length < mostRows ? rows.length : countRows(db, selection)
+  const left = total > rows.length ? `<p>共 ${total} 行，只打印前 ${rows.length} 行</p>` : ''
+  const { title } = selection.source
+  const head = `<h1 data-text>${markup(title)}</h1>${filter && `<p class="filter">${markup(filter)}</p>`}`
+  return { title, content: `<article>${head}${table(fields, rows)}${left}</article>` }
+}
+
+function recordSheets(code: string, listkey: string, { db, user }: CallContext): Sheets {
+  const model = allowedModel(code, user)
+  const keys = (chosenRecords.find(user.code, listkey) ?? refuse('打印内容已过期，请重新打印')).split(',')
+  if (keys.length > mostRecords) refuse(`一次最多打印 ${mostRecords} 张单据`)
+  const records = keys.map((key) => readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`))
+  return {
+    title: model.title,
+    content: records.map(({ head, bodies }) => recordSheet(model, head, bodies)).join(''),
+  }
+}
+
+function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): string {
+  const titles = { cversion: '', cstate: '审批状态', cvery: '审核人' }
+  const states = stateFieldsOf(model).map((name): ModelField => ({ name, title: titles[name], type: 'text' }))
+  const fields = [...model.fields, ...states.filter(({ title }) => title)]
+  const values = fields.map(
+    (field) =>
+      `<div><dt data-text>${markup(field.title)}</dt><dd>${markup(shownText(field, head[field.name] ?? null))}</dd></div>`,
+  )
+  const tables = (model.bodies ?? []).map(
+    (body) => `<h2 data-text>${markup(body.title)}</h2>${table(body.fields, bodies[body.name] ?? [])}`,
+  )
+  return `<article><h1 data-text>${markup(model.title)}</h1><dl>${values.join('')}</dl>${tables.join('')}</article>`
+}
+
+function table(fields: ModelField[], rows: Row[]): string {
+  const classes = fields.map(({ type, choices }) => {
+    if (type === 'date' || type === 'datetime') return ' class="day"'
+    return (type === 'number' || type === 'integer') && !choices ? ' class="number"' : ''
+  })
+  const titles = fields.map((field, at) => `<th${classes[at]} data-text>${markup(field.title)}</th>`)
+  const lines = rows.map((row) => {
+    const cells = fields.map(
+      (field, at) => `<td${classes[at]}>${markup(shownText(field, row[field.name] ?? null))}</td>`,
+    )
+    return `<tr>${cells.join('')}</tr>`
+  })
+  return `<div class="rows"><table><thead><tr>${titles.join('')}</tr></thead><tbody>${lines.join('')}</tbody></table></div>`
+}
+
+/** A PDF is printed by the browser, which knows the fonts. */
+function paper(
+  { title, content }: Sheets,
+  isWide: boolean,
+  asPdf: boolean,
+  { user, now }: CallContext,
+): RawReply {
+  const style = readFileSync(new URL('../pages/print.css', import.meta.url), 'utf8')
+  const size = `@page { size: A4 ${isWide ? 'landscape' : 'portrait'}; margin: 12mm; }`
+  const hint = asPdf ? '<span data-text>在打印窗口中选择“另存为 PDF”</span>' : ''
+  const start = asPdf ? '<script>addEventListener("load", () => print())</script>' : ''
+  return page(
+    title,
+    `<div class="tools">${hint}<button type="button" onclick="print()" data-text>打印</button></div>
+    ${content}
+    <footer>${markup(user.name)} ${dayjs(now).format('YYYY/MM/DD HH:mm')}</footer>${start}`,
+    { style: style + size },
+  )
+}

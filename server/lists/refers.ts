@@ -1,0 +1,111 @@
+import { bare, operation, rawText, refuse, required, text } from '../core/operation'
+import type { Db, Row } from '../core/database'
+import { count, decodeField, sortEntries } from './fields'
+import { countRows, fieldsOf, findSource, readPage, selectionOf, sentRows } from './selection'
+import { readSources } from './source'
+import { columnOf, knownField, readCondition } from './where'
+
+/** Reference types: the lists that fields of records are filled from. */
+export const refers = readSources('refers')
+
+/** No field is filled from more rows than this; the first counts. */
+const mostMatches = 20
+
+/**
+ * The row for each value of one column, whether it is still offered or not. For the display columns of records that
+ * name them.
+ */
+export function referRows(db: Db, type: string, column: string, values: readonly string[]): Map<string, Row> {
+  const source = refers.get(type.toLowerCase()) ?? refuse(`参照类型[${type.slice(0, 100)}]不存在`)
+  const { name } = knownField(source.fields, column)
+  const rows = source.rows({})
+  const found = db.all(
+    `select * from ${rows.text} m where ${columnOf({ name })} in (select value from json_each(?))`,
+    ...rows.values,
+    JSON.stringify([...new Set(values)]),
+  )
+  return new Map(sentRows([...source.fields.values()], found).map((row) => [String(row[name]), row]))
+}
+
+export const referOperations = [
+  operation(
+    'sysrun_getreferdata',
+    {
+      fields: {
+        typeid: required,
+        formid: text,
+        limit: count,
+        start: count,
+        bsearch: text,
+        binit: text,
+        sort: sortEntries,
+        cvalue: text,
+        where: text,
+        // Part of `where` already.
+        lockwhere: text,
+        treewhere: text,
+        treefilter: text,
+      },
+      right: 'user',
+      plain: true,
+      takesRest: true,
+    },
+    (asked, context) => {
+      const { db, user, rest } = context
+      const source = findSource(refers, asked.typeid, user)
+      const tree = decodeField(context, 'treewhere', decodeField(context, 'treewhere', asked.treewhere))
+      const selection = selectionOf(source, user, {
+        conditions: [decodeField(context, 'where', asked.where), tree, asked.treefilter].map(readCondition),
+        search: asked.cvalue,
+        sort: asked.sort,
+        given: givenOf(rest),
+      })
+      const data = readPage(db, selection, {
+        fields: fieldsOf(source, '*'),
+        limit: asked.limit || 50,
+        start: asked.start,
+      })
+      return JSON.stringify({ data, totalCount: countRows(db, selection) })
+    },
+  ),
+  operation(
+    'sysdesign_refercheck',
+    {
+      fields: { refertype: required, field: required, val: text, con: rawText, reffields: text },
+      right: 'user',
+    },
+    ({ refertype, field, val, con }, { db, user }) => {
+      const source = findSource(refers, refertype, user)
+      const { name } = knownField(source.fields, field)
+      const selection = selectionOf(source, user, {
+        conditions: [{ kind: 'compare', field: name, comparison: '=', value: val }, readCondition(con)],
+      })
+      return readPage(db, selection, { fields: fieldsOf(source, '*'), limit: mostMatches })
+    },
+  ),
+  // What a reference cell of a grid offers while someone types.
+  operation(
+    'referdata',
+    { fields: { reftype: required, query: text, where: text, limit: count }, right: 'user', plain: true },
+    ({ reftype, query, where, limit }, context) => {
+      const { db, user } = context
+      const source = findSource(refers, reftype, user)
+      const conditions = [readCondition(decodeField(context, 'where', where))]
+      const selection = selectionOf(source, user, { conditions, search: query })
+      return bare({
+        data: readPage(db, selection, { fields: fieldsOf(source, '*'), limit: limit || 20 }),
+      })
+    },
+  ),
+]
+
+const filterPrefix = 'referfilter_'
+
+/** The values of the reference form's filter inputs. */
+function givenOf(rest: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(rest)
+      .filter(([name]) => name.startsWith(filterPrefix))
+      .map(([name, value]) => [name.slice(filterPrefix.length), value]),
+  )
+}

@@ -1,0 +1,145 @@
+import dayjs from 'dayjs'
+import type { Db } from '../core/database'
+import { operation, record, refuse, required, type User } from '../core/operation'
+import { checkTarget } from './target'
+
+interface CommentRow {
+  id: number
+  target: string
+  parent: number | null
+  writer: string
+  writer_name: string
+  answered: string | null
+  answered_name: string | null
+  content: string
+  created: string
+  likes: number
+  liked: number
+}
+
+interface Person {
+  id: string
+  nickName: string
+  avatar: string
+}
+
+export interface Comment {
+  id: string
+  commentUser: Person
+  targetUser: Person
+  content: string
+  createDate: string
+  approves: number
+  myapprove: '0' | '1'
+  commentList: Comment[]
+}
+
+const selection = `
+  select c.id, c.target, c.parent, c.writer, w.name as writer_name, p.writer as answered, a.name as answered_name,
+    c.content, c.created, (select count(*) from comment_likes where comment = c.id) as likes,
+    exists (select 1 from comment_likes where comment = c.id and person = ?) as liked
+  from comments c join people w on w.code = c.writer
+    left join comments p on p.id = c.parent left join people a on a.code = p.writer`
+
+const personOf = (code: string | null, name: string | null): Person => ({
+  id: code ?? '',
+  nickName: name ?? '',
+  avatar: '',
+})
+
+function commentOf(row: CommentRow): Comment {
+  return {
+    id: String(row.id),
+    commentUser: personOf(row.writer, row.writer_name),
+    targetUser: personOf(row.answered, row.answered_name),
+    content: row.content,
+    createDate: dayjs(row.created).format('YYYY-MM-DD HH:mm:ss'),
+    approves: row.likes,
+    myapprove: row.liked ? '1' : '0',
+    commentList: [],
+  }
+}
+
+/** The newest first; the answers below each in the order in which they were written. */
+function threadOf(db: Db, person: string, target: string, key: string): Comment[] {
+  const rows = db.all<CommentRow>(
+    `${selection} where c.target = ? and c.record_key = ? order by c.id`,
+    person,
+    target,
+    key,
+  )
+  const comments = new Map(rows.map((row) => [row.id, commentOf(row)]))
+  const thread: Comment[] = []
+  for (const { id, parent } of rows) {
+    const comment = comments.get(id)
+    if (!comment) continue
+    if (parent === null) thread.unshift(comment)
+    else comments.get(parent)?.commentList.push(comment)
+  }
+  return thread
+}
+
+function findComment(db: Db, id: string, user: User): CommentRow {
+  const found =
+    db.one<CommentRow>(`${selection} where c.id = ?`, user.code, Number(id) || 0) ?? refuse('评论已不存在')
+  checkTarget(found.target, user)
+  return found
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '')
+
+export const commentOperations = [
+  operation(
+    'sysrun_getcomment',
+    { fields: { sourceid: required, target: required }, right: 'user' },
+    ({ sourceid, target }, { db, user }) => {
+      checkTarget(target, user)
+      return threadOf(db, user.code, target, sourceid)
+    },
+  ),
+  operation(
+    'sysrun_savecomment',
+    { fields: { comment: record }, right: 'user', bodyLimit: 16 * 1024 * 1024 },
+    ({ comment }, { db, user, now }) => {
+      const [content, parent, key, target] = [
+        comment.ccontent,
+        comment.cparentid,
+        comment.csourceid,
+        comment.ctarget,
+      ].map((value) => textOf(value).trim())
+      if (!content) return refuse('请输入回复内容')
+      if (!key || !target) return refuse('评论缺少单据')
+      checkTarget(target, user)
+      const answered =
+        parent &&
+        !db.one(
+          'select 1 from comments where id = ? and target = ? and record_key = ?',
+          Number(parent) || 0,
+          target,
+          key,
+        )
+      if (answered) refuse('评论已不存在')
+      const { id } = db.run(
+        'insert into comments (target, record_key, parent, writer, content, created) values (?, ?, ?, ?, ?, ?)',
+        target,
+        key,
+        parent ? Number(parent) : null,
+        user.code,
+        content,
+        now.toISOString(),
+      )
+      return commentOf(findComment(db, String(id), user))
+    },
+  ),
+  operation(
+    'sysrun_savecommentapprove',
+    { fields: { keyid: required }, right: 'user' },
+    ({ keyid }, { db, user }) => {
+      const { id, liked } = findComment(db, keyid, user)
+      if (liked) db.run('delete from comment_likes where comment = ? and person = ?', id, user.code)
+      else db.run('insert into comment_likes (comment, person) values (?, ?)', id, user.code)
+      const { approves: approve, myapprove } = commentOf(findComment(db, keyid, user))
+      return { approve, myapprove }
+    },
+  ),
+]

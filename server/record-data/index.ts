@@ -1,0 +1,16 @@
+import { commentOperations } from './comments'
+import { forwardingOperations } from './forwarding'
+import { logOperations } from './log'
+import { markOperations } from './marks'
+import { reminderOperations } from './reminders'
+import { tagOperations } from './tags'
+
+/** What people leave with records beside the data in them. */
+export const recordDataOperations = [
+  ...commentOperations,
+  ...markOperations,
+  ...tagOperations,
+  ...logOperations,
+  ...forwardingOperations,
+  ...reminderOperations,
+]

@@ -1,0 +1,64 @@
+import { operation, record, refuse, required } from '../core/operation'
+import { readDemoFile } from '../demo/files'
+import { checkTarget, targetFields } from './target'
+
+interface Tag {
+  ctagcode: string
+  ctagname: string
+  ctagstyle: string
+}
+
+const classes = new Map(Object.entries(readDemoFile<Record<string, Tag[]>>('company/tags.json')))
+
+export const tagOperations = [
+  operation(
+    'sysrun_getdatatag',
+    { fields: targetFields, right: 'user' },
+    ({ target, keyid }, { db, user }) => {
+      checkTarget(target, user)
+      return db.all(
+        `select code as ctagcode, name as ctagname, style as ctagstyle from record_tags
+         where target = ? and record_key = ? order by rowid`,
+        target,
+        keyid,
+      )
+    },
+  ),
+  operation(
+    'sysrun_getdataitems',
+    { fields: { classcode: required }, right: 'user' },
+    ({ classcode }) => classes.get(classcode) ?? refuse(`标签分类“${classcode}”不存在`),
+  ),
+  operation('sysrun_savedatatag', { fields: { data: record }, right: 'user' }, ({ data }, { db, user }) => {
+    const [target = '', key = '', code = '', name = '', style = ''] = [
+      data.ctarget,
+      data.ckeyid,
+      data.ctagcode,
+      data.ctagname,
+      data.ctagstyle,
+    ].map((value) => (typeof value === 'string' ? value.trim() : ''))
+    if (!target || !key || !code) refuse('标签不完整')
+    checkTarget(target, user)
+    db.run(
+      'insert or ignore into record_tags (target, record_key, code, name, style) values (?, ?, ?, ?, ?)',
+      target,
+      key,
+      code,
+      name,
+      style,
+    )
+  }),
+  operation(
+    'sysrun_deldatatag',
+    { fields: { ...targetFields, tagcode: required }, right: 'user' },
+    ({ target, keyid, tagcode }, { db, user }) => {
+      checkTarget(target, user)
+      db.run(
+        'delete from record_tags where target = ? and record_key = ? and code = ?',
+        target,
+        keyid,
+        tagcode,
+      )
+    },
+  ),
+]

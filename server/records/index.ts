@@ -1,0 +1,148 @@
+import type { Db, Row } from '../core/database'
+import { operation, record, refuse, reply, required, text, type Field } from '../core/operation'
+import { storeOf } from '../files'
+import { approverShare, taskOnRecord } from '../flows/record-task'
+import { dropDraft } from '../forms/drafts'
+import { allowedForm, allowedModel } from '../forms/forms'
+import { noteAction, noteView } from '../record-data/log'
+import { claimFiles, dropFiles, fileFields } from './attachments'
+import { addDisplayColumns } from './displays'
+import { recordLimit, type DataModel, type ModelField } from './model'
+import { awaitsNumber, deleteRecord, neighbourOf, readRecord, saveRecord, type SentRow } from './store'
+import { stateFieldsOf } from './tables'
+import { sentValue } from './values'
+
+/** A list for each body, such as rows or names of columns. */
+function listsOf<Item>(isItem: (value: unknown) => value is Item): Field<Record<string, Item[]>> {
+  return (value, name) => {
+    const lists = Object.entries(record(value, name))
+    if (lists.some(([, list]) => !Array.isArray(list) || !list.every(isItem)))
+      refuse(`参数 ${name} 不是有效的记录`)
+    return Object.fromEntries(lists) as Record<string, Item[]>
+  }
+}
+
+const rowLists = listsOf((value): value is SentRow => typeof value === 'object' && value !== null)
+const nameLists = listsOf((value) => typeof value === 'string')
+
+interface SentData {
+  head: Row[]
+  [body: string]: Row[]
+}
+
+/** A record as forms take it. There is a list for each body even when there is no such record. */
+function dataOf(db: Db, model: DataModel, key: string, columns: Record<string, string[]> = {}): SentData {
+  const found = key ? readRecord(db, model, key) : undefined
+  const data: SentData = { head: found ? [sentRow(model.fields, found.head)] : [] }
+  for (const body of model.bodies ?? []) {
+    const rows = (found?.bodies[body.name] ?? []).map((row) => sentRow(body.fields, row))
+    addDisplayColumns(db, body, rows, columns[body.name] ?? [])
+    data[body.name] = rows
+  }
+  return data
+}
+
+function sentRow(fields: ModelField[], stored: Row): Row {
+  const row = { ...stored }
+  delete row.headid
+  for (const { name, type } of fields) row[name] = sentValue(type, stored[name] ?? null)
+  return row
+}
+
+export const recordOperations = [
+  operation(
+    'sysrun_voucherdata',
+    {
+      fields: { formid: required, key: text, node: text, approvetype: text, bodyf: nameLists },
+      right: 'user',
+    },
+    ({ formid, key, node, bodyf }, { db, user, now }) => {
+      const [code = refuse('当前窗口不存在数据模型')] = allowedForm(formid, user).models
+      const model = allowedModel(code, user)
+      const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
+      const data = dataOf(db, model, key, bodyf)
+      if (data.head.length) noteView(db, code, key, user.code, now)
+      return reply({ result: { data, ...approval }, result1: task })
+    },
+  ),
+
+  operation(
+    'sysrun_savevodata',
+    {
+      fields: {
+        savekey: text,
+        vo: required,
+        formid: text,
+        tempkeyid: text,
+        head: record,
+        body: rowLists,
+        bodydel: rowLists,
+      },
+      right: 'user',
+      bodyLimit: recordLimit,
+    },
+    ({ vo, tempkeyid, head, body, bodydel }, { db, user, now, businessDate }) => {
+      const model = allowedModel(vo, user)
+      const sent = { head, bodies: body, deleted: bodydel }
+      const saver = { person: user.code, now, businessDate }
+      const key = db.transaction(() => {
+        const share = approverShare(db, model, sent, user.code)
+        if (!share) allowedModel(vo, user, head.keyid ? 'button_edit' : 'button_add')
+        const saved = share
+          ? saveRecord(db, share.model, share.sent, { ...saver, isApprover: true })
+          : saveRecord(db, model, sent, saver)
+        claimFiles(db, vo, String(head.vofileid ?? ''), saved, user.code)
+        const [kind, text] = head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
+        noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })
+        if (tempkeyid) dropDraft(db, user.code, tempkeyid)
+        return saved
+      })
+      return { KeyID: key }
+    },
+  ),
+
+  operation(
+    'sysrun_deletevo',
+    { fields: { vo: required, key: required }, right: 'user' },
+    async ({ vo, key }, context) => {
+      const { db, user } = context
+      const model = allowedModel(vo, user, 'button_del')
+      const files = db.transaction(() => {
+        deleteRecord(db, model, key)
+        return dropFiles(db, vo, key)
+      })
+      const store = storeOf(context)
+      for (const path of files.map(store.pathOf)) if (path) await store.drop(path)
+    },
+  ),
+
+  operation(
+    'sysrun_copyvouher',
+    { fields: { vo: required, key: required }, right: 'user' },
+    ({ vo, key }, { db, user }) => {
+      const model = allowedModel(vo, user)
+      const data = dataOf(db, model, key)
+      const [head] = data.head
+      if (!head) return refuse(`这张${model.title}已被删除`)
+      // The copy is a new record: with a number, rows, files and an approval of its own.
+      delete head.zolva_timstamp
+      for (const name of ['keyid', ...stateFieldsOf(model), ...fileFields(db, vo)]) head[name] = ''
+      head[model.key] = model.numbering ? awaitsNumber : ''
+      for (const { name } of model.bodies ?? []) for (const row of data[name] ?? []) row.linekey = ''
+      return { data }
+    },
+  ),
+
+  operation(
+    'sysrun_tovouher',
+    { fields: { formid: required, key: text, direction: required }, right: 'user' },
+    ({ formid, key, direction }, { db, user }) => {
+      const [code = refuse('当前窗口不存在数据模型')] = allowedForm(formid, user).models
+      const isBack = direction === 'first' || direction === 'prev'
+      return (
+        neighbourOf(db, allowedModel(code, user), key, direction) ??
+        refuse(isBack ? '已经是第一张' : '已经是最后一张')
+      )
+    },
+  ),
+]

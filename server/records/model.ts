@@ -1,0 +1,63 @@
+/** What a kind of business record consists of. Tables, forms and checks are all made from this. */
+export interface DataModel {
+  code: string
+  title: string
+  /** The field that names a record to people. */
+  key: string
+  fields: ModelField[]
+  bodies?: ModelBody[]
+  /** The records number themselves: prefix, year and month, and a running number of so many digits. */
+  numbering?: { prefix: string; digits: number }
+  /** Records go through an approval flow and keep `cversion` and `cstate`. */
+  flow?: boolean
+  /** Records are audited outside a flow and keep `cvery`. */
+  audit?: boolean
+}
+
+export interface ModelBody {
+  /** Unique among the bodies of all models: grids know the body by it. */
+  name: string
+  title: string
+  /** Records must have rows in it. */
+  required?: boolean
+  fields: ModelField[]
+}
+
+export interface ModelField {
+  name: string
+  title: string
+  /** Numbers may be missing; a "list" holds several texts joined by ",". */
+  type: 'text' | 'number' | 'integer' | 'flag' | 'date' | 'datetime' | 'list'
+  /** Decimals of a number. */
+  precision?: number
+  /** What a new record begins with; may hold macros such as "@@date". */
+  value?: string | number
+  /** Filled from a row of a reference list: its columns and the fields that take them, joined by ",". */
+  refer?: { type: string; from: string; to: string }
+  /** The choices, as stored and as shown. */
+  choices?: { code: string; name: string }[]
+}
+
+export function isNumber({ type }: Pick<ModelField, 'type'>): boolean {
+  return type === 'number' || type === 'integer'
+}
+
+/** Names of tables and columns can't be bound as values, so nothing but these ever reaches a statement. */
+export const identifier = /^[a-z][a-z0-9_]{0,59}$/
+
+/** Business tables stand apart from the platform's own ones, whatever a model is called. */
+export function tableOf(model: Pick<DataModel, 'code'>): string {
+  return `vo_${model.code}`
+}
+
+export function bodyTableOf(body: Pick<ModelBody, 'name'>): string {
+  return `vb_${body.name}`
+}
+
+/** The largest request that carries a whole record, in bytes. */
+export const recordLimit = 32 * 1024 * 1024
+
+/** The columns that every record has beside its model's fields. */
+export const recordColumns = ['keyid', 'zolva_timstamp'] as const
+/** The columns that every row of a body has: its own key, its record's, and its place in steps of 5. */
+export const rowColumns = ['linekey', 'headid', 'line_sortno'] as const

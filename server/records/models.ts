@@ -1,0 +1,22 @@
+import type { Db } from '../core/database'
+import { refuse } from '../core/operation'
+import { demoModels } from '../demo/models'
+import type { DataModel } from './model'
+import { fillTable, tableSql } from './tables'
+
+export const models: ReadonlyMap<string, DataModel> = new Map(
+  demoModels.map(({ model }) => [model.code, model]),
+)
+
+export function findModel(code: string): DataModel {
+  return models.get(code) ?? refuse(`数据模型[${code.slice(0, 100)}]不存在`)
+}
+
+/** The tables of all data models as one SQL script. */
+export function modelSchema(): string {
+  return [...models.values()].map(tableSql).join('\n')
+}
+
+export function fillModels(db: Db, count?: number): void {
+  for (const { model, rows } of demoModels) fillTable(db, model, rows(count))
+}

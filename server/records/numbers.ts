@@ -1,0 +1,28 @@
+import type { Db } from '../core/database'
+import { tableOf, type DataModel } from './model'
+
+/**
+ * The next number of a series, such as "SO2026030012". A series begins anew each month. It goes on behind numbers
+ * that were typed or imported, and the number of a deleted record is not given again.
+ */
+export function nextNumber(
+  db: Db,
+  model: DataModel,
+  { prefix, digits }: NonNullable<DataModel['numbering']>,
+  day: string,
+): string {
+  const series = prefix + day.slice(0, 7).replace('-', '')
+  const pattern = series + '[0-9]'.repeat(digits)
+  const { last } = db.one<{ last: number }>(
+    `insert into number_series (model, series, last)
+     select ?, ?, 1 + coalesce(max(cast(substr("${model.key}", ?) as integer)), 0)
+     from ${tableOf(model)} where "${model.key}" glob ?
+     on conflict do update set last = max(last + 1, excluded.last)
+     returning last`,
+    model.code,
+    series,
+    series.length + 1,
+    pattern,
+  ) ?? { last: 1 }
+  return series + String(last).padStart(digits, '0')
+}

@@ -1,0 +1,223 @@
+import { randomUUID } from 'node:crypto'
+import dayjs from 'dayjs'
+import type { Db, Row, SqlValue } from '../core/database'
+import { refuse } from '../core/operation'
+import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelBody } from './model'
+import { nextNumber } from './numbers'
+import { storedValue } from './values'
+
+/** Rows as clients send them; what is no field of the model is left aside. */
+export type SentRow = Record<string, unknown>
+
+export interface SentRecord {
+  head: SentRow
+  /** New and changed rows by body. */
+  bodies: Record<string, SentRow[]>
+  deleted: Record<string, SentRow[]>
+}
+
+export interface Saver {
+  person: string
+  now: Date
+  businessDate: string
+  /** Changes a record on its way through approval, as far as its step allows. */
+  isApprover?: boolean
+}
+
+export interface StoredRecord {
+  head: Row
+  bodies: Record<string, Row[]>
+}
+
+/** What a key field holds until the record is saved and gets its number. */
+export const awaitsNumber = '自动编号'
+
+export function readRecord(db: Db, model: DataModel, key: string): StoredRecord | undefined {
+  const head = readHead(db, model, key)
+  if (!head) return undefined
+  const bodies = (model.bodies ?? []).map((body) => [
+    body.name,
+    db.all(`select * from ${bodyTableOf(body)} where headid = ? order by line_sortno, linekey`, key),
+  ])
+  return { head, bodies: Object.fromEntries(bodies) as StoredRecord['bodies'] }
+}
+
+function readHead(db: Db, model: DataModel, key: string): Row | undefined {
+  return db.one(`select * from ${tableOf(model)} where keyid = ?`, key)
+}
+
+/** Writes what the approval flow or the audit says about a record; its content and change stamp stay. */
+export function setState(
+  db: Db,
+  model: DataModel,
+  key: string,
+  state: { cversion?: string; cstate?: string; cvery?: string },
+): void {
+  update(db, tableOf(model), 'keyid', key, new Map(Object.entries(state)))
+}
+
+/** Stores a new or changed record, all of it or nothing, and returns its key. */
+export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Saver): string {
+  return db.transaction(() => {
+    const asked = String(sent.head.keyid ?? '')
+    const stored = asked
+      ? (readHead(db, model, asked) ?? refuse(`这张${model.title}已被删除，不能保存`))
+      : undefined
+    if (stored) {
+      checkStamp(db, stored, sent.head.zolva_timstamp)
+      if (!saver.isApprover) checkOpen(model, stored)
+    }
+    const values = headValues(model, sent.head)
+    values.set(model.key, keyValue(db, model, values.get(model.key), stored, saver))
+    values.set('zolva_timstamp', nextStamp(stored, saver))
+    const key = asked || randomUUID()
+    if (stored) update(db, tableOf(model), 'keyid', key, values)
+    else insert(db, tableOf(model), values.set('keyid', key))
+    for (const body of model.bodies ?? []) {
+      dropRows(db, body, key, sent.deleted[body.name] ?? [])
+      mergeRows(db, body, key, sent.bodies[body.name] ?? [])
+      if (body.required && !hasRows(db, body, key)) refuse(`${body.title}不能为空`)
+    }
+    return key
+  })
+}
+
+export function deleteRecord(db: Db, model: DataModel, key: string): void {
+  const stored = readHead(db, model, key) ?? refuse(`这张${model.title}已被删除`)
+  checkOpen(model, stored)
+  db.run(`delete from ${tableOf(model)} where keyid = ?`, key)
+}
+
+/** Where the neighbour's name lies from the current one, and in which order it is the first. */
+const directions: ReadonlyMap<string, readonly [side: string, order: string]> = new Map([
+  ['first', ['', 'asc']],
+  ['prev', ['<', 'desc']],
+  ['next', ['>', 'asc']],
+  ['last', ['', 'desc']],
+])
+
+/** The key of the record that is first, before, behind or last in the order of their names. */
+export function neighbourOf(db: Db, model: DataModel, key: string, direction: string): string | undefined {
+  const name = `"${model.key}"`
+  const [side, order] = directions.get(direction) ?? refuse('翻页方向无效')
+  const table = tableOf(model)
+  // Without a record on the page, "next" begins at the first one and "prev" at the last.
+  const current = side
+    ? db.one<{ name: SqlValue }>(`select ${name} as name from ${table} where keyid = ?`, key)
+    : undefined
+  return db.one<{ keyid: string }>(
+    `select keyid from ${table} ${current ? `where ${name} ${side} ?` : ''} order by ${name} ${order} limit 1`,
+    ...(current ? [current.name] : []),
+  )?.keyid
+}
+
+/** Two people edit one record: the second to save would undo what the first one wrote. */
+function checkStamp(db: Db, stored: Row, sent: unknown): void {
+  // Scripts that save without a stamp mean to write in any case.
+  if (sent === undefined || sent === null || String(sent) === stored.zolva_timstamp) return
+  const [, time, person = ''] = String(stored.zolva_timstamp).split(' ')
+  const name = db.one<{ name: string }>('select name from people where code = ?', person)?.name ?? person
+  const change = time ? `已由${name}于 ${dayjs(time).format('YYYY-MM-DD HH:mm:ss')} 修改` : '已被修改'
+  refuse(`数据${change}，不能覆盖。请重新打开后再编辑`)
+}
+
+/** The count tells two changes within one moment apart; time and person are for the message. */
+function nextStamp(stored: Row | undefined, { now, person }: Saver): string {
+  return `${parseInt(String(stored?.zolva_timstamp ?? 0), 10) + 1} ${now.toISOString()} ${person}`
+}
+
+const settledStates = ['提交', '审批中', '通过']
+
+/** What others approve, have approved or have audited is not changed under their hands. */
+export function checkOpen(model: DataModel, stored: Row): void {
+  if (stored.cvery) refuse(`这张${model.title}已审核，不能修改或删除`)
+  if (settledStates.includes(String(stored.cstate))) {
+    refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能修改或删除`)
+  }
+}
+
+function headValues(model: DataModel, sent: SentRow): Map<string, SqlValue> {
+  // An emptied number is left out by the client; any other field that is absent was not meant.
+  const fields = model.fields.filter((field) => field.name in sent || isNumber(field))
+  return new Map(fields.map((field) => [field.name, storedValue(field, sent[field.name])]))
+}
+
+/** The value that names the record to people: always there, and never twice. */
+function keyValue(
+  db: Db,
+  model: DataModel,
+  sent: SqlValue | undefined,
+  stored: Row | undefined,
+  saver: Saver,
+) {
+  const isOpen = sent === undefined || sent === '' || sent === awaitsNumber
+  const value = isOpen ? stored?.[model.key] : sent
+  const title = model.fields.find((field) => field.name === model.key)?.title
+  if (value === undefined || value === null) {
+    return model.numbering
+      ? nextNumber(db, model, model.numbering, saver.businessDate)
+      : refuse(`“${title}”不能为空`)
+  }
+  const twin = db.one(
+    `select 1 from ${tableOf(model)} where "${model.key}" = ? and keyid <> ?`,
+    value,
+    stored?.keyid ?? '',
+  )
+  return twin ? refuse(`${title}“${value}”已经存在`) : value
+}
+
+function dropRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {
+  for (const { linekey } of rows) {
+    db.run(`delete from ${bodyTableOf(body)} where linekey = ? and headid = ?`, lineKey(linekey), headid)
+  }
+}
+
+/** Rows that the record has are changed where the client says something; all others are new. */
+function mergeRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {
+  const table = bodyTableOf(body)
+  const kept = new Set(
+    db
+      .all<{ linekey: number }>(`select linekey from ${table} where headid = ?`, headid)
+      .map((row) => row.linekey),
+  )
+  for (const row of rows) {
+    const sent = body.fields.filter((field) => row[field.name] !== undefined)
+    const values = new Map(sent.map((field) => [field.name, storedValue(field, row[field.name])]))
+    const place = Number(row.line_sortno || NaN)
+    if (Number.isFinite(place)) values.set('line_sortno', place)
+    const key = lineKey(row.linekey)
+    if (kept.has(key)) {
+      update(db, table, 'linekey', key, values)
+      continue
+    }
+    if (!values.has('line_sortno')) values.set('line_sortno', lastPlace(db, table, headid) + 5)
+    insert(db, table, values.set('headid', headid))
+  }
+}
+
+function hasRows(db: Db, body: ModelBody, headid: string): boolean {
+  return db.one(`select 1 from ${bodyTableOf(body)} where headid = ? limit 1`, headid) !== undefined
+}
+
+const lineKey = (value: unknown) => Number(value || 0) || 0
+
+function lastPlace(db: Db, table: string, headid: string): number {
+  return (
+    db.one<{ last: number | null }>(`select max(line_sortno) as last from ${table} where headid = ?`, headid)
+      ?.last ?? 0
+  )
+}
+
+function insert(db: Db, table: string, values: Map<string, SqlValue>): void {
+  const names = [...values.keys()].map((name) => `"${name}"`)
+  db.run(
+    `insert into ${table} (${names.join(', ')}) values (${names.map(() => '?').join(', ')})`,
+    ...values.values(),
+  )
+}
+
+function update(db: Db, table: string, keyName: string, key: SqlValue, values: Map<string, SqlValue>): void {
+  if (!values.size) return
+  const changes = [...values.keys()].map((name) => `"${name}" = ?`).join(', ')
+  db.run(`update ${table} set ${changes} where ${keyName} = ?`, ...values.values(), key)
+}

@@ -1,0 +1,119 @@
+import type { Db, SqlValue } from '../core/database'
+import { bodyTableOf, identifier, isNumber, recordColumns, rowColumns, tableOf } from './model'
+import type { DataModel, ModelBody, ModelField } from './model'
+
+const columnTypes: Record<ModelField['type'], string> = {
+  text: "text not null default ''",
+  number: 'real',
+  integer: 'integer',
+  flag: 'integer not null default 0',
+  date: "text not null default ''", // yyyy-mm-dd
+  datetime: "text not null default ''", // yyyy-mm-dd hh:mm:ss
+  list: "text not null default ''", // joined by ","
+}
+
+/** A demo record: a value for each field, the rows of each body, and its own key where others name it. */
+export type DemoRow = { [name: string]: SqlValue | DemoRow[] }
+
+/** The approval and audit fields of a model: the server alone changes them. */
+export function stateFieldsOf({ flow, audit }: DataModel): ('cversion' | 'cstate' | 'cvery')[] {
+  return [...(flow ? (['cversion', 'cstate'] as const) : []), ...(audit ? (['cvery'] as const) : [])]
+}
+
+/** Finds what would break tables, forms or references made from a model, and gives the model back. */
+export function checkModel(model: DataModel): DataModel {
+  const fault = (text: string) => new Error(`Data model "${model.code}": ${text}`)
+  const checkFields = (fields: ModelField[], reserved: readonly string[]) => {
+    const names = fields.map((field) => field.name)
+    for (const { name, type, refer } of fields) {
+      if (!identifier.test(name) || reserved.includes(name)) throw fault(`"${name}" is no valid name`)
+      if (!Object.hasOwn(columnTypes, type)) throw fault(`field "${name}" has the unknown type "${type}"`)
+      if (!refer) continue
+      const targets = refer.to.split(',')
+      if (targets.length !== refer.from.split(',').length || targets.some((to) => !names.includes(to))) {
+        throw fault(`the reference of field "${name}" does not match its fields`)
+      }
+    }
+    if (new Set(names).size < names.length) throw fault('a field is named twice')
+  }
+  for (const name of [model.code, ...(model.bodies ?? []).map((body) => body.name)]) {
+    if (!identifier.test(name)) throw fault(`"${name}" is no valid name`)
+  }
+  checkFields(model.fields, [...recordColumns, 'cversion', 'cstate', 'cvery', 'vofileid'])
+  for (const body of model.bodies ?? []) checkFields(body.fields, rowColumns)
+  if (!model.fields.some((field) => field.name === model.key)) throw fault('lacks its key field')
+  return model
+}
+
+export function tableSql(model: DataModel): string {
+  const table = tableOf(model)
+  const columns = [
+    'keyid text primary key',
+    "zolva_timstamp text not null default '0'",
+    ...stateFieldsOf(model).map((name) => `${name} ${columnTypes.text}`),
+    ...model.fields.map((field) => columnSql(field) + (field.name === model.key ? ' unique' : '')),
+  ]
+  return [createSql(table, columns), ...(model.bodies ?? []).map((body) => bodySql(body, table))].join('\n')
+}
+
+function bodySql(body: ModelBody, headTable: string): string {
+  const table = bodyTableOf(body)
+  const columns = [
+    'linekey integer primary key autoincrement',
+    `headid text not null references ${headTable} on delete cascade`,
+    'line_sortno integer not null default 0',
+    ...body.fields.map(columnSql),
+  ]
+  return `${createSql(table, columns)}\ncreate index ${table}_head on ${table} (headid);`
+}
+
+const columnSql = ({ name, type }: ModelField) => `"${name}" ${columnTypes[type]}`
+
+const createSql = (table: string, columns: string[]) =>
+  `create table ${table} (\n  ${columns.join(',\n  ')}\n);`
+
+/** Stores demo records. Those without a key of their own are "order-1", "order-2" and so on. */
+export function fillTable(db: Db, model: DataModel, rows: DemoRow[]): void {
+  const records = rows.map((row, index): DemoRow => ({ keyid: `${model.code}-${index + 1}`, ...row }))
+  const bodies = model.bodies ?? []
+  const states = stateFieldsOf(model)
+  const names = ['keyid', ...states, ...model.fields.map((field) => field.name)]
+  const known = new Set([...names, ...bodies.map((body) => body.name)])
+  for (const record of records) {
+    const stranger = Object.keys(record).find((name) => !known.has(name))
+    if (stranger !== undefined) throw new Error(`Data model "${model.code}" has no field "${stranger}"`)
+  }
+  insertAll(db, tableOf(model), [...keyFields(['keyid', ...states]), ...model.fields], records)
+  for (const body of bodies) {
+    const lines = records.flatMap((record) =>
+      rowsOf(record[body.name]).map((line, index) => ({
+        ...line,
+        headid: record.keyid ?? null,
+        line_sortno: (index + 1) * 5,
+      })),
+    )
+    insertAll(db, bodyTableOf(body), [...keyFields(['headid', 'line_sortno']), ...body.fields], lines)
+  }
+}
+
+const rowsOf = (value: DemoRow[string] | undefined): DemoRow[] => (Array.isArray(value) ? value : [])
+
+type Column = Pick<ModelField, 'name' | 'type'>
+
+const keyFields = (names: string[]): Column[] => names.map((name) => ({ name, type: 'text' }))
+
+/** One statement for all rows: thousands of them are there at the first start. */
+function insertAll(db: Db, table: string, columns: Column[], rows: DemoRow[]): void {
+  const values = rows.map((row) => columns.map(({ name, type }) => row[name] ?? emptyValue(type)))
+  db.run(
+    `insert into ${table} (${columns.map(({ name }) => `"${name}"`).join(', ')})
+     select ${columns.map((_, index) => `value ->> ${index}`).join(', ')} from json_each(?)`,
+    JSON.stringify(values),
+  )
+}
+
+/** What stands where nothing was entered: numbers may be missing, texts are empty. */
+export function emptyValue(type: ModelField['type']): SqlValue {
+  if (isNumber({ type })) return null
+  return type === 'flag' ? 0 : ''
+}

@@ -1,0 +1,49 @@
+import dayjs from 'dayjs'
+import type { SqlValue } from '../core/database'
+import { readDay } from '../core/dates'
+import { refuse } from '../core/operation'
+import type { ModelField } from './model'
+import { emptyValue } from './tables'
+
+/** A value as a client sent it, as its column holds it. */
+export function storedValue({ type, title }: ModelField, sent: unknown): SqlValue {
+  if (sent === null || sent === undefined || sent === '') return emptyValue(type)
+  if (type === 'flag') return Number(['1', 'true'].includes(textOf(sent)))
+  const text = textOf(sent)
+  switch (type) {
+    case 'number':
+    case 'integer':
+      return readNumber(text, title, type === 'integer')
+    case 'date':
+      // Some controls send the time of day with it.
+      return readDay(text.split(/[T ]/)[0] ?? '') ?? refuse(`“${title}”不是有效的日期`)
+    case 'datetime':
+      return readTime(text) ?? refuse(`“${title}”不是有效的时间`)
+    default:
+      return text
+  }
+}
+
+function textOf(value: unknown): string {
+  if (Array.isArray(value)) return value.map(textOf).join(',')
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+function readNumber(text: string, title: string, whole: boolean): number {
+  const number = text.trim() ? Number(text) : NaN
+  if (!Number.isFinite(number)) return refuse(`“${title}”不是有效的数字`)
+  return whole && !Number.isInteger(number) ? refuse(`“${title}”必须是整数`) : number
+}
+
+function readTime(text: string): string | undefined {
+  const [, day = '', time = '00:00'] = /^([\d/-]+)(?:[T ](\d\d?:\d\d(?::\d\d)?)(?:\.\d+)?)?$/.exec(text) ?? []
+  const date = readDay(day)
+  const read = dayjs(`${date} ${time}`)
+  return date && read.isValid() ? read.format('YYYY-MM-DD HH:mm:ss') : undefined
+}
+
+/** A column's value as records hold it on the client: days with "/", and nothing for an empty list. */
+export function sentValue(type: ModelField['type'], stored: SqlValue): SqlValue {
+  if (type === 'date' || type === 'datetime') return String(stored ?? '').replaceAll('-', '/')
+  return type === 'list' ? stored || null : stored
+}

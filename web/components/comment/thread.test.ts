@@ -1,0 +1,104 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { callOperation } from '../../lib/request/operation'
+import { formHost } from '../formitem/item/testing'
+import { analyzeEmoji } from './faces'
+import { ageText, createThread, type Comment } from './thread'
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+const server = vi.mocked(callOperation)
+beforeEach(() => {
+  server.mockReset()
+})
+
+const config = { key: 'k', name: 'n', field: 'keyid', target: ' order ' }
+const comment = (id: string): Comment => ({
+  id,
+  commentUser: { id: `u${id}`, nickName: `name ${id}` },
+  content: '',
+  createDate: '',
+})
+
+function threadOf(more: object = {}) {
+  const form = formHost()
+  form.loginInfo.loginCode = 'me'
+  const thread = createThread(form, { ...config, ...more }, false)
+  thread.souceid = 'r1'
+  thread.commentList = [comment('1'), comment('2')]
+  return { form, thread, list: thread.commentList as [Comment, Comment] }
+}
+
+test('faces are the words of the picker in square brackets', () => {
+  const picture = (file: string, title: string) =>
+    `<img class="iconimg" src="img/face/${file}.gif" alt="${title}">`
+  expect(analyzeEmoji('[微笑][哈哈] [你好] [ok]')).toBe(
+    `${picture('weixiao', '微笑')}${picture('haha', '哈哈')} [你好] [ok]`,
+  )
+})
+
+test.each([
+  [-1, '刚刚'],
+  [0.5, '刚刚'],
+  [3.9, '3小时前'],
+  [24, '24小时前'],
+  [25, '2026-3-2 12:00:00'],
+])('%d hours later a comment reads "%s"', (hours, text) => {
+  const written = '2026-3-2 12:00:00'
+  expect(ageText(written, new Date(2026, 2, 2, 12).getTime() + hours * 3_600_000)).toBe(text)
+})
+
+test('an answer joins its comment, hidden until its reader unfolds it', async () => {
+  const { thread, list } = threadOf({ clickevent: 'this.form.userdata.said = [content, sourceid, parentid]' })
+  const [first, second] = list
+  thread.doReply(first)
+  thread.doReply(second)
+  expect(list.map(({ show }) => show)).toEqual([false, true])
+
+  server.mockResolvedValue({ bsuc: true, result: comment('3') })
+  expect(await thread.send('hello', second)).toBe(true)
+  expect(JSON.parse(String(server.mock.calls[0]?.[1]?.comment))).toEqual({
+    ccontent: 'hello',
+    cparentid: '2',
+    ctousercode: 'u2',
+    ctousername: 'name 2',
+    csourceid: 'r1',
+    ctarget: ' order ',
+  })
+  expect(thread.form?.userdata).toEqual({ said: ['hello', 'r1', '2'] })
+  expect(second).toMatchObject({ show: false, commentList: [{ id: '3' }] })
+  expect(second.collapse).toBeUndefined()
+  thread.doCopplapse(second)
+  expect(second.collapse).toBe(false)
+})
+
+test('strangers and refused comments run the script made for them', async () => {
+  const { form, thread } = threadOf({
+    unloginevent: 'this.form.userdata.times = (this.form.userdata.times ?? 0) + 1',
+  })
+  server.mockResolvedValue({ bsuc: false, msg: 'no' })
+  expect(await thread.send('hello')).toBe(false)
+  form.loginInfo.loginCode = ''
+  expect(await thread.send('hello')).toBe(false)
+  expect([form.userdata.times, server.mock.calls.length]).toEqual([2, 1])
+})
+
+test('comments of the record shown before are dropped', async () => {
+  const { thread } = threadOf()
+  const late: ((reply: object) => void)[] = []
+  server.mockImplementation(() => new Promise((answer) => late.push(answer as (reply: object) => void)))
+  const loads = [thread.loadComment()]
+  thread.souceid = 'r2'
+  loads.push(thread.loadComment())
+  late[1]?.({ bsuc: true, result: [comment('new')] })
+  late[0]?.({ bsuc: true, result: [comment('old')] })
+  await Promise.all(loads)
+  expect(thread.commentList.map(({ id }) => id)).toEqual(['new'])
+
+  thread.souceid = ' '
+  await thread.loadComment()
+  expect([thread.commentList.length, late.length]).toEqual([0, 2])
+})

@@ -1,0 +1,218 @@
+import { inject, provide, reactive, type InjectionKey } from 'vue'
+import type { ControlDescriptor } from '../../../common/design'
+import type { OpReply } from '../../../common/reply'
+import { asMarkup } from '../../kit/escape'
+import { alertBox, msg } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import { latest } from '../../lib/request/latest'
+import { accepted, callOperation } from '../../lib/request/operation'
+import { compileScript } from '../../lib/scripts/compile'
+import { library } from '../../lib/scripts/library'
+import { getLang } from '../../lib/translation'
+import type { FormHost } from '../host'
+import { analyzeEmoji } from './faces'
+
+export interface Writer {
+  id: string
+  nickName: string
+  avatar?: string
+}
+
+export interface Comment {
+  id: string
+  commentUser: Writer
+  targetUser?: Writer
+  content: string
+  createDate: string
+  approves?: number | string
+  /** "1" while the user likes it. */
+  myapprove?: string
+  commentList?: Comment[] | null
+  /** Its answer is being written. */
+  show?: boolean
+  /** False while its answers are shown. */
+  collapse?: boolean
+}
+
+/** What people say about one record. The scripts of the control run as it. */
+export interface Thread {
+  readonly basecomment: '1'
+  readonly form: FormHost | null
+  readonly config: ControlDescriptor
+  /** In the designer, where nothing reaches the server. */
+  readonly bdev: boolean
+  souceid: unknown
+  commentList: Comment[]
+  /** The comment that was answered or unfolded last. */
+  current: Comment | null
+  loadComment(): Promise<void>
+  /** Stores a comment, or the answer to one, and tells whether it is stored. */
+  send(content: string, answered?: Comment): Promise<boolean>
+  doApprove(comment: Comment): Promise<void>
+  doReply(comment: Comment): void
+  doCopplapse(comment: Comment): void
+  analyzeEmoji(text: string): string
+}
+
+const sample = (): Comment => ({
+  id: '2',
+  commentUser: { id: '2', nickName: '小林' },
+  targetUser: { id: '1', nickName: '' },
+  content: '真的就很棒！很Nice!',
+  createDate: '2019-9-23 17:45:26',
+})
+
+export function createThread(form: FormHost | null, config: ControlDescriptor, bdev: boolean): Thread {
+  const newest = latest()
+  const { key = '', name = '' } = config
+  const target = String(config.target ?? '')
+
+  const members: Thread = {
+    basecomment: '1',
+    form,
+    config,
+    bdev,
+    souceid: '',
+    commentList: bdev ? [sample()] : [],
+    current: null,
+
+    async loadComment() {
+      const sourceid = String(thread.souceid ?? '')
+      const answer = sourceid.trim()
+        ? callOperation<OpReply<Comment[]>>('sysrun_getcomment', { sourceid, target: target.trim() })
+        : Promise.resolve({ bsuc: true, msg: '', result: [] })
+      try {
+        const reply = await newest(answer)
+        if (reply) thread.commentList = accepted(reply).result ?? []
+      } catch (error) {
+        console.error(error)
+        thread.commentList = []
+      }
+    },
+
+    async send(content, answered) {
+      if (!isSignedIn()) return refuseStranger()
+      if (!content) {
+        msg('请输入回复内容', 1)
+        return false
+      }
+      const sourceid = thread.souceid
+      const parent = answered?.id ?? ''
+      const comment = JSON.stringify({
+        ccontent: content,
+        cparentid: parent,
+        ctousercode: answered?.commentUser.id ?? '',
+        ctousername: answered?.commentUser.nickName ?? '',
+        csourceid: sourceid,
+        ctarget: target,
+      })
+      try {
+        const { result } = accepted(await callOperation<OpReply<Comment>>('sysrun_savecomment', { comment }))
+        run('click', content, sourceid, parent)
+        if (answered) {
+          if (result) answered.commentList = [...(answered.commentList ?? []), result]
+          answered.show = false
+          msg('回复成功', 2)
+        } else {
+          void thread.loadComment()
+        }
+        return true
+      } catch (error) {
+        return fail(error)
+      }
+    },
+
+    async doApprove(comment) {
+      if (bdev) return
+      try {
+        const reply = await callOperation<OpReply<{ approve: number; myapprove: string }>>(
+          'sysrun_savecommentapprove',
+          { keyid: comment.id },
+        )
+        const { result } = accepted(reply)
+        comment.approves = result?.approve ?? 0
+        comment.myapprove = result?.myapprove ?? ''
+      } catch (error) {
+        fail(error)
+      }
+    },
+
+    doReply(comment) {
+      if (bdev) return
+      if (!isSignedIn()) return void refuseStranger()
+      comment.show = !comment.show
+      if (thread.current === comment) return
+      if (thread.current) thread.current.show = false
+      thread.current = comment
+    },
+
+    doCopplapse(comment) {
+      comment.collapse = comment.collapse === false
+      if (thread.commentList.includes(comment)) thread.current = comment
+    },
+
+    analyzeEmoji,
+  }
+  const thread = reactive(Object.assign(Object.create(library) as object, members)) as Thread
+
+  const isSignedIn = () => Boolean(form?.loginInfo.loginCode)
+
+  function refuseStranger(): false {
+    if (!run('unlogin')) msg('用户未登录', 4)
+    return false
+  }
+
+  function fail(error: unknown): false {
+    console.error(error)
+    if (!run('unlogin')) msg(asMarkup(failureText(error)), 4)
+    return false
+  }
+
+  /** Runs a script of the design, if it has one. */
+  function run(event: keyof typeof events, ...values: unknown[]): boolean {
+    const script: unknown = Reflect.get(thread, `comment_${key}_${event}`)
+    if (typeof script !== 'function') return false
+    Reflect.apply(script, thread, values)
+    return true
+  }
+
+  for (const [event, { text, params, title }] of bdev ? [] : Object.entries(events)) {
+    const body = config[text]
+    if (typeof body !== 'string' || !body.trim()) continue
+    const method = `comment_${key}_${event}`
+    const script = compileScript({
+      owner: name,
+      name: method,
+      params,
+      body,
+      host: thread,
+      onCompileError: ({ message }) => void alertBox(`挂载评论组件[${name}]${title}事件出错:${message}`),
+    })
+    if (script) Reflect.set(thread, method, script)
+  }
+  return thread
+}
+
+const events = {
+  click: { text: 'clickevent', params: ['content', 'sourceid', 'parentid'], title: '消息发送' },
+  unlogin: { text: 'unloginevent', params: [], title: '未登录' },
+}
+
+/** Today's comments say how long ago they were written. */
+export function ageText(date: string, now = Date.now()): string {
+  const hours = (now - new Date(date.replaceAll('-', '/')).getTime()) / 3_600_000
+  if (!(hours <= 24)) return date
+  return hours < 1 ? getLang('刚刚') : `${Math.floor(hours)}${getLang('小时前')}`
+}
+
+const threadKey: InjectionKey<Thread> = Symbol('thread')
+
+export function provideThread(thread: Thread): void {
+  provide(threadKey, thread)
+}
+
+export function useThread(): Thread {
+  const thread = inject(threadKey)
+  if (!thread) throw new Error('A comment needs a thread around it')
+  return thread
+}

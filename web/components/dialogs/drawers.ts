@@ -1,0 +1,105 @@
+import { markRaw, shallowReactive } from 'vue'
+import { bMobile } from '../../lib/environment'
+import { msg } from '../../lib/messages'
+import type { FormParameters } from './dialogs'
+import type { MakeOverlays, Overlay, OverlayView } from './overlays'
+
+export interface DrawerOptions {
+  id: string
+  name: string
+  /** The edge that it slides in from, as the kit names it. */
+  direction?: 'rtl' | 'ltr' | 'ttb' | 'btt'
+  /** Width or height. */
+  size?: string
+  mobilesize?: string
+  title?: string
+  modal?: boolean
+  showclose?: boolean
+  showheader?: boolean
+  autoclose?: boolean
+  reload?: boolean
+  formpara?: FormParameters
+  type?: string
+  /** Asked with the drawer's id before the user closes it; false or 0 keeps it open. */
+  beforeClose?: (id: string) => unknown
+  [option: string]: unknown
+}
+
+export interface DrawerEntry extends Overlay {
+  direction: 'rtl' | 'ltr' | 'ttb' | 'btt'
+  size: string
+  title: string
+  modal: boolean
+  showclose: boolean
+  showheader: boolean
+  autoclose: boolean
+  reload: boolean
+  formpara: FormParameters
+  type?: string
+  beforeClose: (id: string) => unknown
+}
+
+export interface Drawers {
+  draweritems: DrawerEntry[]
+  /** The one shown last. */
+  curDrawer: DrawerEntry | undefined
+  drawerViews: Map<string, OverlayView>
+  openDrawer(options: DrawerOptions): void
+  hideDrawer(entry: DrawerEntry): void
+  leaveDrawer(entry: DrawerEntry): Promise<void>
+}
+
+const defaults = {
+  direction: 'rtl',
+  size: '40%',
+  title: '',
+  modal: true,
+  showclose: true,
+  showheader: true,
+  autoclose: true,
+  reload: true,
+  beforeClose: () => true,
+} as const
+
+export function createDrawers(host: Drawers, overlays: MakeOverlays): Drawers {
+  const drawerViews = markRaw(new Map<string, OverlayView>())
+  const drawers = overlays<DrawerEntry>({
+    views: drawerViews,
+    beforeClose: ({ beforeClose, id }) => beforeClose(id),
+    closed: () => undefined,
+  })
+
+  return {
+    draweritems: [],
+    curDrawer: undefined,
+    drawerViews,
+
+    openDrawer(options) {
+      const { id, name } = options
+      if (!id) return msg('抽屉弹窗未设置窗体id', '4')
+      const { mobilesize, ...given } = withValues(options)
+      const size = bMobile() ? { size: mobilesize || '100%' } : {}
+      let entry = host.draweritems.find((item) => item.id === id)
+      if (entry) {
+        Object.assign(entry, given, size)
+        if (entry.reload) drawers.rebuild(entry)
+      } else {
+        const added = { ...defaults, formpara: {}, ...given, ...size, id, name, key: 1, visible: false }
+        entry = shallowReactive<DrawerEntry>(added)
+        host.draweritems.push(entry)
+      }
+      host.curDrawer = entry
+      drawers.show(entry)
+    },
+
+    hideDrawer: drawers.hide,
+    leaveDrawer: drawers.leave,
+  }
+}
+
+/** Options without a value leave what holds. */
+function withValues(options: DrawerOptions): Partial<DrawerOptions> {
+  return Object.fromEntries(
+    Object.entries(options).filter(([, value]) => value !== undefined && value !== null),
+  )
+}

@@ -1,0 +1,143 @@
+import { nextTick } from 'vue'
+import { confirm, msg } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import { holdsUnsaved, isUnsaved, type RecordHost } from '../../lib/unsaved'
+import { backEntry, type BackEntry } from './back-entry'
+
+/** A dialog or a drawer of a host. It stays after it closes and is used again when the same id opens. */
+export interface Overlay {
+  id: string
+  name: string
+  /** A new value builds the content afresh. */
+  key: number
+  visible: boolean
+  /** A page shown in an inline frame. */
+  src?: string
+}
+
+/** What stands in an overlay: a form that tells of its record, or an inline frame. */
+export type OverlayView = RecordHost | HTMLIFrameElement
+
+/** Where dialogs and drawers differ. */
+export interface OverlayKind<Entry extends Overlay> {
+  /** By the id of their overlay; they enter themselves when they are there. A closed overlay keeps its view. */
+  views: Map<string, OverlayView>
+  /** Asked before the user closes one; false or 0 keeps it open. */
+  beforeClose(entry: Entry): unknown
+  closed(entry: Entry): void
+}
+
+export interface OverlayRules {
+  /** Unsaved forms that opted out of the question are asked about too. */
+  asksAlways: boolean
+  /** The phone's Back button closes the newest one. */
+  backButton: boolean
+  /** What the host puts right when one has closed, its page's title for instance. */
+  afterClose?: () => void
+}
+
+interface Open {
+  back: BackEntry
+  hide(): void
+  mayDrop(): Promise<boolean>
+}
+
+/** Opens and closes what lies over a host's page. The host is the page's `activehost` again whenever one has closed. */
+export function createOverlays(host: object, rules: OverlayRules) {
+  /** Those that the Back button can close, the newest last. */
+  const open = new Map<Overlay, Open>()
+
+  /** The newest one closes, whichever the history entry was made for: one below it may have closed first. */
+  async function leaveByBackButton(): Promise<void> {
+    const [entry, newest] = [...open].at(-1) ?? []
+    if (!entry || !newest) return
+    // The button has taken the history entry already, so it comes back when the user stays.
+    open.delete(entry)
+    if (await newest.mayDrop()) newest.hide()
+    else open.set(entry, { ...newest, back: backEntry(leaveByBackButton) })
+  }
+
+  return function overlays<Entry extends Overlay>(kind: OverlayKind<Entry>) {
+    function show(entry: Entry): void {
+      const wasOpen = entry.visible
+      entry.visible = true
+      const view = kind.views.get(entry.id)
+      // A form that loads does it by itself.
+      if (view && !isFrame(view)) window.activehost = view
+      if (!rules.backButton || wasOpen) return
+      open.set(entry, {
+        back: backEntry(leaveByBackButton),
+        hide: () => hide(entry),
+        mayDrop: () => mayDrop(entry),
+      })
+    }
+
+    function hide(entry: Entry): void {
+      if (!entry.visible) return
+      if (!isKept(entry)) kind.views.delete(entry.id)
+      entry.visible = false
+      open.get(entry)?.back.remove()
+      open.delete(entry)
+      // The same one may open again at once, with other hooks.
+      const closed = { ...entry }
+      void nextTick(() => {
+        window.activehost = host
+        rules.afterClose?.()
+        kind.closed(closed)
+      })
+    }
+
+    function holdsData({ id }: Entry): boolean {
+      const view = kind.views.get(id)
+      if (!view) return false
+      return isFrame(view)
+        ? holdsUnsaved(view.contentWindow, rules.asksAlways)
+        : isUnsaved(view, rules.asksAlways)
+    }
+
+    /**
+     * Whether what it shows stays when it closes. A form that never came to stand is tried again the next time. What
+     * was given up in an inline page goes with it: the pages around look for unsaved data in every inline frame.
+     */
+    function isKept(entry: Entry): boolean {
+      const view = kind.views.get(entry.id)
+      return view !== undefined && (isFrame(view) ? !holdsData(entry) : view.visible !== false)
+    }
+
+    async function mayDrop(entry: Entry): Promise<boolean> {
+      return !holdsData(entry) || confirm('数据未保存，确认关闭吗？')
+    }
+
+    /** Asks about unsaved data first and its opener then. */
+    async function mayLeave(entry: Entry): Promise<boolean> {
+      if (!(await mayDrop(entry))) return false
+      try {
+        const answer = await kind.beforeClose(entry)
+        return answer !== false && answer !== 0
+      } catch (error) {
+        console.error(error)
+        msg(failureText(error), '4')
+        return false
+      }
+    }
+
+    /** Closes one as its user wants. */
+    async function leave(entry: Entry): Promise<void> {
+      if (await mayLeave(entry)) hide(entry)
+    }
+
+    /** Builds the content afresh. */
+    function rebuild(entry: Entry): void {
+      kind.views.delete(entry.id)
+      entry.key++
+    }
+
+    return { show, hide, leave, rebuild }
+  }
+}
+
+function isFrame(view: OverlayView): view is HTMLIFrameElement {
+  return view instanceof HTMLIFrameElement
+}
+
+export type MakeOverlays = ReturnType<typeof createOverlays>

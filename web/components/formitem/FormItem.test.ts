@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import type { ControlDescriptor } from '../../../common/design'
+import FormItem from './FormItem.vue'
+import { formHost, show } from './item/testing'
+
+vi.mock('../../lib/messages')
+
+const press = (element: Element | null | undefined, key: string) =>
+  element?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+
+function type(input: HTMLInputElement | null | undefined, text: string, isDone = true): void {
+  if (!input) throw new Error('There is no input')
+  input.value = text
+  input.dispatchEvent(new Event('input', { bubbles: true }))
+  if (isDone) input.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+function draw(config: ControlDescriptor, members: Parameters<typeof formHost>[0] = {}) {
+  const host = formHost(members)
+  const page = show(host, FormItem, {
+    config,
+    formdata: host.data,
+    filterdata: host.filterdata,
+    remotedata: {},
+  })
+  const find = <Found extends Element = HTMLInputElement>(css: string) => page.querySelector<Found>(css)
+  return { host, page, find }
+}
+
+test('a text reaches the record with every key and the form when it is done', async () => {
+  const valueChanged = vi.fn()
+  const { host, page, find } = draw({ type: 'text', title: '客户', field: 'f' }, { valueChanged })
+  const input = find('input')
+  expect(find('label')?.getAttribute('for')).toBe(input?.id)
+  type(input, 'ab', false)
+  expect([host.data.f, valueChanged.mock.calls.length]).toEqual(['ab', 0])
+  type(input, 'abc')
+  expect(valueChanged).toHaveBeenCalledExactlyOnceWith('f', 'abc')
+
+  host.fieldErrors.f = '客户不能为空'
+  await nextTick()
+  expect(page.querySelector(`#${input?.getAttribute('aria-describedby')}`)?.textContent).toBe('客户不能为空')
+})
+
+test('typed dates and numbers are read, and what is none changes nothing', () => {
+  const date = draw({ type: 'date', field: 'f' })
+  type(date.find('input'), '2024-3-5')
+  type(date.find('input'), 'soon')
+  const number = draw({ type: 'number', field: 'f', options: { precision: 1, max: 2000 } })
+  type(number.find('input'), '1,234.56')
+  type(number.find('input'), 'many')
+  press(number.find('input'), 'ArrowUp')
+  expect([date.host.data.f, number.host.data.f]).toEqual(['2024/03/05', 1235.6])
+  type(number.find('input'), '9999')
+  expect(number.host.data.f).toBe(2000)
+})
+
+test('Enter leads on from the field that it was pressed in', () => {
+  const config = { type: 'text', name: 'a', field: 'a' }
+  const { host, find } = draw(config, { inputControls: [config, { name: 'b', field: 'b' }] })
+  const release = () =>
+    find('input')?.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', bubbles: true }))
+  release()
+  expect(host.inputControls[1]?.iscurrent).toBeUndefined()
+  press(find('input'), 'Enter')
+  release()
+  expect(host.inputControls[1]?.iscurrent).toBe(true)
+})
+
+test('a select is filled by keyboard', async () => {
+  const options = { options: ['红', '绿', '蓝绿'].map((label, index) => ({ label, value: String(index) })) }
+  const { host, page, find } = draw({ type: 'select', field: 'f', options })
+  expect(find('ul')).toBeNull()
+  type(find('input'), '绿', false)
+  await nextTick()
+  await nextTick()
+  expect([...page.querySelectorAll('li')].map((entry) => entry.textContent?.trim())).toEqual(['绿', '蓝绿'])
+  press(find('input'), 'ArrowDown')
+  press(find('input'), 'Enter')
+  await nextTick()
+  expect([host.data.f, find('input')?.value, find('ul')]).toEqual(['2', '蓝绿', null])
+})
+
+test('a hidden item draws nothing, an unknown type an empty frame', () => {
+  expect(draw({ type: 'text', field: 'f', visible: false }).page.childElementCount).toBe(0)
+  expect(draw({ type: 'text', field: 'f', mobilehidden: 1 }, { ismobile: true }).page.childElementCount).toBe(
+    0,
+  )
+  const { find } = draw({ type: 'future', title: '以后' })
+  expect([find('label')?.textContent, find('input')]).toEqual(['以后', null])
+})
+
+test('a container draws its children with the same record', () => {
+  const cols = [{ span: 12, items: [{ type: 'text', key: 'a', field: 'a' }] }]
+  const { host, find } = draw({ type: 'layout', cols })
+  type(find('input'), 'x')
+  expect(host.data.a).toBe('x')
+})

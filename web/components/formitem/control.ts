@@ -1,0 +1,46 @@
+import type { ControlDescriptor } from '../../../common/design'
+import type { Row } from '../host'
+import type { BoundValue } from './item/bindings'
+import type { EventScript } from './item/scripts'
+import type { FormItem } from './item/item'
+
+/** A component that draws an item. */
+export type ControlComponent = new (...given: never[]) => { $props: { item: FormItem } }
+
+/** One type of control. A new one is a folder in `controls` and a line in the registry. */
+export interface ControlDefinition {
+  type: string
+  /** Stands in the labelled field frame; `group` when several elements share the label. */
+  framed?: boolean | 'group'
+  value?: BoundValue
+  /** The scripts of its descriptors. */
+  events?: readonly EventScript[]
+  /** What its settings lack, as the user reads it; its scripts are left out then. */
+  lacks?(config: ControlDescriptor): { text: string; level: number } | undefined
+  /** The scripts of the entries in its `cols`, where these are no controls of their own. */
+  entryEvents?: readonly EventScript[]
+  /** Draws the item, which it gets as `item`. Children are drawn by its slot `items`. */
+  component?: ControlComponent
+  /** Members that only items of this type have; they may replace common ones. */
+  members?(item: FormItem): object
+  /** What the user of an empty box is told on phones: to pick or to type. */
+  asksFor?: 'choice' | 'text'
+  /** Its input can take the keyboard from the field before. */
+  takesFocus?: boolean
+}
+
+export function defineControl(definition: ControlDefinition): ControlDefinition {
+  return definition
+}
+
+/** What a container hands to its slot `items`, which draws the children. */
+export interface ItemSlots {
+  items(children: {
+    list?: readonly ControlDescriptor[]
+    /** In a data-bound card: the row that the children edit, and the card's name. */
+    row?: Row
+    card?: string
+    /** Children are as wide as their design says. */
+    ownWidths?: boolean
+  }): unknown
+}

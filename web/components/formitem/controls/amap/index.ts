@@ -1,0 +1,4 @@
+import { defineControl } from '../../control'
+import { lazily } from '../lazily'
+
+export const amap = defineControl({ type: 'amap', component: lazily(() => import('./MapItem.vue')) })

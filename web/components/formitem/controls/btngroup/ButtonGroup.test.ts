@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import '../../../../lib/test-page'
+import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import FormItem from '../../FormItem.vue'
+import { formHost, show } from '../../item/testing'
+
+vi.mock('../../../../lib/messages')
+
+const run = 'this.form.data.done = "{name}"'
+const button = (name: string, more: object = {}) => ({
+  type: 'button',
+  key: name,
+  name,
+  text: name,
+  clickevent: run.replace('{name}', name),
+  ...more,
+})
+
+const cols = [
+  button('a'),
+  button('off', { disabled: true }),
+  button('formula', { visibleformula: 'return this.form.data.all' }),
+  button('desk', { mobilehidden: 1 }),
+  button('b'),
+  { type: 'dropdownbtn', key: 'm', text: 'm', btns: [{ name: 'x', cmd: 'c' }], clickevent1: `${run} + item` },
+]
+
+function draw(ismobile: boolean) {
+  const host = formHost({ ismobile })
+  const page = show(host, FormItem, { config: { type: 'btngroup', key: 'g', autowidth: 1, cols } })
+  const texts = (css: string) => [...page.querySelectorAll(css)].map((found) => found.textContent?.trim())
+  const find = (text: string) =>
+    [...page.querySelectorAll('button')].find((found) => found.textContent?.trim() === text)
+  return { host, page, texts, find }
+}
+
+test('a group shows the buttons that can be pressed, a phone the first two and a list of the others', async () => {
+  const desk = draw(false)
+  expect(desk.texts('.group > .button')).toEqual(['a', 'desk', 'b'])
+  desk.host.data.all = true
+  await nextTick()
+  expect(desk.texts('.group > .button')).toEqual(['a', 'formula', 'desk', 'b'])
+
+  const phone = draw(true)
+  expect([phone.texts('.group > .button'), phone.texts('.list > .split')]).toEqual([['a', 'b'], ['m']])
+})
+
+test('buttons and menus run their scripts', async () => {
+  const { host, page, find } = draw(false)
+  find('b')?.click()
+  await vi.waitFor(() => expect(host.data.done).toBe('b'))
+  page.querySelector<HTMLElement>('[aria-haspopup]')?.click()
+  await nextTick()
+  find('x')?.click()
+  await vi.waitFor(() => expect(host.data.done).toBe('{name}c'))
+})

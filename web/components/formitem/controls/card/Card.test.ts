@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import '../../../../lib/test-page'
+import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import type { ControlDescriptor } from '../../../../../common/design'
+import FormItem from '../../FormItem.vue'
+import { formHost, show } from '../../item/testing'
+
+vi.mock('../../../../lib/messages')
+
+const quantity = { type: 'text', key: 'q', field: 'q', title: '数量' }
+
+function draw(config: ControlDescriptor, members: Parameters<typeof formHost>[0] = {}) {
+  const host = formHost(members)
+  host.remotedata.rows = Array.from({ length: 120 }, (_, index) => ({ name: `行${index}`, q: index }))
+  const page = show(host, FormItem, { config: { type: 'card', key: 'c', name: 'c', ...config } })
+  const texts = (css: string) => [...page.querySelectorAll(css)].map((found) => found.textContent?.trim())
+  return { host, page, texts }
+}
+
+const bound = { databind: 1, datasource: 'rows', titlefield: 'name', cols: [quantity] }
+
+test('rows are shown page by page, and the last page that exists when rows go', async () => {
+  const { host, page, texts } = draw({ ...bound })
+  expect(texts('.card')).toHaveLength(50)
+  page.querySelector<HTMLElement>('nav button:nth-last-of-type(2)')?.click()
+  await nextTick()
+  expect([texts('.card').length, texts('.title')[0]]).toEqual([20, '行100'])
+  host.remotedata.rows = (host.remotedata.rows as object[]).slice(0, 60)
+  await nextTick()
+  expect([texts('.card').length, texts('.title')[0]]).toEqual([10, '行50'])
+  host.remotedata.rows = (host.remotedata.rows as object[]).slice(0, 50)
+  await nextTick()
+  expect([texts('.card').length, page.querySelector('nav')]).toEqual([50, null])
+})
+
+test('a change in a row is marked for the next save and reaches the script of the card', async () => {
+  const { host, page, texts } = draw(
+    {
+      ...bound,
+      cardDataBind: 'config.title += "*"',
+      cardValueChanged: 'row.changed = field + value',
+    },
+    { bodyitems: { rows: { type: 'datamodel', dscode: 'rows', items: {} } } },
+  )
+  await nextTick()
+  expect(texts('label')[0]).toBe('数量*')
+  const input = page.querySelectorAll('input')[1]
+  if (!input) throw new Error('There is no input')
+  input.value = '7'
+  input.dispatchEvent(new Event('input', { bubbles: true }))
+  input.dispatchEvent(new Event('change', { bubbles: true }))
+  const rows = host.remotedata.rows as object[]
+  await vi.waitFor(() => expect(rows[1]).toMatchObject({ q: '7', changed: 'q7', sys_zolvaflag: '1' }))
+  expect(rows[0]).toEqual({ name: '行0', q: 0 })
+})
+
+test('a closed card opens', async () => {
+  const { page } = draw({ title: '更多', bcollapse: 1, collapsed: 1, cols: [quantity] })
+  expect(page.querySelector('input')).toBeNull()
+  page.querySelector<HTMLElement>('[aria-expanded=false]')?.click()
+  await nextTick()
+  expect(page.querySelector('input')).not.toBeNull()
+})

@@ -1,0 +1,93 @@
+import { ref } from 'vue'
+import type { ControlDescriptor } from '../../../../../common/design'
+import { asMarkup } from '../../../../kit/escape'
+import { msg } from '../../../../lib/messages'
+import { failureText } from '../../../../lib/request/failure'
+import type { Row } from '../../../host'
+import { methodOf, textOf, type FormItem } from '../../item/item'
+import { rowsOf } from '../../item/rows'
+
+/** What scripts can ask of a card, beside the common members of items. */
+export interface CardMembers {
+  currentPage: number
+  readonly pageCount: number
+  readonly cardData: Row[]
+  readonly cardPageData: Row[]
+  readonly cardpagesize: number
+  readonly pagesizes: number[]
+  readonly totalCount: number
+  toPage(page: number): void
+  handleSizeChange(size: number): void
+  setCollapse(): void
+  cardbtnclick(card: ControlDescriptor, button: unknown, row?: Row): Promise<void>
+}
+
+export type CardItem = FormItem & CardMembers
+
+const moreRows = [0, 100, 200, 300, 400]
+
+export function cardMembers(item: FormItem): CardMembers {
+  const { config, form } = item
+  const ownPage = ref(1)
+  const source = () => textOf(config.datasource).toLowerCase()
+  /** Lists come page by page from the server; other rows are all here. */
+  const isPagedByHost = () => ['datalist', 'refer'].includes(form.bodyitems[source()]?.type ?? '')
+
+  function askedPage(): number {
+    if (!isPagedByHost()) return ownPage.value
+    const filter = form.remotefilter[source()]
+    return (typeof filter === 'object' && filter.start) || 1
+  }
+
+  return {
+    get cardData() {
+      return rowsOf(form, config.datasource)
+    },
+    get cardpagesize() {
+      return Number(config.pagesize) || 50
+    },
+    get totalCount() {
+      return isPagedByHost() ? Number(config.totalcount) || 0 : this.cardData.length
+    },
+    get pageCount() {
+      return Math.ceil(this.totalCount / this.cardpagesize)
+    },
+    /** Rows may go while the last page is shown. */
+    get currentPage() {
+      return Math.min(askedPage(), Math.max(this.pageCount, 1))
+    },
+    set currentPage(page) {
+      ownPage.value = page
+    },
+    get cardPageData() {
+      if (isPagedByHost()) return this.cardData
+      const start = this.cardpagesize * (this.currentPage - 1)
+      return this.cardData.slice(start, start + this.cardpagesize)
+    },
+    get pagesizes() {
+      const first = Number(config.originpagesize) || this.cardpagesize
+      return moreRows.map((more) => first + more)
+    },
+
+    toPage(page) {
+      if (isPagedByHost()) form.toPage(page, config.name ?? '')
+      else ownPage.value = page
+    },
+    handleSizeChange(size) {
+      config.originpagesize ??= this.cardpagesize
+      config.pagesize = size
+      this.toPage(1)
+    },
+    setCollapse() {
+      config.collapse = !config.collapse
+    },
+    async cardbtnclick(card, button, row) {
+      try {
+        await methodOf(item, `btn_${card.key ?? ''}_click`)?.(button, row)
+      } catch (error) {
+        console.error('自定义代码错误,原因:', error)
+        msg(asMarkup(`自定义代码错误,原因:${failureText(error)}`))
+      }
+    },
+  }
+}

@@ -1,0 +1,10 @@
+import { defineControl } from '../../control'
+import { lazily } from '../lazily'
+
+export const cascader = defineControl({
+  type: 'cascader',
+  framed: 'group',
+  value: { record: 'cascaderData', filter: 'cascaderData' },
+  asksFor: 'text',
+  component: lazily(() => import('./Cascader.vue')),
+})

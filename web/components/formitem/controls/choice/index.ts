@@ -1,0 +1,35 @@
+import { defineControl } from '../../control'
+import Check from './Check.vue'
+import Group from './Group.vue'
+
+export const radiogroup = defineControl({
+  type: 'radiogroup',
+  framed: 'group',
+  value: { record: 'plain', filter: 'plain' },
+  asksFor: 'choice',
+  component: Group,
+})
+
+export const checkboxgroup = defineControl({
+  type: 'checkboxgroup',
+  framed: 'group',
+  value: { record: 'checkGroupModel', filter: 'checkGroupModel' },
+  asksFor: 'text',
+  component: Group,
+})
+
+export const checkbox = defineControl({
+  type: 'checkbox',
+  framed: true,
+  value: { record: 'plain', filter: 'plain' },
+  asksFor: 'text',
+  component: Check,
+})
+
+export const switchControl = defineControl({
+  type: 'switch',
+  framed: true,
+  value: { record: 'switchdata', filter: 'plain' },
+  asksFor: 'text',
+  component: Check,
+})

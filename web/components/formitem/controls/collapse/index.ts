@@ -1,0 +1,4 @@
+import { defineControl } from '../../control'
+import Collapse from './Collapse.vue'
+
+export const collapse = defineControl({ type: 'collapse', component: Collapse })

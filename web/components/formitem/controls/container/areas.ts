@@ -1,0 +1,52 @@
+import type { StyleValue } from 'vue'
+import type { ControlDescriptor } from '../../../../../common/design'
+import { isOn, textOf } from '../../item/item'
+
+interface Areas {
+  header: { visible?: unknown; auto?: unknown; height?: unknown; topcss?: unknown; topcss1?: unknown }
+  aside: {
+    visible?: unknown
+    width?: unknown
+    title?: unknown
+    titlecss?: unknown
+    defhidden?: unknown
+  }
+  main: { key?: string }
+}
+
+/** The settings of a page container's areas. */
+export function areasOf({ header, aside, main }: ControlDescriptor): Areas {
+  return { header: header ?? {}, aside: aside ?? {}, main: main ?? {} }
+}
+
+/** A phone's own style, else the common one, else the usual one of the device. */
+function chosen(own: unknown, phone: unknown, isPhone: boolean, usual: [string, string]): string {
+  return (isPhone && textOf(phone)) || textOf(own) || usual[isPhone ? 1 : 0]
+}
+
+export function headerStyle(config: ControlDescriptor, isPhone: boolean): StyleValue {
+  const { auto, height, topcss, topcss1 } = areasOf(config).header
+  return [
+    chosen(topcss, topcss1, isPhone, ['padding:10px 20px', 'padding:10px 0']),
+    { height: isOn(auto) || auto === true ? 'auto' : `${Number(height) || 80}px` },
+  ]
+}
+
+export function mainStyle({ maincss, maincss1 }: ControlDescriptor, isPhone: boolean): StyleValue {
+  return chosen(maincss, maincss1, isPhone, ['padding:2px', 'padding:0px'])
+}
+
+export function asideStyle(config: ControlDescriptor, isSpread: boolean): StyleValue {
+  const width = Number(areasOf(config).aside.width) || 300
+  return [textOf(config.asidecss), { width: `${isSpread ? width : 30}px` }]
+}
+
+export function containerStyle({ flowshow, minheight, autoflex }: ControlDescriptor, isPhone: boolean) {
+  const flows = isPhone && (flowshow === true || isOn(flowshow))
+  return {
+    height: flows ? 'auto' : '100%',
+    minHeight: isPhone ? '' : textOf(minheight),
+    flex: autoflex ? '1' : '',
+    display: flows ? 'block' : '',
+  }
+}

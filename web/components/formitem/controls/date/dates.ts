@@ -1,0 +1,29 @@
+import dayjs from 'dayjs'
+import { datePattern } from '../../../../kit/words'
+import { getLang } from '../../../../lib/translation'
+import { textOf } from '../../item/item'
+
+const patterns: Record<string, string> = {
+  datetime: 'yyyy/MM/dd HH:mm:ss',
+  month: 'yyyy/MM',
+  year: 'yyyy',
+}
+
+export function patternOf(kind: string, formatter: string): string {
+  return formatter || patterns[kind] || 'yyyy/MM/dd'
+}
+
+export function shownDate(value: unknown, pattern: string): string {
+  const date = dayjs(textOf(value))
+  return date.isValid() ? date.format(datePattern(pattern)) : textOf(value)
+}
+
+const picks = { 今天: 0, 昨天: 1, 前天: 2, 三天前: 3, 一周前: 7, 两周前: 14, '30天前': 30 }
+const dayLength = 86_400_000
+
+export function quickPicks(): { text: string; value: Date }[] {
+  return Object.entries(picks).map(([text, days]) => ({
+    text: getLang(text),
+    value: new Date(Date.now() - days * dayLength),
+  }))
+}

@@ -1,0 +1,4 @@
+import { defineControl } from '../../control'
+import Divider from './Divider.vue'
+
+export const divider = defineControl({ type: 'divider', component: Divider })

@@ -1,0 +1,4 @@
+import { defineControl } from '../../control'
+import Icon from './Icon.vue'
+
+export const icon = defineControl({ type: 'icon', component: Icon })

@@ -1,0 +1,4 @@
+import { defineControl } from '../../control'
+import InlineFrame from './InlineFrame.vue'
+
+export const iframe = defineControl({ type: 'iframe', component: InlineFrame })

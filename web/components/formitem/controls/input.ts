@@ -1,0 +1,56 @@
+import type { InputHTMLAttributes } from 'vue'
+import '../../../kit/fields/fields.css'
+import { getLang } from '../../../lib/translation'
+import { withUnit } from '../../../kit/words'
+import { optionsOf, textOf, type FormItem } from '../item/item'
+import { isLabelLink } from '../item/look'
+
+/** The user may read the value but not change it. Filters have settings of their own. */
+export function isLocked(item: FormItem): boolean {
+  const { breadonly, locked } = optionsOf(item.config)
+  return item.filtering ? Boolean(breadonly || locked) : item.isReadOnly
+}
+
+/** What every input of a field tells the browser, screen readers and style sheets. */
+export function inputAttributes(item: FormItem): InputHTMLAttributes {
+  const { config, id, fault } = item
+  return {
+    id,
+    disabled: item.disabled || undefined,
+    readonly: isLocked(item) || undefined,
+    placeholder: item.isReadOnly && !item.filtering ? '' : getLang(textOf(optionsOf(config).placeholder)),
+    'aria-invalid': fault ? true : undefined,
+    'aria-describedby': fault ? `${id}-error` : undefined,
+    'aria-required': item.required || undefined,
+    // A label that is a link can't belong to an input.
+    'aria-labelledby': isLabelLink(config) ? `${id}-label` : undefined,
+    ...marks(item),
+  }
+}
+
+/** What style sheets and scripts of designs find a field by. */
+function marks({ config }: FormItem): Record<string, unknown> {
+  const { datafield, locked } = optionsOf(config)
+  return { ...(datafield ? { 'data-field': datafield } : {}), ...(locked ? { 'data-locked': locked } : {}) }
+}
+
+/** The control's own width; without one it fills its frame. */
+export function ownWidth(item: FormItem): string | undefined {
+  return withUnit(optionsOf(item.config).width) || undefined
+}
+
+/** For controls whose parts share the label. */
+export function groupAttributes(item: FormItem): Record<string, unknown> {
+  const { id, fault } = item
+  return {
+    role: 'group',
+    'aria-labelledby': `${id}-label`,
+    'aria-describedby': fault ? `${id}-error` : undefined,
+    ...marks(item),
+  }
+}
+
+/** The user can't change the value, for one reason or the other. */
+export function isOff(item: FormItem): boolean {
+  return isLocked(item) || item.disabled
+}

@@ -1,0 +1,42 @@
+import dayjs from 'dayjs'
+import { datePattern } from '../../../../kit/words'
+import { formatMoney } from '../../../../lib/format/numbers'
+import { getLang } from '../../../../lib/translation'
+import { isBlank, textOf } from '../../item/item'
+
+interface LabelOptions {
+  formatter?: unknown
+  enumarr?: unknown
+  displaytext?: unknown
+}
+
+/** A record's value as a label shows it: formatted, translated and put into its text. */
+export function labelText(value: unknown, options: LabelOptions): string {
+  const shown = shownValue(value, options)
+  const text = textOf(options.displaytext)
+  return text.includes('{v}') ? text.replaceAll('{v}', () => shown) : shown
+}
+
+export function shownValue(value: unknown, options: LabelOptions): string {
+  return getLang(textOf(formatted(value, options)))
+}
+
+/** The value for the expressions of a template, which reckon with numbers. */
+export function reckoned(text: string): string | number {
+  return String(Number(text)) === text ? Number(text) : text
+}
+
+function formatted(value: unknown, { formatter, enumarr }: LabelOptions): unknown {
+  const pattern = textOf(formatter)
+  if (isBlank(value) || !pattern) return value
+  if (pattern === 'custome') {
+    const entries = Array.isArray(enumarr) ? (enumarr as { code?: unknown; name?: unknown }[]) : []
+    return entries.find(({ code }) => textOf(code) === textOf(value))?.name ?? value
+  }
+  if (pattern.includes('#')) {
+    const point = pattern.indexOf('.')
+    return formatMoney(value, point > 0 ? pattern.length - point - 1 : 0, true) || value
+  }
+  const date = dayjs(textOf(value))
+  return date.isValid() ? date.format(datePattern(pattern)) : value
+}

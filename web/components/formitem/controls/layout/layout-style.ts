@@ -1,0 +1,64 @@
+import type { CSSProperties } from 'vue'
+import type { ControlDescriptor } from '../../../../../common/design'
+import { themeColour } from '../../../../kit/words'
+import { isBlank, textOf } from '../../item/item'
+
+const filled = (style: Record<string, unknown>) =>
+  Object.fromEntries(
+    Object.entries(style).filter(([, value]) => !isBlank(value) && value !== false),
+  ) as CSSProperties
+
+/** How many of 24 parts a column takes on each screen. */
+export function spansOf(column: ControlDescriptor, adapts: boolean): Record<string, number> {
+  const wide = Number(column.span) || 24
+  return {
+    '--span': wide,
+    '--span-small': adapts ? Number(column.span1) || 24 : wide,
+    '--span-phone': adapts ? Number(column.span2) || 24 : wide,
+  }
+}
+
+export function rowStyle(config: ControlDescriptor, isPhone: boolean): CSSProperties {
+  const holdsFilter = () => config.cols?.some(({ items }) => items?.some(({ isfilter }) => Boolean(isfilter)))
+  return filled({
+    '--gutter': `${Number(config.gutter) || 0}px`,
+    justifyContent: flexPlace(config.justify),
+    alignItems: flexPlace(config.align),
+    background: themeColour(config.bgcolor) || (isPhone && holdsFilter() ? 'var(--surface)' : ''),
+    margin: (isPhone && config.margin_mobile) || config.margin,
+    padding: (isPhone && config.padding_mobile) || config.padding,
+    borderRadius: config.radius,
+    width: config.width,
+    flex: config.autoflex ? '1' : '',
+    ...(config.bgimg
+      ? { backgroundImage: `url("img/${encodeURI(textOf(config.bgimg))}")`, backgroundSize: '100% 100%' }
+      : {}),
+  })
+}
+
+const places: Record<string, string> = {
+  start: 'flex-start',
+  end: 'flex-end',
+  top: 'flex-start',
+  bottom: 'flex-end',
+  middle: 'center',
+}
+const flexPlace = (word: unknown) => places[textOf(word)] ?? textOf(word)
+
+export function columnStyle(config: ControlDescriptor, isPhone: boolean): CSSProperties {
+  const border = textOf(config.bordercss) || '1px solid var(--line)'
+  const hasBorders = !isPhone || config.BorderMobile
+  return filled({
+    textAlign: config.textalign,
+    borderTop: hasBorders && config.topborder && border,
+    borderBottom: hasBorders && config.bottomborder && border,
+    borderLeft: hasBorders && config.leftborder && !config.hideleftborder && border,
+    borderRight: hasBorders && config.rightborder && !config.hiderightborder && border,
+    display: config.coldisplay ? 'flex' : '',
+    alignItems: config.colalignitems,
+    justifyContent: config.coljustify,
+    lineHeight: config.height,
+    height: config.height,
+    flexDirection: config.flexdirection,
+  })
+}

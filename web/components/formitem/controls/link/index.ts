@@ -1,0 +1,5 @@
+import { defineControl } from '../../control'
+import { clickScript } from '../button'
+import Link from './Link.vue'
+
+export const link = defineControl({ type: 'link', component: Link, events: [clickScript] })

@@ -1,0 +1,11 @@
+import { defineControl } from '../../control'
+import NumberBox from './Number.vue'
+
+export const number = defineControl({
+  type: 'number',
+  framed: true,
+  value: { record: 'form_numvalue', filter: 'plain' },
+  asksFor: 'text',
+  takesFocus: true,
+  component: NumberBox,
+})

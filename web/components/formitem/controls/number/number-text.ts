@@ -1,0 +1,39 @@
+import { fixedText, formatNumber } from '../../../../lib/format/numbers'
+import { isBlank } from '../../item/item'
+
+/** The settings of a design, where numbers may be texts or missing. */
+export interface NumberRule {
+  min?: unknown
+  max?: unknown
+  step?: unknown
+  precision?: unknown
+}
+
+const numberOr = (value: unknown, fallback: number) =>
+  isBlank(value) || Number.isNaN(Number(value)) ? fallback : Number(value)
+
+function within(value: number, { min, max, precision }: NumberRule): number {
+  const kept = Math.min(Math.max(value, numberOr(min, -Infinity)), numberOr(max, Infinity))
+  return formatNumber(kept, numberOr(precision, 0)) ?? kept
+}
+
+/** The number that a user typed, also with group commas and wide digits; undefined for none, null for no number. */
+export function readNumber(text: string, rule: NumberRule): number | undefined | null {
+  const plain = text.normalize('NFKC').replace(/[,\s]/g, '')
+  if (!plain) return undefined
+  const number = Number(plain)
+  return Number.isFinite(number) ? within(number, rule) : null
+}
+
+/** A stored number as it stands in its input. */
+export function writtenNumber(value: unknown, { precision }: NumberRule): string {
+  if (isBlank(value)) return ''
+  const number = Number(value)
+  return Number.isNaN(number) || isBlank(precision)
+    ? String(value)
+    : fixedText(number, numberOr(precision, 0))
+}
+
+export function moved(value: unknown, direction: 1 | -1, rule: NumberRule): number {
+  return within(numberOr(value, 0) + direction * numberOr(rule.step, 1), rule)
+}

@@ -1,0 +1,49 @@
+import { msg } from '../../../../lib/messages'
+import { compileScript } from '../../../../lib/scripts/compile'
+import type { OpeningParameters } from '../../../host'
+import { isBlank, optionsOf, textOf, type FormItem } from '../../item/item'
+
+/** Shows the record that a reference stands for in its own form. */
+export function openDetail(item: FormItem): void {
+  const { config, form } = item
+  const { referviewformid, reflinkfield, linkpara, linkfullscreen, linkwidth, linkheight } = optionsOf(config)
+  if (isBlank(referviewformid)) return msg('参照关联窗体未设定', 4)
+  if (isBlank(reflinkfield) && isBlank(linkpara)) {
+    return msg('参照关联字段和联查窗体参数至少设定一个', 4)
+  }
+  const keyvalue = isBlank(reflinkfield) ? undefined : form.data[textOf(reflinkfield)]
+  if (!isBlank(reflinkfield) && isBlank(keyvalue)) return
+  try {
+    const formpara = { ...parametersOf(item, textOf(linkpara)), ...(!isBlank(reflinkfield) && { keyvalue }) }
+    form.showDialog({
+      id: 'refer_view',
+      name: textOf(referviewformid),
+      title: `${textOf(config.title)}-详情`,
+      fullscreen: linkfullscreen === true,
+      reload: true,
+      width: textOf(linkwidth) || '70%',
+      height: textOf(linkheight) || '600px',
+      src: '',
+      formpara,
+    })
+  } catch (error) {
+    console.error(error)
+  }
+}
+
+/** The design's expression of a record. */
+function parametersOf(item: FormItem, expression: string): OpeningParameters {
+  if (!expression) return {}
+  const rethrow = (error: unknown) => {
+    throw error
+  }
+  const script = compileScript({
+    owner: item.config.name ?? '',
+    name: 'linkpara',
+    body: `return (${expression})`,
+    host: item,
+    onCompileError: rethrow,
+    onError: rethrow,
+  })
+  return { ...(script?.() as OpeningParameters | undefined) }
+}

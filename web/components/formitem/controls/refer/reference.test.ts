@@ -1,0 +1,189 @@
+// @vitest-environment happy-dom
+import '../../../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ControlDescriptor } from '../../../../../common/design'
+import { alertBox, error as warn, msg } from '../../../../lib/messages'
+import { callOperation } from '../../../../lib/request/operation'
+import { checksDone, type FormHost, type Row } from '../../../host'
+import type { ItemProps } from '../../item/item'
+import { formHost, itemOf } from '../../item/testing'
+import type { ReferItem } from './reference'
+
+vi.mock('../../../../lib/messages')
+vi.mock('../../../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+
+const customer = { code: 'C1', name: '华东', city: '上海' }
+const settings = {
+  refertype: 'Customer',
+  referformid: 'form_refer_customer',
+  referfield: 'code,city',
+  retfield: 'cust,town',
+  keyfield: 'code',
+  autorefer: 1,
+}
+const old = { cust: '', town: 'old', cust$name: 'old' }
+
+function answer(result: Row[], more: Row = {}) {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result, ...more })
+}
+
+function refer(
+  { options = {}, ...more }: ControlDescriptor = {},
+  { data = old, given }: { data?: Row; given?: Partial<ItemProps> } = {},
+): { host: FormHost; item: ReferItem } {
+  const host = formHost({ validateField: vi.fn(), valueChanged: vi.fn(), showDialog: vi.fn() })
+  Object.assign(host.data, data)
+  const config = { type: 'refer', key: 'r', name: 'r', title: '客户', field: 'cust', ...more }
+  const item = itemOf(host, { ...config, options: { ...settings, ...options } }, given) as ReferItem
+  return { host, item }
+}
+
+async function type(item: ReferItem, value: unknown): Promise<void> {
+  item.write(value)
+  await item.valueChanged(value)
+}
+
+const opened = (host: FormHost) => vi.mocked(host.showDialog).mock.calls.map(([dialog]) => dialog)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockReturnValue()
+  answer([customer])
+})
+
+const filled = { cust: 'C1', town: '上海', cust$name: '华东' }
+const emptied = { cust: '', town: '', cust$name: '' }
+const typed = { ...old, cust: 'x' }
+test.each<[string, Row, Row[], Row, string[]]>([
+  ['known', {}, [customer], filled, []],
+  ['unknown', {}, [], typed, ['x']],
+  ['unknown and checked', { autocheck: 1 }, [], emptied, ['x']],
+  ['one of several', { multisel: 1 }, [], typed, []],
+])('a typed value that is %s', async (_, options, rows, expected, searched) => {
+  answer(rows)
+  const { host, item } = refer({ options })
+  await type(item, 'x')
+  expect(host.data).toMatchObject(expected)
+  expect(opened(host).map(({ formpara }) => formpara?.inputval)).toEqual(searched)
+})
+
+test('the script before may set a condition or forbid the reference', async () => {
+  const { item } = refer({ beforerefer: 'return { filter: "m.a = 1" }' })
+  await type(item, 'C1')
+  expect(vi.mocked(callOperation).mock.calls[0]?.[1]).toMatchObject({
+    field: 'code',
+    val: 'C1',
+    con: 'm.a = 1',
+  })
+
+  const { host, item: forbidden } = refer({
+    beforerefer: 'return false',
+    afterrefer: 'this.form.data.after = 1',
+  })
+  await type(forbidden, 'C1')
+  await forbidden.inputbtnClick(forbidden.config)
+  expect(host.data).toMatchObject(emptied)
+  expect([host.data.after, opened(host)]).toEqual([undefined, []])
+})
+
+test('filters and rows of cards are filled in their own place', async () => {
+  const { host, item: filter } = refer({ isfilter: true })
+  host.filterdata.town = ''
+  await type(filter, 'C1')
+  expect([host.filterdata, host.data.town]).toEqual([{ cust: 'C1', town: '上海' }, 'old'])
+
+  const row: Row = { cust: '' }
+  const { host: other, item } = refer({}, { given: { formdata: row, parentrow: 'card' } })
+  other.bindcards.card = { datasource: 'lines' }
+  other.bodyitems.lines = { type: 'datamodel', dscode: '', items: {} }
+  await type(item, 'C1')
+  expect([row, other.data.town]).toEqual([{ cust: 'C1', town: '上海', sys_zolvaflag: '1' }, 'old'])
+})
+
+test('writing stops at a field that the record lacks', async () => {
+  const { host, item } = refer({}, { data: { cust: '' } })
+  await type(item, 'C1')
+  expect(host.data).not.toHaveProperty('town')
+  expect(alertBox).toHaveBeenCalledExactlyOnceWith('表头字段[town]不存在')
+})
+
+test('an answer to what was typed before writes nothing, a failure is told, and a save waits for both', async () => {
+  const { host, item } = refer({ afterrefer: 'this.form.data.after = 1' })
+  let reply: (value: unknown) => void = () => undefined
+  vi.mocked(callOperation).mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
+  const first = type(item, 'C1')
+  let isDone = false
+  const done = checksDone(host).then(() => (isDone = true))
+  await vi.waitFor(() => expect(callOperation).toHaveBeenCalled())
+  item.write('C2')
+  expect(isDone).toBe(false)
+  reply({ bsuc: true, result: [customer] })
+  await Promise.all([first, done])
+  expect(host.data).toMatchObject({ cust: 'C2', town: 'old' })
+  expect(host.data.after).toBeUndefined()
+
+  vi.mocked(callOperation).mockRejectedValueOnce(new Error('断开'))
+  await type(item, 'C1')
+  expect(host.data).toMatchObject({ cust: 'C1', town: 'old' })
+  expect(warn).toHaveBeenCalledExactlyOnceWith('断开')
+})
+
+test('a drop-down offers what was found for the last text; the chosen row fills the record', async () => {
+  const { host, item } = refer({ options: { droprefer: 1 } })
+  vi.mocked(callOperation).mockImplementation(async (_, params) => ({
+    data: [{ ...customer, code: String(params?.query) }],
+  }))
+  await Promise.all([item.remoteMethod('a'), item.remoteMethod('ab')])
+  expect(item.options).toMatchObject([{ value: 'ab', note: '上海' }])
+  expect([item.loading1, vi.mocked(callOperation).mock.calls.length]).toEqual([false, 1])
+  await type(item, item.options[0])
+  expect(host.data).toMatchObject({ ...filled, cust: 'ab' })
+  await type(item, '')
+  expect(host.data).toMatchObject(emptied)
+})
+
+test('the list opens with its request, and anew only when it is asked for something else', async () => {
+  const { host, item } = refer({ beforerefer: 'return this.form.data.condition' })
+  for (const condition of ['a', 'a', 'b']) {
+    host.data.condition = condition
+    await item.inputbtnClick(item.config)
+  }
+  expect(opened(host).map(({ reload }) => reload)).toEqual([true, false, true])
+  expect(opened(host)[0]).toMatchObject({
+    id: 'form_Customer',
+    name: 'form_refer_customer',
+    formpara: {
+      bhead: true,
+      refervue: item,
+      filter: { customer: { lock: 'a' } },
+      multisel: '0',
+      userpara: {},
+    },
+  })
+})
+
+test('the form hears of a reference when the field has a script for afterwards', async () => {
+  const { host, item } = refer({ afterrefer: 'this.form.data.after = refertype' })
+  await type(item, 'C1')
+  await item.afterRefer()
+  expect(host.data.after).toBe('Customer')
+  expect(host.valueChanged).toHaveBeenCalledExactlyOnceWith('cust', 'C1')
+})
+
+test.each([
+  [{}, '参照关联窗体未设定', undefined],
+  [{ referviewformid: 'c' }, '参照关联字段和联查窗体参数至少设定一个', undefined],
+  [{ referviewformid: 'c', reflinkfield: 'none' }, undefined, undefined],
+  [{ referviewformid: 'c', linkpara: '{ a: this.form.data.town }' }, undefined, { a: 'old' }],
+  [{ referviewformid: 'c', reflinkfield: 'town' }, undefined, { keyvalue: 'old' }],
+])('a label that leads to the record: %j', (options, fault, formpara) => {
+  const { host, item } = refer({ options: { linkinto: 1, ...options } })
+  item.labelClick()
+  expect(vi.mocked(msg).mock.calls.map(([text]) => text)).toEqual(fault ? [fault] : [])
+  expect(opened(host).map((dialog) => [dialog.title, dialog.formpara])).toEqual(
+    formpara ? [['客户-详情', formpara]] : [],
+  )
+})

@@ -1,0 +1,186 @@
+import { alertBox } from '../../../../lib/messages'
+import {
+  checkTyped,
+  clearFilled,
+  fillFrom,
+  keyColumn,
+  openRefer,
+  partOfCheck,
+  referCondition,
+  referPairs,
+  referSearch,
+  settingGap,
+  type ReferCaller,
+  type ReferCondition,
+  type ReferOption,
+  type ReferPair,
+  type ReferSettings,
+} from '../../../host'
+import { markRow } from '../../item/change'
+import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
+import { isLocked } from '../input'
+import { openDetail } from './detail'
+
+/** What only reference fields have. */
+export interface ReferMembers extends ReferCaller {
+  /** The value that the form has heard of last. */
+  orirefvalue: unknown
+  /** What the drop-down offers. */
+  readonly options: ReferOption[]
+  readonly loading1: boolean
+  /** Opens the list of reference rows, searched by what was typed. */
+  inputbtnClick(config: FormItem['config'], inputval?: string, checkfield?: string): Promise<void>
+  remoteMethod(query: string): Promise<void>
+  afterRefer(): Promise<void>
+}
+
+export type ReferItem = FormItem & ReferMembers
+
+export const settingsOf = (item: FormItem): ReferSettings => optionsOf(item.config)
+
+/** Typed values can only be checked when the design says how. */
+export function missingSetting(config: FormItem['config']): { text: string; level: number } | undefined {
+  const settings: ReferSettings = optionsOf(config)
+  const gap = isOn(settings.autocheck) ? settingGap(settings) : undefined
+  return gap && { text: `字段[${textOf(config.name)}]未设置${gap.name}`, level: gap.level }
+}
+
+const isOption = (value: unknown): value is ReferOption =>
+  typeof value === 'object' && value !== null && 'data' in value
+
+/** A value comes from a row of a reference list, which fills other fields too. */
+export function referMembers(
+  item: FormItem,
+): ReferMembers & Pick<FormItem, 'write' | 'valueChanged' | 'labelClick'> & ThisType<ReferItem> {
+  const search = referSearch(settingsOf(item), item.config.field ?? '')
+  return {
+    orirefvalue: undefined,
+    get options() {
+      return search.options
+    },
+    get loading1() {
+      return search.isSearching
+    },
+
+    write(value) {
+      this.value = isOption(value) ? value.value : value
+    },
+
+    async valueChanged(value) {
+      const { config, target } = this
+      const settings = settingsOf(this)
+      const pairs = referPairs(settings.referfield, settings.retfield)
+      const condition = await partOfCheck(this.form, conditionOf(this))
+      if (condition.refused) return told(this, clearFilled(target, pairs))
+
+      if (isOn(settings.droprefer)) {
+        if (isOption(value)) told(this, fillFrom(target, pairs, value.data))
+        else if (isBlank(value)) told(this, clearFilled(target, pairs))
+      } else if (!isOn(settings.multisel)) {
+        const { outcome, written } = await checkTyped(this.form, {
+          settings,
+          condition,
+          target,
+          field: config.field ?? '',
+          value,
+          isOpen: () => !isLocked(this),
+          writable: (found) => writable(this, found),
+        })
+        if (outcome === 'late') return
+        told(this, written)
+        if (outcome === 'unknown' && !isBlank(value)) {
+          await this.inputbtnClick(config, textOf(value), settings.keyfield)
+        }
+      }
+      await this.afterRefer()
+    },
+
+    async inputbtnClick(config, inputval, checkfield) {
+      if (isLocked(this) || this.disabled) return
+      const settings = settingsOf(this)
+      if (!isOn(settings.autorefer)) {
+        await methodOf(this, `refbtn_${config.key ?? ''}_click`)?.(config)
+        return
+      }
+      const condition = await conditionOf(this)
+      if (condition.refused) return
+      const { form, parentrow, formdata, target } = this
+      const { field = '', title = '' } = config
+      const { refertype = '', multisel, referfield, retfield } = settings
+      if (!inputval) this.orirefvalue = target[field]
+      const column = keyColumn(referPairs(referfield, retfield), field) ?? ''
+      const place = parentrow
+        ? {
+            bhead: false,
+            griddata: formdata ?? {},
+            rowindex: -1,
+            reftype: refertype,
+            fieldname: field,
+            fromtmp: '0',
+          }
+        : { bhead: true, refconfig: config, currentfield: field }
+      openRefer(form, settings, {
+        id: `form_${refertype}`,
+        title,
+        condition,
+        kept: {
+          cache: form.beforereferdata,
+          filterName: `${refertype}_header`,
+          paraName: `${refertype}_header1`,
+        },
+        typed: inputval,
+        request: {
+          ...place,
+          refervue: this,
+          referctl: this,
+          multisel: isOn(multisel) ? '1' : '0',
+          ...(checkfield && { filterfield: column }),
+        },
+      })
+    },
+
+    remoteMethod(query) {
+      return search.search(query, () => conditionOf(this))
+    },
+
+    async afterRefer() {
+      const { config, form, target } = this
+      const field = config.field ?? ''
+      const script = methodOf(this, `refbtn_${config.key ?? ''}_afterref`)
+      if (!script) return
+      await script(settingsOf(this).refertype, field)
+      if (this.parentrow) return
+      const value = target[field]
+      if (textOf(value) !== textOf(this.orirefvalue)) {
+        this.orirefvalue = value
+        await form.valueChanged(field, value)
+      }
+      if (!this.filtering) form.validateField(field)
+    },
+
+    labelClick() {
+      void methodOf(this, `label_${this.config.key ?? ''}_click`)?.(this.config)
+      if (optionsOf(this.config).linkinto) openDetail(this)
+    },
+  }
+}
+
+async function conditionOf(item: FormItem): Promise<ReferCondition> {
+  const { key = '', field } = item.config
+  return referCondition(await methodOf(item, `refbtn_${key}_beforeref`)?.(settingsOf(item).refertype, field))
+}
+
+/** Fields were written: the record's are checked again, and a card's row is marked for the next save. */
+function told(item: FormItem, written: string[]): void {
+  if (!written.length) return
+  if (item.parentrow) markRow(item)
+  else if (!item.filtering) item.form.validateField(written)
+}
+
+/** Writing stops at the first field that isn't there. Rows of cards take whatever comes. */
+function writable(item: FormItem, pairs: ReferPair[]): ReferPair[] {
+  const gap = item.parentrow ? -1 : pairs.findIndex(({ target }) => !(target in item.target))
+  if (gap < 0) return pairs
+  void alertBox(`${item.filtering ? '过滤' : '表头'}字段[${pairs[gap]?.target ?? ''}]不存在`)
+  return pairs.slice(0, gap)
+}

@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import '../../../../lib/test-page'
+import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import FormItem from '../../FormItem.vue'
+import { formHost, show } from '../../item/testing'
+
+vi.mock('../../../../lib/messages')
+vi.useFakeTimers()
+
+const filter = { type: 'text', key: 'f', field: 'f', isfilter: true, options: { defaultValue: '上海' } }
+const tabs = ['a', 'b', 'c'].map((name) => ({ name, label: name, items: name === 'b' ? [filter] : [] }))
+
+test('a tab that nobody has seen filters lists already and is drawn when it is opened', async () => {
+  const host = formHost()
+  const page = show(host, FormItem, { config: { type: 'tabpanel', key: 't', value: 'a', cols: tabs } })
+  expect([host.filterdata.f, page.querySelector('input')]).toEqual(['上海', null])
+
+  host.filterdata.f = '北京'
+  page.querySelectorAll<HTMLElement>('[role=tab]')[1]?.click()
+  await nextTick()
+  expect([host.filterdata.f, page.querySelector('input')?.value]).toEqual(['北京', '北京'])
+})
+
+test('tabs that stay closed are drawn in time, for scripts that reach their controls', async () => {
+  const page = show(formHost(), FormItem, { config: { type: 'tabpanel', key: 't', value: 'a', cols: tabs } })
+  await vi.runAllTimersAsync()
+  expect(page.querySelector('input')).not.toBeNull()
+})

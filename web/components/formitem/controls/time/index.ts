@@ -1,0 +1,11 @@
+import { defineControl } from '../../control'
+import Time from './Time.vue'
+
+export const time = defineControl({
+  type: 'time',
+  framed: true,
+  value: { record: 'plain', filter: 'plain' },
+  asksFor: 'choice',
+  takesFocus: true,
+  component: Time,
+})

@@ -1,0 +1,9 @@
+import { defineControl } from '../../control'
+import { lazily } from '../lazily'
+
+export const transfer = defineControl({
+  type: 'transfer',
+  framed: 'group',
+  value: { record: 'transfermodel' },
+  component: lazily(() => import('./Transfer.vue')),
+})

@@ -1,0 +1,42 @@
+import type { StyleValue } from 'vue'
+import type { ControlDescriptor } from '../../../../../common/design'
+import { themeColour } from '../../../../kit/words'
+import { isOn, textOf } from '../../item/item'
+
+const growing = { flex: '1', display: 'flex', flexDirection: 'inherit' } as const
+
+/** The outer box: place and size. */
+export function outerStyle(config: ControlDescriptor, isPhone: boolean): StyleValue {
+  const { display, width, height, dockheight, mobilepos, padding, margin, padding_mobile, margin_mobile } =
+    config
+  return [
+    config.autoflex ? growing : {},
+    {
+      display: textOf(display),
+      width: textOf(width),
+      height: textOf(mobilepos && isPhone ? dockheight : height),
+      padding: textOf(isPhone ? padding_mobile : padding),
+      margin: textOf(isPhone ? margin_mobile : margin),
+      background: themeColour(config.bgcolor),
+      borderRadius: textOf(config.borderradius),
+    },
+    textOf(config.viewstyle),
+  ]
+}
+
+/** The inner box: how the children stand in it. */
+export function innerStyle(config: ControlDescriptor): StyleValue {
+  const { flex, flexdirection, alignitems, justify } = config
+  return [
+    config.autoflex ? growing : {},
+    isOn(flex) || flex === true
+      ? {
+          display: 'flex',
+          flexWrap: flexdirection === 'row' ? 'wrap' : undefined,
+          flexDirection: textOf(flexdirection) as 'row',
+          alignItems: textOf(alignitems),
+          justifyContent: textOf(justify),
+        }
+      : {},
+  ]
+}

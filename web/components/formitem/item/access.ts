@@ -1,0 +1,62 @@
+import { copyObject } from '../../../lib/format/text'
+import { isBlank, isOn, methodOf, optionsOf, type FormItem, type ItemAccess } from './item'
+
+/** Whether the user sees the item, may change it and has to fill it. */
+export const access: ItemAccess & ThisType<FormItem> = {
+  get isReadOnly() {
+    const { config, form } = this
+    const options = optionsOf(config)
+    if (config.isfilter) return Boolean(options.breadonly)
+    if (isOn(options.allowedit)) return true
+    if (form.isapproving && isOn(config.approveeditable)) return false
+    if (options.breadonly || options.locked) return true
+    return form.voucherinfo.voucherno !== '' && Boolean(form.formlock)
+  },
+  get disabled() {
+    return Boolean(optionsOf(this.config).disabled)
+  },
+  get required() {
+    const { config, form } = this
+    if (config.isfilter) return Boolean(optionsOf(config).required)
+    // Screens are hosts without rules.
+    return !this.parentrow && Boolean(form.rules?.[config.field ?? '']?.[0]?.required)
+  },
+  get fault() {
+    return this.parentrow || this.config.isfilter
+      ? ''
+      : (this.form.fieldErrors?.[this.config.field ?? ''] ?? '')
+  },
+  get ismobile() {
+    return this.form.ismobile
+  },
+  get mobilehidden() {
+    return this.ismobile && isOn(this.config.mobilehidden)
+  },
+
+  visible_formula() {
+    if (this.mobilehidden) return false
+    const { visible } = this.config
+    const usual = isBlank(visible) || visible
+    const formula = methodOf(this, 'visible_formula1')
+    if (!formula) return usual
+    try {
+      return formula()
+    } catch {
+      return usual
+    }
+  },
+
+  cardDataBind(child, card = '') {
+    const name = this.parentrow || card
+    const bound = name ? this.form.bindcards[name] : undefined
+    const script = bound && methodOf(this.form, `cardDataBind_${bound.key ?? ''}`)
+    if (!script) return child
+    const copy = copyObject(child)
+    try {
+      script(this.formdata, copy)
+    } catch {
+      return child
+    }
+    return copy
+  },
+}

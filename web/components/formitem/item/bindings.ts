@@ -1,0 +1,120 @@
+import { getDate, getDateTime, type DateValue } from '../../../lib/format/dates'
+import { formatNumber } from '../../../lib/format/numbers'
+import { isBlank, type FormItem, type ItemValues } from './item'
+
+/** How a stored value becomes the one that a control shows, and back. */
+interface Binding {
+  read(stored: unknown, item: FormItem): unknown
+  write(value: unknown, item: FormItem): unknown
+  /** An absent entry becomes the empty text as soon as the control is there. */
+  emptyText?: boolean
+}
+
+const same = (value: unknown) => value
+const split = (stored: unknown) =>
+  Array.isArray(stored)
+    ? (stored as unknown[])
+    : isBlank(stored)
+      ? []
+      : String(stored).split(',').filter(Boolean)
+const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : value)
+const date = (value: unknown) => getDate(value as DateValue)
+const dateTime = (value: unknown) => getDateTime(value as DateValue)
+const isMultiple = (item: FormItem) => Boolean(item.config.options?.multiple)
+
+/** What scripts call the values of each kind. */
+export type BindingName =
+  | 'plain'
+  | 'form_numvalue'
+  | 'formDateValue'
+  | 'formDateTimeValue'
+  | 'filterValue'
+  | 'filterValue1'
+  | 'selectModel'
+  | 'checkGroupModel'
+  | 'transfermodel'
+  | 'cascaderData'
+  | 'switchdata'
+
+export const bindings: Record<BindingName, Binding> = {
+  plain: { read: same, write: same },
+  form_numvalue: {
+    read: same,
+    write: (value, item) =>
+      isBlank(value) ? undefined : formatNumber(value, Number(item.zolva_precision) || 0),
+  },
+  formDateValue: { read: date, write: date },
+  formDateTimeValue: { read: dateTime, write: dateTime },
+  filterValue: { read: date, write: date },
+  filterValue1: { read: dateTime, write: dateTime },
+  selectModel: {
+    read: (stored, item) => (isMultiple(item) ? split(stored) : stored),
+    write: joined,
+    emptyText: true,
+  },
+  checkGroupModel: { read: split, write: joined, emptyText: true },
+  transfermodel: { read: split, write: joined, emptyText: true },
+  /** Paths travel as JSON text; what is no such text shows no choice and stays until the user picks one. */
+  cascaderData: {
+    read: (stored) => {
+      try {
+        return isBlank(stored) ? [] : (JSON.parse(String(stored)) as unknown)
+      } catch {
+        return []
+      }
+    },
+    write: (value) => JSON.stringify(value ?? []),
+  },
+  switchdata: {
+    read: (stored) => (Number(stored) === 1 ? String(stored) : stored),
+    write: same,
+  },
+}
+
+/** The names of a control's bindings; without one for filters it always edits the record. */
+export interface BoundValue {
+  record: BindingName
+  filter?: BindingName
+}
+
+function bindingOf(item: FormItem): Binding {
+  const { record, filter } = item.control.value ?? { record: 'plain' }
+  return bindings[item.filtering ? (filter ?? record) : record]
+}
+
+function accessor(binding: (item: FormItem) => Binding): PropertyDescriptor & ThisType<FormItem> {
+  return {
+    get() {
+      return binding(this).read(this.target[this.config.field ?? ''], this)
+    },
+    set(value: unknown) {
+      if (this.config.field) this.target[this.config.field] = binding(this).write(value, this)
+    },
+  }
+}
+
+/** The values under all their names, for the prototype of items. */
+export const valueAccessors: PropertyDescriptorMap = {
+  value: accessor(bindingOf),
+  ...Object.fromEntries(Object.entries(bindings).map(([name, binding]) => [name, accessor(() => binding)])),
+}
+
+export const values: Pick<ItemValues, 'filtering' | 'target' | 'zolva_precision'> & ThisType<FormItem> = {
+  get filtering() {
+    return Boolean(this.config.isfilter) && this.control.value?.filter !== undefined
+  },
+  get target() {
+    if (!this.filtering) return this.formdata ?? this.form.data
+    // Rows of cards have no filters of their own.
+    return this.filterdata ?? (this.parentrow ? {} : this.form.filterdata)
+  },
+  get zolva_precision() {
+    const head = this.filtering ? undefined : this.form.headitems[this.config.field ?? '']
+    if (head?.dbtype === 'number' && !isBlank(head.precision)) return Number(head.precision)
+    return this.config.options?.precision
+  },
+}
+
+export function needsEmptyText(item: FormItem): boolean {
+  return Boolean(bindingOf(item).emptyText)
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { boxStyle } from './box-style'
+
+test.each([
+  [{ type: 'text' }, false, {}],
+  [{ type: 'text', margin: '1px', margin1: '2px' }, true, { margin: '2px' }],
+  [{ type: 'table', height: '200px' }, false, { height: 'auto' }],
+  [
+    { type: 'affix', offsettop: 5 },
+    false,
+    { position: 'sticky', top: '5px', zIndex: 10, background: 'var(--page)' },
+  ],
+  [{ type: 'card', cardstyle: 'color:red;no;a:b:c' }, false, { color: 'red' }],
+  [
+    { type: 'text', autoflex: true, display: 'block' },
+    false,
+    { display: 'flex', flex: '1', flexDirection: 'inherit', width: '100%' },
+  ],
+])('the box of %j, on a phone %s', (config, isPhone, expected) => {
+  expect(boxStyle(config, isPhone)).toEqual(expected)
+})

@@ -1,0 +1,103 @@
+import { asMarkup } from '../../../kit/escape'
+import { confirm, error as warn, msg } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
+import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
+
+const clickGuard = 300
+
+export const changes: ItemChange & ThisType<FormItem> = {
+  async valueChanged(value) {
+    const { config, form, parentrow, formdata } = this
+    const field = config.field ?? ''
+    if (!parentrow) return form.valueChanged(field, value)
+    if (!formdata) return
+    markRow(this)
+    const script = methodOf(form, `cardValueChanged_${parentrow}`)
+    if (!script) return
+    this.currentitem = formdata
+    script(field, value, formdata)
+  },
+
+  write(value) {
+    this.value = value
+  },
+
+  change(value) {
+    this.write(value)
+    // An error goes as soon as it is mended; new ones wait until the user is done.
+    if (this.fault) this.form.validateField(this.config.field ?? '')
+    this.valueChanged(value).catch((error: unknown) => warn(failureText(error)))
+  },
+
+  leave() {
+    const { field = '', isfilter } = this.config
+    if (!isfilter && !this.parentrow && !this.isReadOnly && this.form.rules?.[field])
+      this.form.validateField(field)
+  },
+
+  enter({ target }) {
+    const script = methodOf(this, `text_${this.config.key ?? ''}_enter`)
+    void script?.()
+    // So that it can be copied.
+    const isInput = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+    if (isInput && target.readOnly) target.select()
+  },
+
+  keyEnter() {
+    if (this.filtering) this.autoListFilter(this.config.field ?? '')
+    else this.keyEnterEvent()
+  },
+
+  keyEnterEvent() {
+    const inputs = this.form.inputControls
+    for (const input of inputs) if (input.iscurrent) input.iscurrent = false
+    const here = inputs.map(({ name }) => name).lastIndexOf(this.config.name)
+    const next = inputs.slice(Math.max(here, 0) + 1).find((input) => {
+      const { disabled, allowedit, breadonly, locked } = optionsOf(input)
+      const isForbidden = !isBlank(allowedit) && Number(allowedit) === 0
+      return !isForbidden && ![disabled, breadonly, locked].some(isOn)
+    })
+    if (next) next.iscurrent = true
+  },
+
+  autoListFilter(field) {
+    this.form.autoListFilter(field)
+  },
+
+  labelClick() {
+    void methodOf(this, `label_${this.config.key ?? ''}_click`)?.(this.config)
+  },
+
+  async btnclick(button) {
+    const { key = '', name = '', clickwarn, warnmsg, filterpanel } = button
+    // Open pop-ups close.
+    document.body.click()
+    if (clickwarn && !(await confirm(textOf(warnmsg)))) return
+    if (this.btnstate[key] === '1') return console.info('按钮点击频率太高', button)
+    this.btnstate[key] = '1'
+    this.form.setButtonName(name)
+    setTimeout(() => (this.btnstate[key] = '0'), clickGuard)
+    try {
+      const script = methodOf(this, `btn_${key}_click`)
+      const answer = await script?.(this.parentrow ? this.formdata : undefined)
+      if (isStop(answer)) return
+      if (filterpanel)
+        this.form.drawvisibles[`v_${textOf(filterpanel)}`] =
+          !this.form.drawvisibles[`v_${textOf(filterpanel)}`]
+    } catch (error) {
+      console.error('自定义代码错误,原因:', error)
+      msg(asMarkup(`自定义代码错误,原因:${failureText(error)}`))
+    }
+  },
+}
+
+/** Rows of the record that lack the mark are not sent with it. */
+export function markRow({ form, parentrow, formdata }: FormItem): void {
+  const body = parentrow && form.bodyitems[textOf(form.bindcards[parentrow]?.datasource)]
+  if (body && body.type === 'datamodel' && formdata) formdata.sys_zolvaflag = '1'
+}
+
+/** Scripts stop the usual action with false, 0, "0" or "". */
+function isStop(answer: unknown): boolean {
+  return answer === false || answer === 0 || answer === '0' || answer === ''
+}

@@ -1,0 +1,113 @@
+import { onMounted, reactive, watch } from 'vue'
+import { library } from '../../../lib/scripts/library'
+import type { FormHost } from '../../host'
+import type { ControlDefinition } from '../control'
+import { access } from './access'
+import { needsEmptyText, valueAccessors, values } from './bindings'
+import { changes } from './change'
+import type { FormItem, ItemProps, ItemState } from './item'
+import { lists } from './lists'
+import { look } from './look'
+import { prepare, setUp } from './set-up'
+import { compileEvents, visibleFormula } from './scripts'
+
+const givenNames = [
+  'config',
+  'formdata',
+  'filterdata',
+  'remotedata',
+  'formlock',
+  'parentrow',
+  'dialog',
+  'fixedshow',
+] as const satisfies readonly (keyof ItemProps)[]
+
+/** What an item edits when nobody says otherwise. */
+const usual: { [Name in keyof ItemProps]?: (form: FormHost) => ItemProps[Name] } = {
+  formdata: (form) => form.data,
+  remotedata: (form) => form.remotedata,
+}
+
+/** What an item was given is read where it stands, since it changes with the item's parent. */
+const given: PropertyDescriptorMap & ThisType<FormItem> = Object.fromEntries(
+  givenNames.map((name) => [
+    name,
+    {
+      get(this: FormItem) {
+        return this.given[name] ?? usual[name]?.(this.form)
+      },
+    },
+  ]),
+)
+
+const prototype = Object.create(library, {
+  ...given,
+  ...valueAccessors,
+  ...[values, access, lists, look, changes].reduce<PropertyDescriptorMap>(
+    (all, members) => ({ ...all, ...Object.getOwnPropertyDescriptors(members) }),
+    {},
+  ),
+}) as object
+
+/** Makes the item of a component that is being set up. */
+export function createItem(
+  props: Readonly<ItemProps>,
+  { form, control, id }: { form: FormHost; control: ControlDefinition; id: string },
+): FormItem {
+  const state: ItemState = {
+    given: props,
+    form,
+    parent: form,
+    control,
+    id,
+    currentitem: {},
+    searchoptions: [],
+    btnstate: {},
+    progressVisible: false,
+  }
+  const plain: object = Object.assign(Object.create(prototype) as object, state)
+  const item = reactive(plain) as FormItem
+  if (control.members) Object.defineProperties(item, Object.getOwnPropertyDescriptors(control.members(item)))
+  compileEvents(item, [visibleFormula])
+  if (control.entryEvents) {
+    for (const entry of props.config.cols ?? []) compileEvents(item, control.entryEvents, entry)
+  }
+  prepare(item)
+  if (props.config.field) follow(item)
+  if (props.config.field && !props.parentrow) {
+    watch(
+      () => Boolean(item.visible_formula()),
+      (isDrawn) => form.markDrawn(item.config, isDrawn),
+      { immediate: true },
+    )
+  }
+  onMounted(() => setUp(item))
+  return item
+}
+
+function follow(item: FormItem): void {
+  if (needsEmptyText(item)) {
+    const field = item.config.field ?? ''
+    watch(
+      () => item.target[field] ?? null,
+      (value) => {
+        if (value === null) item.target[field] = ''
+      },
+      { immediate: true },
+    )
+  }
+  if (item.control.takesFocus) {
+    // At once: the mark may be taken away and set again in one step.
+    watch(
+      () => item.config.iscurrent,
+      (isCurrent) => {
+        if (!isCurrent || item.ismobile) return
+        const input = document.getElementById(item.id)
+        input?.focus()
+        // As with the Tab key, what is typed next takes the place of the value.
+        if (input instanceof HTMLInputElement) input.select()
+      },
+      { flush: 'sync' },
+    )
+  }
+}

@@ -1,0 +1,150 @@
+import type { StyleValue } from 'vue'
+import type { ControlDescriptor } from '../../../../common/design'
+import type { Library } from '../../../lib/scripts/library'
+import type { ControlDefinition } from '../control'
+import type { FormHost, Row } from '../../host'
+import type { BindingName } from './bindings'
+
+/** What an item is given. Containers hand everything but the descriptor on to their children. */
+export interface ItemProps {
+  config: ControlDescriptor
+  /** The record that is edited: the host's, or the row of a data-bound card. */
+  formdata?: Row
+  /** The values of filter inputs. */
+  filterdata?: Row
+  /** The rows of data sets by their code. */
+  remotedata?: Row
+  /** The form is locked for the controls that an item embeds; its own rule asks the host. */
+  formlock?: unknown
+  /** The data-bound card whose row this is. */
+  parentrow?: string
+  dialog?: unknown
+  /** True in the bar that a phone keeps in view. */
+  fixedshow?: unknown
+}
+
+export interface Choice {
+  value: unknown
+  label: string
+  disabled?: boolean
+}
+
+/**
+ * One control of a form: what its scripts run as and what its component draws. A plain reactive object; everything but
+ * its state lies in the shared prototype, with the script library behind it.
+ */
+export interface FormItem
+  extends
+    Readonly<ItemProps>,
+    ItemState,
+    ItemValues,
+    ItemAccess,
+    ItemLists,
+    ItemLook,
+    ItemChange,
+    ItemLibrary {}
+
+type ItemLibrary = Omit<Library, 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'>
+
+export interface ItemState {
+  /** What the item was given; it changes with its parent. */
+  readonly given: Readonly<ItemProps>
+  readonly form: FormHost
+  readonly parent: FormHost
+  readonly control: ControlDefinition
+  /** The id of its input in the page. */
+  readonly id: string
+  /** Inside a card: the row. */
+  currentitem: Row
+  /** Rows that the remote search of a select found. */
+  searchoptions: Row[]
+  /** The guard of each button: "1" for a moment after a click. */
+  btnstate: Record<string, string>
+  /** Its scripts are there. */
+  progressVisible: boolean
+}
+
+/** The value under the name that belongs to its kind, and as `value` for whatever control it is. */
+export interface ItemValues extends Record<BindingName, unknown> {
+  value: unknown
+  readonly filtering: boolean
+  /** The record that the value stands in. */
+  readonly target: Row
+  /** Decimals of a number. */
+  readonly zolva_precision: unknown
+}
+
+export interface ItemAccess {
+  readonly isReadOnly: boolean
+  readonly disabled: boolean
+  readonly required: boolean
+  /** What is wrong with the value. */
+  readonly fault: string
+  readonly ismobile: boolean
+  readonly mobilehidden: boolean
+  visible_formula(): unknown
+  /** The descriptor to draw for a child: inside cards a script may change a copy of it. */
+  cardDataBind(child: ControlDescriptor, card?: string): ControlDescriptor
+}
+
+export interface ItemLists {
+  /** Rows of the data set, or of the record's field, that the control lists. */
+  readonly itemdata: Row[]
+  readonly groupItems: Choice[]
+  readonly transferdata: { key: unknown; label: unknown; disabled: boolean }[]
+  /** What a select or a group offers, wherever it comes from. */
+  readonly choices: Choice[]
+  selectSearch(query: string): Promise<void>
+}
+
+export interface ItemLook {
+  readonly labelfontsize: string
+  readonly labelfontweight: string
+  readonly labelcolor: string
+  readonly memostyle: string
+  readonly memocolor: string
+  readonly timeFormat: string
+  readonly formitemclass: string
+  readonly userClass: string
+  readonly spanStyle: StyleValue
+}
+
+export interface ItemChange {
+  valueChanged(value: unknown): Promise<void>
+  /** Stores what is still being typed. */
+  write(value: unknown): void
+  /** Stores what the user chose and tells the form. */
+  change(value: unknown): void
+  /** The user has left the control: its rule is applied. */
+  leave(): void
+  /** The user has entered the input. */
+  enter(event: Event): void
+  /** Enter in the input: on to the next one, or, in a filter, load the list. */
+  keyEnter(): void
+  keyEnterEvent(): void
+  autoListFilter(field: string): void
+  labelClick(): void
+  /** Runs a button, link or linked label. */
+  btnclick(button: ControlDescriptor): Promise<void>
+}
+
+/** Methods made of the design's scripts are found by their names. */
+export function methodOf(owner: object, name: string): ((...args: unknown[]) => unknown) | undefined {
+  const method: unknown = Reflect.get(owner, name)
+  return typeof method === 'function' ? (...args) => Reflect.apply(method, owner, args) as unknown : undefined
+}
+
+export function optionsOf(config: ControlDescriptor): Record<string, unknown> {
+  return config.options ?? {}
+}
+
+/** Designs write flags as true, 1 or "1". */
+export function isOn(flag: unknown): boolean {
+  return Number(flag) === 1
+}
+
+export function isBlank(value: unknown): value is '' | null | undefined {
+  return value === '' || value === null || value === undefined
+}
+
+export const textOf = (value: unknown): string => (isBlank(value) ? '' : String(value))

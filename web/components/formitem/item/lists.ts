@@ -1,0 +1,67 @@
+import { parseRecord } from '../../../../common/record-text'
+import { error as warn } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
+import { latest } from '../../../lib/request/latest'
+import type { Row } from '../../host'
+import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
+
+const isTrue = (flag: unknown) => ['1', 'true'].includes(textOf(flag).toLowerCase())
+
+/** A list of rows, or the text of one. */
+function rowsIn(value: unknown, field = ''): Row[] {
+  try {
+    const rows = isBlank(value) ? [] : parseRecord(value)
+    return Array.isArray(rows) ? (rows as Row[]) : []
+  } catch (error) {
+    console.error(`行数据源不合法，字段:${field}`, error)
+    return []
+  }
+}
+
+function toChoices(rows: Row[], { valuename, labelname }: Record<string, unknown>): Choice[] {
+  return rows.map((row) => ({ value: row[textOf(valuename)], label: textOf(row[textOf(labelname)]) }))
+}
+
+const searches = new WeakMap<object, ReturnType<typeof latest>>()
+
+export const lists: ItemLists & ThisType<FormItem> = {
+  get itemdata() {
+    const { browdata, datasourcefield, datasource } = optionsOf(this.config)
+    const record = this.formdata ?? this.form.data
+    if (browdata) return rowsIn(record[textOf(datasourcefield)], this.config.field)
+    const code = textOf(datasource)
+    return code ? rowsIn(record[code] ?? this.remotedata?.[code]) : []
+  },
+  get groupItems() {
+    const options = optionsOf(this.config)
+    if (!options.browdata) return Array.isArray(options.options) ? (options.options as Choice[]) : []
+    return this.parentrow ? toChoices(this.itemdata, options) : []
+  },
+  get transferdata() {
+    const { datasource = '', ckey, clabel, cdisabled } = this.config
+    const [key, label, disabled] = [ckey, clabel, cdisabled].map((name) => textOf(name).trim())
+    return rowsIn(this.remotedata?.[datasource]).map((row) => ({
+      key: row[key ?? ''],
+      label: row[label ?? ''],
+      disabled: isTrue(row[disabled ?? '']),
+    }))
+  },
+  get choices() {
+    const options = optionsOf(this.config)
+    if (!options.bremote) return this.groupItems
+    return toChoices(options.remotesearch ? this.searchoptions : this.itemdata, options)
+  },
+
+  /** An older question's answer is dropped; after a failure the options stay as they are. */
+  async selectSearch(query) {
+    const script = methodOf(this, `select_${this.config.key ?? ''}_search`)
+    const newest = searches.get(this.given) ?? latest()
+    searches.set(this.given, newest)
+    try {
+      const rows = await newest(Promise.resolve(script ? script(query) : []).then((found) => rowsIn(found)))
+      if (rows) this.searchoptions = rows
+    } catch (error) {
+      warn(failureText(error))
+    }
+  },
+}

@@ -1,0 +1,8 @@
+import type { FormHost, Row } from '../../host'
+
+/** The rows of a data set: those in the record, else those that were loaded beside it. */
+export function rowsOf({ data, remotedata }: FormHost, code: unknown): Row[] {
+  const name = String(code ?? '')
+  const rows = data[name] ?? remotedata[name]
+  return Array.isArray(rows) ? (rows as Row[]) : []
+}

@@ -1,0 +1,82 @@
+import { toRaw } from 'vue'
+import { walkControls, type ControlDescriptor } from '../../../../common/design'
+import { asMarkup } from '../../../kit/escape'
+import { msg } from '../../../lib/messages'
+import { getLang, isChinese } from '../../../lib/translation'
+import type { FormHost, Row } from '../../host'
+import { compileEvents, labelClick } from './scripts'
+import { isBlank, optionsOf, textOf, type FormItem } from './item'
+
+/** What the first drawing shows already, so that no field is drawn twice. */
+export function prepare(item: FormItem): void {
+  const { config, control } = item
+  if (control.asksFor && item.ismobile && !textOf(optionsOf(config).placeholder)) {
+    const words = [control.asksFor === 'choice' ? '请选择' : '请输入', textOf(config.title)]
+    const placeholder = words.map(getLang).join(isChinese() ? '' : ' ')
+    config.options = { ...config.options, placeholder }
+  }
+  if (control.value && config.field) prepareValue(item, config.field)
+}
+
+/** What has to be done once the item stands in the page. A design that misses a setting is told to its user. */
+export function setUp(item: FormItem): void {
+  const { config, control } = item
+  if (control.asksFor && !config.field) msg(asMarkup(`控件[${textOf(config.name)}]未绑定数据源字段`), 4)
+
+  const gap = missingRowSource(item)
+  if (gap) return msg(asMarkup(`控件[${textOf(config.name)}]${gap}`))
+
+  const lack = control.lacks?.(config)
+  if (lack) {
+    console.error(lack.text)
+    msg(asMarkup(lack.text), lack.level)
+  }
+  compileEvents(item, [labelClick, ...((!lack && control.events) || [])])
+  item.progressVisible = true
+  if (item.parentrow) item.currentitem = item.formdata ?? {}
+}
+
+function prepareValue({ target, filtering, config, form }: FormItem, field: string): void {
+  if (!(field in target)) target[field] = null
+  if (filtering && !entered.delete(toRaw(config))) enterDefault(form, config, target, field)
+}
+
+function enterDefault(
+  form: FormHost,
+  { type, options }: ControlDescriptor,
+  target: Row,
+  field: string,
+): void {
+  // A link to the form may have said what to look for.
+  if (!isBlank(target[field]) && field in (form.formpara.urlquery ?? {})) return
+  const value = options?.defaultValue
+  if (!isBlank(value)) target[field] = form.transLateValue(value)
+  else if (type === 'number') target[field] = undefined
+}
+
+/** Filter inputs whose default was entered before they are drawn. */
+const entered = new WeakSet<ControlDescriptor>()
+
+/** For controls that are drawn later: lists are filtered by their defaults from the beginning. */
+export function enterFilters(form: FormHost, controls: readonly ControlDescriptor[]): void {
+  for (const control of walkControls(controls)) {
+    const { isfilter, field } = control
+    if (!isfilter || !field || entered.has(toRaw(control))) continue
+    entered.add(toRaw(control))
+    if (!(field in form.filterdata)) form.filterdata[field] = null
+    enterDefault(form, control, form.filterdata, field)
+  }
+}
+
+const rowLists = ['select', 'checkboxgroup', 'radiogroup']
+const rowSettings = [
+  ['datasourcefield', '未设定行数据源字段'],
+  ['labelname', '未设定Label字段'],
+  ['valuename', '未设定Value字段'],
+] as const
+
+function missingRowSource({ config }: FormItem): string | undefined {
+  const options = optionsOf(config)
+  if (!options.browdata || !rowLists.includes(config.type ?? '')) return undefined
+  return rowSettings.find(([setting]) => isBlank(options[setting]))?.[1]
+}

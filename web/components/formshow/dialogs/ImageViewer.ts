@@ -1,0 +1,18 @@
+import { defineComponent, watch, type PropType } from 'vue'
+import { showImages } from '../../../kit/image-viewer'
+import type { FormHost } from '../../host'
+
+/** Shows the host's pictures over the whole page as long as the host says so. */
+export default defineComponent({
+  props: { host: { type: Object as PropType<FormHost>, required: true } },
+  setup({ host }) {
+    watch(
+      () => host.imgVisible,
+      (isOpen, _before, onCleanup) => {
+        if (isOpen) onCleanup(showImages(0, host.previewList, () => host.closeViewer()))
+      },
+      { immediate: true },
+    )
+    return () => null
+  },
+})

@@ -1,0 +1,1 @@
+export { default as FormShow } from './FormShow.vue'

@@ -1,0 +1,17 @@
+import { defineAsyncComponent, h, type Component } from 'vue'
+
+const NotBuilt = defineAsyncComponent(() => import('../notbuilt/NotBuilt.vue'))
+
+const missing = (name: string): Component => ({ inheritAttrs: false, render: () => h(NotBuilt, { name }) })
+
+/**
+ * The approval flow of `formpara.voucherno`: with `flowview` 1 as the record `keyid` goes through it, with `preview` 1
+ * as it is defined.
+ */
+export const FlowViewer = missing('workflow')
+
+/** The business flow `flowcode` with the documents of a record (`formid`, `voucherno`, `keyid`) at each of its steps. */
+export const FlowMapViewer = missing('buflowshow')
+
+/** Writes the formula into the `value` of its `config`. */
+export const FormulaEditor = missing('formulaset')

@@ -1,0 +1,222 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Params } from '../../../common/operations'
+import { decode } from '../../lib/encoding'
+import * as messages from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { approval, type ApprovalRecord, type ApprovalTaskInfo } from './approval'
+import type { FormHost, HostState } from './host'
+import { fakeHost } from './testing'
+import { walks } from './walks'
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+vi.mock('../../lib/messages', () => ({
+  ...Object.fromEntries(['msg', 'error', 'suc', 'alertBox', 'confirm'].map((name) => [name, vi.fn()])),
+  loading: () => ({ close() {} }),
+}))
+
+const { alertBox, confirm, error: warn, msg, suc } = vi.mocked(messages)
+const step = (cgrade: number, more: Partial<ApprovalRecord> = {}) => ({ cgrade, ...more }) as ApprovalRecord
+
+/** What the server says to each operation; a function sees the request. */
+let answers: Record<string, unknown>
+const sent = (name: string) =>
+  vi.mocked(callOperation).mock.calls.flatMap(([called, params]) => (called === name ? [params] : []))
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  answers = {}
+  confirm.mockResolvedValue(true)
+  vi.mocked(callOperation).mockImplementation(async (name: string, params?: Params) => {
+    const answer = answers[name]
+    return (typeof answer === 'function' ? await answer(params) : (answer ?? { bsuc: true })) as never
+  })
+})
+
+function formOf(data: object = {}, members: Partial<FormHost> = {}): FormHost {
+  const host = fakeHost([walks, approval], {
+    formid: 'f',
+    voucherinfo: { voucherno: 'request', bodys: ['lines'], autocode: false },
+    approvehead: {},
+    apporvebodys: [],
+    setButtonStatus: vi.fn(),
+    loadVoucherData: vi.fn(() => Promise.resolve()),
+    loadListData: vi.fn(),
+    ...members,
+  })
+  Object.assign(host.data, { keyid: '7', cversion: 'v1', cstate: '审批中', ...data })
+  return host
+}
+
+const way = [
+  step(0, { bpass: '-1', copername: 'skipped before' }),
+  step(1, { bpass: '1', copername: 'passed' }),
+  step(2, { bready: '1', copername: 'current' }),
+  step(3, { bpass: '-1', copername: 'skipped later' }),
+  step(1, { cverytype: 'notice', copername: 'told' }),
+]
+
+test.each([
+  ['审批中', ['passed', 'current', 'skipped later']],
+  ['通过', ['passed', 'current']],
+])('a record in the state %s shows the steps that still mean something', (cstate, names) => {
+  const host = formOf({ cstate })
+  host.approvedata = way
+  expect(host.verydata.map(({ copername }) => copername)).toEqual(names)
+  expect(host.noticedata.map(({ copername }) => copername)).toEqual(['told'])
+})
+
+test('progress, log and history come with the record; broken attachments stop nothing', async () => {
+  answers = {
+    sysrun_getapprove: {
+      result: [step(0, { burgent: '1', cfiles: "[{name:'a.png',fileid:'1'}]" }), step(1, { cfiles: '[{' })],
+      result1: [{ ddate: 'd', cmemo: 'm' }],
+    },
+    sysrun_gethistoryflow: { result: [{ cversion: 'v0' }, { cversion: 'v1' }] },
+    sysrun_getflowlog: ({ version }: Params) => ({
+      result: [step(0, { cstate: String(version) }), step(1, { cstate: '' })],
+    }),
+  }
+  vi.spyOn(console, 'error').mockReturnValue()
+  const host = formOf()
+  await host.getApproveData()
+  expect(host.approvedata.map(({ filelist }) => filelist)).toEqual([[{ name: 'a.png', fileid: '1' }], []])
+  expect([host.data.zolva_approve_urgent, host.hisversion, host.flowlogdata.length]).toEqual(['1', 'v1', 1])
+  expect(host.historyflowdata.map(({ cstate }) => cstate)).toEqual(['v1'])
+
+  host.data.cversion = ''
+  await host.getApproveData()
+  expect([host.approvedata, host.historyflow, host.hisversion]).toEqual([[], [], ''])
+  expect(host.data.zolva_approve_urgent).toBe('0')
+})
+
+test('late answers about the record shown before are dropped', async () => {
+  let answerOld: (reply: unknown) => void = () => undefined
+  answers.sysrun_getapprove = ({ version }: Params) =>
+    version === 'v1' ? new Promise((done) => (answerOld = done)) : { result: [step(0, { copername: 'new' })] }
+  const host = formOf()
+  const old = host.getApproveData()
+  host.data.cversion = 'v2'
+  await host.getApproveData()
+  answerOld({ result: [step(0, { copername: 'old' })] })
+  await old
+  expect(host.approvedata.map(({ copername }) => copername)).toEqual(['new'])
+})
+
+test('a task makes its user an approver while the record is on its way', () => {
+  const task: ApprovalTaskInfo = { verytype: '1', node: 'n', detailid: 'd', spkeyid: '7', bcheckjoin: '1' }
+  const host = formOf({}, { approvehead: { editable: ['memo'] } })
+  host.setApproveInfo(task)
+  expect([host.isapproving, host.approveedit, host.approveset.bcheckjoin]).toEqual([true, true, '1'])
+  expect(host.formpara).toMatchObject({ type: '1', node: 'n', detailid: 'd' })
+  host.data.cstate = '通过'
+  expect(host.isapproving).toBe(false)
+  host.data.cstate = '提交'
+  host.signdata_approve = 'signed'
+  host.setApproveInfo({ ...task, verytype: '0' })
+  expect([host.isapproving, host.signdata_approve]).toEqual([false, 'signed'])
+  host.setApproveInfo({ ...task, detailid: 'next' })
+  expect(host.signdata_approve).toBe('')
+  host.setApproveInfo(null)
+  expect([host.approvevoucherid, host.approveset.bcheckjoin, host.approveedit]).toEqual(['', '0', false])
+})
+
+test('the flow node hides fields and opens others', () => {
+  const host = formOf(
+    {},
+    {
+      approvehead: { hiddenfield: ['price'], editable: ['memo'] },
+      apporvebodys: [{ bodyname: 'lines', hiddenfield: ['cost'], editable: ['qty'] }],
+    },
+  )
+  host.controls.list = [
+    { type: 'text', field: 'price' },
+    { type: 'text', field: 'memo' },
+    { type: 'table', name: 'g', datasource: 'lines', cols: [{ field: 'cost' }, { field: 'qty' }] },
+    { type: 'table', name: 'h', datasource: 'other', cols: [], approveeditablecols: ['left over'] },
+  ]
+  host.setApproveFieldVisible()
+  host.setapproveHeadEditable(true)
+  const [price, memo, lines, other] = host.controls.list
+  expect([price?.options?.visible, memo?.approveeditable]).toEqual([false, true])
+  expect(lines).toMatchObject({ approveeditablecols: ['qty'], cols: [{ visible: false }, { field: 'qty' }] })
+  expect(other?.approveeditablecols).toEqual([])
+})
+
+test('a record is submitted once, after a question, and read again', async () => {
+  const host = formOf()
+  const onDone = vi.fn()
+  await Promise.all([host.commitVoucher(true, onDone), host.commitVoucher(true, onDone)])
+  expect(sent('sysrun_flowcommit')).toEqual([
+    { vo: 'request', key: '7', comtype: '1', formid: 'f', flowtest: '0', urgent: '0' },
+  ])
+  expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7')
+  expect([suc.mock.lastCall, onDone.mock.calls.length]).toEqual([['提交成功'], 1])
+
+  answers.sysrun_flowcommit = { bsuc: false, msg: '没有审批人' }
+  await host.commitVoucher(false)
+  expect([alertBox.mock.lastCall, host.commiting]).toEqual([['没有审批人'], false])
+  answers.sysrun_flowcommit = () => Promise.reject(new Error('lost'))
+  await host.commitVoucher(false)
+  expect([alertBox.mock.lastCall, host.commiting]).toEqual([['lost'], false])
+  confirm.mockResolvedValue(false)
+  await host.commitVoucher(false)
+  expect([msg.mock.lastCall, host.commiting]).toEqual([['操作已取消', 3], false])
+})
+
+test.each<[string, Partial<HostState>, string]>([
+  ['being edited', { formlock: false }, '编辑状态,不能提交'],
+  ['not there', { data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' } }, '单据数据不存在'],
+])('a record that is %s is not submitted', async (_case, state, text) => {
+  await Object.assign(formOf(), state).commitVoucher(true)
+  expect(warn).toHaveBeenCalledWith(text)
+  expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('urging sends a readable note and shows at once; a failure keeps the dialog', async () => {
+  const host = formOf()
+  host.approvedata = [step(0, { copercode: 'li', cversion: 'v1', cnodeid: 'n', cvoucherno: 'request' })]
+  const [record] = host.approvedata
+  if (!record) throw new Error()
+  host.sendUrging(record)
+  await host.saveUrging()
+  expect(warn).toHaveBeenCalledWith('请输入催办说明')
+
+  host.urginfo.memo = '急用'
+  answers.saveflowmsg = { bsuc: false, msg: '不行' }
+  await host.saveUrging()
+  expect(host.urgingshow).toBe(true)
+  delete answers.saveflowmsg
+  await host.saveUrging()
+  const [request] = sent('saveflowmsg').slice(-1)
+  expect(request).toMatchObject({ veryoper: 'li', key: '7', nodeid: 'n', level: 'm' })
+  expect(decode(String(request?.msg))).toBe('急用')
+  expect([record.curgtype, record.curgmemo, host.urgingshow]).toEqual(['紧急', '急用', false])
+})
+
+test('tasks picked in a list are decided together', async () => {
+  const host = formOf()
+  await host.doSp1()
+  expect(msg).toHaveBeenCalledWith('无选择项', 3)
+
+  host.userdata.verysel = [{ cvoucherno: 'request', cvoucherid: 7, cnodeid: 'n', cversion: 'v1' }]
+  Object.assign(host, { spvisible: true, batchapprovetype: '0' })
+  host.statechange()
+  answers.sysrun_flowvery = "{success:false,msg:'已审批'}"
+  await host.doSp1()
+  expect([warn.mock.lastCall, host.spvisible]).toEqual([['已审批'], true])
+
+  answers.sysrun_flowvery = '{success:true}'
+  await host.doSp1()
+  expect(sent('sysrun_flowvery').at(-1)).toMatchObject({
+    info: 'request^7^n^v1^sp^',
+    ispass: '0',
+    memo: '驳回',
+  })
+  expect(host.loadListData).toHaveBeenCalledWith('grid_vi_bs_dsdj', {})
+  expect([host.spvisible, host.userdata.verysel]).toEqual([false, []])
+})

@@ -1,0 +1,131 @@
+import { batchApproval } from './approval/batch'
+import { flowFiles } from './approval/files'
+import { approvalRecords } from './approval/records'
+import { submitting } from './approval/submitting'
+import { approvalTask } from './approval/task'
+import { urging } from './approval/urging'
+import type { StoredFile } from './drafts'
+import type { HostFeature, Row } from './host'
+
+/** One step of one approver, or one person told, in a flow version. */
+export interface ApprovalRecord extends Row {
+  cgrade: number | string
+  cnodeid: string
+  cnodename: string
+  copercode: string
+  copername: string
+  cposname: string
+  cstate: string
+  cmemo: string
+  ccheckmemo: string
+  cactiontype: string
+  bcheckjoin: string
+  bdelegate: string
+  bready: string
+  bpass: string
+  cverytype: string
+  cimgurl: string
+  csign: string
+  curgtype: string
+  curgmemo: string
+  burgent: string
+  /** Attachments as record text, read into `filelist`. */
+  cfiles: string
+  filelist?: StoredFile[]
+  ddate: string
+  dcompdate: string
+  cversion: string
+  cvoucherno: string
+}
+
+/** The user's approval task on the loaded record. */
+export interface ApprovalTaskInfo {
+  verytype: string
+  node: string
+  detailid: string
+  spkeyid: string
+  bcheckjoin: string
+}
+
+/** What the flow node at work allows: `brefuse`, `bback`, `battch` "0" forbid, `sign` "1" demands. */
+export interface NodeSettings {
+  passmemo?: string
+  rejectmemo?: string
+  backmemo?: string
+  brefuse?: string
+  bback?: string
+  sign?: string
+  battch?: string
+  bcheckjoin?: string
+}
+
+export type UrgencyLevel = 'l' | 'm' | 'h'
+
+/** The record's way through its approval flow. */
+export interface ApprovalState {
+  approvedata: ApprovalRecord[]
+  flowlogdata: { ddate: string; cmemo: string }[]
+  flowlogvisible: boolean
+  historyflow: { cversion: string; dcommit: string }[]
+  hisversion: string
+  historyflowdata: ApprovalRecord[]
+  approvevoucherid: string
+  approvetype: string
+  nodeid: string
+  approveset: NodeSettings
+  approveediting: boolean
+  commiting: boolean
+  urgingshow: boolean
+  urginfo: { memo: string; urgtype: UrgencyLevel; data?: ApprovalRecord }
+  signdata_approve: string
+  spvisible: boolean
+  batchapprovetype: string
+  batchapprovememo: string
+  flowvisible: boolean
+  flowviewflag: string
+
+  readonly verydata: ApprovalRecord[]
+  readonly noticedata: ApprovalRecord[]
+  readonly approvimgcol: boolean
+  readonly haveApproveData: boolean
+  /** The page places the approval card itself. */
+  readonly sysapproveshow: boolean
+  readonly isapproving: boolean
+  readonly approveedit: boolean
+
+  commitVoucher(submit: boolean, onDone?: () => void): Promise<void>
+  commitVoucher1(
+    vo: string,
+    formid: string,
+    key: string,
+    submit: boolean,
+    urgent: string,
+    onDone?: () => void,
+  ): Promise<void>
+  verifyVoucher(audit: boolean): Promise<void>
+  getApproveData(): Promise<void>
+  getHistoryFlow(): Promise<void>
+  getHisFlowData(version: string): Promise<void>
+  setApproveInfo(info?: ApprovalTaskInfo | null): void
+  setApproveFieldVisible(): void
+  setapproveHeadEditable(editable: boolean): void
+  showFlow(): void
+  sendUrging(record: ApprovalRecord): void
+  saveUrging(): Promise<void>
+  statechange(): void
+  doSp1(): Promise<void>
+  spClose(): void
+  openFlowFile(file: StoredFile): void
+  approveimgUrl(file: StoredFile): string
+  getSignImgUrl(path: string): string
+  getVeryColor(record: ApprovalRecord): string
+}
+
+export const approval: HostFeature<ApprovalState> = (host) => ({
+  ...approvalRecords(host),
+  ...approvalTask(host),
+  ...submitting(host),
+  ...urging(host),
+  ...batchApproval(host),
+  ...flowFiles(host),
+})

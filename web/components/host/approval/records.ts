@@ -1,0 +1,98 @@
+import { computed } from 'vue'
+import type { OpReply } from '../../../../common/reply'
+import { latest } from '../../../lib/request/latest'
+import { callOperation } from '../../../lib/request/operation'
+import type { ApprovalRecord, ApprovalState } from '../approval'
+import { orAlert } from '../busy-or-alert'
+import type { HostFeature } from '../host'
+import { isNotice, stepsToShow, withFiles } from './views'
+
+type Members =
+  | 'approvedata'
+  | 'flowlogdata'
+  | 'flowlogvisible'
+  | 'historyflow'
+  | 'hisversion'
+  | 'historyflowdata'
+  | 'verydata'
+  | 'noticedata'
+  | 'approvimgcol'
+  | 'haveApproveData'
+  | 'getApproveData'
+  | 'getHistoryFlow'
+  | 'getHisFlowData'
+
+interface RecordsReply extends OpReply<ApprovalRecord[]> {
+  result1?: ApprovalState['flowlogdata']
+}
+
+/** What the approval flow has done with the record. */
+export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host) => {
+  const newestRecords = latest()
+  const newestVersions = latest()
+  const newestLog = latest()
+  const verydata = computed(() => stepsToShow(host.approvedata, host.data.cstate))
+  let shown = ''
+
+  /** Forgets another record's flow, and what is still on its way for it. */
+  function clear(): void {
+    Object.assign(host, { approvedata: [], flowlogdata: [], historyflow: [], historyflowdata: [] })
+    host.hisversion = ''
+    for (const newest of [newestRecords, newestVersions, newestLog]) void newest(Promise.resolve())
+  }
+
+  return {
+    approvedata: [],
+    flowlogdata: [],
+    flowlogvisible: false,
+    historyflow: [],
+    hisversion: '',
+    historyflowdata: [],
+
+    verydata,
+    noticedata: computed(() => host.approvedata.filter(isNotice)),
+    approvimgcol: computed(() => host.verydata.some(({ cimgurl, csign }) => cimgurl || csign)),
+    haveApproveData: computed(() => host.approvedata.length > 0 || host.historyflow.length > 0),
+
+    async getApproveData() {
+      const version = String(host.data.cversion ?? '')
+      // What is shown of the same flow stays until its successor is there: nothing jumps.
+      if (version !== shown) clear()
+      shown = version
+      host.data.zolva_approve_urgent = '0'
+      if (!version) return
+      const history = host.getHistoryFlow()
+      const request = { vo: host.voucherinfo.voucherno, version }
+      const reply = await orAlert(newestRecords(callOperation<RecordsReply>('sysrun_getapprove', request)))
+      if (reply) {
+        host.flowlogdata = reply.result1 ?? []
+        host.approvedata = withFiles(reply.result)
+        host.data.zolva_approve_urgent = String(host.approvedata[0]?.burgent) === '1' ? '1' : '0'
+      }
+      await history
+    },
+
+    async getHistoryFlow() {
+      const request = { vo: host.voucherinfo.voucherno, key: host.data.keyid }
+      const reply = await orAlert(
+        newestVersions(
+          callOperation<OpReply<ApprovalState['historyflow']>>('sysrun_gethistoryflow', request),
+        ),
+      )
+      if (!reply) return
+      host.historyflow = reply.result ?? []
+      host.hisversion = host.historyflow.at(-1)?.cversion ?? ''
+      if (host.hisversion) await host.getHisFlowData(host.hisversion)
+      else host.historyflowdata = []
+    },
+
+    async getHisFlowData(version) {
+      host.historyflowdata = []
+      const request = { vo: host.voucherinfo.voucherno, version }
+      const reply = await orAlert(
+        newestLog(callOperation<OpReply<ApprovalRecord[]>>('sysrun_getflowlog', request)),
+      )
+      if (reply) host.historyflowdata = withFiles(reply.result).filter(({ cstate }) => cstate)
+    },
+  }
+}

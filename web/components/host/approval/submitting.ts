@@ -1,0 +1,94 @@
+import { withBusy } from '../../../lib/busy'
+import { uuid } from '../../../lib/format/keys'
+import { confirm, error as warn, msg, suc } from '../../../lib/messages'
+import { accepted, callOperation } from '../../../lib/request/operation'
+import type { ApprovalState } from '../approval'
+import { busyOrAlert } from '../busy-or-alert'
+import type { HostFeature } from '../host'
+
+type Members =
+  | 'commiting'
+  | 'flowvisible'
+  | 'flowviewflag'
+  | 'commitVoucher'
+  | 'commitVoucher1'
+  | 'verifyVoucher'
+  | 'showFlow'
+
+interface Submission {
+  vo: string
+  formid: string
+  key: string
+  submit: boolean
+  urgent: string
+}
+
+/** Hands records to their approval flow and takes them back; audits what has no flow. */
+export const submitting: HostFeature<Pick<ApprovalState, Members>> = (host) => {
+  const send = ({ submit, ...record }: Submission) =>
+    callOperation('sysrun_flowcommit', { ...record, comtype: submit ? '1' : '0', flowtest: '0' })
+
+  /** One at a time, whatever becomes of it. */
+  async function alone(work: () => Promise<void>): Promise<void> {
+    if (host.commiting) return
+    host.commiting = true
+    await work().finally(() => (host.commiting = false))
+  }
+
+  function showChanged(text: string): void {
+    host.setButtonStatus()
+    void host.loadVoucherData(host.data.keyid)
+    suc(text)
+  }
+
+  return {
+    commiting: false,
+    flowvisible: false,
+    flowviewflag: '',
+
+    async commitVoucher(submit, onDone) {
+      if (!host.formlock) return warn('编辑状态,不能提交')
+      const { keyid: key, zolva_approve_urgent: urgent } = host.data
+      if (!key) return warn('单据数据不存在')
+      await alone(async () => {
+        const question = submit ? '确定要进行提交操作吗' : '确定要进行撤销操作吗'
+        if (!(await confirm(question))) return msg('操作已取消', 3)
+        const submission = { vo: host.voucherinfo.voucherno, formid: host.formid, key, submit, urgent }
+        if (!(await busyOrAlert('努力处理中...', () => send(submission)))) return
+        showChanged(submit ? '提交成功' : '取消提交成功')
+        onDone?.()
+      })
+    },
+
+    async commitVoucher1(vo, formid, key, submit, urgent, onDone) {
+      if (!vo) return warn('单据类型不存在')
+      if (!key) return warn('单据数据不存在')
+      await alone(async () => {
+        const submission = { vo, formid, key, submit, urgent }
+        if (await withBusy('努力处理中...', async () => accepted(await send(submission)))) onDone?.()
+      })
+    },
+
+    async verifyVoucher(audit) {
+      if (!host.formlock) return warn('编辑状态,不能操作')
+      const request = { vo: host.voucherinfo.voucherno, key: host.data.keyid, vtype: audit ? '1' : '0' }
+      if (await busyOrAlert('努力处理中...', () => callOperation('sysrun_vouchervery', request)))
+        showChanged(audit ? '审核成功' : '弃审成功')
+    },
+
+    showFlow() {
+      const { cversion, cstate } = host.data
+      const obstacles: [isThere: boolean, text: string][] = [
+        [!host.verydata.length, '无流程数据'],
+        [!host.voucherinfo.voucherno, '不存在流程单据'],
+        [host.vostate !== 'browse', '编辑状态不能查看'],
+        [!cversion, '无流程数据'],
+        [cstate === '通过' || cstate === '驳回', '流程已处理完毕'],
+      ]
+      const obstacle = obstacles.find(([isThere]) => isThere)
+      if (obstacle) return msg(obstacle[1], 5)
+      host.flowviewflag = uuid()
+      host.flowvisible = true
+    },
+  }
+}

@@ -1,0 +1,43 @@
+import { withBusy } from '../../../lib/busy'
+import { encode } from '../../../lib/encoding'
+import { error as warn, suc } from '../../../lib/messages'
+import { accepted, callOperation } from '../../../lib/request/operation'
+import type { ApprovalState } from '../approval'
+import type { HostFeature } from '../host'
+
+type Members = 'urgingshow' | 'urginfo' | 'sendUrging' | 'saveUrging'
+
+export const urgencyLevels = { l: '一般', m: '紧急', h: '特急' } as const
+
+/** Reminds an approver of the record. */
+export const urging: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
+  urgingshow: false,
+  urginfo: { memo: '', urgtype: 'm' },
+
+  sendUrging(record) {
+    host.urginfo.data = record
+    host.urgingshow = true
+  },
+
+  async saveUrging() {
+    const { memo, urgtype, data: record } = host.urginfo
+    if (!memo.trim()) return warn('请输入催办说明')
+    if (!record) return
+    const request = {
+      veryoper: record.copercode,
+      key: host.data.keyid,
+      version: record.cversion,
+      nodeid: record.cnodeid,
+      voucherno: record.cvoucherno,
+      msg: encode(memo),
+      level: urgtype,
+    }
+    const reply = await withBusy('努力处理中...', async () =>
+      accepted(await callOperation('saveflowmsg', request)),
+    )
+    if (!reply) return
+    Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
+    suc('催办成功')
+    host.urgingshow = false
+  },
+})

@@ -1,0 +1,32 @@
+import { parseRecord } from '../../../../common/record-text'
+import type { ApprovalRecord } from '../approval'
+import type { StoredFile } from '../drafts'
+
+export const isNotice = ({ cverytype }: ApprovalRecord) => cverytype === 'notice'
+
+/** Flags arrive as texts or numbers. */
+const isSet = (flag: unknown) => String(flag) === '1'
+
+/** The approval steps worth showing: what was skipped is left out as soon as the record has passed it. */
+export function stepsToShow(records: readonly ApprovalRecord[], state: unknown): ApprovalRecord[] {
+  const steps = records.filter((record) => !isNotice(record))
+  const current = Number(steps.find(({ bready }) => isSet(bready))?.cgrade ?? 0)
+  const isPassed = ({ cgrade }: ApprovalRecord) =>
+    state === '通过' || state === '驳回' || Number(cgrade) < current
+  return steps.filter((step) => String(step.bpass) !== '-1' || !isPassed(step))
+}
+
+/** Reads the attachments of each step. */
+export function withFiles(records: readonly ApprovalRecord[] = []): ApprovalRecord[] {
+  return records.map((record) => (record.cfiles ? { ...record, filelist: readFiles(record.cfiles) } : record))
+}
+
+function readFiles(text: string): StoredFile[] {
+  try {
+    const files = parseRecord(text)
+    return Array.isArray(files) ? (files as StoredFile[]) : []
+  } catch (error) {
+    console.error('审批附件无法读取', error)
+    return []
+  }
+}

@@ -1,0 +1,112 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { uploadFile } from '../../lib/files'
+import { error, msg } from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { server } from '../../lib/server'
+import { batchImport } from './batch-import'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/files', () => ({ uploadFile: vi.fn() }))
+vi.mock('../../lib/messages', async (original) => ({
+  ...(await original()),
+  msg: vi.fn(),
+  error: vi.fn(),
+  loading: () => ({ close: vi.fn() }),
+}))
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+
+const rowsOf = (count: number) => Array.from({ length: count }, (_, index) => ({ link_id: '1', index }))
+const calls = () =>
+  vi.mocked(callOperation).mock.calls.map(([name, { data, guid } = {}]) => ({
+    name,
+    rows: (JSON.parse(String(data)) as unknown[]).length,
+    guid,
+  }))
+
+function openHost(count: number) {
+  const host = fakeHost([batchImport], { voucherinfo: { voucherno: 'customer', bodys: [], autocode: false } })
+  const after = vi.fn()
+  host.batchImport('', '', 0, after)
+  host.batchimportdata = rowsOf(count)
+  return { host, after }
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  server().edition = 'core'
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
+})
+
+test.each([
+  [20_000, [20_000]],
+  [20_001, [20_000, 1]],
+])('%i rows go ahead in chunks, then the save names them', async (count, chunks) => {
+  const { host, after } = openHost(count)
+  await host.saveBatchImport()
+  const sent = calls()
+  const [{ guid } = {}] = sent
+  expect(guid).toBeTruthy()
+  expect(sent).toEqual([
+    ...chunks.map((rows) => ({ name: 'savebatchImportdatapre', rows, guid })),
+    { name: 'savebatchimportdata', rows: 0, guid },
+  ])
+  expect(host.batchimportdata).toEqual([])
+  expect(after.mock.lastCall?.[0]).toHaveLength(count)
+})
+
+test('a chunk that fails ends the save, and no row is lost', async () => {
+  const { host, after } = openHost(20_001)
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '空间不足' })
+  await host.saveBatchImport()
+  expect(calls()).toHaveLength(1)
+  expect(error).toHaveBeenCalledWith('空间不足')
+  expect(host.batchimportdata).toHaveLength(20_001)
+  expect(after).not.toHaveBeenCalled()
+})
+
+test('the other edition gets all rows at once, and rows that failed stay', async () => {
+  server().edition = 'framework'
+  const failed = [{ link_id: '1', cerror_msg: '重复' }]
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: failed })
+  const { host } = openHost(20_001)
+  await host.saveBatchImport()
+  expect(calls()).toEqual([{ name: 'savebatchimportdata', rows: 20_001, guid: '' }])
+  expect(host.batchimportdata).toEqual(failed)
+  await host.saveBatchImport()
+  expect(msg).toHaveBeenLastCalledWith('存在不合法数据，请检查', 5)
+  expect(callOperation).toHaveBeenCalledTimes(1)
+})
+
+test('uploads up to 30 MiB bring rows, columns and fields', async () => {
+  const { host } = openHost(0)
+  const file = new File([], 'a.xlsx')
+  const size = vi.spyOn(file, 'size', 'get').mockReturnValue(31_457_281)
+  await host.uploadFile({ file })
+  expect(uploadFile).not.toHaveBeenCalled()
+
+  size.mockReturnValue(31_457_280)
+  const refer = { reftype: 'product', refflag: 'r', type: '参照' }
+  vi.mocked(uploadFile).mockResolvedValue({
+    bsuc: true,
+    result: rowsOf(1),
+    result1: [
+      { field: 'code', title: '编码', ...refer, referfield: 'ccode', linkkey: '是', bnull: '0' },
+      { field: 'name', title: '名称', refflag: 'r', referfield: 'cname' },
+      { field: 'price', title: '单价', type: '数字', digital: 2 },
+      { field: 'count', title: '数量', type: '数字', digital: 0 },
+    ],
+  })
+  await host.uploadFile({ file })
+  expect(host.batchimportvisible).toBe(true)
+  const [, , code, , price, count] = host.tbconfig.cols
+  expect(code).toMatchObject({
+    allownull: false,
+    options: { options: { referfield: 'ccode,cname', retfield: 'code,name', keyfield: 'code' } },
+  })
+  expect([price?.viewformatter, count?.viewformatter]).toEqual(['#,###.00', '#,###'])
+})

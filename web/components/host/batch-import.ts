@@ -1,0 +1,224 @@
+import { computed, reactive } from 'vue'
+import { addressPart } from '../../../common/address-part'
+import type { TableDescriptor } from '../../../common/design'
+import type { OpReply } from '../../../common/reply'
+import { withBusy } from '../../lib/busy'
+import { uploadFile } from '../../lib/files'
+import { uuid } from '../../lib/format/keys'
+import { confirm, msg } from '../../lib/messages'
+import { failureText, TransportError } from '../../lib/request/failure'
+import { accepted, callOperation } from '../../lib/request/operation'
+import { server } from '../../lib/server'
+import { busyOrAlert } from './busy-or-alert'
+import { runCallback } from './callbacks'
+import type { HostFeature, Row } from './host'
+import { importTable, referInfo, type FileColumn, type ReferInfo } from './import-table'
+
+type AfterImport = (rows: Row[]) => unknown
+
+interface UploadedRows extends OpReply<Row[]> {
+  result1?: FileColumn[]
+  /** The fields that a column can be pointed at. */
+  result2?: Row[]
+}
+
+/** Many records from one workbook. The server reads, checks and saves; here users correct what it found. */
+export interface BatchImport {
+  batchvisible: boolean
+  batchimportinfo: {
+    voucherno: string
+    pagesize: number
+    batchimportclass: string
+    colreferdata: Row[]
+    colrefervisible: boolean
+    selection: Row[]
+  }
+  /** Rows with the same `link_id` make one record; `cerror_msg` tells what is wrong with a row. */
+  batchimportdata: Row[]
+  tableschama: FileColumn[]
+  modelfields: Row[]
+  /** There was an upload: the table can be shown. */
+  batchimportvisible: boolean
+  tablekey: string
+  batchimport_fast: boolean
+  batchimport_showerr: boolean
+  readonly tbconfig: TableDescriptor
+  batchImport(vo?: string, cls?: string, pagesize?: number, after?: AfterImport): void
+  uploadFile(request: { file: File }): Promise<void>
+  afterUpload(reply: UploadedRows): void
+  doRechek(): Promise<void>
+  saveBatchImport(): Promise<void>
+  downLoad(): void
+  setColRefer(): void
+  loadBatchImportFieldAlias(): Promise<void>
+  batchdelsel(rows: Row[]): void
+  batchColaliasDel(): Promise<void>
+  batchImportRowstyle(row: Row): object | undefined
+  getReferInfo(refflag: string): ReferInfo
+}
+
+const largestFile = 31_457_280
+const largestWhole = 10_485_760
+const chunkOfRows = 20_000
+
+export const batchImport: HostFeature<BatchImport> = (host) => {
+  let afterImport: AfterImport | undefined
+  const voucherType = () => host.voucherinfo.voucherno
+
+  function uploadAddress(): string {
+    const { baseUrl, edition } = server()
+    const query = `vo=${addressPart(voucherType())}&class=${addressPart(host.batchimportinfo.batchimportclass)}`
+    return edition === 'framework'
+      ? `${baseUrl}sysplat/dataget/data.ashx?type=uploadimportdata1&${query}`
+      : `${baseUrl}plat/uploadimportdata1?${query}`
+  }
+
+  /** Sends the rows ahead in chunks; the final save names them by the key that this gives. */
+  async function sendAhead(rows: Row[], bfast: string): Promise<string> {
+    const guid = uuid()
+    for (let start = 0; start < rows.length; start += chunkOfRows) {
+      const data = JSON.stringify(rows.slice(start, start + chunkOfRows))
+      accepted(await callOperation('savebatchImportdatapre', { vo: voucherType(), data, guid, bfast }))
+    }
+    return guid
+  }
+
+  async function save(request: Row): Promise<Row[]> {
+    try {
+      return accepted(await callOperation<OpReply<Row[]>>('savebatchimportdata', request)).result ?? []
+    } catch (error) {
+      if (!(error instanceof TransportError)) throw error
+      throw new Error(`${failureText(error)}。数据可能已经保存，请先核对，再重新导入`, { cause: error })
+    }
+  }
+
+  return {
+    batchvisible: false,
+    batchimportinfo: {
+      voucherno: '',
+      pagesize: 50,
+      batchimportclass: '',
+      colreferdata: [],
+      colrefervisible: false,
+      selection: [],
+    },
+    batchimportdata: [],
+    tableschama: [],
+    modelfields: [],
+    batchimportvisible: false,
+    tablekey: uuid(),
+    batchimport_fast: false,
+    batchimport_showerr: false,
+    tbconfig: computed(() => {
+      const { pagesize } = host.batchimportinfo
+      return reactive(importTable(host.tableschama, { pagesize, referInfoOf: host.getReferInfo }))
+    }),
+
+    batchImport(vo, cls, pagesize, after) {
+      const voucherno = vo || voucherType()
+      if (!voucherno) return msg('当前窗体不存在单据', 4)
+      const info = host.batchimportinfo
+      Object.assign(info, { voucherno, batchimportclass: cls ?? '', pagesize: pagesize || info.pagesize })
+      if (after) afterImport = after
+      host.batchimportdata = []
+      host.tableschama = []
+      host.batchvisible = true
+    },
+
+    async uploadFile({ file }) {
+      if (file.size > largestFile) return msg('文件不能超过30M', 4)
+      const chunkedFrom = server().edition === 'framework' ? Infinity : largestWhole
+      const reply = await withBusy('正在上传文件，请稍后...', () =>
+        uploadFile<UploadedRows>(uploadAddress(), file, { chunkedFrom }),
+      )
+      if (reply) host.afterUpload(reply)
+    },
+
+    afterUpload({ result, result1, result2 }) {
+      host.modelfields = result2 ?? []
+      host.tableschama = result1 ?? []
+      host.batchimportdata = result ?? []
+      host.tablekey = uuid()
+      host.batchimportvisible = true
+    },
+
+    async doRechek() {
+      const rows = host.batchimportdata
+      if (!rows.length) return msg('无数据', 5)
+      const labels = host.tbconfig.cols.map(({ label = '' }) => label)
+      const request = {
+        vo: voucherType(),
+        data: JSON.stringify(rows),
+        colref: labels.filter((label) => label.indexOf('>') > 0).join(','),
+        class: host.batchimportinfo.batchimportclass,
+      }
+      const reply = await busyOrAlert('数据验证中...', () =>
+        callOperation<OpReply<Row[]>>('uploadimportdatacheck', request),
+      )
+      if (reply) host.batchimportdata = reply.result ?? []
+    },
+
+    async saveBatchImport() {
+      const rows = host.batchimportdata
+      if (!rows.length) return msg('无数据', 5)
+      const isLarge = new Set(rows.map(({ link_id }) => link_id)).size > chunkOfRows
+      if (isLarge && !(await confirm('当前单据数量超过2万条，导入可能比较慢，是否继续？'))) return
+      const bfast = host.batchimport_fast ? '1' : '0'
+      if (rows.some(({ cerror_msg }) => cerror_msg)) return msg('存在不合法数据，请检查', 5)
+
+      const isCore = server().edition === 'core'
+      const guid = isCore ? await withBusy('数据上传中...', () => sendAhead(rows, bfast)) : ''
+      if (guid === undefined) return
+      const data = isCore ? '[]' : JSON.stringify(rows)
+      const failed = await withBusy('数据保存中...', () => save({ vo: voucherType(), data, guid, bfast }))
+      if (!failed) return
+      host.batchimportdata = failed
+      msg(failed.length ? '导入完毕，部分单据导入失败' : '导入成功', 2)
+      runCallback('导入后回调函数错误:', () => afterImport?.(rows))
+    },
+
+    downLoad() {
+      const { baseUrl, edition } = server()
+      const address =
+        edition === 'framework'
+          ? 'sysplat/download.aspx?type=voexcelimportall1&vo='
+          : 'plat/Sysrun_UploadImportData?vo='
+      window.open(baseUrl + address + addressPart(voucherType()))
+    },
+
+    setColRefer() {
+      void host.loadBatchImportFieldAlias()
+      host.batchimportinfo.colrefervisible = true
+    },
+
+    async loadBatchImportFieldAlias() {
+      const { voucherno: vo, batchimportclass: flag } = host.batchimportinfo
+      await withBusy('加载中', async () => {
+        const reply = await callOperation<OpReply<Row[]>>('sysrun_getbatchcolalias', { vo, flag })
+        host.batchimportinfo.colreferdata = accepted(reply).result ?? []
+      })
+    },
+
+    batchdelsel(rows) {
+      host.batchimportinfo.selection = rows
+    },
+
+    async batchColaliasDel() {
+      const { selection } = host.batchimportinfo
+      if (!selection.length) return msg('未选择任何行', 4)
+      if (!(await confirm('确定要删除吗'))) return
+      const ids = selection.map(({ id }) => id).join(',')
+      const isDeleted = await withBusy('正在删除...', async () =>
+        accepted(await callOperation('sysrun_delbatchcolalias', { ids })),
+      )
+      if (!isDeleted) return
+      host.batchimportinfo.selection = []
+      await host.loadBatchImportFieldAlias()
+    },
+
+    batchImportRowstyle: ({ cerror_msg }) =>
+      cerror_msg ? { backgroundColor: '#E6A23C', color: '#000' } : undefined,
+
+    getReferInfo: (refflag) => referInfo(host.tableschama, refflag),
+  }
+}

@@ -1,0 +1,50 @@
+import { isOn, type ControlDescriptor, type TableDescriptor } from '../../../common/design'
+import type { BodyRow, FormHost, Row, RowSource } from './host'
+import type { DocumentControl } from './registries'
+
+/** Designs write the name of a body in either case. */
+export function shows({ datasource }: ControlDescriptor, body: string): boolean {
+  return datasource?.toLowerCase() === body.toLowerCase()
+}
+
+export function gridOf({ gridControls }: Pick<FormHost, 'gridControls'>, body: string) {
+  return gridControls.find((grid) => shows(grid, body))
+}
+
+export function bodyOf(
+  { bodyitems }: Pick<FormHost, 'bodyitems'>,
+  grid: TableDescriptor,
+): string | undefined {
+  return Object.keys(bodyitems).find((body) => shows(grid, body))
+}
+
+export function rowsOf(record: Row, body: string): BodyRow[] {
+  const rows = record[body]
+  return Array.isArray(rows) ? (rows as BodyRow[]) : []
+}
+
+/** On a larger screen a turned grid keeps rows of its own; on phones it is like any other. */
+export function keepsRows(host: Pick<FormHost, 'ismobile'>, grid: TableDescriptor): boolean {
+  return isOn(grid.bpivot) && !host.ismobile
+}
+
+type Items = RowSource['items']
+
+/** The field that names a row, or "". */
+export function keyFieldOf(items: Items): string {
+  return lastOf(Object.keys(items).filter((field) => isOn(items[field]?.iskey)))
+}
+
+/** The field by which the rows are sorted, or "". */
+export function sortFieldOf(items: Items): string {
+  return lastOf(Object.keys(items).filter((field) => field.indexOf('_sortno') > 0))
+}
+
+const lastOf = (fields: string[]) => fields.at(-1) ?? ''
+
+/** The office documents that are kept in fields of the record. */
+export function recordDocuments({ docrefs }: Pick<FormHost, 'docrefs'>): DocumentControl[] {
+  return Object.values(docrefs).flatMap((control) =>
+    control?.config.savemode === 'blob' && control.config.docfield ? [control] : [],
+  )
+}

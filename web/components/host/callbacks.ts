@@ -1,0 +1,18 @@
+import { asMarkup } from '../../kit/escape'
+import { msg } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+
+export function tellCallbackError(what: string, error: unknown): void {
+  console.error(what, error)
+  msg(asMarkup(what + failureText(error)), 3)
+}
+
+/** Runs a caller's function. What it throws, at once or later, is told and stops nothing. */
+export function runCallback(what: string, run: () => unknown): void {
+  try {
+    const answer = run()
+    if (answer instanceof Promise) answer.catch((error: unknown) => tellCallbackError(what, error))
+  } catch (error) {
+    tellCallbackError(what, error)
+  }
+}

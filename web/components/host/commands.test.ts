@@ -1,0 +1,191 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { nextTick, reactive } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ControlDescriptor } from '../../../common/design'
+import * as messages from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { commands } from './commands'
+import type { FormHost, Row } from './host'
+import { record } from './record'
+import { rows } from './rows'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+vi.mock('../../lib/messages', () => ({
+  ...Object.fromEntries(
+    ['msg', 'error', 'suc', 'alertBox', 'notify', 'confirm'].map((name) => [name, vi.fn()]),
+  ),
+  loading: () => ({ close() {} }),
+}))
+
+const head = (field: string, value: unknown = '', more: object = {}) => ({
+  field,
+  title: field,
+  type: 'string',
+  value,
+  ...more,
+})
+
+function formOf(members: Partial<FormHost> = {}): FormHost {
+  const inputControls: ControlDescriptor[] = [
+    { type: 'text', field: 'ccode' },
+    { type: 'date', field: 'day', options: { defaultValue: '@@curdate' } },
+    { type: 'text', field: 'name' },
+  ]
+  const host = fakeHost([record, rows, commands], {
+    voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: true },
+    headitems: {
+      ccode: head('ccode'),
+      ctypecode: head('ctypecode', 'A'),
+      name: head('name'),
+      qty: head('qty', '', { dbtype: 'number' }),
+      tags: head('tags', '', { type: 'check' }),
+    },
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items: { id: { field: 'id', iskey: 1 } } } },
+    gridControls: [{ name: 'grid', datasource: 'lines', cols: [] }],
+    inputControls: reactive(inputControls),
+    buttonControls: [{ name: 'button_add', btnfun: 'add', newrowcount: 3 }],
+    ismobile: false,
+    isapproving: false,
+    mytmpkeyid: 'draft',
+    transLateValue: (value) => (value === '@@curdate' ? '2024-05-01' : value),
+    setReferFieldValues: vi.fn(() => Promise.resolve()),
+    getApproveData: vi.fn(() => Promise.resolve()),
+    ...Object.fromEntries(
+      ['setRules', 'clearValidate', 'setButtonName', 'setButtonStatus', 'setApproveInfo'].map((name) => [
+        name,
+        vi.fn(),
+      ]),
+    ),
+    ...members,
+  })
+  Object.assign(host.data, {
+    keyid: '7',
+    vofileid: '7',
+    name: '甲',
+    zolva_timstamp: 't',
+    lines: [{ id: '1' }],
+  })
+  return host
+}
+
+const linesOf = (host: FormHost) => host.data.lines as Row[]
+const answer = (result: unknown) => vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result })
+const refuse = (msg: string) => vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg })
+const stored = (name: string) => ({ data: { head: [{ name }], lines: [{ id: '5' }] } })
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(callOperation).mockReset()
+  vi.mocked(messages.confirm).mockResolvedValue(true)
+})
+
+test('a new record starts with its defaults, its rows, and the cursor in the first empty field', async () => {
+  const afteraddrow1 = vi.fn()
+  const host = formOf({ tbrefs: { grid: { afteraddrow1 } as never } })
+  const adding = host.addVoucher('button_add')
+  // Whoever saves before the references have answered must not meet the old record.
+  expect([host.data.keyid, host.oldkeyid, host.vostate, host.formlock]).toEqual(['', '7', 'add', false])
+  await adding
+  await nextTick()
+  expect(host.data).toMatchObject({
+    ccode: '自动编号',
+    day: '2024-05-01',
+    name: '',
+    qty: undefined,
+    tags: [],
+  })
+  expect([host.data.zolva_timstamp, host.mytmpkeyid, linesOf(host).length]).toEqual([undefined, '', 3])
+  expect(afteraddrow1).toHaveBeenCalledOnce()
+  expect(host.inputControls.map(({ iscurrent }) => iscurrent)).toEqual([undefined, undefined, true])
+  expect(host.inputControls[0]?.options?.locked).toBe(true)
+
+  await host.addVoucher('button_add', 0)
+  expect(linesOf(host)).toEqual([])
+  host.voucherinfo.voucherno = ''
+  host.vostate = 'browse'
+  await host.addVoucher()
+  expect(messages.alertBox).toHaveBeenCalledWith('当前窗口不存在数据模型')
+  expect(host.vostate).toBe('browse')
+})
+
+test('giving up shows the old record; when it cannot be loaded, editing goes on', async () => {
+  const host = formOf()
+  await host.addVoucher()
+  host.data.name = '输入'
+  refuse('服务器忙')
+  await host.giveUp()
+  expect([host.data.name, host.vostate, host.formlock]).toEqual(['输入', 'add', false])
+  answer(stored('甲'))
+  await host.giveUp()
+  expect([host.data.keyid, host.data.name, host.vostate, host.formlock]).toEqual(['7', '甲', 'browse', true])
+  vi.mocked(messages.confirm).mockResolvedValueOnce(false)
+  await host.giveUp()
+  expect(messages.suc).toHaveBeenCalledWith('操作已取消')
+})
+
+test('an add that was given up while its references were asked for adds nothing', async () => {
+  let answerReferences: () => void = () => undefined
+  const host = formOf({ setReferFieldValues: () => new Promise((resolve) => (answerReferences = resolve)) })
+  const adding = host.addVoucher()
+  answer(stored('甲'))
+  await host.giveUp()
+  answerReferences()
+  await adding
+  expect([host.data.keyid, host.vostate, linesOf(host)]).toEqual(['7', 'browse', [{ id: '5' }]])
+})
+
+test('editing begins with the record as it is stored', async () => {
+  const host = formOf({ outdated: true })
+  answer(stored('乙'))
+  host.editVoucher('button_edit')
+  await vi.waitFor(() => expect(host.vostate).toBe('edit'))
+  expect([host.data.name, host.oldkeyid, host.formlock]).toEqual(['乙', '7', false])
+
+  const open = vi.fn()
+  const approving = formOf({ isapproving: true, setapproveHeadEditable: open })
+  approving.editVoucher()
+  expect([approving.formlock, approving.vostate, open.mock.calls]).toEqual([true, 'edit', [[true]]])
+})
+
+test('a record is deleted after a question, and stays when the server refuses', async () => {
+  const host = formOf()
+  refuse('已被引用')
+  await host.deleteVoucher()
+  expect([host.data.keyid, vi.mocked(messages.alertBox).mock.calls]).toEqual(['7', [['已被引用']]])
+  answer(undefined)
+  await host.deleteVoucher()
+  await vi.waitFor(() => expect(messages.suc).toHaveBeenCalledWith('删除完毕'))
+  expect([host.data.keyid, host.data.name, linesOf(host)]).toEqual(['', '', []])
+  await host.deleteVoucher()
+  host.formlock = false
+  await host.deleteVoucher()
+  expect(vi.mocked(messages.error).mock.calls).toEqual([['空白单据,不支持删除'], ['编辑状态,不能删除']])
+})
+
+test('a copy is a new record whose rows are all sent', async () => {
+  const host = formOf()
+  answer(stored('甲'))
+  await host.copyVoucher('7')
+  expect([host.data.keyid, host.vostate, host.data.name]).toEqual(['', 'add', '甲'])
+  expect(linesOf(host)).toEqual([{ id: '5', sys_zolvaflag: '1' }])
+})
+
+test('paging asks before it leaves unsaved data, and keeps it when there is no next record', async () => {
+  const host = formOf()
+  answer('8')
+  answer(stored('丙'))
+  await host.toVoucher('next')
+  expect([host.data.keyid, vi.mocked(messages.confirm).mock.calls]).toEqual(['8', []])
+  host.editVoucher()
+  host.data.name = '输入'
+  refuse('已经是最后一条')
+  await host.toVoucher('next')
+  expect(messages.confirm).toHaveBeenCalledWith('当前数据未保存,确认要离开吗')
+  expect(messages.alertBox).toHaveBeenCalledWith('已经是最后一条')
+  expect([host.data.name, host.vostate, host.formlock]).toEqual(['输入', 'edit', false])
+})

@@ -1,0 +1,93 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { OpReply } from '../../../common/reply'
+import { alertBox, msg } from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { dataSets } from './data-sets'
+import type { FormHost } from './host'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/messages')
+vi.mock('../../lib/request/operation')
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+
+const makeHost = (members: Partial<FormHost> = {}) =>
+  fakeHost([dataSets], { formid: 'f1', gridControls: [], ...members })
+const answer = (reply: OpReply) => vi.mocked(callOperation).mockResolvedValueOnce(reply)
+
+test('macros are replaced in their order, each once', () => {
+  const host = makeHost()
+  Object.assign(host.loginInfo, { loginDate: '2024/05/01', curDate: '2024/05/02', loginName: '$& 张' })
+  expect(host.transLateValue('@@date @@date @@curdate @@maker@@ip')).toBe(
+    '2024/05/01 @@date 2024/05/02 $& 张',
+  )
+  expect([0, 7, '', null, ' '].map((value) => host.transLateValue(value))).toEqual([0, '7', '', null, ' '])
+})
+
+test('user-defined rows go to their callers, and the parameters are remembered', async () => {
+  const host = makeHost()
+  const onData = vi.fn()
+  answer({ bsuc: true, result: [{ id: 1 }] })
+  host.loadUserDefData('ds1', { a: 1 }, onData)
+  await vi.waitFor(() => expect(onData).toHaveBeenCalledWith([{ id: 1 }]))
+  expect(host.remotedata.ds1).toEqual([{ id: 1 }])
+
+  answer({ bsuc: false, msg: '不行' })
+  host.loadUserDefData('ds1', undefined, onData)
+  await vi.waitFor(() => expect(alertBox).toHaveBeenCalledWith('不行'))
+  expect(callOperation).toHaveBeenLastCalledWith('sysrun_userdefdata', {
+    formid: 'f1',
+    dscode: 'ds1',
+    params: '{"a":1}',
+  })
+  vi.mocked(callOperation).mockRejectedValueOnce(new Error('lost'))
+  host.loadUserDefData('ds1')
+  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('lost', '4'))
+  expect(onData).toHaveBeenCalledOnce()
+})
+
+test('the first row of master data fills the record, unless the question has changed', async () => {
+  const host = makeHost()
+  const onData = vi.fn()
+  let answerOld: (reply: OpReply) => void = vi.fn()
+  vi.mocked(callOperation).mockReturnValueOnce(new Promise((resolve) => (answerOld = resolve)))
+  host.loadMasterData('m', { k: 'same' }, onData)
+  answer({ bsuc: true, result: [{ cname: 'new' }, { cname: 'second' }] })
+  host.loadMasterData('m', undefined, onData)
+  await vi.waitFor(() => expect(onData).toHaveBeenCalledOnce())
+  answerOld({ bsuc: true, result: [{ cname: 'old' }] })
+  await vi.waitFor(() => expect(onData).toHaveBeenCalledTimes(2))
+  expect(host.data.cname).toBe('new')
+})
+
+test('a script data set keeps its data when the script gives none', async () => {
+  const host = makeHost({ script_s1: (para) => Promise.resolve(para) })
+  const onData = vi.fn()
+  await host.loadScriptData('s1', { a: 1 }, onData)
+  expect(onData).toHaveBeenCalledWith({ a: 1 })
+  host.script_s1 = () => undefined
+  await host.loadScriptData('s1')
+  expect(host.remotedata.s1).toEqual({ a: 1 })
+  await host.loadScriptData('none')
+  expect(msg).toHaveBeenCalledWith('javascript函数请求定义不存在', '4')
+})
+
+test('reloaded login information keeps the ids and the address, and calls back without a reply too', async () => {
+  const host = makeHost()
+  Object.assign(host.loginInfo, { corpId: 'c', depId: 'd', ip: '::1' })
+  answer({
+    bsuc: 1,
+    result: { opercode: 'u', corpid: 'x', ip: 'y', logindate: '2024-05-01', storetype: 'ftp' },
+  })
+  await new Promise<void>((done) => host.loadLoginInfo(done))
+  expect(host.loginInfo).toMatchObject({ loginCode: 'u', loginDate: '2024/05/01', corpId: 'c', ip: '::1' })
+  expect(host.storetype).toBe('ftp')
+  vi.mocked(callOperation).mockRejectedValueOnce(new Error('lost'))
+  await new Promise<void>((done) => host.loadLoginInfo(done))
+  expect(host.loginInfo.loginCode).toBe('u')
+})

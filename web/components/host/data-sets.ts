@@ -1,0 +1,115 @@
+import { asMarkup } from '../../kit/escape'
+import { ask, loadAjaxData1, loadUserDefDataAnsyc, userDefRows } from '../../lib/actions/data-sets'
+import { getStr } from '../../lib/format/text'
+import { msg } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import type { Script } from '../../lib/scripts/compile'
+import { askUser, takeUser, type LoginInfo } from '../../lib/session'
+import type { HostFeature, Row } from './host'
+
+type OnData = (data?: unknown) => void
+
+/** Data sets that fill `remotedata` or the record, and the macros of default values. */
+export interface DataSets {
+  loadAjaxData(code: string, parameters?: unknown, onData?: OnData): void
+  loadUserDefData(code: string, parameters?: unknown, onData?: OnData): void
+  loadMasterData(code: string, parameters?: unknown, onData?: OnData): void
+  loadScriptData(code: string, parameters?: unknown, onData?: OnData): Promise<void>
+  /** The text with its "@@" macros replaced. */
+  transLateValue<Value>(value: Value): Value | string
+  getPrecision(name: string): number
+  loadLoginInfo(onLoaded?: () => void): void
+
+  /** The scripts of "script" data sets, by "script_" and their code. */
+  [script: `script_${string}`]: Script | undefined
+}
+
+/** In this order, because texts may hold several and only the first occurrence of each is replaced. */
+const macros: readonly (readonly [string, keyof LoginInfo])[] = [
+  ['@@loginyear', 'loginYear'],
+  ['@@loginmonth', 'loginMonth'],
+  ['@@year', 'year'],
+  ['@@month', 'month'],
+  ['@@day', 'day'],
+  ['@@curdate', 'curDate'],
+  ['@@date', 'loginDate'],
+  ['@@maker', 'loginName'],
+  ['@@opercode', 'loginCode'],
+  ['@@corpcode', 'corpCode'],
+  ['@@corpname', 'corpName'],
+  ['@@depcode', 'depCode'],
+  ['@@depname', 'depName'],
+  ['@@poscode', 'posCode'],
+  ['@@posname', 'posName'],
+  ['@@corpid', 'corpId'],
+  ['@@depid', 'depId'],
+  ['@@ip', 'ip'],
+]
+
+export const dataSets: HostFeature<DataSets> = (host) => ({
+  loadAjaxData(code, parameters, onData) {
+    void loadAjaxData1(host, code, parameters, onData)
+  },
+
+  loadUserDefData(code, parameters, onData) {
+    loadUserDefDataAnsyc(host, code, parameters)
+      .then((rows) => rows !== undefined && onData?.(rows))
+      .catch(tell)
+  },
+
+  loadMasterData(code, parameters, onData) {
+    const question = ask(host, code, parameters ?? host.filterpara[code] ?? {})
+    userDefRows(host, code, question)
+      .then((rows) => {
+        if (rows === undefined) return
+        if (question.isNewest()) Object.assign(host.data, (rows as Row[])[0])
+        onData?.()
+      })
+      .catch(tell)
+  },
+
+  async loadScriptData(code, parameters, onData) {
+    const script = host[`script_${code}`]
+    if (!script) {
+      const text = 'javascript函数请求定义不存在'
+      console.error(text, code)
+      return msg(text, '4')
+    }
+    const question = ask(host, code, parameters ?? {})
+    const data = await script.call(host, question.params)
+    // A script that failed has no answer.
+    if (data !== undefined && question.isNewest()) host.remotedata[code] = data
+    onData?.(data)
+  },
+
+  transLateValue(value) {
+    if (!value || getStr(value) === '') return value
+    return macros.reduce(
+      (text, [macro, name]) => text.replace(macro, () => host.loginInfo[name] ?? ''),
+      String(value),
+    )
+  },
+
+  getPrecision(name) {
+    return Number(host.precisionData.find(({ cname }) => cname === name)?.iprecision ?? 0)
+  },
+
+  loadLoginInfo(onLoaded) {
+    const { corpId, depId, ip } = host.loginInfo
+    const fresh = { loginInfo: { ...host.loginInfo }, storetype: host.storetype }
+    askUser()
+      .then((reply) => {
+        if (!takeUser(fresh, reply)) return
+        Object.assign(host.loginInfo, fresh.loginInfo, { corpId, depId, ip })
+        host.storetype = fresh.storetype
+      })
+      .catch(tell)
+      .finally(onLoaded)
+  },
+})
+
+/** These loaders answer by callback, so nobody else could tell what failed. */
+function tell(error: unknown): void {
+  console.error(error)
+  msg(asMarkup(failureText(error)), '4')
+}

@@ -1,0 +1,107 @@
+import { openAppWin, closeAppWin } from '../../lib/bridge'
+import { encode } from '../../lib/encoding'
+import { bMobile, mobiletype } from '../../lib/environment'
+import { uuid } from '../../lib/format/keys'
+import { frameAround, functionAddress, hostAround, type TabEntry } from '../../lib/frame-host'
+import { msg } from '../../lib/messages'
+import { setPageTitle } from '../../lib/page-title'
+import { baseUrl } from '../../lib/server'
+import { createDialogs, type DialogOptions, type Dialogs, type WantedDialog } from '../dialogs/dialogs'
+import { createDrawers, type Drawers } from '../dialogs/drawers'
+import { createOverlays, type OverlayView } from '../dialogs/overlays'
+import type { HostFeature } from './host'
+
+export interface FormDialogOptions extends DialogOptions {
+  /** 1: opens a tab of the main frame on large screens. */
+  newwin?: unknown
+  /** 1: opens a window of the phone app inside it. */
+  appwindow?: unknown
+}
+
+/** Other forms beside this one, and this one inside another. */
+export interface HostDialogs extends Omit<Dialogs, 'showDialog'>, Drawers {
+  showDialog(options: FormDialogOptions): void
+  /** Closes the drawer in which this form stands, or the newest one of its opener. */
+  closeDrawer(): void
+  /** Closes the dialog, drawer or window in which this form stands. */
+  close(): void
+  /** The form in the dialog of that id, or its inline frame. */
+  getDialogForm(id: string): OverlayView | undefined
+  getDrawerForm(id: string): OverlayView | undefined
+  /** Runs when a dialog or drawer has closed. */
+  dialogClosed(): void
+  addTab(entry: TabEntry): void
+  closeTab(code: string): void
+}
+
+export const hostDialogs: HostFeature<HostDialogs> = (host) => {
+  const rules = {
+    asksAlways: false,
+    backButton: true,
+    wholeMeansFull: true,
+    rebuildsOnLocks: false,
+    afterClose: () => host.dialogClosed(),
+    opensElsewhere,
+  }
+  const overlays = createOverlays(host, rules)
+
+  function opensElsewhere(wanted: WantedDialog, { newwin, appwindow }: FormDialogOptions): boolean {
+    const { name, title, formpara } = wanted
+    if (!bMobile() && Number(newwin) === 1) {
+      const para = encodeURIComponent(encode(JSON.stringify(formpara)))
+      const cpage = `${baseUrl()}zolva/go.htm#/show?formid=${encodeURIComponent(name)}&sys_para=${para}`
+      host.addTab({ ccode: 'pan_' + uuid(), cname: title, cpage })
+      return true
+    }
+    if (mobiletype() !== 'app' || Number(appwindow) !== 1) return false
+    openAppWin(name, title, { ...formpara, appwindow: true })
+    return true
+  }
+
+  /** Older main frames are known as the host of their page only. */
+  const frame = () => frameAround() ?? hostAround()
+
+  function viewOf(views: Map<string, OverlayView>, id: string): OverlayView | undefined {
+    const view = views.get(String(id))
+    if (!view) {
+      console.error('窗体不存在', id)
+      msg('窗体不存在')
+    }
+    return view
+  }
+
+  return {
+    ...createDialogs(host, rules, overlays),
+    ...createDrawers(host, overlays),
+
+    closeDrawer() {
+      const { parent } = host
+      const drawer = parent?.curDrawer
+      if (drawer) parent.hideDrawer(drawer)
+    },
+
+    close() {
+      if (Number(host.formpara.appwindow) === 1) return closeAppWin()
+      window.activehost = host
+      host.options.around?.close()
+    },
+
+    getDialogForm: (id) => viewOf(host.dialogViews, id),
+    getDrawerForm: (id) => viewOf(host.drawerViews, id),
+
+    dialogClosed() {
+      if (host.documentTitle) void setPageTitle(host.documentTitle)
+    },
+
+    addTab(entry) {
+      const around = frame()
+      if (around?.openTab) return around.openTab(entry)
+      const address = functionAddress(entry.cpage)
+      if (address) window.open(address)
+    },
+
+    closeTab(code) {
+      frame()?.removeTab?.(code)
+    },
+  }
+}

@@ -1,0 +1,94 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as messages from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { drafts } from './drafts'
+import type { FormHost } from './host'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+vi.mock('../../lib/messages', () => {
+  const names = ['msg', 'error', 'info', 'suc', 'alertBox']
+  return { ...Object.fromEntries(names.map((name) => [name, vi.fn()])), loading: () => ({ close() {} }) }
+})
+
+window.clientType = 'core'
+
+const formOf = (members: Partial<FormHost> = {}) =>
+  fakeHost([drafts], { vostate: 'add', formid: 'f', bodydeldata: {}, clearValidate: vi.fn(), ...members })
+
+const draft = (id: string, record: object) => ({ id, cdata: JSON.stringify(record), ddate: '', cformid: 'f' })
+
+beforeEach(() => {
+  vi.mocked(callOperation).mockReset()
+  vi.clearAllMocks()
+})
+
+test('a record and the rows deleted from it come back from a draft', async () => {
+  const host = formOf({ bodydeldata: { lines: [{ id: '9' }] } })
+  Object.assign(host.data, { name: '甲', lines: [{ id: '1' }] })
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: 'd1' })
+  await host.saveTempData()
+  await host.saveTempData()
+  const [first, second] = vi.mocked(callOperation).mock.calls.map(([, params]) => params)
+  expect([first?.keyid, second?.keyid]).toEqual(['', 'd1'])
+
+  const other = formOf({ bodydeldata: { lines: [{ id: '5' }] } })
+  const stored = { id: 'd1', cdata: String(first?.data), ddate: '', cformid: 'f' }
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [stored] })
+  await other.loadTempData()
+  expect(other.data).toEqual(host.data)
+  expect([other.bodydeldata, other.mytmpkeyid]).toEqual([{ lines: [{ id: '9' }] }, 'd1'])
+
+  other.loadTempData1(draft('old', { name: '乙' }))
+  expect([other.data.name, other.bodydeldata]).toEqual(['乙', {}])
+  vi.spyOn(console, 'error').mockImplementationOnce(() => undefined)
+  other.loadTempData1({ ...draft('broken', {}), cdata: '{' })
+  expect([other.data.name, other.mytmpkeyid]).toEqual(['乙', 'old'])
+})
+
+test('several drafts are listed; a deleted one is not stored again', async () => {
+  const host = formOf({ mytmpkeyid: 'a' })
+  const [one, two] = [draft('a', {}), draft('b', {})]
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: [one, two] })
+  await host.loadTempData()
+  expect([host.mytmpdatavisible, host.mytmpdata]).toEqual([true, [one, two]])
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: [two] })
+  await host.deleteTempData1(one)
+  expect([host.mytmpdata, host.mytmpkeyid]).toEqual([[two], ''])
+})
+
+test('nothing is sent while browsing', async () => {
+  const host = formOf({ vostate: 'browse' })
+  await host.saveTempData()
+  await host.loadTempData()
+  expect(callOperation).not.toHaveBeenCalled()
+  expect(vi.mocked(messages.msg).mock.calls).toEqual([
+    ['浏览状态,不能操作', 5],
+    ['浏览状态,不能操作', 5],
+  ])
+})
+
+test('attachments by class', () => {
+  const control = {
+    config: { key: 'k' },
+    fileList: [{ name: 'a' }],
+    allowreload: false,
+    loadImageList: vi.fn(),
+  }
+  const rule = { notempty: false, title: '' }
+  const host = formOf({ attachment: { upload_file: control, att_file: rule, upload_photo1: control } })
+  expect(host.getVoucherAttachment()).toEqual([{ attclass: 'file', filelist: [{ name: 'a' }] }])
+  host.reloadAttachment('file')
+  host.reloadAttachment('合同')
+  expect([control.config.key === 'k', control.loadImageList.mock.calls.length]).toEqual([false, 1])
+  expect(messages.error).toHaveBeenCalledExactlyOnceWith('附件上传组件合同不存在')
+
+  window.open = vi.fn()
+  host.download({ name: 'a', fileid: 'x&y' })
+  expect(window.open).toHaveBeenCalledWith(expect.stringMatching(/\/file\/attachmentdownload\?key=x%26y$/))
+})

@@ -1,0 +1,156 @@
+import { addressPart } from '../../../common/address-part'
+import { frameworkHandler } from '../../../common/addresses'
+import type { OpReply } from '../../../common/reply'
+import { asMarkup } from '../../kit/escape'
+import { withBusy } from '../../lib/busy'
+import { uuid } from '../../lib/format/keys'
+import { alertBox, error as warn, info, msg, suc } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import { accepted, callOperation } from '../../lib/request/operation'
+import { server } from '../../lib/server'
+import { getLang } from '../../lib/translation'
+import { draftText, readDraft } from './draft-text'
+import type { HostFeature, Row } from './host'
+import type { AttachmentRule, DocumentControl, UploadControl } from './registries'
+
+export interface Draft {
+  id: string
+  /** The record as JSON text. */
+  cdata: string
+  ddate: string
+  cformid: string
+}
+
+export interface StoredFile {
+  name: string
+  fileid: string
+  title?: string
+}
+
+/** Unfinished records kept on the server, attachments and documents. */
+export interface Drafts {
+  /** The draft that the record came from or was last stored as. */
+  mytmpkeyid: string
+  mytmpdata: Draft[]
+  mytmpdatavisible: boolean
+  saveTempData(onSaved?: () => void): Promise<void>
+  loadTempData(): Promise<void>
+  loadTempData1(draft: Draft): void
+  deleteTempData1(draft: Draft): Promise<void>
+  getVoucherAttachment(): { attclass: string; filelist: Row[] }[]
+  reloadAttachment(classCode: string): void
+  download(file: StoredFile): void
+  getDocElement(name: string): DocumentControl | null
+  saveDocument(name: string): void
+  loadDocument(name: string, folder?: string, fileName?: string): void
+  editForm(row: Row): Promise<void>
+}
+
+export const drafts: HostFeature<Drafts> = (host) => {
+  function isBrowsing(): boolean {
+    if (host.vostate === 'browse') msg('浏览状态,不能操作', 5)
+    return host.vostate === 'browse'
+  }
+
+  const upload = (name: string) => {
+    const control = host.attachment[`upload_${name}`]
+    return control && isUpload(control) ? control : undefined
+  }
+
+  return {
+    mytmpkeyid: '',
+    mytmpdata: [],
+    mytmpdatavisible: false,
+
+    async saveTempData(onSaved) {
+      if (isBrowsing()) return
+      const { voucherinfo, formid, mytmpkeyid: keyid, data, bodydeldata } = host
+      const request = { vo: voucherinfo.voucherno, formid, keyid, data: draftText(data, bodydeldata) }
+      await withBusy('努力处理中...', async () => {
+        const { result } = accepted(await callOperation<OpReply<string>>('sysrun_savetempdata', request))
+        host.mytmpkeyid = result ?? ''
+        suc('暂存完成')
+        onSaved?.()
+      })
+    },
+    async loadTempData() {
+      if (isBrowsing()) return
+      const request = { vo: host.voucherinfo.voucherno, formid: host.formid }
+      await withBusy('努力加载中...', async () => {
+        const { result } = accepted(await callOperation<OpReply<Draft[]>>('sysrun_loadtempdata', request))
+        const [draft, ...others] = result ?? []
+        if (!draft) return info('无暂存数据')
+        if (!others.length) return host.loadTempData1(draft)
+        host.mytmpdata = [draft, ...others]
+        host.mytmpdatavisible = true
+      })
+    },
+    loadTempData1(draft) {
+      try {
+        const { data, deleted } = readDraft(draft.cdata)
+        host.data = data
+        host.bodydeldata = deleted
+      } catch (error) {
+        console.error('暂存数据无法读取', error)
+        return msg('暂存数据无法读取', 5)
+      }
+      host.mytmpkeyid = draft.id
+      host.mytmpdatavisible = false
+      host.clearValidate()
+      suc('读取完毕')
+    },
+    async deleteTempData1({ id }) {
+      await withBusy('努力处理中...', async () => {
+        const reply = accepted(await callOperation<OpReply<Draft[]>>('sysrun_deletetempdata', { keyid: id }))
+        host.mytmpdata = reply.result ?? []
+        // The record on the page becomes a new draft when it is stored again.
+        if (host.mytmpkeyid === id) host.mytmpkeyid = ''
+      })
+    },
+
+    getVoucherAttachment() {
+      const classes = Object.keys(host.attachment).filter((name) => name.startsWith('att_'))
+      return classes.map((name) => {
+        const attclass = name.slice('att_'.length)
+        return { attclass, filelist: upload(attclass)?.fileList ?? [] }
+      })
+    },
+    reloadAttachment(classCode) {
+      const control = upload(classCode)
+      if (!control) return warn(asMarkup(`${getLang('附件上传组件')}${classCode}${getLang('不存在')}`))
+      control.config.key = uuid()
+      control.loadImageList()
+    },
+    download({ fileid }) {
+      const { baseUrl, edition } = server()
+      const handler =
+        edition === 'framework' ? `${frameworkHandler}?type=attachmentdownload&` : 'file/attachmentdownload?'
+      window.open(`${baseUrl}${handler}key=${addressPart(fileid)}`)
+    },
+
+    getDocElement(name) {
+      const control = host.docrefs[name]
+      if (!control) warn(asMarkup(getLang('文档对象为空，名称:') + name))
+      return control ?? null
+    },
+    saveDocument(name) {
+      void host.getDocElement(name)?.saveDocument()
+    },
+    loadDocument(name, folder, fileName) {
+      void host.getDocElement(name)?.loadDocument(folder, fileName)
+    },
+
+    async editForm(row) {
+      try {
+        accepted(await callOperation('sysrun_editform', { formid: row.keyid }))
+        row.cusercode = host.loginInfo.loginCode
+      } catch (error) {
+        void alertBox(failureText(error))
+      }
+    },
+  }
+}
+
+function isUpload(control: UploadControl | AttachmentRule): control is UploadControl {
+  return 'loadImageList' in control
+}

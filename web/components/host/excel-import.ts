@@ -1,0 +1,57 @@
+import { asMarkup } from '../../kit/escape'
+import { uuid } from '../../lib/format/keys'
+import { msg } from '../../lib/messages'
+import { gridOf } from './bodies'
+import { tellCallbackError } from './callbacks'
+import type { HostFeature, Row } from './host'
+
+type ImportedRows = Record<string, Row[]>
+type BeforeImport = (rows: ImportedRows) => unknown
+
+/** Rows of body grids from a workbook. */
+export interface ExcelImport {
+  importVisible: boolean
+  /** A new value starts the import afresh. */
+  importkey: string
+  /** False: the grids take new rows in place of writing into the ones there are. */
+  importcheck: boolean
+  /** The import in the open dialog, with what it has read by data source. */
+  excelimport?: { arrbodydata: ImportedRows }
+  doImport(beforeImport?: BeforeImport | null, check?: string | number): void
+  /** Hands the rows to the grids and closes the dialog. */
+  importData(): Promise<void>
+}
+
+export const excelImport: HostFeature<ExcelImport> = (host) => {
+  let before: BeforeImport | undefined
+
+  return {
+    importVisible: false,
+    importkey: '',
+    importcheck: true,
+
+    doImport(beforeImport, check) {
+      before = beforeImport ?? undefined
+      host.importcheck = String(check) !== '0'
+      host.importkey = uuid()
+      host.importVisible = true
+    },
+
+    async importData() {
+      const rows = host.excelimport?.arrbodydata ?? {}
+      try {
+        await before?.(rows)
+      } catch (error) {
+        return tellCallbackError('导入前回调函数错误:', error)
+      }
+      const filled = Object.keys(rows).filter((source) => rows[source]?.length)
+      const names = filled.flatMap((source) => gridOf(host, source)?.name ?? [])
+      const grids = names.map((name) => ({ name, grid: host.tbrefs[name] }))
+      // Rows for a grid that is not there yet would be lost: the dialog stays open with them.
+      const missing = grids.find(({ grid }) => !grid)
+      if (missing) return msg(asMarkup(`表格${missing.name}引用丢失`), 4)
+      host.importVisible = false
+      for (const { grid } of grids) await grid?.setPaseData(rows)
+    },
+  }
+}

@@ -1,0 +1,87 @@
+import type { ControlDescriptor } from '../../../common/design'
+import { alertBox } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import { getLang } from '../../lib/translation'
+
+/** A rule of one head field. Scripts write rules of their own, some without a validator. */
+export interface Rule {
+  required: boolean
+  validator?(rule: unknown, value: unknown, callback: (error?: Error) => void): void
+  trigger?: 'blur'
+  type?: 'number' | 'string'
+  message?: string
+}
+
+export interface Demands {
+  /** The field is marked as required. */
+  required: boolean
+  mustFill: boolean
+  isEmpty(value: unknown): boolean
+  /** Told each finding as the list of all findings shows it. */
+  note(finding: string): void
+}
+
+/** 0 is a value. */
+export function isUnfilled(value: unknown): boolean {
+  return value === null || value === undefined || value === ''
+}
+
+/** Scripts that say themselves what must be filled count 0, false and an empty list as empty. */
+export function isUnfilledOrZero(value: unknown): boolean {
+  return isUnfilled(value) || value === 0 || value === false || (Array.isArray(value) && String(value) === '')
+}
+
+export function ruleOf(control: ControlDescriptor, { required, mustFill, isEmpty, note }: Demands): Rule {
+  const title = control.title ?? ''
+
+  function problemOf(value: unknown): string {
+    if (mustFill && isEmpty(value)) return '不能为空'
+    return matches(control, value) ? '' : '格式不正确'
+  }
+  return {
+    required,
+    trigger: 'blur',
+    type: control.type === 'number' ? 'number' : 'string',
+    validator(_rule, value, callback) {
+      const problem = problemOf(value)
+      if (!problem) return callback()
+      const [name, found] = [getLang(title), getLang(problem)]
+      note(`[${name}] ${found}`)
+      callback(new Error(/^\w/.test(found) ? `${name} ${found}` : name + found))
+    },
+  }
+}
+
+/** A pattern that can't be read is the designer's fault and stops nobody. */
+function matches({ regex, title = '' }: ControlDescriptor, value: unknown): boolean {
+  if (!regex || isUnfilled(value)) return true
+  try {
+    return new RegExp(String(regex)).test(String(value))
+  } catch (error) {
+    void alertBox(title + getLang('正则表达式不正确') + failureText(error))
+    return true
+  }
+}
+
+/** What the rules of a field say about its value; empty when they are content. */
+export function findError(rules: Rule | Rule[] | undefined, value: unknown): string {
+  for (const rule of [rules ?? []].flat()) {
+    const error = errorOf(rule, value)
+    if (error) return error
+  }
+  return ''
+}
+
+function errorOf(rule: Rule, value: unknown): string {
+  if (!rule.validator) return rule.required && isUnfilled(value) ? rule.message || getLang('不能为空') : ''
+  let found = ''
+  try {
+    rule.validator(rule, value, (error) => {
+      if (error) found ||= failureText(error)
+    })
+  } catch (error) {
+    console.error('校验规则执行错误', error)
+    found = failureText(error)
+  }
+  return found
+}

@@ -1,0 +1,243 @@
+import type { ComputedRef, EffectScope } from 'vue'
+import type { FormDesign } from '../../../common/design'
+import type { AjaxDataSet } from '../../lib/actions/host'
+import type { Popup } from '../../lib/messages'
+import type { Library } from '../../lib/scripts/library'
+import type { LoginInfo } from '../../lib/session'
+import type { OverlayAround } from '../dialogs/overlay-around'
+import type { ApprovalState } from './approval'
+import type { BatchImport } from './batch-import'
+import type { Buttons } from './buttons'
+import type { Commands } from './commands'
+import type { DataSets } from './data-sets'
+import type { HostDialogs } from './dialogs'
+import type { Drafts } from './drafts'
+import type { ExcelImport } from './excel-import'
+import type { FormulaDialog } from './formula'
+import type { ListExport } from './list-export'
+import type { Lists } from './lists'
+import type { FormLoad } from './load'
+import type { Look } from './look'
+import type { HostMembers } from './members'
+import type { Previews } from './previews'
+import type { Printing } from './printing'
+import type { VoucherRecord } from './record'
+import type { References } from './references'
+import type { Registries } from './registries'
+import type { Rows } from './rows'
+import type { Rules } from './rules'
+import type { Walks } from './walks'
+
+/**
+ * What controls, grids and widgets live in: it owns a record, data sets, dialogs and list loading. A plain reactive
+ * object, put together from features (one file, one subject); scripts run as it and know its members by name, may add
+ * some and may replace some. So callers always go through `host.member(…)`.
+ */
+export interface FormHost
+  extends
+    HostState,
+    Registries,
+    Walks,
+    Look,
+    HostMembers,
+    FormLoad,
+    DataSets,
+    Lists,
+    HostDialogs,
+    VoucherRecord,
+    Rows,
+    Rules,
+    Buttons,
+    References,
+    Drafts,
+    Commands,
+    Printing,
+    ListExport,
+    FormulaDialog,
+    Previews,
+    ApprovalState,
+    ExcelImport,
+    BatchImport,
+    ScriptLibrary {}
+
+/** What the host itself does not bring, its scripts find in the library: the prototype of every host. */
+type ScriptLibrary = Omit<Library, 'pop' | 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'>
+
+/**
+ * One feature: the members that it gives a host. Computed members are `computed()` values, which the reactive host
+ * unwraps. A feature runs in the host's effect scope: `onScopeDispose` releases what it holds when the host goes.
+ */
+export type HostFeature<Members> = (host: FormHost) => {
+  [Name in keyof Members]: Members[Name] | ComputedRef<Members[Name]>
+}
+
+/** Rows and records as they travel; scripts may put anything into them. */
+export type Row = Record<string, unknown>
+
+/** The record being shown: a value for each head field, a list of rows for each body and list. */
+export interface FormRecord extends Row {
+  keyid: string
+  /** The key under which the record's attachments are filed. */
+  vofileid: string
+  zolva_approve_urgent: '0' | '1'
+}
+
+/** A row of a body. */
+export interface BodyRow extends Row {
+  /** "1": changed since the last load. */
+  sys_zolvaflag?: string
+  sys_zolvaguid?: string
+}
+
+/** What a form is opened with. */
+export interface OpeningParameters extends Row {
+  /** The record to open. */
+  key?: string
+  /** The approval task to work on: its kind, flow node and id. */
+  type?: string
+  node?: string
+  detailid?: string
+  /** What was typed into the reference field that opened this form. */
+  inputval?: string
+  /** Conditions and filter values by grid or data source. */
+  filter?: Record<string, Row & { lock?: string; init?: string }>
+  /** True for the reference of a head field. */
+  bhead?: unknown
+  /** 1 in a window of the phone app's own. */
+  appwindow?: unknown
+  urlquery?: Row
+}
+
+export interface HeadItem {
+  field: string
+  title: string
+  /** "string" for one value; anything else holds a list of texts. */
+  type: string
+  /** "number" for numbers. */
+  dbtype?: string
+  /** The default, which may hold macros. */
+  value?: unknown
+  precision?: unknown
+  brefer?: string
+  reftype?: string
+  referfield?: string
+  retfield?: string
+}
+
+export interface BodyItem {
+  field: string
+  value?: unknown
+  /** "数字" for numbers. */
+  dbtype?: string
+  /** 1 for the field that names a row. */
+  iskey?: unknown
+  precision?: unknown
+  brefer?: string
+  reftype?: string
+  referfield?: string
+  retfield?: string
+}
+
+/** A body of the record, a list or a reference list: whatever has rows in the record. */
+export interface RowSource {
+  type: 'datamodel' | 'datalist' | 'refer'
+  dscode: string
+  items: Record<string, BodyItem>
+  /** The list's own fields, for "datalist". */
+  items1?: unknown
+  fields?: unknown
+  precisionitems?: Record<string, BodyItem>
+  /** "0": the body must have rows. */
+  bempty?: string
+  /** The body's caption. */
+  desc?: string
+  refertype?: string
+}
+
+export interface DataSetDefinition {
+  DataType: string
+  DsCode: string
+  [setting: string]: unknown
+}
+
+export interface HostState {
+  /** Controls and scripts find their host by this mark. */
+  basenode: string
+  /** Told from outside; see there. */
+  options: HostOptions
+  /** The host in whose dialog, drawer or page this one stands. */
+  parent: FormHost | null
+  /** The host itself: scripts of hosts and of controls say `this.form` alike. */
+  form: FormHost
+  /** Ends with the host, and with it all its watches. */
+  scope: EffectScope
+  /** True in a designer's preview, where nothing reaches the server. */
+  design: boolean
+
+  formid: string
+  controls: FormDesign
+  data: FormRecord
+  filterdata: Row
+  remotedata: Row
+  formpara: OpeningParameters
+  urlquery: Row
+  datapara: Row
+  parainfo: Record<string, { info: Row; value: unknown }>
+
+  dsconfig: DataSetDefinition[]
+  voucherinfo: { voucherno: string; bodys: string[]; autocode: boolean }
+  headitems: Record<string, HeadItem>
+  bodyitems: Record<string, RowSource>
+  ajaxinfo: Record<string, AjaxDataSet>
+  userdefinfo: Record<string, { params: unknown }>
+  filterinfo: Row[]
+  filterpara: Record<string, unknown>
+  precisionData: { cname: string; iprecision: number }[]
+  /** Column layouts of the user: "key_" and the grid's key. */
+  griddefconfig: Record<string, unknown>
+  formcss1: string
+
+  loginInfo: LoginInfo
+  /** Where the server keeps files: "local" or "ftp". */
+  storetype: string
+
+  refinputval: string
+  /** A scratch record: rows picked in a reference grid, rows chosen for batch approval. */
+  userdata: Row & { selection?: Row[]; verysel?: Row[] }
+  /** The conditions of the last reference, by reference type and "_header" or "_header1". */
+  beforereferdata: Row
+  pop: Popup
+  /** Which panels are open, by "v_" and their name. */
+  drawvisibles: Row
+
+  /** False lets the page close over unsaved data. */
+  saveWarning: boolean
+  vostate: 'browse' | 'add' | 'edit'
+  /** True while the user may not edit. */
+  formlock: boolean
+
+  /** The placeholder is shown. */
+  formloading: boolean
+  /** The record is built and the form can be drawn. */
+  visible: boolean
+  documentTitle: string
+  /** Part of the page elements' ids. */
+  mainid: string
+}
+
+/** What a host is told by the component that shows it. */
+export interface HostOptions {
+  /** The form, when an opener shows it; a page of its own reads it from its address. */
+  name: string
+  formpara: OpeningParameters
+  dialogid: string
+  dialog: unknown
+  parent: FormHost | null
+  /** The page's address behind the "#": its parameters and the whole path. */
+  query: Row
+  path: string
+  /** Shows another page of the client in this one's place; tells right before the new page is drawn. */
+  go(path: string, onArrived?: () => void): void
+  /** The dialog or drawer around the form. */
+  around?: OverlayAround
+}

@@ -1,0 +1,127 @@
+import type { GridColumn, TableDescriptor } from '../../../common/design'
+import { uuid } from '../../lib/format/keys'
+import type { Row } from './host'
+
+/** One column of an import file, as the server understood it. */
+export interface FileColumn extends Row {
+  /** The record's field that it fills. */
+  field: string
+  title: string
+  /** "数字", "日期", "时间", "枚举", "参照"; anything else is text. */
+  type?: string
+  /** "0": must be filled. */
+  bnull?: unknown
+  digital?: unknown
+  enumlist?: { name: string; code: unknown }[]
+  reftype?: string
+  /** What the columns filled by one reference have in common. */
+  refflag?: string
+  referfield?: string
+  /** "是" for the column with the reference's key. */
+  linkkey?: string
+  /** "否": values that the reference list does not hold are fine. */
+  brefcheck?: string
+}
+
+export interface ReferInfo {
+  referfield: string
+  retfield: string
+  keyfield: string
+}
+
+type ReferInfoOf = (refflag: string) => ReferInfo
+
+/** The columns that one reference fills. */
+export function referInfo(columns: readonly FileColumn[], refflag: string): ReferInfo {
+  const group = columns.filter((column) => column.refflag === refflag)
+  return {
+    referfield: group.map(({ referfield }) => referfield).join(','),
+    retfield: group.map(({ field }) => field).join(','),
+    keyfield: group.filter(({ linkkey }) => linkkey === '是').at(-1)?.field ?? '',
+  }
+}
+
+/** The table in which imported rows are corrected. */
+export function importTable(
+  columns: readonly FileColumn[],
+  { pagesize, referInfoOf }: { pagesize: number; referInfoOf: ReferInfoOf },
+): TableDescriptor {
+  return {
+    type: 'table',
+    key: `tb_${uuid()}`,
+    name: 'table_batchimport',
+    datasource: 'table_batchimport',
+    title: '批量导入',
+    export: true,
+    height: '100%',
+    border: 1,
+    size: 'small',
+    sorttype: 'inner',
+    pagetype: 'inner',
+    pagesize,
+    cols: [
+      { key: 'index', coltype: 'index', label: '序号', width: 60, align: 'center', visible: true },
+      {
+        key: 'cerror_msg',
+        field: 'cerror_msg',
+        label: '错误消息',
+        coltype: '',
+        width: 200,
+        fixed: 'right',
+        sortable: true,
+        visible: true,
+        allownull: true,
+      },
+      ...columns.map((column) => importColumn(column, referInfoOf)),
+    ],
+  }
+}
+
+function importColumn(column: FileColumn, referInfoOf: ReferInfoOf): GridColumn {
+  return {
+    key: column.field,
+    field: column.field,
+    label: column.title,
+    coltype: '',
+    width: 160,
+    align: 'center',
+    visible: true,
+    editable: true,
+    allownull: String(column.bnull) !== '0',
+    edittype: 'text',
+    textlength: 20,
+    ...editorOf(column, referInfoOf),
+  }
+}
+
+function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridColumn> {
+  switch (column.type) {
+    case '数字': {
+      const precision = Number(column.digital) || 0
+      const viewformatter = '#,###' + (precision > 0 ? `.${'0'.repeat(precision)}` : '')
+      return { edittype: 'number', viewtype: 'number', viewformatter, options: { options: { precision } } }
+    }
+    case '日期':
+      return { edittype: 'date', viewtype: 'date', viewformatter: 'YYYY-MM-DD' }
+    case '时间':
+      return { edittype: 'datetime', viewtype: 'time', viewformatter: 'YYYY-MM-DD HH:mm:ss' }
+    case '枚举': {
+      const options = (column.enumlist ?? []).map(({ name, code }) => ({ label: name, value: code }))
+      return { edittype: 'select', options: { options: { bremote: 0, options } } }
+    }
+    case '参照': {
+      const { reftype = '', refflag = '', brefcheck } = column
+      const settings = {
+        ...referInfoOf(refflag),
+        refertype: reftype,
+        referformid: `form_refer_${reftype}`,
+        droprefer: 0,
+        autorefer: 1,
+        autocheck: brefcheck === '否' ? 0 : 1,
+      }
+      return { edittype: 'refer', options: { options: settings } }
+    }
+    default:
+      return {}
+  }
+}

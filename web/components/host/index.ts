@@ -1,0 +1,6 @@
+export { createHost } from './create-host'
+export { provideHost, useHost } from './use-host'
+export type * from './host'
+export type * from './registries'
+export * from './refer'
+export { readRowTexts } from './row-texts'

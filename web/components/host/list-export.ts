@@ -1,0 +1,62 @@
+import { addressPart } from '../../../common/address-part'
+import { isOn, type GridColumn, type TableDescriptor } from '../../../common/design'
+import { parseRecord } from '../../../common/record-text'
+import { withBusy } from '../../lib/busy'
+import { encode } from '../../lib/encoding'
+import { confirm, msg } from '../../lib/messages'
+import { server } from '../../lib/server'
+import type { HostFeature, Row } from './host'
+import type { ListResult } from './lists'
+
+export interface ListExport {
+  /** Has the server make a workbook of a list and opens its download. */
+  doExportList(gridName: string): Promise<void>
+}
+
+export const listExport: HostFeature<ListExport> = (host) => ({
+  async doExportList(gridName) {
+    const grid = host.gridControls.find(({ name }) => name === gridName)
+    if (!grid) return msg('数据不存在', 4)
+    const columns = exportedFields(grid.cols).join(',')
+    const options = { export: '1', hidecols: columns }
+    const loaded = await withBusy(
+      '正在导出...',
+      () => new Promise<ListResult>((resolve) => host.loadListData(gridName, options, resolve)),
+    )
+    if (loaded?.bsuc) await openDownload(downloadAddress(grid, columns, loaded.data))
+  },
+})
+
+const shownKinds = ['linkbutton', 'tag', 'proccess', 'rate']
+
+/** The fields that the grid shows, as its columns stand. */
+export function exportedFields(columns: readonly GridColumn[]): string[] {
+  const place = new Map(columns.map((column, index) => [column, Number(column.colindex ?? index)]))
+  return columns
+    .filter(({ visible }) => isOn(visible ?? true))
+    .sort((a, b) => (place.get(a) ?? 0) - (place.get(b) ?? 0))
+    .flatMap((column) => fieldOf(column) || [])
+}
+
+function fieldOf({ coltype, field, options }: GridColumn): string | undefined {
+  if (!coltype || coltype === 'link') return field
+  if (coltype !== 'custom' || !Array.isArray(options?.custom)) return undefined
+  const parts = options.custom as GridColumn[]
+  return parts.find((part) => part.field && shownKinds.includes(part.type ?? ''))?.field
+}
+
+function downloadAddress({ datasource, guid }: TableDescriptor, columns: string, reply: unknown): string {
+  const { baseUrl, edition } = server()
+  if (edition === 'framework') {
+    const list = `id=${addressPart(datasource)}&listkey=${addressPart(guid)}`
+    return `${baseUrl}sysplat/Download.aspx?type=list&pdf=0&${list}&cols=${encodeURIComponent(encode(columns))}`
+  }
+  const { fname, datename, guidname } = parseRecord<Row>(reply)
+  const file = `filename=${addressPart(fname)}&date=${addressPart(datename)}&guid=${addressPart(guidname)}`
+  return `${baseUrl}file/DownList?${file}`
+}
+
+/** After a long wait browsers block new windows until the user clicks again. */
+async function openDownload(address: string): Promise<void> {
+  if (!window.open(address) && (await confirm('导出完成，是否下载？'))) window.open(address)
+}

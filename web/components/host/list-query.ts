@@ -1,0 +1,180 @@
+import { joinConditions } from '../../../common/condition/join'
+import { isOn, type ControlDescriptor, type GridColumn, type TableDescriptor } from '../../../common/design'
+import type { Params } from '../../../common/operations'
+import { decode, encode } from '../../lib/encoding'
+import type { FormHost, Row, RowSource } from './host'
+import type { ListFilter, ListOptions } from './lists'
+
+/** What the queries know of their host. */
+export type ListState = Pick<
+  FormHost,
+  'formid' | 'mainid' | 'formpara' | 'filterdata' | 'remotefilter' | 'gridControls' | 'inputControls'
+>
+
+/** A grid, or a card that shows rows. */
+export type ListControl = Partial<TableDescriptor>
+
+/** One load of a grid or card. */
+export interface ListLoad {
+  control: ListControl
+  dataSource: string
+  source: RowSource
+  filter: ListFilter
+  options: ListOptions
+}
+
+const usualPageSize = 100
+const allRows = 1_000_000
+const filterTexts = ['where', 'lockwhere', 'treewhere', 'cvalue'] as const
+
+/** What is given replaces what was kept: an empty text takes a condition away, an absent one keeps it. */
+export function nextFilter(kept: ListFilter, options: ListOptions): ListFilter {
+  const given = filterTexts.filter((name) => (options[name] ?? undefined) !== undefined)
+  return {
+    ...kept,
+    ...Object.fromEntries(given.map((name) => [name, encode(options[name])])),
+    ...(options.sort && { sort: options.sort }),
+    start: Number(options.start) || 1,
+    binit: options.binit ?? 0,
+    bsearch: options.bsearch ?? 1,
+  }
+}
+
+export function keptFilter(host: Pick<ListState, 'remotefilter'>, dataSource: string): ListFilter {
+  const kept = host.remotefilter[dataSource]
+  return typeof kept === 'object' ? kept : {}
+}
+
+export function listQuery(
+  host: ListState,
+  { control, dataSource, source, filter, options }: ListLoad,
+): Params {
+  return {
+    // First, so that no parameter takes the place of a field of the query.
+    ...listParameters(host.filterdata, source.dscode),
+    typeid: dataSource,
+    bsearch: filter.bsearch,
+    binit: filter.binit,
+    listkey: control.guid,
+    listflag: host.mainid,
+    limit: rowLimit(control),
+    start: rowOffset(control, filter),
+    formid: host.formid,
+    export: options.export,
+    cols: options.hidecols,
+    ...summaryFields(control),
+    selfields: selectedFields(host, control, dataSource),
+    filterval: decode(filter.cvalue),
+    repflag: options.repflag || undefined,
+    analyse: options.analyse ? 1 : undefined,
+    sort: sortText(filter),
+    filtermemo: encode(filterMemo(host)),
+    lockwhere: encode(condition(filter, openersLock(host, dataSource))),
+  }
+}
+
+export function referQuery(host: ListState, { control, dataSource, source, filter }: ListLoad): Params {
+  const type = source.refertype ?? ''
+  // Openers write the type in small letters.
+  const asked = host.formpara.filter?.[type] ?? host.formpara.filter?.[type.toLowerCase()]
+  const lock = asked?.lock || openersLock(host, dataSource)
+  const values = Object.entries(host.filterdata).map(([name, value]) => ['referfilter_' + name, value])
+  return {
+    ...Object.fromEntries(values),
+    ...filter,
+    typeid: type,
+    limit: rowLimit(control),
+    start: rowOffset(control, filter),
+    sort: sortText(filter),
+    treefilter: host.remotefilter[dataSource + '_treewhere'] ?? '',
+    treewhere: encode(filter.treewhere),
+    where: encode(condition(filter, lock)),
+    cvalue: decode(filter.cvalue),
+    formid: host.formid,
+  }
+}
+
+/** The first required filter input without a value: it keeps every list of the form from loading. */
+export function missingInput(host: ListState): ControlDescriptor | undefined {
+  return filterInputs(host).find(({ control, text }) => !text && control.options?.required)?.control
+}
+
+export function pageSize(control: ListControl): number {
+  return Number(control.pagesize) || usualPageSize
+}
+
+/** The grids whose rows come from the data source. */
+export function gridsOf(host: Pick<ListState, 'gridControls'>, dataSource: string): TableDescriptor[] {
+  return host.gridControls.filter((grid) => grid.datasource?.toLowerCase() === dataSource)
+}
+
+function rowLimit(control: ListControl): number {
+  return control.pagetype === 'inner' ? allRows : pageSize(control)
+}
+
+/** A grid that pages by itself has all rows, whatever page it shows. */
+function rowOffset(control: ListControl, filter: ListFilter): number {
+  return control.pagetype === 'inner' ? 0 : pageSize(control) * ((filter.start ?? 1) - 1)
+}
+
+function sortText({ sort }: ListFilter): string | undefined {
+  return sort && JSON.stringify(sort)
+}
+
+function openersLock(host: ListState, dataSource: string): string {
+  return decode(host.remotefilter[dataSource + '_lockwhere'])
+}
+
+function condition(filter: ListFilter, lock: string): string {
+  return joinConditions({ lock, lockwhere: decode(filter.lockwhere), where: decode(filter.where) })
+}
+
+/** Filter values are kept by the parameter's name, "_" and the code of its data set. */
+function listParameters(filterdata: Row, code: string): Params {
+  const mark = '_' + code
+  const ours = Object.entries(filterdata).filter(([name]) => name.indexOf(mark) > 0)
+  return Object.fromEntries(ours.map(([name, value]) => [name.replace(mark, ''), textOf(value)]))
+}
+
+function summaryFields({ cols = [], summarytype }: ListControl): Params {
+  const summed = cols.filter((column) => isOn(column.autosum))
+  return summarytype === 'server' && summed.some((column) => column.visible !== false)
+    ? { summarytype: 'server', summarycols: summed.map((column) => column.field).join(',') }
+    : { summarytype: 'client', summarycols: '' }
+}
+
+/** All fields that some grid shows of the data source; a card may show any. */
+function selectedFields(host: ListState, control: ListControl, dataSource: string): string {
+  const grids = gridsOf(host, dataSource)
+  if (!grids.some(({ name }) => name === control.name)) return '*'
+  const fields = grids.flatMap((grid) => grid.cols.flatMap(fieldsOf))
+  return [...new Set(fields.filter(Boolean))].join(',')
+}
+
+/** The fields that the cells of a column are drawn from. */
+function fieldsOf({ coltype, field, options }: GridColumn): unknown[] {
+  if (!coltype || coltype === 'link') return [field]
+  if (coltype !== 'custom' || !Array.isArray(options?.custom)) return []
+  return (options.custom as ControlDescriptor[]).flatMap((part) => [
+    part.field,
+    part.statusfield,
+    ...Array.from(String(part.linktemplate ?? '').matchAll(/\{([^{}]+)\}/g), ([, name]) => name),
+  ])
+}
+
+/** What the user filters by, for the heads of printed and exported lists. */
+function filterMemo(host: ListState): string {
+  const given = filterInputs(host).filter(({ text }) => text)
+  return given.map(({ control, text }) => ` ${control.title ?? ''}:${text}`).join('')
+}
+
+function filterInputs(host: ListState): { control: ControlDescriptor; text: string }[] {
+  return Object.entries(host.filterdata).flatMap(([field, value]) => {
+    const control = host.inputControls.find((input) => input.field === field)
+    return control ? [{ control, text: textOf(value).trim() }] : []
+  })
+}
+
+function textOf(value: unknown): string {
+  return String(value ?? '')
+}

@@ -1,0 +1,208 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { TableDescriptor } from '../../../common/design'
+import { decode, encode } from '../../lib/encoding'
+import { alertBox, msg } from '../../lib/messages'
+import { transport } from '../../lib/request/transport'
+import type { FormHost } from './host'
+import { lists, type ListOptions, type ListResult } from './lists'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/messages')
+vi.mock('../../lib/request/transport')
+
+const reply = vi.fn<(fields: Record<string, string>) => unknown>()
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockReturnValue()
+  reply.mockReturnValue({ bsuc: true, data: [{ id: 1 }], totalCount: 120, summary: { sum: 5 } })
+  vi.mocked(transport).mockImplementation(async ({ body }) => {
+    const fields = Object.fromEntries(new URLSearchParams(String(body)))
+    return { data: await reply(fields), status: 200, headers: {} }
+  })
+})
+
+function grid(name: string, more: Partial<TableDescriptor> = {}): TableDescriptor {
+  const parts = [
+    { type: 'tag', field: 'state' },
+    { type: 'link', linktemplate: '/{id}/{page}' },
+  ]
+  const cols = [
+    { coltype: 'index', field: 'no' },
+    { coltype: 'link', field: 'id' },
+    { coltype: 'custom', field: 'own', options: { custom: parts } },
+    { field: name, autosum: 1 },
+  ]
+  return { name, datasource: 'Orders', pagesize: 50, cols, ...more }
+}
+
+function makeHost(members: Partial<FormHost> = {}): FormHost {
+  return fakeHost([lists], {
+    formid: 'f1',
+    bodyitems: {
+      orders: { type: 'datalist', dscode: 'ds1', items: {} },
+      people: { type: 'refer', dscode: 'ds2', items: {}, refertype: 'Person' },
+      body: { type: 'datamodel', dscode: 'dm', items: {} },
+    },
+    gridControls: [
+      grid('a'),
+      grid('b', { summarytype: 'server' }),
+      grid('inner', { pagetype: 'inner', datasource: 'orders' }),
+      grid('refer', { datasource: 'people' }),
+      grid('body', { datasource: 'body' }),
+      grid('lost', { datasource: 'none' }),
+    ],
+    cardControls: [{ type: 'card', name: 'card', datasource: 'orders', items: [] }],
+    inputControls: [],
+    ...members,
+  })
+}
+
+function load(host: FormHost, name: string, options?: ListOptions, forPrint?: boolean): Promise<ListResult> {
+  return new Promise((resolve) => host.loadListData(name, options, resolve, forPrint))
+}
+
+const asked = () => reply.mock.lastCall?.[0] ?? {}
+
+test('a list is asked for its page with everything that narrows it', async () => {
+  const host = makeHost({
+    filterdata: { day_ds1: '2024/01/01', x_ds9: 'no', limit_ds1: 7 },
+    inputControls: [{ field: 'day_ds1', title: '日期' }],
+  })
+  host.remotefilter.orders_lockwhere = encode('a=1')
+  const sort = [{ property: 'id', direction: 'desc' as const }]
+  await load(host, 'b', { where: 'b=2 or c=3', cvalue: 'x', sort })
+  await new Promise<ListResult>((done) => host.toPage(3, 'b', undefined, done))
+
+  const { lockwhere, filtermemo, listflag, listkey, ...query } = asked()
+  expect(decode(lockwhere)).toBe('a=1 and (b=2 or c=3)')
+  expect(decode(filtermemo)).toBe(' 日期:2024/01/01')
+  expect([listflag, listkey]).toEqual([host.mainid, host.gridControls[1]?.guid])
+  expect(query).toEqual({
+    typeid: 'orders',
+    formid: 'f1',
+    bsearch: '1',
+    binit: '0',
+    limit: '50',
+    start: '100',
+    summarytype: 'server',
+    summarycols: 'b',
+    selfields: 'id,state,page,a,b,inner',
+    filterval: 'x',
+    sort: JSON.stringify(sort),
+    day: '2024/01/01',
+  })
+  await load(host, 'b', { where: '' })
+  expect(decode(asked().lockwhere)).toBe('a=1')
+})
+
+test.each([
+  ['inner', { start: 2 }, { limit: '1000000', start: '0', summarytype: 'client' }],
+  ['card', { start: 2 }, { limit: '100', start: '100', selfields: '*' }],
+])('%s asks for %j as %j', async (name, options, query) => {
+  await load(makeHost(), name, options)
+  expect(asked()).toMatchObject(query)
+})
+
+test('a reference list keeps to the lock of its opener', async () => {
+  reply.mockReturnValue({ bsuc: true, result: "{data:[{id:'p'}],totalCount:1}" })
+  const host = makeHost({ filterdata: { dep: 'D1' }, formpara: { filter: { person: { lock: 'a=1' } } } })
+  host.remotefilter.people_treewhere = 'T'
+  await load(host, 'refer', { where: 'and b=2', lockwhere: 'c=3', treewhere: 't=1', cvalue: 'x', start: 2 })
+  const { where, treewhere, ...query } = asked()
+  expect(decode(where)).toBe('a=1 and c=3 and b=2')
+  expect(decode(decode(treewhere))).toBe('t=1')
+  expect(query).toMatchObject({
+    typeid: 'Person',
+    start: '50',
+    treefilter: 'T',
+    referfilter_dep: 'D1',
+    cvalue: 'x',
+  })
+  expect(host.data.people).toEqual([{ id: 'p' }])
+})
+
+test('a page of rows is shown by every grid of the data source', async () => {
+  const afterListLoad = vi.fn()
+  const host = makeHost({ afterListLoad })
+  const done = load(host, 'a')
+  expect(host.gridControls[0]).toMatchObject({ loading: '1', resetpage: 1 })
+  expect(await done).toEqual({ bsuc: true })
+  expect(host.data).toMatchObject({ orders: [{ id: 1 }], orders_summary: { sum: 5 } })
+  expect(host.gridControls[0]).toMatchObject({ loading: '0', totalcount: 120, pagecount: 3 })
+  expect(host.gridControls[1]).toMatchObject({ totalcount: 120 })
+  expect(afterListLoad).toHaveBeenCalledExactlyOnceWith('a')
+})
+
+test('a newer load takes the place of an older one; exports and prints stand beside them', async () => {
+  const host = makeHost()
+  const answers: ((rows: unknown[]) => void)[] = []
+  reply.mockImplementation(
+    () => new Promise((resolve) => answers.push((data) => resolve({ bsuc: true, data, totalCount: 1 }))),
+  )
+  const older = load(host, 'a', { where: 'old' })
+  const other = load(host, 'b', { where: 'old' })
+  const newer = load(host, 'a', { where: 'new' })
+  const exported = load(host, 'a', { export: '1' })
+  const printed = load(host, 'a', {}, true)
+  await vi.waitFor(() => expect(answers).toHaveLength(5))
+  const [toOlder, toOther, toNewer, toExport, toPrint] = answers
+
+  toOther?.(['old'])
+  expect(await other).toBeUndefined()
+  toExport?.(['all'])
+  expect(await exported).toEqual({ bsuc: true, data: { bsuc: true, data: ['all'], totalCount: 1 } })
+  toPrint?.([])
+  expect(await printed).toEqual({ bsuc: true })
+  toOlder?.(['old'])
+  expect(await older).toBeUndefined()
+  expect(host.gridControls.slice(0, 2)).toMatchObject([{ loading: '1', resetpage: 2 }, { loading: '0' }])
+  toNewer?.(['new'])
+  expect(await newer).toEqual({ bsuc: true })
+  expect([host.data.orders, host.gridControls[0]?.loading]).toEqual([['new'], '0'])
+})
+
+test.each([
+  ['a', { bsuc: 0, msg: '不行' }, '不行', msg],
+  ['a', "{success:0,msg:'不行'}", '不行', msg],
+  ['a', 'no record', '加载列表数据错误:', msg],
+  ['a', new Error('lost'), 'lost', msg],
+  ['refer', { bsuc: false, msg: '不行' }, '不行', alertBox],
+])('the grid %s answered with %j tells the user and its caller', async (name, answer, text, told) => {
+  const host = makeHost()
+  host.data.orders = ['old']
+  reply.mockImplementation(() => {
+    if (answer instanceof Error) throw answer
+    return answer
+  })
+  expect(await load(host, name)).toMatchObject({ bsuc: false })
+  expect(vi.mocked(told).mock.lastCall?.[0]).toContain(text)
+  expect(host.gridControls.map(({ loading }) => loading)).not.toContain('1')
+  expect(host.data.orders).toEqual(['old'])
+})
+
+test('nothing is asked when something is missing, and every caller hears of it', async () => {
+  const host = makeHost()
+  for (const name of ['unknown', 'lost', 'body']) expect(await load(host, name)).toBeUndefined()
+  expect(await load(host, 'refer', { repflag: 1 })).toBeUndefined()
+  expect(msg).toHaveBeenLastCalledWith('参照类型数据，不支持数据分析', '4')
+  expect(await load(host, 'a', { where: "a='x" })).toMatchObject({ bsuc: false })
+  host.filterdata = { dep: ' ' }
+  host.inputControls.push({ field: 'dep', title: '部门', options: { required: true } })
+  expect(await load(host, 'a')).toBeUndefined()
+  expect(msg).toHaveBeenLastCalledWith('输入条件[ 部门 ]不能为空', '4')
+  expect(reply).not.toHaveBeenCalled()
+})
+
+test.each(['from_day_orders', 'day_ds1'])(
+  'the filter %s reloads the list that it ends with',
+  async (filter) => {
+    const host = makeHost()
+    host.autoListFilter(filter)
+    host.autoListFilter('orders')
+    await vi.waitFor(() => expect(reply).toHaveBeenCalledOnce())
+    expect(asked()).toMatchObject({ typeid: 'orders', start: '0' })
+  },
+)

@@ -1,0 +1,243 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { reactive } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { decode } from '../../lib/encoding'
+import { alertBox, msg } from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { isProduc } from '../../lib/server'
+import { giveUpUnsaved } from '../../lib/unsaved'
+import type { FormHost, HostOptions } from './host'
+import { load } from './load'
+import { members } from './members'
+import { fakeHost } from './testing'
+import { walks } from './walks'
+
+vi.mock('../../lib/messages')
+vi.mock('../../lib/server', async (original) => ({ ...(await original<object>()), isProduc: vi.fn() }))
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+
+type Replies = Record<string, unknown>
+
+const grid = (name: string, datasource: string) => ({
+  type: 'table',
+  key: name,
+  name,
+  datasource,
+  pagesize: 20,
+})
+
+function open(replies: Replies, options: Partial<HostOptions> = {}, given: Partial<FormHost> = {}): FormHost {
+  vi.mocked(callOperation).mockImplementation(async (name) => {
+    const reply = replies[name] ?? {}
+    if (reply instanceof Error) throw reply
+    return reply
+  })
+  const host = fakeHost([walks, members, load], {
+    setPublicFun: async () => undefined,
+    setCustomHidden: vi.fn(),
+    setBodyDefValue: vi.fn(async () => undefined),
+    setButtonStatus: vi.fn(),
+    loadVoucherData: vi.fn(async () => undefined),
+    loadListData: vi.fn(),
+    loadAjaxData: vi.fn(),
+    loadScriptData: vi.fn(async () => undefined),
+    loadUserDefData: vi.fn(),
+    loadMasterData: vi.fn(),
+    remotefilter: {},
+    ...given,
+  })
+  Object.assign(host.options, { query: { formid: 'order' }, go: vi.fn() }, options)
+  return host
+}
+
+const design = (form: object, list: object[] = [], more: object = {}) => ({
+  bsuc: 1,
+  result: { formcontrols: JSON.stringify({ form, list }) },
+  ...more,
+})
+
+const user = { bsuc: 1, result: { opercode: 'chenhai', opername: '陈海' } }
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(isProduc).mockReturnValue(true)
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+
+const orderModel = {
+  DataType: 'datamodel',
+  DsCode: 'order',
+  TargetCode: 'ORD',
+  AutoCode: '1',
+  Items: {
+    ccode: { field: 'ccode', type: 'string' },
+    iqty: { field: 'iqty', type: 'string', dbtype: 'number' },
+    tags: { field: 'tags', type: 'list' },
+  },
+  bodyitems: [{ name: 'lines', item: {}, bempty: '0', cdes: '明细' }],
+}
+const list = (name: string, more: object = {}) => ({
+  DataType: 'datalist',
+  DsCode: 'ds_' + name,
+  bodyitems: [{ name, item: {} }],
+  ...more,
+})
+
+test('a form stands with its record on the way, and its lists follow its own first script', async () => {
+  const grids = [grid('g1', 'Orders'), grid('g2', 'orders'), grid('g3', 'later')]
+  const steps: string[] = []
+  const host = open(
+    {
+      sysrun_logininfo: user,
+      vue_getdesignmodel: design(
+        { title: '订单', aftervoucherinit: 'await null; this.steps.push("script")' },
+        grids,
+        { result1: [{ cparaname: 'kind', cdefvalue: 'a' }] },
+      ),
+      sysrun_formdata: {
+        bsuc: 1,
+        result: JSON.stringify([
+          orderModel,
+          list('orders'),
+          list('later', { NotAutoLoad: 'true' }),
+          { DataType: 'filter', DsCode: 'f', Items: { cname: '', city_ds_orders: '' }, bodyitems: null },
+        ]),
+        result2: { g1: { width: 3 } },
+      },
+    },
+    { query: { formid: 'order', key: 'k1', kind: 'b', cname: '%E9%99%88' } },
+    { loadListData: (name, options) => void steps.push(`${name} ${options?.binit}`) },
+  )
+  host.formpara.filter = { g1: { lock: 'a = 1', city: '上海' } }
+  Object.assign(host, { steps })
+  await host.load()
+
+  expect(host).toMatchObject({
+    visible: true,
+    formloading: false,
+    loadFault: '',
+    documentTitle: '订单',
+    datapara: { kind: 'b' },
+    loginInfo: { loginCode: 'chenhai' },
+    voucherinfo: { voucherno: 'ORD', bodys: ['lines'], autocode: true },
+    data: { ccode: '', iqty: undefined, tags: [], lines: [], orders: [] },
+    filterdata: { cname: '陈', city_ds_orders: '上海' },
+    griddefconfig: { key_g1: { width: 3 } },
+  })
+  expect(decode(String(host.remotefilter.orders_lockwhere))).toBe('a = 1')
+  expect(host.loadVoucherData).toHaveBeenCalledWith('k1')
+  expect(steps).toEqual(['script', 'g1 0'])
+})
+
+const plain = design({})
+test.each<[what: string, replies: Replies, fault: string, placeholder: boolean]>([
+  ['a refusal', { vue_getdesignmodel: { bsuc: false, msg: '没有表单' } }, '没有表单', false],
+  ['no right', { vue_getdesignmodel: { bsuc: 1, result: 'forbidden' } }, '无权限', false],
+  ['no design', { vue_getdesignmodel: { bsuc: 1, result: {} } }, 'Form格式不存在', false],
+  [
+    'a broken design',
+    { vue_getdesignmodel: { result: { formcontrols: '{list' } } },
+    'Form[order]格式',
+    false,
+  ],
+  ['a suspended form', { vue_getdesignmodel: design({ stopuse: 1 }) }, '', true],
+  [
+    'a missing parameter',
+    { vue_getdesignmodel: design({}, [], { result1: [{ cparaname: 'kind', ballownull: 'false' }] }) },
+    'Form参数[kind]不允许为空',
+    false,
+  ],
+  ['a stranger', { vue_getdesignmodel: design({ checklogin: true }) }, '无权限', false],
+  ['no data sets', { vue_getdesignmodel: plain, sysrun_formdata: { bsuc: 0, msg: '出错' } }, '', true],
+  ['a lost connection', { vue_getdesignmodel: plain, sysrun_formdata: new Error('断开') }, '断开', false],
+])('%s ends the load and says so', async (_, replies, fault, placeholder) => {
+  const host = open(replies)
+  await host.load()
+  expect(host).toMatchObject({ visible: false, formloading: placeholder })
+  expect(host.loadFault).toContain(fault)
+  expect(Boolean(host.loadFault)).toBe(!placeholder)
+  const isTold = vi.mocked(alertBox).mock.calls.length + vi.mocked(host.options.go).mock.calls.length > 0
+  expect(isTold || host.loadFault !== '').toBe(true)
+})
+
+test('a dialog without a right leaves the page around it alone', async () => {
+  const host = open({ vue_getdesignmodel: { result: 'forbidden' } }, { name: 'order' })
+  await host.load()
+  expect(host.loadFault).toBe('无权限')
+  expect(host.options.go).not.toHaveBeenCalled()
+})
+
+test('data sets load by themselves unless they wait; a broken one leaves the others alone', async () => {
+  const kinds = ['ajax', 'script', 'userdef', 'datamaster']
+  const sets = kinds.map((DataType) => ({
+    DataType,
+    DsCode: DataType,
+    ReturnType: 'object',
+    Script: 'return 1',
+  }))
+  const host = open({
+    vue_getdesignmodel: plain,
+    sysrun_formdata: {
+      result: [
+        { DataType: 'datamodel', DsCode: 'broken', bodyitems: 3 },
+        { DataType: 'script', DsCode: 'odd', Script: 'return (', AjaxPara: '{a' },
+        ...sets,
+        { DataType: 'userdef', DsCode: 'waits', NotAutoLoad: 1 },
+      ],
+    },
+  })
+  await host.load()
+  expect(host.remotedata).toEqual({ odd: [], ajax: {}, script: {}, userdef: {}, waits: [] })
+  expect(host.data.datamaster).toEqual({})
+  expect(host.loadScriptData).toHaveBeenCalledWith('script', {})
+  expect(host.loadUserDefData).toHaveBeenCalledTimes(1)
+  expect(host).toHaveProperty('script_script')
+  const told = vi.mocked(alertBox).mock.calls.map(([text]) => text.split(':')[0])
+  expect(told).toEqual(['数据集[broken]定义错误', '数据集[odd]代码错误', '数据集[odd]参数格式错误'])
+})
+
+test('a closed form lets everything go', async () => {
+  const form = { beforedestroy: 'this.data.gone = 1', pdascan: 'this.data.code = barcode' }
+  const replies = { vue_getdesignmodel: design(form, [grid('g1', 'orders')]), sysrun_formdata: {} }
+  const below = open(replies)
+  await below.load()
+  const dialog = reactive({ visible: true })
+  const around = { isOpen: () => dialog.visible, close: () => undefined }
+  const host = open(replies, { around }, { parent: below })
+  await host.load()
+  window.getScan1?.('A')
+  host.vostate = 'edit'
+  await Promise.resolve()
+  const unload = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(unload()).toBe(true)
+  // The main frame has asked before it loads the page again.
+  giveUpUnsaved(window)
+  expect(unload()).toBe(false)
+  delete window.unsavedGivenUp
+  // A closed dialog keeps its form, and nobody is asked about that.
+  dialog.visible = false
+  await Promise.resolve()
+  expect(unload()).toBe(false)
+  dialog.visible = true
+
+  host.leave()
+  window.getScan1?.('B')
+  expect([host.data.code, below.data.code, host.data.gone]).toEqual(['A', 'B', 1])
+  expect(unload()).toBe(false)
+  expect(window.activehost).toBe(below)
+  below.leave()
+  expect(window.getScan1).toBeUndefined()
+  expect(msg).not.toHaveBeenCalled()
+})
+
+test('a form that goes while it loads stays silent', async () => {
+  const host = open({ vue_getdesignmodel: new Error('断开') })
+  const loading = host.load()
+  host.leave()
+  await loading
+  expect(host).toMatchObject({ loadFault: '', visible: false })
+})

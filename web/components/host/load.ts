@@ -1,0 +1,210 @@
+import { nextTick, onScopeDispose, toRaw, watch } from 'vue'
+import { isOn, type FormSettings } from '../../../common/design'
+import { asMarkup } from '../../kit/escape'
+import { bridge } from '../../lib/bridge'
+import { error as tell } from '../../lib/messages'
+import { onFullScreenChange } from '../../lib/page'
+import { setPageTitle } from '../../lib/page-title'
+import { jsconfig } from '../../lib/platforms'
+import { failureText } from '../../lib/request/failure'
+import type { Script } from '../../lib/scripts/compile'
+import { isProduc } from '../../lib/server'
+import { askUser, takeUser } from '../../lib/session'
+import { askBeforeUnload, isUnsaved } from '../../lib/unsaved'
+import { watermark } from '../../lib/watermark'
+import type { FormHost, HostFeature } from './host'
+import { signOnByPlatform, signOnByToken, takeParameters } from './load/address'
+import { buildDataSets } from './load/data-sets'
+import { askDesign, readDesign } from './load/design'
+import { planFirstLists } from './load/first-lists'
+import { askFormData, askHiddenFields, takeFormData } from './load/form-data'
+import { LoadStop, refuse, still } from './load/stop'
+import { initVoucher } from './load/voucher'
+import { addFormScript, addLaterScripts } from './scripts'
+import { isShown } from './shown'
+
+/** How a form comes to stand, and the scripts of its design that are there afterwards. */
+export interface FormLoad {
+  /** Why the form can't be shown. */
+  loadFault: string
+  /** Runs once, when the form is shown. */
+  load(): Promise<void>
+  VoucherInit(): Promise<void>
+  /** Runs the form's last script and releases what the form holds. */
+  leave(): void
+
+  beforeFormInit?: Script
+  beforedestroy?: Script
+  loginfail?: Script
+  serialEvent?: Script
+  afterApproved?: Script
+  afterFormInit?: Script
+  afterRedirect?: Script
+  afterApprovAdd?: Script
+  afterListLoad?: Script
+  valueChanged1?: Script
+  onAppMsg?: Script
+}
+
+/** Milliseconds after which lists stop waiting for the form's own first script. */
+const patience = 800
+
+export const load: HostFeature<FormLoad> = (host) => ({
+  loadFault: '',
+
+  async load() {
+    window.activehost = host
+    guardUnsaved(host)
+    try {
+      const settings = await prepare(host)
+      buildDataSets(host)
+      takeFilterValues(host)
+      await show(host, settings)
+    } catch (error) {
+      takeFailure(host, error)
+    }
+  },
+
+  VoucherInit: () => initVoucher(host),
+
+  leave() {
+    if (!host.scope.active) return
+    host.beforedestroy?.()
+    host.scope.stop()
+    if (toRaw(window.activehost) === toRaw(host)) window.activehost = host.parent ?? undefined
+  },
+})
+
+/**
+ * Brings design, rights and data sets. Requests that don't need each other are out together; what they bring is taken
+ * in a fixed order, because scripts run in between.
+ */
+async function prepare(host: FormHost): Promise<FormSettings> {
+  takeParameters(host)
+  await still(host, signOnByToken(host))
+  void jsconfig()
+  host.scope.run(() => onScopeDispose(onFullScreenChange(() => host.setScreen())))
+
+  const firstUser = ahead(askUser())
+  const [reply] = await still(host, Promise.all([askDesign(host), host.setPublicFun()]))
+  const design = readDesign(host, reply)
+  const { form: settings } = design
+  addFormScript(host, settings, 'beforevoucherinit')
+  await still(host, host.beforeFormInit?.())
+  addFormScript(host, settings, 'beforedestroy')
+  addFormScript(host, settings, 'loginfail')
+  host.controls = design
+
+  const hasSignedOn = await still(host, signOnByPlatform(host))
+  // A script may have signed somebody on too.
+  const user = hasSignedOn || host.beforeFormInit ? ahead(askUser()) : firstUser
+  const formData = ahead(askFormData(host))
+  const hiddenFields = isOn(settings.bitemset) ? askHiddenFields(host) : undefined
+  const isSignedIn = takeUser(host, await still(host, user))
+  if (isOn(settings.checklogin) && isProduc() && !isSignedIn) await refuseStranger(host)
+
+  nameForm(host, settings)
+  if (hiddenFields) host.headHiddenItems = await still(host, hiddenFields)
+  addLaterScripts(host, settings)
+  takeFormData(host, await still(host, formData))
+  return settings
+}
+
+/** A request whose answer is read later: it may fail before anybody waits for it. */
+function ahead<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  answer.catch(() => undefined)
+  return answer
+}
+
+async function refuseStranger(host: FormHost): Promise<never> {
+  if (!host.loginfail) return refuse(host)
+  await host.loginfail()
+  throw new LoadStop('请先登录')
+}
+
+function nameForm(host: FormHost, { title }: FormSettings): void {
+  if (title) void setPageTitle(title)
+  else document.title = '默认功能'
+  host.documentTitle = document.title
+  if (!isOn(host.formpara.urlquery?.app)) return
+  try {
+    bridge.post({ type: 'showtitle', title: document.title })
+  } catch (error) {
+    console.warn(error)
+  }
+}
+
+/** Filter inputs begin with what the page's address says of them. */
+function takeFilterValues({ formpara, filterdata }: FormHost): void {
+  const { urlquery = {} } = formpara
+  for (const field of Object.keys(filterdata)) {
+    if (field in urlquery) filterdata[field] = decoded(String(urlquery[field]))
+  }
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** Draws the form. The record is on its way before; lists follow when the form's own first script has prepared them. */
+async function show(host: FormHost, settings: FormSettings): Promise<void> {
+  if (host.voucherinfo.voucherno) window.activehost = host
+  host.setCustomHidden()
+  void host.setBodyDefValue()
+  const lists = planFirstLists(host)
+  host.visible = true
+  host.formloading = false
+
+  const waiting = setTimeout(lists.loadGrids, patience)
+  host.scope.run(() => onScopeDispose(() => clearTimeout(waiting)))
+  const ready = ahead(host.VoucherInit())
+  await still(host, nextTick())
+  lists.loadCards()
+  await still(host, ready)
+  lists.loadGrids()
+  drawWatermark(host, settings.water)
+}
+
+interface Watermark {
+  show?: unknown
+  text?: unknown
+  fontsize?: string | number
+  width?: string | number
+  height?: string | number
+}
+
+function drawWatermark({ mainid }: FormHost, water: unknown): void {
+  const { show: isShown, text, fontsize = '', width = '', height = '' } = (water ?? {}) as Watermark
+  if (!isShown) return
+  watermark({ id: 'div_' + mainid, fontSize: fontsize, width, height, text: String(text ?? '') })
+}
+
+function takeFailure(host: FormHost, error: unknown): void {
+  if (!host.scope.active) return
+  if (!(error instanceof LoadStop)) console.error(error)
+  const fault = error instanceof LoadStop ? error.fault : failureText(error)
+  if (!fault) return
+  // Once the form stands, it stays.
+  if (host.visible) return tell(asMarkup(fault))
+  host.loadFault = fault
+  host.formloading = false
+}
+
+/** While a record is being edited, the browser asks before it closes or reloads the page. */
+function guardUnsaved(host: FormHost): void {
+  let release: (() => void) | undefined
+  host.scope.run(() => {
+    watch(
+      () => isUnsaved(host) && isShown(host),
+      (unsaved) => {
+        release?.()
+        release = unsaved ? askBeforeUnload() : undefined
+      },
+    )
+    onScopeDispose(() => release?.())
+  })
+}

@@ -1,0 +1,70 @@
+import { bMobile, mobiletype } from '../../../lib/environment'
+import { decode } from '../../../lib/encoding'
+import { getUrlCode } from '../../../lib/address'
+import { msg } from '../../../lib/messages'
+import { openingParameters } from '../../../lib/opening-parameters'
+import { ddconfig, getWxInfo, mobile } from '../../../lib/platforms'
+import { checkLogin, checkOnLine } from '../../../lib/session'
+import { store } from '../../../lib/store'
+import type { FormHost } from '../host'
+import { LoadStop } from './stop'
+
+/** Learns which form it is and what it is opened with: from its opener, else from the page's address. */
+export function takeParameters(host: FormHost): void {
+  const { name, query } = host.options
+  host.refinputval = host.formpara.inputval ?? ''
+  host.formpara.urlquery = name ? {} : { ...query }
+  if (name) {
+    host.formid = name
+    return
+  }
+  Object.assign(host.formpara, openingParameters(query))
+  if (!query.formid) return
+  host.urlquery = { ...query }
+  host.formid = String(query.formid)
+}
+
+/** The phone app opens pages with its user's token. */
+export async function signOnByToken({ options: { query } }: FormHost): Promise<void> {
+  if (!query.userinfo) {
+    if (query.appid) store.set('mobiletype', 'fs')
+    return
+  }
+  store.set('mobiletype', 'app')
+  const userinfo = String(query.userinfo)
+  if (await isSignedOn(userinfo)) return
+  const { data } = await checkOnLine(userinfo)
+  if (Number((data as { bsuc?: unknown }).bsuc) === 1) return
+  msg('登录失败', '4')
+  throw new LoadStop('登录失败')
+}
+
+/** Whether that user's session is alive already, as it is for all forms after a page's first. */
+async function isSignedOn(userinfo: string): Promise<boolean> {
+  const [user] = decode(decodeURIComponent(userinfo)).split('&')
+  return Boolean(user) && user === store.get('username') && checkLogin()
+}
+
+/**
+ * Messaging platforms sign their user on; tells whether one did. A form inside a page that has a session leaves it as
+ * it is.
+ */
+export async function signOnByPlatform(host: FormHost): Promise<boolean> {
+  const { name, path, query } = host.options
+  const environment = mobiletype()
+  const knowsUser = environment === 'dd' || (bMobile() && environment !== '' && environment !== 'app')
+  if (!query.appid && !knowsUser) return false
+  if (name && (await checkLogin())) return false
+  if (query.appid) {
+    await getWxInfo('fs', String(query.code ?? ''), String(query.appid))
+    return true
+  }
+
+  const outcome = await ddconfig(String(query.agentid ?? ''))
+  if (outcome === 2) throw new LoadStop()
+  if (outcome !== 3 || getUrlCode().fw !== '1') return true
+  const { openid } = mobile()
+  if (host.loginfail) await host.loginfail(openid)
+  else host.options.go(`/wxlogin?openid=${openid}&url=${encodeURIComponent(path)}`)
+  throw new LoadStop()
+}

@@ -1,0 +1,20 @@
+/** Forms that come with the platform: a deployed client asks for them as they were delivered. */
+export const builtInForms: ReadonlySet<string> = new Set(
+  `
+  c0d3a7f6-2fdf-4744-bbd9-6dffeb6f8531 9a3d2756-56e9-4291-85f6-8834b28c1164
+  7173eff6-c1be-47c6-b822-09545939ded3 379f4995-4cdf-498a-99c1-38b19e6269d8
+  cffa3e2f-47cd-4c89-922a-8afa97518f49 6068d995-6b32-4f23-991b-ced0a4e13b8a
+  3c76acd5-63bf-4031-a307-46c61485b49c a5af1c12-0db3-4db0-beaa-6e4fb45d7825
+  634ef7dd-3237-445f-8c3a-64e211e12768 12addeb6-5459-4789-90be-facb5afbc055
+  cbadc7f0-9ec1-4e6c-af77-3280448cfe34 f544a730-0044-4895-82b8-93c25713ead9
+  2bb22b3c-a67e-4c43-b673-1a90b6f90a7b 9fdc7628-bd2b-4841-a353-583def6fcde8
+  48b33056-5029-44e6-b449-7d4c6d5f18f2 949bace5-f96f-4670-99cc-f491144a4879
+  67c3d605-8bb5-426a-a373-2a56134db678 361042be-4225-48ad-914c-47d7810b9db3
+  6d0adf67-45c6-434b-8066-5187459ec6f6 d2be13fc-2414-4e7f-9809-7932f9549aad
+  080b425e-68f7-4a0e-a018-cd42d5262c97 5bdb6445-7dec-46aa-aafa-bdd05ffaa038
+  38627675-0d43-410c-9bff-7c5f0f252a36 e249c9f6-a2d2-4249-812e-b9420663dc3b
+  2746361b-a92b-4fd0-8ac1-3e306604ec91
+  `
+    .trim()
+    .split(/\s+/),
+)

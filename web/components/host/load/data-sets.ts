@@ -1,0 +1,185 @@
+import { isOn } from '../../../../common/design'
+import type { AjaxDataSet } from '../../../lib/actions/host'
+import { alertBox } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
+import type { BodyItem, DataSetDefinition, FormHost, HeadItem, Row, RowSource } from '../host'
+import { addScript } from '../scripts'
+import { readStored } from './stored'
+
+/** A data set as the server describes it; which members it has depends on its kind. */
+interface Definition extends DataSetDefinition {
+  Items?: Record<string, unknown>
+  bodyitems?: BodyDefinition[]
+  NotAutoLoad?: unknown
+  TargetCode?: string
+  AutoCode?: unknown
+  ReferType?: string
+  AjaxPara?: unknown
+  AjaxMethod?: string
+  AjaxUrl?: string
+  AjaxUrl1?: string
+  ReqType?: string
+  Script?: string
+  ReturnType?: string
+  filteritems?: Row[]
+}
+
+interface BodyDefinition {
+  name: string
+  item?: Record<string, BodyItem>
+  bempty?: string
+  cdes?: string
+  fields?: unknown
+  precisionitem?: Record<string, BodyItem>
+}
+
+/** Prepares the host for a data set of one kind. What it gives loads the data set for the first time. */
+type Build = (host: FormHost, definition: Definition) => (() => unknown) | undefined
+
+const builders: Record<string, Build> = {
+  datamodel(host, definition) {
+    const { TargetCode = '', AutoCode, Items = {}, bodyitems = [] } = definition
+    host.voucherinfo.voucherno = TargetCode
+    host.voucherinfo.autocode = isOn(AutoCode)
+    for (const [field, item] of Object.entries(Items)) addHeadField(host, field, item)
+    for (const body of bodyitems) {
+      host.voucherinfo.bodys.push(body.name)
+      const { bempty, cdes } = body
+      addRows(host, definition, body, {
+        type: 'datamodel',
+        precisionitems: {},
+        ...(bempty !== undefined && { bempty }),
+        ...(cdes !== undefined && { desc: cdes }),
+      })
+    }
+    return undefined
+  },
+
+  datalist(host, definition) {
+    for (const body of definition.bodyitems ?? []) {
+      addRows(host, definition, body, {
+        type: 'datalist',
+        items1: body.fields,
+        fields: definition.Items,
+        precisionitems: body.precisionitem ?? {},
+      })
+    }
+    return undefined
+  },
+
+  refer(host, definition) {
+    const { ReferType = '', bodyitems = [] } = definition
+    for (const body of bodyitems) addRows(host, definition, body, { type: 'refer', refertype: ReferType })
+    return undefined
+  },
+
+  ajax(host, definition) {
+    const { DsCode: name, AjaxMethod = '', AjaxUrl = '', AjaxUrl1, ReqType, Script } = definition
+    const params = parametersOf(host, definition)
+    const dataSet: AjaxDataSet = {
+      name,
+      params,
+      method: AjaxMethod,
+      url: AjaxUrl,
+      ...(AjaxUrl1 && { url1: AjaxUrl1 }),
+      ...(ReqType && { reqtype: ReqType }),
+      ...(Script && { script: Script }),
+    }
+    host.ajaxinfo[name] = dataSet
+    host.remotedata[name] = emptyData(definition)
+    return () => host.loadAjaxData(name, params)
+  },
+
+  filter(host, { Items = {}, filteritems = [] }) {
+    Object.assign(host.filterdata, Items)
+    host.filterinfo.push(...filteritems)
+    return undefined
+  },
+
+  script(host, definition) {
+    const { DsCode: code, Script: body } = definition
+    const fault = `数据集[${code}]代码错误:`
+    addScript(host, { name: 'script_' + code, body, params: ['para'], fault })
+    host.remotedata[code] = emptyData(definition)
+    return () => host.loadScriptData(code, { ...parametersOf(host, definition) })
+  },
+
+  userdef(host, definition) {
+    const { DsCode: code } = definition
+    host.userdefinfo[code] = { params: {} }
+    host.remotedata[code] = emptyData(definition)
+    return () => host.loadUserDefData(code, host.datapara)
+  },
+
+  datamaster(host, definition) {
+    const { DsCode: code } = definition
+    host.userdefinfo[code] = { params: {} }
+    host.data[code] = emptyData(definition)
+    return () => host.loadMasterData(code, host.datapara)
+  },
+}
+
+/** Builds the record and the data sets, then starts those that load by themselves, all in their order. */
+export function buildDataSets(host: FormHost): void {
+  const loads = definitionsOf(host).flatMap((definition) => {
+    const load = build(host, definition)
+    return load && !waits(definition) ? load : []
+  })
+  for (const load of loads) load()
+}
+
+/** The rest of the form works without a data set that is defined wrongly. */
+function build(host: FormHost, definition: Definition): ReturnType<Build> {
+  try {
+    return builders[definition.DataType]?.(host, definition)
+  } catch (error) {
+    console.error(definition, error)
+    void alertBox(`数据集[${definition.DsCode}]定义错误:${failureText(error)}`)
+    return undefined
+  }
+}
+
+/** The lists that are only loaded when somebody asks for them, by data set and data source. */
+export function waitingLists(host: FormHost): Set<string> {
+  const lists = definitionsOf(host).filter(
+    (definition) => definition.DataType === 'datalist' && waits(definition),
+  )
+  return new Set(lists.flatMap(({ DsCode, bodyitems }) => [DsCode, bodyitems?.[0]?.name ?? DsCode]))
+}
+
+/** What servers leave empty is left out. */
+function definitionsOf({ dsconfig }: FormHost): Definition[] {
+  return dsconfig.map((definition) => {
+    const filled = Object.entries(definition).filter(([, value]) => value !== null)
+    return Object.fromEntries(filled) as Definition
+  })
+}
+
+const waits = ({ NotAutoLoad }: Definition) => isOn(NotAutoLoad)
+
+const emptyData = ({ ReturnType }: Definition) => (ReturnType === 'object' ? {} : [])
+
+function parametersOf(host: FormHost, { DsCode, AjaxPara }: Definition): Row {
+  return readStored<Row>(`数据集[${DsCode}]参数`, AjaxPara, host.datapara)
+}
+
+function addHeadField(host: FormHost, field: string, item: unknown): void {
+  if (Array.isArray(item)) {
+    host.data[field] = item
+    return
+  }
+  const headItem = item as HeadItem
+  host.headitems[field] = headItem
+  if (headItem.type !== 'string') host.data[field] = []
+  else host.data[field] = headItem.dbtype === 'number' ? undefined : ''
+}
+
+function addRows(
+  host: FormHost,
+  { DsCode }: Definition,
+  { name, item }: BodyDefinition,
+  source: Omit<RowSource, 'items' | 'dscode'>,
+): void {
+  host.data[name] = []
+  host.bodyitems[name] = { items: item ?? {}, dscode: DsCode, ...source }
+}

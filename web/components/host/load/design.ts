@@ -1,0 +1,74 @@
+import type { FormDesign } from '../../../../common/design'
+import { isOn } from '../../../../common/design'
+import { parseRecord } from '../../../../common/record-text'
+import { isRefused, type OpReply } from '../../../../common/reply'
+import { asMarkup } from '../../../kit/escape'
+import { alertBox, msg } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
+import { callOperation } from '../../../lib/request/operation'
+import { isProduc } from '../../../lib/server'
+import { getLang } from '../../../lib/translation'
+import type { FormHost, Row } from '../host'
+import { builtInForms } from './built-in-forms'
+import { LoadStop, refuse } from './stop'
+import { readStored } from './stored'
+
+type DesignReply = OpReply<{ formcontrols?: unknown; btnstatus?: unknown } | string>
+
+interface FormParameter extends Row {
+  cparaname: string
+  cdefvalue?: unknown
+  /** Other than "True": the form does not open without a value. */
+  ballownull?: unknown
+}
+
+export function askDesign({ formid }: FormHost): Promise<DesignReply> {
+  const isBuiltIn = isProduc() && builtInForms.has(formid)
+  return callOperation('vue_getdesignmodel', { formid, design: isBuiltIn ? '0' : '1' })
+}
+
+/** Takes parameters and button states of the reply and gives the design, which the host has not got yet. */
+export function readDesign(host: FormHost, { msg: refusal = '', ...reply }: DesignReply): FormDesign {
+  if (isRefused(reply)) return stopWith(refusal || '操作失败')
+  if (reply.result === 'forbidden' && isProduc()) return refuse(host)
+  takeFormParameters(host, parseRecord<FormParameter[] | null>(reply.result1) ?? [])
+  const { formcontrols, btnstatus } = typeof reply.result === 'object' ? reply.result : {}
+  if (!formcontrols) return stopWith('Form格式不存在')
+  const design = parseDesign(host.formid, formcontrols)
+  if (isOn(design.form.stopuse)) {
+    void alertBox(getLang('该功能暂停使用'))
+    // The placeholder stays.
+    throw new LoadStop()
+  }
+  host.btnstatus = readStored('按钮状态', btnstatus, [])
+  return design
+}
+
+function parseDesign(formid: string, text: unknown): FormDesign {
+  try {
+    const { form, list } = parseRecord<Partial<FormDesign>>(text)
+    return { form: form ?? {}, list: list ?? [] }
+  } catch (error) {
+    console.error(error)
+    return stopWith(`Form[${formid}]格式错误:${failureText(error)}`)
+  }
+}
+
+function stopWith(fault: string): never {
+  void alertBox(getLang(fault))
+  throw new LoadStop(fault)
+}
+
+function takeFormParameters(host: FormHost, parameters: readonly FormParameter[]): void {
+  for (const parameter of parameters) {
+    const { cparaname: name, cdefvalue, ballownull } = parameter
+    const given = [host.formpara, host.options.query].find((values) => name in values)
+    const value = given ? given[name] : cdefvalue
+    if (!/^true$/i.test(String(ballownull)) && (value ?? '') === '') {
+      msg(`Form参数[${asMarkup(name)}]不允许为空`, '3')
+      throw new LoadStop(`Form参数[${name}]不允许为空`)
+    }
+    host.datapara[name] = value
+    host.parainfo[name] = { info: parameter, value }
+  }
+}

@@ -1,0 +1,56 @@
+import { isOn, type ControlDescriptor } from '../../../../common/design'
+import { encode } from '../../../lib/encoding'
+import type { FormHost } from '../host'
+import { waitingLists } from './data-sets'
+
+/** The first pages of a form's lists, each to be loaded once. */
+export interface FirstLists {
+  loadCards(): void
+  loadGrids(): void
+}
+
+/** Takes what the opener asks of the lists and tells which of them load by themselves. */
+export function planFirstLists(host: FormHost): FirstLists {
+  const waiting = waitingLists(host)
+  const loadsItself = (source: string) =>
+    !waiting.has(source) && Array.isArray(host.data[source]) && !host.refinputval
+  /** Grids of one data source show the same rows. */
+  const shown = new Set<string>()
+
+  const grids = host.gridControls.flatMap((grid) => {
+    const source = sourceOf(grid)
+    const binit = takeOpenerFilter(host, grid.name, source) ? '0' : '1'
+    const isFirst = !shown.has(source)
+    shown.add(source)
+    return isFirst && loadsItself(source) ? { control: grid, binit } : []
+  })
+  const cards = host.cardControls.flatMap((card) => {
+    const source = sourceOf(card)
+    return isOn(card.databind) && !shown.has(source) && loadsItself(source) ? { control: card, binit: 1 } : []
+  })
+
+  const load = (lists: { control: ControlDescriptor; binit: string | number }[]) => () => {
+    for (const { control, binit } of lists.splice(0)) {
+      host.loadListData(control.name ?? '', { bsearch: '1', binit, start: 1, limit: control.pagesize })
+    }
+  }
+  return { loadCards: load(cards), loadGrids: load(grids) }
+}
+
+const sourceOf = ({ datasource }: ControlDescriptor) => (datasource ?? '').toLowerCase()
+
+/** Keeps the opener's conditions and filter values for a list; tells whether there is a condition. */
+function takeOpenerFilter(host: FormHost, gridName: string, source: string): boolean {
+  const { filter = {} } = host.formpara
+  const asked = filter[gridName] ?? filter[source]
+  if (!asked) return false
+  const { lock, init } = asked
+  if (lock) host.remotefilter[source + '_lockwhere'] = encode(lock)
+  if (init) host.remotefilter[source + '_where'] = encode(init)
+  const code = host.bodyitems[source]?.dscode ?? ''
+  for (const [name, value] of Object.entries(asked)) {
+    const parameter = `${name}_${code}`
+    if (parameter in host.filterdata) host.filterdata[parameter] = value
+  }
+  return Boolean(lock || init)
+}

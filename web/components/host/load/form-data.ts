@@ -1,0 +1,38 @@
+import { isRefused, type OpReply } from '../../../../common/reply'
+import { alertBox } from '../../../lib/messages'
+import { accepted, callOperation } from '../../../lib/request/operation'
+import { ServerType } from '../../../lib/server'
+import type { DataSetDefinition, FormHost } from '../host'
+import { LoadStop } from './stop'
+import { readStored } from './stored'
+
+/** What the server knows of the form beside its design: data sets, rights, layouts, styles and decimals. */
+export function askFormData({ formid, gridControls }: FormHost): Promise<OpReply> {
+  const gkeys = gridControls.map(({ key }) => key).join(',')
+  return callOperation('sysrun_formdata', { gkeys, formid, srvtype: ServerType() })
+}
+
+export function takeFormData(host: FormHost, reply: OpReply): void {
+  if (isRefused(reply)) {
+    void alertBox(reply.msg || '操作失败')
+    // The placeholder stays.
+    throw new LoadStop()
+  }
+  host.precisionData = readStored('小数位', reply.result4, [])
+  host.dsconfig = readStored<DataSetDefinition[]>('数据集', reply.result, [])
+  const layouts = readStored<Record<string, unknown>>('列布局', reply.result2, {})
+  for (const [key, layout] of Object.entries(layouts)) host.griddefconfig['key_' + key] = layout
+  if (reply.result3) host.formcss1 = String(reply.result3)
+  host.btnauthdata = readStored('按钮权限', reply.result1, host.btnauthdata)
+}
+
+/** The fields that the user has hidden; without an answer the form shows them all. */
+export async function askHiddenFields({ formid }: FormHost): Promise<Record<string, boolean>> {
+  try {
+    const reply = accepted(await callOperation('sysrun_getheadhiddenfield', { formid, gridname: '' }))
+    return readStored('隐藏字段', reply.result, {})
+  } catch (error) {
+    console.error(error)
+    return {}
+  }
+}

@@ -1,0 +1,77 @@
+import { nextTick } from 'vue'
+import { isOn, type ControlDescriptor, type GridColumn } from '../../../../common/design'
+import { callOperation } from '../../../lib/request/operation'
+import type { FormHost } from '../host'
+
+/** Readies the form for work: opens the record that it was opened with and runs the form's own first script. */
+export async function initVoucher(host: FormHost): Promise<void> {
+  host.setButtonStatus('button_save')
+  if (host.voucherinfo.voucherno) {
+    if (host.bquarnel) void reportFields(host)
+    const { node, type, key } = host.formpara
+    if (node) host.nodeid = node
+    if (type) host.approvetype = type
+    if (key) {
+      host.approvevoucherid = key
+      void host.loadVoucherData(key)
+    }
+  } else {
+    host.formlock = false
+  }
+  await nextTick()
+  await host.afterFormInit?.()
+}
+
+/** Some customers' servers keep a list of every form's fields. */
+async function reportFields(host: FormHost): Promise<void> {
+  try {
+    console.info(await callOperation('savetemp', { data: JSON.stringify(fieldList(host)) }))
+  } catch (error) {
+    console.error(error)
+  }
+}
+
+const typeNames: Record<string, string> = { number: '数字', date: '日期', datetime: '日期' }
+
+export function fieldList({ voucherinfo, inputControls, gridControls }: FormHost): object[] {
+  const cvo = voucherinfo.voucherno
+  const head = inputControls.map(({ field, type = '', options }) => ({
+    cvo,
+    bhead: '1',
+    cfield: field,
+    cdbtype: typeNames[type] ?? '文本',
+    idigital: type === 'number' ? (options?.precision ?? '') : '',
+    cbodyname: '',
+  }))
+  const body = gridControls
+    .filter(({ datasource }) => voucherinfo.bodys.includes(datasource))
+    .flatMap(({ datasource, cols }) =>
+      cols
+        .filter(({ field, coltype }) => field && !coltype)
+        .map((column) => ({
+          cvo,
+          bhead: '0',
+          cfield: column.field,
+          ...columnType(column),
+          cbodyname: datasource,
+        })),
+    )
+  return [...head, ...body]
+}
+
+function columnType(column: GridColumn): { cdbtype: string; idigital: unknown } {
+  if (isOn(column.editable)) {
+    const { edittype = '', options } = column
+    const editor = options?.options as ControlDescriptor['options']
+    return {
+      cdbtype: typeNames[edittype] ?? '文本',
+      idigital: edittype === 'number' ? (editor?.precision ?? '0') : '0',
+    }
+  }
+  const { viewtype, viewformatter } = column
+  const decimals = String(viewformatter ?? '').split('.')[1] ?? ''
+  return {
+    cdbtype: viewtype === 'text' || viewtype === 'number' ? '数字' : '文本',
+    idigital: viewtype === 'number' ? String(decimals.length) : '0',
+  }
+}

@@ -1,0 +1,104 @@
+import { computed, type StyleValue } from 'vue'
+import { childLists, isOn, walkControls, type ControlDescriptor } from '../../../common/design'
+import { themeColour } from '../../kit/words'
+import { bMobile } from '../../lib/environment'
+import type { HostFeature } from './host'
+
+export interface Look {
+  readonly ismobile: boolean
+  /** Of the form element. */
+  readonly formStyle: StyleValue
+  /** Of the scrolling area in it. */
+  readonly formstyle1: StyleValue
+  readonly formClass: string
+  readonly labelPosition: string
+  readonly dialogCloseName: string
+  /** A phone's bar of buttons is to be shown. */
+  readonly fixedshow: boolean
+  /** The bar's controls, empty while it is not shown. */
+  readonly fixedControls: ControlDescriptor[]
+  showFixedView(show: boolean): void
+}
+
+export const look: HostFeature<Look> = (host) => {
+  const { globalinfo } = window
+  const ismobile = computed(bMobile)
+
+  const setting = (name: string, otherwise = '') => String(host.controls.form[name] ?? '') || otherwise
+
+  const formStyle = computed(() => {
+    const { formstyle, formstyle_mobile: phoneStyle } = globalinfo
+    if (!ismobile.value)
+      return {
+        backgroundColor: setting('bgcolor', themeColour(formstyle.bgcolor)),
+        padding: setting('margin', formstyle.margin),
+      }
+    return {
+      backgroundColor: setting('bgcolor', themeColour((phoneStyle ?? formstyle).bgcolor)),
+      ...(phoneStyle && { padding: setting('margin1', phoneStyle.margin) }),
+      height: '100%',
+      ...(host.fixedshow && { display: 'flex', flexDirection: 'column' as const }),
+    }
+  })
+
+  const formstyle1 = computed(() => {
+    const { formstyle, formstyle_mobile: phoneStyle } = globalinfo
+    const inner =
+      ismobile.value && phoneStyle
+        ? { padding: setting('padding1', phoneStyle.padding) }
+        : {
+            background: setting('forebgcolor', themeColour(formstyle.forecolor)),
+            padding: setting('padding', formstyle.padding),
+          }
+    return {
+      ...inner,
+      ...(ismobile.value && { borderRadius: '10px' }),
+      ...(host.fixedshow ? { flex: 1, minHeight: 0 } : { height: '100%' }),
+    }
+  })
+
+  const bar = computed(() =>
+    ismobile.value
+      ? [...walkControls(host.controls.list)].filter(({ type, mobilepos }) => type === 'view' && mobilepos)
+      : [],
+  )
+  const fixedshow = computed(() => {
+    const [first] = bar.value
+    return first !== undefined && (isOn(first.notautohidden) || hasUsableButton(first.cols ?? []))
+  })
+
+  return {
+    ismobile,
+    formStyle,
+    formstyle1,
+    formClass: computed(() => {
+      const { cssname = 'form_pc', mobilestyle } = host.controls.form
+      return ismobile.value && mobilestyle !== 'same' ? 'form_mobile' : String(cssname ?? '')
+    }),
+    labelPosition: computed(() =>
+      ismobile.value ? setting('labelPosition1', 'left') : setting('labelPosition'),
+    ),
+    dialogCloseName: computed(() => {
+      const { closeposition, closeposition_mobile } = globalinfo.dialog ?? {}
+      return (ismobile.value ? closeposition_mobile : closeposition) === 'left' ? 'zolva_dialog_left' : ''
+    }),
+    fixedshow,
+    fixedControls: computed(() => (fixedshow.value ? bar.value : [])),
+    // The bar follows its buttons by itself; scripts still ask for it.
+    showFixedView: () => undefined,
+  }
+}
+
+const isHidden = ({ visible }: ControlDescriptor) => visible === 0 || visible === '0' || visible === false
+
+function hasUsableButton(controls: readonly ControlDescriptor[]): boolean {
+  const [only, second] = controls
+  if (only && !second && (isHidden(only) || isOn(only.mobilehidden))) return false
+  return controls.some((control) => {
+    const isUsable =
+      control.type === 'button' &&
+      !isOn(control.mobilehidden) &&
+      (isHidden(control) || !isOn(control.disabled))
+    return isUsable || childLists(control).some(hasUsableButton)
+  })
+}

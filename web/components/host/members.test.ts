@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { nextTick } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { ControlDescriptor } from '../../../common/design'
+import { msg } from '../../lib/messages'
+import type { FormHost } from './host'
+import { look } from './look'
+import { members } from './members'
+import { fakeHost } from './testing'
+import { walks } from './walks'
+
+vi.mock('../../lib/messages')
+vi.spyOn(console, 'warn').mockReturnValue()
+
+function hostOf(list: ControlDescriptor[], given: Partial<FormHost> = {}): FormHost {
+  return fakeHost([walks, look, members], { controls: { form: {}, list }, ...given })
+}
+
+test('walks follow the design and know which control counts', () => {
+  const host = hostOf([
+    { name: 'box', items: [{ name: 'a', field: 'a' }], cols: [{ name: 'hidden', field: 'x' }] },
+    { name: 'a', type: 'button' },
+    { name: 'part', type: 'portalpart', cols: [{ type: 'portalpart' }] },
+  ])
+  expect(host.inputControls.map(({ name }) => name)).toEqual(['a'])
+  expect(host.userControls).toHaveLength(1)
+  expect(host.findControl('a')?.type).toBe('button')
+  expect([host.findControl('hidden'), host.getConfig('hidden')]).toEqual([null, {}])
+  host.controls.list.push({ type: 'table', name: 'late', datasource: 'late', cols: [] })
+  expect(host.getElement('grid', 'late')).toBe(host.gridControls[0])
+})
+
+test('callParent reaches every form around that knows the method, nearest first', () => {
+  const calls: unknown[] = []
+  const take = (name: string) => ({ take: (...values: unknown[]) => void calls.push([name, ...values]) })
+  const outer = Object.assign(hostOf([]), take('outer'))
+  const between = hostOf([], { parent: outer })
+  const inner = Object.assign(hostOf([], { parent: between }), take('inner'))
+  hostOf([], { parent: inner }).callParent('take', [1, 2])
+  between.callParent('take', { a: 1 })
+  expect(calls).toEqual([
+    ['inner', 1, 2],
+    ['outer', 1, 2],
+    ['outer', { a: 1 }],
+  ])
+})
+
+test('loadPath keeps a page that was shown before when it is told to', async () => {
+  const go = vi.fn((_path: string, onArrived?: () => void) => onArrived?.())
+  const host = hostOf([{ type: 'router', animition: 1, animitype: 'lr' }])
+  host.options.go = go
+  host.loadPath('show?formid=a', 1, 2)
+  await nextTick()
+  expect(host.router).toMatchObject({ flag: '/show?formid=a', curindex: 2, direction: 'slide-right' })
+  expect(go.mock.calls[0]?.[0]).toMatch(/^\/show\?formid=a&t=\d+$/)
+  host.loadPath('/show', undefined, 1)
+  await nextTick()
+  expect(host.router).toMatchObject({ flag: expect.stringMatching(/^\d+$/), direction: 'slide-left' })
+
+  hostOf([]).loadPath('/show')
+  expect(msg).toHaveBeenCalledWith('不存在路由组件', '3')
+})
+
+const width = vi.spyOn(document.documentElement, 'clientWidth', 'get')
+afterEach(() => void width.mockReset())
+
+test.each<[screen: number, bar: object, button: object, shown: boolean]>([
+  [390, {}, {}, true],
+  [390, {}, { disabled: true }, false],
+  [390, { notautohidden: 1 }, { disabled: true }, true],
+  [390, {}, { mobilehidden: 1 }, false],
+  [1366, { notautohidden: 1 }, {}, false],
+])('a screen of %i pixels shows the bar %o with a button %o: %s', (screen, bar, button, shown) => {
+  width.mockReturnValue(screen)
+  const host = hostOf([{ type: 'view', mobilepos: 'bottom', cols: [{ type: 'button', ...button }], ...bar }])
+  expect(host.fixedControls).toHaveLength(shown ? 1 : 0)
+})

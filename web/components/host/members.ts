@@ -1,0 +1,148 @@
+import { nextTick } from 'vue'
+import { addressPart } from '../../../common/address-part'
+import { isOn, type ControlDescriptor, type FormSettings } from '../../../common/design'
+import { safeUrl } from '../../../common/safe-url'
+import { asMarkup } from '../../kit/escape'
+import { callAppParent } from '../../lib/bridge'
+import { msg } from '../../lib/messages'
+import { toggleFullScreen } from '../../lib/page'
+import { failureText } from '../../lib/request/failure'
+import { accepted, callOperation } from '../../lib/request/operation'
+import type { FormHost, HostFeature, Row } from './host'
+import { loadPath } from './load-path'
+
+/** What scripts, controls, the phone app and the main frame ask of any host. */
+export interface HostMembers {
+  valueChanged(field: string, value: unknown): void
+  callParent(method: string, parameters?: unknown): void
+  /** Called by the phone app, also for other forms' `callParent`. */
+  appCallBack(message: unknown): void
+  listenSerial(data: unknown): void
+  getForm(): FormSettings
+  getElement(kind: string, name: string): ControlDescriptor | undefined
+  getTreeComponent(name: string): unknown
+  getMyComp(name: string): unknown
+  getUserTmp(name: string): unknown
+  getCalendarViewPeriod(name: string): unknown[]
+  doPlay(name: string, parameter: unknown): void
+  setIframeSrc(name: string, address: string): void
+  loadPartData(name: string, parameters: Row): void
+  doFilter(gridName: string, parameters: unknown): void
+  clearTableFilter(gridName: string): void
+  setFullScreen(): void
+  /** Redraws the nested pages after the screen has changed. */
+  setScreen(): void
+  loadCss(): Promise<void>
+  openScan(): void
+  openScan1(): void
+  designKey(event: KeyboardEvent): void
+  loadPath(path: string, keep?: unknown, index?: number): void
+}
+
+declare global {
+  interface Window {
+    /** What the page around an Android scanner's browser puts into it. */
+    AndroidWebView?: { ShowCapture(): void; showInfoFromJs(): void }
+  }
+}
+
+export const members: HostFeature<HostMembers> = (host) => ({
+  valueChanged(field, value) {
+    void nextTick(() => host.valueChanged1?.(field, value))
+  },
+
+  callParent(method, parameters) {
+    if (isOn(host.formpara.appwindow)) return callAppParent({ method, para: parameters })
+    const values: unknown[] = Array.isArray(parameters) ? parameters : [parameters]
+    for (let { parent } = host; parent; { parent } = parent) {
+      const operation: unknown = Reflect.get(parent, method)
+      if (typeof operation === 'function') Reflect.apply(operation, parent, values)
+    }
+  },
+
+  appCallBack(message) {
+    host.onAppMsg?.(message)
+  },
+
+  listenSerial(data) {
+    host.serialEvent?.(data)
+  },
+
+  getForm: () => host.controls.form,
+
+  getElement(kind, name) {
+    const lists: Record<string, ControlDescriptor[]> = {
+      button: host.buttonControls,
+      input: host.inputControls,
+      grid: host.gridControls,
+    }
+    return lists[kind]?.find((control) => control.name === name)
+  },
+
+  getTreeComponent(name) {
+    const tree = host.zolvatreerefs[name]
+    if (!tree) msg(`树形组件${asMarkup(name)}不存在`, '4')
+    return tree
+  },
+
+  getMyComp: (name) => host.comprefs[name],
+  getUserTmp: (name) => host.usertmpobj[name]?.inner ?? null,
+
+  getCalendarViewPeriod(name) {
+    const calendar = host.calendar[name]
+    if (calendar) return calendar.getViewPeriod()
+    msg('日历控件未找到', '4')
+    return []
+  },
+
+  doPlay(name, parameter) {
+    const player = host.videorefs[name]
+    if (player) player.doPlay(parameter)
+    else msg('组件未找到', '5')
+  },
+
+  setIframeSrc(name, address) {
+    const control = host.findControl(name)
+    if (control) (control.options ??= {}).src = safeUrl(address)
+  },
+
+  loadPartData(name, parameters) {
+    const part = host.userControls.find((control) => control.name === name)
+    if (!part) return
+    part.params = Object.assign(part.params ?? {}, parameters)
+    part.objkey = (Number(part.objkey) || 0) + 1
+  },
+
+  doFilter: (gridName, parameters) => host.tbrefs[gridName]?.doFilter(parameters),
+  clearTableFilter: (gridName) => host.tbrefs[gridName]?.clearFilter(),
+
+  setFullScreen: toggleFullScreen,
+
+  setScreen() {
+    if (host.router) host.router.key = String(Date.now())
+  },
+
+  async loadCss() {
+    try {
+      host.formcss1 = String(accepted(await callOperation<unknown>('sysrun_getcss')) ?? '')
+    } catch (error) {
+      msg(asMarkup(failureText(error)), '4')
+    }
+  },
+
+  openScan: () => scanner()?.ShowCapture(),
+  openScan1: () => scanner()?.showInfoFromJs(),
+
+  designKey: (event) => openDesigner(host, event),
+  loadPath: (path, keep, index) => loadPath(host, path, keep, index),
+})
+
+function scanner(): Window['AndroidWebView'] {
+  if (!window.AndroidWebView) msg('当前设备不支持扫码', '4')
+  return window.AndroidWebView
+}
+
+/** Alt+G: whoever may design forms changes the one on the screen. */
+function openDesigner({ formid }: FormHost, { altKey, code }: KeyboardEvent): void {
+  if (altKey && code === 'KeyG') window.open('go.htm#/formdesign?formid=' + addressPart(formid))
+}

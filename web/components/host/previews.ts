@@ -1,0 +1,187 @@
+import { addressPart } from '../../../common/address-part'
+import { frameworkHandler } from '../../../common/addresses'
+import { asMarkup } from '../../kit/escape'
+import { encode } from '../../lib/encoding'
+import { getFileType } from '../../lib/format/files'
+import { uuid } from '../../lib/format/keys'
+import { alertBox, error as warn, msg } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import { callOperation } from '../../lib/request/operation'
+import { baseUrl, server } from '../../lib/server'
+import { getLang } from '../../lib/translation'
+import { orAlert } from './busy-or-alert'
+import type { StoredFile } from './drafts'
+import type { HostFeature, Row } from './host'
+
+/** Files, flow maps, relation graphs and sums. */
+export interface Previews {
+  imgVisible: boolean
+  /** Addresses of the pictures that the image viewer shows. */
+  previewList: string[]
+  pdfvisible: boolean
+  /** Encoded as a part of an address. */
+  pdfurl: string
+  flowprevisible: boolean
+  flowprevoucherno: string
+  /** A new `key` makes the map afresh. */
+  buflow: {
+    voucherno: string
+    formid: string
+    keyid: string
+    flowcode: string
+    key: string
+    visible: boolean
+  }
+  closeViewer(): void
+  /** Shows a stored file as its kind allows. */
+  showPreview(file: StoredFile): void
+  showPdf(address: string): void
+  getImgUrl(file: StoredFile): string
+  showFlowMap(flowcode: string, keyid?: string, voucherno?: string, formid?: string): void
+  /** Shows how records of a voucher type are approved. */
+  showWorkFlow(voucherno?: string): void
+  columnSum(grid: string | Row[], field: string): number | undefined
+  addRelationNode(name: string, data: unknown): void
+  removeNodeById(name: string, id: string): void
+  /** Gives a design back that the user had taken for editing. */
+  commitForm(row: Row): Promise<void>
+}
+
+export const previews: HostFeature<Previews> = (host) => {
+  function graph(name: string) {
+    const widget = host.treerefs[name]
+    if (!widget) warn('组织架构对象为空')
+    return widget
+  }
+
+  /** The rows of a list or of a grid's data source. */
+  function rowsOf(grid: string | Row[]): Row[] | undefined {
+    if (typeof grid !== 'string') return grid
+    const control = host.gridControls.find(({ name }) => name === grid)
+    if (!control) return undefined
+    const dataSource = control.datasource.toLowerCase()
+    return (host.data[dataSource] ?? host.remotedata[dataSource] ?? []) as Row[]
+  }
+
+  return {
+    imgVisible: false,
+    previewList: [],
+    pdfvisible: false,
+    pdfurl: '',
+    flowprevisible: false,
+    flowprevoucherno: '',
+    buflow: { voucherno: '', formid: '', keyid: '', flowcode: '', key: uuid(), visible: false },
+
+    closeViewer() {
+      host.imgVisible = false
+    },
+
+    showPreview(file) {
+      const kind = getFileType(file.name)
+      if (kind === 'image') {
+        host.previewList = [pictureAddress(file)]
+        host.imgVisible = true
+        return
+      }
+      const address = kind && viewers[kind]?.(file, host.storetype === 'ftp')
+      if (!address) return void window.open(storedAddress(file))
+      const { name } = file
+      host.showDialog({ id: name, name, title: '文档查看', fullscreen: true, reload: true, src: address })
+    },
+
+    showPdf(address) {
+      if (!address) return warn('未指定url地址')
+      host.pdfurl = encodeURIComponent(/^\s*[a-z]+:/i.test(address) ? address : baseUrl() + address)
+      host.pdfvisible = true
+    },
+
+    getImgUrl: storedAddress,
+
+    showFlowMap(flowcode, keyid, voucherno, formid) {
+      host.buflow = {
+        voucherno: voucherno || host.voucherinfo.voucherno,
+        formid: formid || host.formid,
+        keyid: keyid || host.data.keyid,
+        flowcode,
+        key: uuid(),
+        visible: true,
+      }
+    },
+
+    showWorkFlow(voucherno) {
+      host.flowprevoucherno = voucherno || host.voucherinfo.voucherno
+      host.flowviewflag = uuid()
+      host.flowprevisible = true
+    },
+
+    columnSum(grid, field) {
+      const rows = rowsOf(grid)
+      if (!rows) {
+        console.error(`表格[${String(grid)}]不存在`)
+        msg(asMarkup(`表格[${String(grid)}]不存在,方法:columnSum`), 3)
+        return undefined
+      }
+      const [first] = rows
+      if (!first) return 0
+      if (!Object.hasOwn(first, field)) {
+        window.alert(`字段${field}不存在`)
+        return 0
+      }
+      try {
+        return sum(rows.map((row) => row[field]))
+      } catch (error) {
+        void alertBox(getLang('列合计计算异常:') + failureText(error))
+        return 0
+      }
+    },
+
+    addRelationNode: (name, data) => graph(name)?.addNode(data),
+    removeNodeById: (name, id) => graph(name)?.removeNodeById(id),
+
+    async commitForm(row) {
+      if (await orAlert(callOperation('sysrun_commitform', { formid: row.keyid }))) row.cusercode = ''
+    },
+  }
+}
+
+function sum(values: unknown[]): number {
+  const filled = values.filter((value) => value !== undefined && value !== null && value !== '')
+  return filled.reduce<number>((total, value) => total + Number(value), 0)
+}
+
+const filePath = ({ name }: StoredFile) => 'sysplat/dataget/files/' + addressPart(name)
+
+const storedAddress = (file: StoredFile) => baseUrl() + filePath(file)
+
+function pictureAddress(file: StoredFile): string {
+  const { baseUrl, edition } = server()
+  if (edition === 'framework') return storedAddress(file)
+  return `${baseUrl}file/GetAttFile?fileid=${addressPart(file.fileid)}`
+}
+
+/** The address that shows a file; some differ when the files lie on a server of their own. */
+type Viewer = (file: StoredFile, onFileServer: boolean) => string
+
+const officeViewer =
+  (kind: 'doc' | 'xls'): Viewer =>
+  (file, onFileServer) => {
+    const { baseUrl, edition } = server()
+    const name = addressPart(file.name)
+    if (edition === 'core') return `${baseUrl}file/showoffice?path=&name=${name}&atttype=`
+    const source = onFileServer ? `sysrun_getfile&path=&name=${name}&atttype=` : filePath(file)
+    return `${baseUrl}officeshow.aspx?para=${encodeURIComponent(encode(`${kind}&${source}`))}`
+  }
+
+const viewers: Partial<Record<string, Viewer>> = {
+  word: officeViewer('doc'),
+  excel: officeViewer('xls'),
+  txt: pictureAddress,
+  pdf(file, onFileServer) {
+    if (!onFileServer) return storedAddress(file)
+    const { baseUrl, edition } = server()
+    const name = addressPart(file.name)
+    return edition === 'framework'
+      ? `${baseUrl}${frameworkHandler}?type=sysrun_getpdf&path=&name=${name}`
+      : `${baseUrl}file/GetPDF?path=&name=${name}&atttype=`
+  },
+}

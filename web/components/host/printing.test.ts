@@ -1,0 +1,141 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Edition } from '../../../common/addresses'
+import * as messages from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { server } from '../../lib/server'
+import type { FormHost } from './host'
+import { listExport } from './list-export'
+import type { ListResult } from './lists'
+import { printing } from './printing'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+vi.mock('../../lib/messages', () => {
+  const names = ['msg', 'error', 'confirm', 'alertBox']
+  return { ...Object.fromEntries(names.map((name) => [name, vi.fn()])), loading: () => ({ close() {} }) }
+})
+
+const templates = [{ keyid: 't1' }, { keyid: 't2' }]
+
+function formOf(listAnswer: ListResult = { bsuc: true }): FormHost {
+  const host = fakeHost([printing, listExport], {
+    voucherinfo: { voucherno: 'order', bodys: [], autocode: false },
+    gridControls: [{ name: 'grid', datasource: 'order_list', cols: [], guid: 'g1' }],
+    loadListData: vi.fn((_grid, _options, onLoaded) => onLoaded?.(listAnswer)),
+    showDialog: vi.fn(),
+  })
+  host.data.keyid = 'SO1'
+  return host
+}
+
+const shownPage = (host: FormHost) => vi.mocked(host.showDialog).mock.calls.at(-1)?.[0].src
+const sent = () => vi.mocked(callOperation).mock.calls
+const reply = (result?: unknown) => vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result })
+
+beforeEach(() => {
+  vi.mocked(callOperation).mockReset()
+  vi.clearAllMocks()
+  server().edition = 'core'
+})
+
+test.each<[Edition, string, string]>([
+  ['core', 'plat/doprint', 'file/DownList?filename=订单%202&date=d&guid=x'],
+  [
+    'framework',
+    'sysplat/doprint.aspx',
+    'sysplat/Download.aspx?type=list&pdf=0&id=order_list&listkey=g1&cols=',
+  ],
+])('the %s edition has pages of its own', async (edition, page, download) => {
+  server().edition = edition
+  const open = vi.spyOn(window, 'open').mockReturnValue(window)
+  const host = formOf({ bsuc: true, data: "{fname: '订单 2', datename: 'd', guidname: 'x'}" })
+
+  await host.showPrintModal('', '', 'SO1,SO2', 'a&b', true)
+  const key = host.printlistkey
+  expect(sent()).toEqual([['sysrun_saveprintvoucherkey', { listkey: key, printkey: 'SO1,SO2' }]])
+  expect(key).toMatch(/^voprint_/)
+  expect(shownPage(host)).toBe(`${page}?type=voprint&vo=order&cellid=a%26b&listkey=${key}&pdf=1`)
+
+  await host.showPrintModal('grid', '', '', 't1')
+  expect(shownPage(host)).toBe(`${page}?type=listprint&listcode=order_list&cellid=t1&listkey=g1&pdf=0`)
+
+  await host.doExportList('grid')
+  expect(open.mock.calls.at(-1)?.[0]).toContain('http://server/' + download)
+})
+
+test('a picked template prints as it was asked for', async () => {
+  const host = formOf()
+  reply(templates)
+  const onPdf = vi.fn((address: string) => !address.includes('vo=order'))
+  await host.printVoucher('order', 'SO9', true, onPdf)
+  expect([host.printmodalVisible, host.printmodaldata]).toEqual([true, templates])
+  await host.doPrint1({ keyid: 't2' })
+  expect(onPdf).toHaveBeenCalledWith(expect.stringContaining('cellid=t2'))
+  expect([host.printmodalVisible, shownPage(host)]).toEqual([false, undefined])
+
+  reply([{ keyid: 'only' }])
+  await host.printVoucher('order', '')
+  expect(sent().at(-1)?.[1]).toMatchObject({ printkey: 'SO1' })
+  expect(shownPage(host)).not.toContain('pdf')
+})
+
+test('nothing opens for what the server does not have', async () => {
+  const host = formOf({ bsuc: false, msg: '查询失败' })
+  const open = vi.spyOn(window, 'open')
+  await host.showPrintModal('grid', '', '', 't1')
+  await host.doExportList('grid')
+  vi.mocked(callOperation).mockRejectedValueOnce(new Error('网络中断'))
+  await host.showPrintModal('', '', '', 't1')
+  expect(messages.error).toHaveBeenCalledWith('网络中断')
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '没有权限' })
+  await host.showPrintModal()
+  expect(messages.alertBox).toHaveBeenCalledWith('没有权限')
+  await host.showPrintModal('no such grid')
+  expect([host.printmodalVisible, sent().length]).toEqual([false, 2])
+  expect(host.showDialog).not.toHaveBeenCalled()
+  expect(open).not.toHaveBeenCalled()
+})
+
+test('exports and prints have the fields that the grid shows, in its order', async () => {
+  const host = formOf({ bsuc: false, msg: '' })
+  host.gridControls[0]?.cols.push(
+    { coltype: 'selection', visible: true },
+    { field: 'second', visible: true, colindex: 9 },
+    { field: 'hidden', visible: false },
+    { field: 'first', coltype: 'link', visible: true },
+    {
+      coltype: 'custom',
+      visible: true,
+      options: { custom: [{ type: 'button', field: 'x' }, { type: 'tag' }, { type: 'tag', field: 'state' }] },
+    },
+  )
+  await host.doExportList('grid')
+  await host.showPrintModal('grid', '', '', 't1')
+  const asked = vi.mocked(host.loadListData).mock.calls.map(([, options]) => options)
+  const hidecols = 'first,state,second'
+  expect(asked).toEqual([
+    { export: '1', hidecols },
+    { start: 1, bsearch: 1, analyse: 1, hidecols },
+  ])
+})
+
+test('the desktop program prints where there is one', async () => {
+  const host = formOf()
+  await host.doPortalPrint('vo', 't1', '', 'SO1', 1)
+  expect(messages.msg).toHaveBeenCalledWith('请在桌面客户端中打印', 4)
+
+  const DoPrint = vi.fn(() => Promise.resolve())
+  window.chrome = { webview: { hostObjects: { JsCommon: { DoPrint } } } }
+  host.findControl = () => host.gridControls[0] ?? null
+  await host.doPortalPrint('vo', 't1', '', 'SO1', 1)
+  await host.doPortalPrint('list', 't1', 'grid', '', 0)
+  expect(DoPrint.mock.calls).toEqual([
+    ['voprint', 't1', 'order', 'SO1', 1],
+    ['listprint', 't1', '', 'g1', 0],
+  ])
+})

@@ -1,0 +1,192 @@
+import { addressPart } from '../../../common/address-part'
+import type { OpReply } from '../../../common/reply'
+import { withBusy } from '../../lib/busy'
+import { desktop } from '../../lib/desktop'
+import { uuid } from '../../lib/format/keys'
+import { msg } from '../../lib/messages'
+import { printElement } from '../../lib/print'
+import { callOperation } from '../../lib/request/operation'
+import { server } from '../../lib/server'
+import { busyOrAlert } from './busy-or-alert'
+import { tellCallbackError } from './callbacks'
+import type { FormHost, HostFeature, Row } from './host'
+import { exportedFields } from './list-export'
+import type { ListResult } from './lists'
+
+/** Gets the address of a PDF; false keeps the print window closed. */
+type OnPdf = (address: string) => unknown
+
+export interface PrintTemplate extends Row {
+  keyid: string
+  ccllname?: string
+}
+
+/** The server prints: it is told what, by which template, and shows the print page. */
+export interface Printing {
+  printtype: 'voucher' | 'list'
+  printvoucherno: string
+  /** The list's data source; empty for a record. */
+  printlistcode: string
+  /** Under this key the server finds what to print. */
+  printlistkey: string
+  gridname: string
+  /** Names the record to print in place of the one being shown. */
+  batchkey: string
+  isprintpdf: string
+  printmodaldata: PrintTemplate[]
+  printmodalVisible: boolean
+  /** Prints a list with a grid's name, else the record; without a template the user picks one. */
+  showPrintModal(
+    gridName?: string,
+    voucherType?: string,
+    batchKey?: string,
+    templateId?: string,
+    pdf?: boolean,
+    onPdf?: OnPdf,
+  ): Promise<void>
+  printVoucher(voucherType: string, batchKey: string, pdf?: boolean, onPdf?: OnPdf): Promise<void>
+  doPrint(template: PrintTemplate, pdf?: string, onPdf?: OnPdf): Promise<void>
+  /** Prints with the template that the user picked. */
+  doPrint1(template: PrintTemplate): Promise<void>
+  /** Prints through the desktop program around the page: the record ("vo") or a list. */
+  doPortalPrint(kind: string, templateId: string, gridName: string, key: string, pdf: unknown): Promise<void>
+  /** Prints the form as it stands on the screen. */
+  webPrint(): void
+}
+
+const flag = (isOn: unknown) => (isOn ? '1' : '0')
+
+export const printing: HostFeature<Printing> = (host) => {
+  /** What was asked for before the user picks a template. */
+  let asked: { pdf?: string; onPdf: OnPdf | undefined } = { onPdf: undefined }
+
+  async function askTemplates(request: Row): Promise<PrintTemplate[] | undefined> {
+    const reply = await busyOrAlert('努力加载中...', () =>
+      callOperation<OpReply<PrintTemplate[]>>('sysrun_printmodeldata', request),
+    )
+    return reply && (reply.result ?? [])
+  }
+
+  function offer(templates: PrintTemplate[]): void {
+    host.printmodaldata = templates
+    host.printmodalVisible = true
+  }
+
+  /** Has the server hold what is to be printed; false when there is nothing to show. */
+  async function handOver(): Promise<boolean> {
+    if (host.printtype === 'list') return Boolean((await loadAgain(host, host.gridname, true))?.bsuc)
+    const printkey = host.batchkey || host.data.keyid
+    await callOperation('sysrun_saveprintvoucherkey', { listkey: host.printlistkey, printkey })
+    return true
+  }
+
+  return {
+    printtype: 'voucher',
+    printvoucherno: '',
+    printlistcode: '',
+    printlistkey: '',
+    gridname: '',
+    batchkey: '',
+    isprintpdf: '0',
+    printmodaldata: [],
+    printmodalVisible: false,
+
+    async showPrintModal(gridName, voucherType, batchKey, templateId, pdf, onPdf) {
+      const grid = gridName ? host.gridControls.find(({ name }) => name === gridName) : undefined
+      if (gridName && !grid) return
+      const vo = voucherType || host.voucherinfo.voucherno
+      host.isprintpdf = flag(pdf)
+      host.gridname = gridName ?? ''
+      host.printlistcode = grid?.datasource ?? ''
+      host.batchkey = ''
+      if (grid) {
+        host.printtype = 'list'
+        host.printlistkey = grid.guid ||= uuid()
+      } else {
+        host.printtype = 'voucher'
+        host.batchkey = batchKey ?? ''
+        host.printvoucherno = vo
+        host.printlistkey = 'voprint_' + uuid()
+      }
+      asked = { pdf: host.isprintpdf, onPdf }
+      if (templateId) return host.doPrint({ keyid: templateId }, host.isprintpdf, onPdf)
+      const templates = await askTemplates({ vo: host.printlistcode || vo })
+      if (templates) offer(templates)
+    },
+
+    async printVoucher(voucherType, batchKey, pdf, onPdf) {
+      const choice = pdf === undefined ? host.isprintpdf : flag(pdf)
+      host.batchkey = batchKey
+      host.printvoucherno = voucherType
+      if (host.printtype !== 'list') host.printlistkey = uuid()
+      host.printtype = 'voucher'
+      asked = { pdf: choice, onPdf }
+      const request = { vo: voucherType, listkey: host.printlistkey, printkey: batchKey }
+      const templates = await askTemplates(request)
+      const [template, ...others] = templates ?? []
+      if (templates && others.length) offer(templates)
+      else if (template) await host.doPrint(template, choice, onPdf)
+      else if (templates) msg('没有打印模板', 4)
+    },
+
+    async doPrint(template, pdf = host.isprintpdf, onPdf) {
+      const address = printAddress(host, template, pdf)
+      if (!(await withBusy('正在准备打印...', handOver))) return
+      host.printmodalVisible = false
+      if (pdf === '1' && onPdf && !(await isWanted(address, onPdf))) return
+      host.showDialog({
+        id: 'vorint',
+        name: 'vorint',
+        title: '打印窗口',
+        fullscreen: true,
+        reload: true,
+        width: '60%',
+        height: '500px',
+        src: address,
+      })
+    },
+
+    doPrint1: (template) => host.doPrint(template, asked.pdf, asked.onPdf),
+
+    async doPortalPrint(kind, templateId, gridName, key, pdf) {
+      const program = desktop()
+      if (!program) return msg('请在桌面客户端中打印', 4)
+      await withBusy('正在准备打印...', async () => {
+        if (kind === 'vo') return program.DoPrint('voprint', templateId, host.voucherinfo.voucherno, key, pdf)
+        const loaded = await loadAgain(host, gridName, false)
+        const guid = host.findControl(gridName)?.guid ?? ''
+        if (loaded?.bsuc) await program.DoPrint('listprint', templateId, '', guid, pdf)
+      })
+    },
+
+    webPrint() {
+      const page = document.getElementById('div_' + host.mainid)?.closest<HTMLElement>('.formcontent')
+      if (page) printElement(page)
+    },
+  }
+}
+
+/** The server prints the list that it saw last under the grid's key, with the columns that the grid shows. */
+function loadAgain(host: FormHost, gridName: string, forPrint: boolean): Promise<ListResult> {
+  const columns = host.gridControls.find(({ name }) => name === gridName)?.cols ?? []
+  const options = { start: 1, bsearch: 1, analyse: 1, hidecols: exportedFields(columns).join(',') }
+  return new Promise((resolve) => host.loadListData(gridName, options, resolve, forPrint))
+}
+
+/** Below the server's base address, which dialogs put in front. */
+function printAddress(host: Printing, { keyid }: PrintTemplate, pdf: string): string {
+  const page = server().edition === 'framework' ? 'sysplat/doprint.aspx' : 'plat/doprint'
+  const rest = `&cellid=${addressPart(keyid)}&listkey=${addressPart(host.printlistkey)}`
+  return host.printtype === 'list'
+    ? `${page}?type=listprint&listcode=${addressPart(host.printlistcode)}${rest}&pdf=${pdf}`
+    : `${page}?type=voprint&vo=${addressPart(host.printvoucherno)}${rest}${pdf === '1' ? '&pdf=1' : ''}`
+}
+
+async function isWanted(address: string, onPdf: OnPdf): Promise<boolean> {
+  try {
+    return (await onPdf(address)) !== false
+  } catch (error) {
+    tellCallbackError('打印回调函数错误:', error)
+    return false
+  }
+}

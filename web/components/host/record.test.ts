@@ -1,0 +1,278 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { nextTick } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { TableDescriptor } from '../../../common/design'
+import * as messages from '../../lib/messages'
+import { TransportError } from '../../lib/request/failure'
+import { callOperation } from '../../lib/request/operation'
+import type { FormHost, Row } from './host'
+import { record } from './record'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+const masks = vi.hoisted(() => ({ open: 0 }))
+vi.mock('../../lib/messages', () => ({
+  ...Object.fromEntries(['msg', 'error', 'notify'].map((name) => [name, vi.fn()])),
+  loading() {
+    masks.open++
+    return { close: () => masks.open-- }
+  },
+}))
+
+const grid: TableDescriptor = {
+  name: 'grid',
+  title: '明细',
+  datasource: 'LINES',
+  cols: [
+    { field: 'goods', label: '商品', allownull: false },
+    { field: 'goods$name', allownull: true },
+    { field: 'qty', label: '数量', allownull: true },
+  ],
+}
+const head = (field: string, type = 'string', dbtype = '') => ({ field, title: field, type, dbtype })
+
+function formOf(members: Partial<FormHost> = {}): FormHost {
+  const host = fakeHost([record], {
+    formid: 'order_form',
+    voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: false },
+    headitems: { name: head('name'), total: head('total', 'string', 'number'), tags: head('tags', 'check') },
+    bodyitems: { lines: { type: 'datamodel', dscode: 'order', items: {}, bempty: '0', desc: '订单行' } },
+    gridControls: [grid],
+    ismobile: false,
+    isapproving: false,
+    mytmpkeyid: 'draft',
+    formError: [],
+    checkValidate: () => true,
+    clearValidate: vi.fn(),
+    setApproveInfo: vi.fn(),
+    setButtonStatus: vi.fn(),
+    getApproveData: vi.fn(() => Promise.resolve()),
+    ...members,
+  })
+  host.data.lines = []
+  return host
+}
+
+const replyWith = (row: Row, lines: Row[] = []) => ({ bsuc: true, result: { data: { head: [row], lines } } })
+const order = (name: string) =>
+  replyWith({ name, total: '', tags: 'a,b', zolva_timstamp: 't1' }, [{ id: name }])
+const requests = () => vi.mocked(callOperation).mock.calls as [string, Record<string, string>][]
+const shown = () => vi.mocked(messages.msg).mock.calls.map(([text]) => text)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  vi.mocked(callOperation).mockReset()
+  return () => expect(masks.open).toBe(0)
+})
+
+test('a record is loaded, shown and emptied again', async () => {
+  const host = formOf({ afterVoucherLoad: vi.fn(), bodydeldata: { lines: [{}] }, vostate: 'edit' })
+  const onLoaded = vi.fn()
+  vi.mocked(callOperation).mockResolvedValueOnce(order('甲'))
+  await host.loadVoucherData('1', onLoaded)
+  await nextTick()
+  expect(JSON.parse(requests()[0]?.[1].bodyf ?? '')).toEqual({ lines: ['goods$name'] })
+  const values = {
+    name: '甲',
+    total: undefined,
+    tags: ['a', 'b'],
+    lines: [{ id: '甲' }],
+    zolva_timstamp: 't1',
+  }
+  expect(host.data).toMatchObject({ ...values, keyid: '1', vofileid: '1' })
+  expect([host.vostate, host.mytmpkeyid, host.bodydeldata]).toEqual(['browse', '', {}])
+  expect(onLoaded).toHaveBeenCalledWith('1')
+  expect(host.afterVoucherLoad).toHaveBeenCalledWith('1')
+
+  await host.loadVoucherData('')
+  const empty = {
+    name: '',
+    total: '',
+    tags: [],
+    lines: [],
+    keyid: '',
+    vofileid: '',
+    zolva_timstamp: undefined,
+  }
+  expect(host.data).toMatchObject(empty)
+})
+
+test('a failed load and a late answer leave the record alone', async () => {
+  const host = formOf()
+  vi.mocked(callOperation).mockResolvedValueOnce(order('甲'))
+  await host.loadVoucherData('1')
+  host.mytmpkeyid = 'draft'
+  const before = JSON.stringify(host.data)
+  const onLoaded = vi.fn()
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '无权限' })
+  await host.loadVoucherData('2', onLoaded)
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await host.loadVoucherData('2', onLoaded)
+  expect([JSON.stringify(host.data), host.mytmpkeyid]).toEqual([before, 'draft'])
+  expect(vi.mocked(messages.error)).toHaveBeenCalledTimes(2)
+
+  let answerLate: (reply: unknown) => void = () => undefined
+  vi.mocked(callOperation).mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
+  const late = host.loadVoucherData('3', onLoaded)
+  vi.mocked(callOperation).mockResolvedValueOnce(order('丁'))
+  await host.loadVoucherData('4')
+  answerLate(order('丙'))
+  await late
+  expect([host.data.keyid, host.data.name]).toEqual(['4', '丁'])
+
+  vi.mocked(callOperation).mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
+  const overtaken = host.loadVoucherData('5', onLoaded)
+  host.vostate = 'add'
+  answerLate(order('戊'))
+  await overtaken
+  expect([host.data.name, host.vostate]).toEqual(['丁', 'add'])
+  expect(onLoaded).not.toHaveBeenCalled()
+})
+
+const row = (values: Row) => ({ sys_zolvaflag: '1', goods: 'G', ...values })
+
+function editing(members: Partial<FormHost> = {}, data: Row = {}): FormHost {
+  const host = formOf({ vostate: 'edit', formlock: false, ...members })
+  Object.assign(
+    host.data,
+    { name: '甲', tags: ['a', 'b'], keyid: '1', lines: [row({ qty: undefined })] },
+    data,
+  )
+  return host
+}
+
+test('changes and deletions are sent, then the stored record is shown', async () => {
+  const host = editing({ bodydeldata: { lines: [{ id: '9' }] } }, { zolva_timstamp: 't1' })
+  host.data.lines = [{ goods: '' }, row({ qty: undefined })]
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: { KeyID: '1' } })
+  vi.mocked(callOperation).mockResolvedValueOnce(order('乙'))
+  const onSaved = vi.fn()
+  await host.saveVoucher1(onSaved)
+  const [, sent = {}] = requests()[0] ?? []
+  expect(sent).toMatchObject({ vo: 'order', formid: 'order_form', tempkeyid: 'draft' })
+  expect(JSON.parse(sent.head ?? '')).toEqual({
+    name: '甲',
+    tags: 'a,b',
+    keyid: '1',
+    vofileid: '',
+    zolva_timstamp: 't1',
+  })
+  expect(JSON.parse(sent.body ?? '')).toEqual({ lines: [row({ qty: null })] })
+  expect(JSON.parse(sent.bodydel ?? '')).toEqual({ lines: [{ id: '9' }] })
+  expect([host.vostate, host.formlock, host.saving, host.data.name]).toEqual(['browse', true, false, '乙'])
+  expect(onSaved).toHaveBeenCalledWith('1')
+  expect(messages.notify).not.toHaveBeenCalled()
+
+  vi.advanceTimersByTime(500)
+  host.vostate = 'edit'
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: { KeyID: '1' } })
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  host.data.lines = [row({})]
+  vi.mocked(host.setButtonStatus).mockClear()
+  await host.saveVoucher()
+  expect(messages.notify).toHaveBeenCalledOnce()
+  expect(host.setButtonStatus).toHaveBeenCalledOnce()
+  expect([host.vostate, host.outdated]).toEqual(['browse', true])
+})
+
+test.each<[string, () => Promise<unknown>, string]>([
+  ['refused', () => Promise.resolve({ bsuc: false, msg: '数据已被他人修改' }), '数据已被他人修改'],
+  [
+    'lost',
+    () => Promise.reject(new TransportError('lost')),
+    '无法连接服务器，请检查网络后重试<br/>数据可能已经保存，请核对后再操作',
+  ],
+])('a %s save stays in editing', async (_, answer, text) => {
+  const host = editing({ bodydeldata: { lines: [{ id: '9' }] } })
+  const before = JSON.stringify(host.data)
+  vi.mocked(callOperation).mockImplementationOnce(answer as typeof callOperation)
+  await host.saveVoucher()
+  expect(shown()).toEqual([text])
+  expect([host.vostate, host.formlock, host.saving, host.mytmpkeyid]).toEqual(['edit', false, false, 'draft'])
+  expect([JSON.stringify(host.data), host.bodydeldata]).toEqual([before, { lines: [{ id: '9' }] }])
+})
+
+test('one save at a time', async () => {
+  const host = editing()
+  let answer: (reply: unknown) => void = () => undefined
+  vi.mocked(callOperation).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const saved = host.saveVoucher()
+  await host.saveVoucher()
+  vi.advanceTimersByTime(500)
+  await host.saveVoucher()
+  expect(shown()).toEqual(['数据保存中，请勿重复保存', '数据保存中，请勿重复保存'])
+  await vi.waitFor(() => expect(callOperation).toHaveBeenCalledOnce())
+  answer({ bsuc: false, msg: '' })
+  await saved
+})
+
+const approver: Partial<FormHost> = {
+  isapproving: true,
+  approvehead: { require: ['name'] },
+  apporvebodys: [{ bodyname: 'LINES', require: ['qty'] }],
+}
+const upload = (files: Row[]) => ({ config: {}, fileList: files, allowreload: false, loadImageList: vi.fn() })
+
+test.each<[string, Partial<FormHost>, Row, string]>([
+  ['browsing', { vostate: 'browse' }, {}, '浏览状态,不能保存'],
+  ['a rule', { checkValidate: () => false, formError: [] }, {}, ''],
+  ['a required cell', {}, { lines: [{}, {}, row({ goods: '' })] }, '表体明细第3行[商品]不能为空'],
+  ['an empty body', {}, { lines: [] }, '表体订单行不能为空'],
+  ['a missing body', {}, { lines: 'x' }, '表体lines类型不正确，应为数组'],
+  ['the approver: head', approver, { name: '' }, '表头字段name不能为空'],
+  ['the approver: line', approver, { lines: [{}, row({ qty: '' })] }, '表体明细第1行[数量]不能为空'],
+  [
+    'a head attachment',
+    { headattachment: { scan: { notempty: true, title: '扫描件' } } },
+    {},
+    '附件扫描件未上传',
+  ],
+  [
+    'an attachment class',
+    { attachment: { att_a: { notempty: true, title: '合同' }, upload_a: upload([]) } },
+    {},
+    '附件合同未上传',
+  ],
+])('refused before it is sent: %s', async (_, members, data, text) => {
+  const host = editing(members, data)
+  await host.saveVoucher()
+  expect(shown()).toEqual([text])
+  expect([requests(), host.saving]).toEqual([[], false])
+})
+
+test('what stands in an open cell is saved, and what its script makes of it', async () => {
+  const line: Row = row({ qty: '1' })
+  async function commitCell() {
+    line.qty = '2'
+    await nextTick()
+    line.amount = '20'
+  }
+  const host = editing({ tbrefs: { grid: { commitCell } as never } }, { lines: [line] })
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false })
+  await host.saveVoucher()
+  expect(JSON.parse(requests()[0]?.[1].body ?? '')).toMatchObject({ lines: [{ qty: '2', amount: '20' }] })
+})
+
+test('a turned grid gives its rows itself, cards are sent too, and a body that nothing shows is not', async () => {
+  const col2row = () => [{ goods: 'G' }]
+  const host = editing(
+    {
+      gridControls: [{ ...grid, bpivot: 1 }],
+      cardControls: [{ type: 'card', databind: 1, datasource: 'Cards' }],
+      tbrefs: { grid: { col2row, commitCell: vi.fn() } as never },
+    },
+    { other: [row({})], cards: [{ a: 1, sys_zolvaflag: '1' }, { a: 2 }] },
+  )
+  host.voucherinfo.bodys = ['lines', 'other', 'cards']
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false })
+  await host.saveVoucher()
+  expect(JSON.parse(requests()[0]?.[1].body ?? '')).toEqual({
+    lines: [{ goods: 'G' }],
+    cards: [{ a: 1, sys_zolvaflag: '1' }],
+  })
+})

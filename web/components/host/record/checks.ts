@@ -1,0 +1,109 @@
+import type { TableDescriptor } from '../../../../common/design'
+import { getLang } from '../../../lib/translation'
+import { rowsOf } from '../bodies'
+import { isUnfilled } from '../field-rules'
+import type { BodyRow, FormHost } from '../host'
+import type { AttachmentRule, UploadControl } from '../registries'
+import type { SavedBody } from './request'
+
+type Check = (host: FormHost, bodies: readonly SavedBody[]) => Iterable<string>
+
+const checks: readonly Check[] = [headRules, approverHead, savedBodies, headAttachments, attachmentClasses]
+
+/** What keeps a record from being saved, found one after another: who takes the first one stops the search there. */
+export function* saveProblems(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
+  for (const check of checks) yield* check(host, bodies)
+}
+
+function* headRules(host: FormHost): Generator<string> {
+  host.formError = []
+  if (!host.checkValidate()) yield host.formError.join('\n')
+}
+
+/** What the approver at work has to fill in. */
+function* approverHead({ isapproving, approvehead, headitems, data }: FormHost): Generator<string> {
+  if (!isapproving) return
+  for (const field of approvehead.require ?? []) {
+    const item = headitems[field]
+    if (!item) yield phrase(getLang('表头字段'), field, getLang('不存在'))
+    else if (isEmpty(data[field])) yield phrase(getLang('表头字段'), item.title, getLang('不能为空'))
+  }
+}
+
+function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
+  for (const { name, grid, rows } of bodies) {
+    if (!(name in host.data)) yield `表体${name}不存在`
+    if (!Array.isArray(host.data[name])) yield `表体${name}类型不正确，应为数组`
+    if (grid) {
+      yield* requiredCells(grid, rows)
+      if (host.isapproving) yield* approverCells(host, grid, rows)
+    }
+    const { bempty, desc = '' } = host.bodyitems[name] ?? {}
+    if (bempty === '0' && !rowsOf(host.data, name).length)
+      yield phrase(getLang('表体'), desc, getLang('不能为空'))
+  }
+}
+
+function* requiredCells(grid: TableDescriptor, rows: SavedBody['rows']): Generator<string> {
+  const required = grid.cols.filter(
+    ({ coltype, allownull, field }) => !coltype && allownull !== true && field,
+  )
+  for (const { row, place } of rows) {
+    for (const { field = '', label = field } of required) {
+      if (isUnfilled(row[field])) yield cellProblem(grid.title || grid.name, place, label)
+    }
+  }
+}
+
+/** Counts among the changed rows only. */
+function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['rows']): Generator<string> {
+  const { require = [] } = host.apporvebodys.find(({ bodyname }) => bodyname === grid.datasource) ?? {}
+  for (const [place, { row }] of rows.entries()) {
+    for (const field of require) {
+      if (isUnfilled(row[field]))
+        yield cellProblem(getLang(grid.title || grid.name), place, labelOf(grid, field))
+    }
+  }
+}
+
+function labelOf({ cols }: TableDescriptor, field: string): string {
+  return cols.find((column) => column.field === field)?.label ?? field
+}
+
+function cellProblem(title: string, place: number, label: string): string {
+  const row = phrase(getLang('第'), String(place + 1), getLang('行'))
+  return phrase(getLang('表体'), title, row, `[${getLang(label)}]`, getLang('不能为空'))
+}
+
+/** Chinese needs no spaces between the pieces of a message. */
+function phrase(...pieces: string[]): string {
+  return pieces.join(getLang('不能为空') === '不能为空' ? '' : ' ')
+}
+
+function* headAttachments({ headattachment, data }: FormHost): Generator<string> {
+  for (const [field, { notempty, title }] of Object.entries(headattachment)) {
+    if (notempty && isUnfilled(data[field])) yield phrase(getLang('附件'), getLang(title), getLang('未上传'))
+  }
+}
+
+function* attachmentClasses(host: FormHost): Generator<string> {
+  for (const { rule, control } of classesOf(host)) {
+    if (rule.notempty && !control?.fileList.length)
+      yield phrase(getLang('附件'), rule.title, getLang('未上传'))
+  }
+}
+
+interface AttachmentClass {
+  rule: AttachmentRule
+  control: UploadControl | undefined
+}
+
+export function classesOf({ attachment }: Pick<FormHost, 'attachment'>): AttachmentClass[] {
+  return Object.entries(attachment).flatMap(([name, rule]) => {
+    if (!name.startsWith('att_') || !rule || !('notempty' in rule)) return []
+    const control = attachment[name.replace('att_', 'upload_')]
+    return [{ rule, control: control && 'fileList' in control ? control : undefined }]
+  })
+}
+
+const isEmpty = (value: BodyRow[string]) => isUnfilled(value) || (Array.isArray(value) && !value.length)

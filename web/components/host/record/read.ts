@@ -1,0 +1,42 @@
+import type { HeadItem, Row } from '../host'
+
+/** A record as the server sends it: its head, none or one row, and the rows of each body. */
+export type RecordData = Record<string, Row[] | undefined>
+
+/** The values of a record, all plain, so that they can be set on the shown one in one go. */
+export function readRecord(
+  items: Record<string, HeadItem>,
+  bodies: readonly string[],
+  data: RecordData,
+): Row {
+  const { head = [], ...lists } = data
+  return {
+    ...Object.fromEntries(bodies.map((body) => [body, []])),
+    ...lists,
+    ...(head[0] ? headValues(items, head[0]) : emptyHead(items)),
+  }
+}
+
+function headValues(items: Record<string, HeadItem>, row: Row): Row {
+  return mapItems(items, (item, field) => {
+    const value = row[field]
+    if (holdsList(item))
+      return value === null || value === undefined || value === '' ? [] : String(value).split(',')
+    return item.dbtype === 'number' && (value === null || value === '') ? undefined : value
+  })
+}
+
+function emptyHead(items: Record<string, HeadItem>): Row {
+  return mapItems(items, (item) => (holdsList(item) ? [] : ''))
+}
+
+export function holdsList({ type }: HeadItem): boolean {
+  return type !== 'string'
+}
+
+export function mapItems(
+  items: Record<string, HeadItem>,
+  value: (item: HeadItem, field: string) => unknown,
+): Row {
+  return Object.fromEntries(Object.entries(items).map(([field, item]) => [field, value(item, field)]))
+}

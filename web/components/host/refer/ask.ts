@@ -1,0 +1,57 @@
+import { parseRecord } from '../../../../common/record-text'
+import type { OpReply } from '../../../../common/reply'
+import { encode } from '../../../lib/encoding'
+import { accepted, callOperation } from '../../../lib/request/operation'
+import type { Row } from '../host'
+
+export interface LookUp {
+  refertype: string
+  /** The column that must hold the value. */
+  column: string
+  value: unknown
+  /** A further condition, from the form's scripts. */
+  condition?: string
+  /** The columns that the reference takes, as its settings list them. */
+  columns?: string
+}
+
+/** The reference row that a value stands for: null when there is none. */
+export async function findRow(question: LookUp): Promise<Row | null> {
+  const { refertype, column, value, condition = '', columns = '' } = question
+  const request = { refertype, field: column, val: value, con: condition, reffields: columns }
+  const { result } = accepted(await callOperation<OpReply<Row[]>>('sysdesign_refercheck', request))
+  if (!Array.isArray(result)) throw new Error(`参照[${refertype}]检查失败`)
+  return result[0] ?? null
+}
+
+/** The same for look-ups that nobody waits for: undefined when the server didn't say. */
+export async function lookUp(question: LookUp): Promise<Row | null | undefined> {
+  try {
+    return await findRow(question)
+  } catch (error) {
+    console.error(`参照[${question.refertype}]检查失败`, error)
+    return undefined
+  }
+}
+
+/** Many new rows begin with the same values: one run asks the same question once. */
+export function askOnce(): typeof lookUp {
+  const answers = new Map<string, ReturnType<typeof lookUp>>()
+  return (question) => {
+    const key = JSON.stringify(question)
+    const answer = answers.get(key) ?? lookUp(question)
+    answers.set(key, answer)
+    return answer
+  }
+}
+
+/** The rows that a typed text finds, for drop-downs; undefined when the server didn't say. */
+export async function searchRefer(
+  refertype: string,
+  query: string,
+  condition = '',
+): Promise<Row[] | undefined> {
+  const request = { query, where: encode(condition), reftype: refertype, limit: 20 }
+  const reply = parseRecord<{ data?: Row[] } | null>(await callOperation<unknown>('referdata', request))
+  return Array.isArray(reply?.data) ? reply.data : undefined
+}

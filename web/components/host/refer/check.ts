@@ -1,0 +1,73 @@
+import { toRaw } from 'vue'
+import { isOn } from '../../../../common/design'
+import { asMarkup } from '../../../kit/escape'
+import { error as warn } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
+import { isUnfilled } from '../field-rules'
+import type { Row } from '../host'
+import { findRow } from './ask'
+import type { ReferCondition } from './before'
+import { clearFilled, fillFrom, keyColumn, referPairs, type ReferPair } from './fill'
+import type { ReferSettings } from './open'
+
+export interface TypedValue {
+  settings: ReferSettings
+  condition: ReferCondition
+  /** The record, the filter values or the row, with the typed value in its field. */
+  target: Row
+  field: string
+  value: unknown
+  /** Whether the user may still write there. */
+  isOpen(): boolean
+  /** Tells of fields that the target lacks and gives the ones to write. */
+  writable(pairs: ReferPair[]): ReferPair[]
+}
+
+export interface Checked {
+  /** "late": the user has gone on meanwhile, and nothing may follow. */
+  outcome: 'found' | 'unknown' | 'failed' | 'late'
+  written: string[]
+}
+
+const underWay = new WeakMap<object, Set<Promise<unknown>>>()
+
+/** Ends when all typed values of a host's record have been looked up: only then is the record whole. */
+export async function checksDone(host: object): Promise<void> {
+  const checks = underWay.get(toRaw(host))
+  // The answer to one step may begin the next.
+  while (checks?.size) await Promise.allSettled(checks)
+}
+
+/** A step of looking up a typed value: the host's record isn't saved before it has ended. */
+export function partOfCheck<T>(host: object, step: Promise<T>): Promise<T> {
+  const checks = underWay.get(toRaw(host)) ?? new Set()
+  underWay.set(toRaw(host), checks)
+  const check = step.finally(() => checks.delete(check))
+  checks.add(check)
+  return check
+}
+
+/** Looks up what the user typed and fills the fields that depend on it. */
+export function checkTyped(host: object, typed: TypedValue): Promise<Checked> {
+  return partOfCheck(host, resolve(typed))
+}
+
+async function resolve(typed: TypedValue): Promise<Checked> {
+  const { settings, condition, target, field, value, isOpen, writable } = typed
+  const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
+  const pairs = referPairs(referfield, retfield)
+  const column = keyfield || keyColumn(pairs, field) || ''
+  const isLate = () => target[field] !== value || !isOpen()
+  let row: Row | null = null
+  try {
+    if (!isUnfilled(value))
+      row = await findRow({ refertype, column, value, condition: condition.filter, columns: referfield })
+  } catch (error) {
+    if (isLate()) return { outcome: 'late', written: [] }
+    warn(asMarkup(failureText(error)))
+    return { outcome: 'failed', written: [] }
+  }
+  if (isLate()) return { outcome: 'late', written: [] }
+  if (row) return { outcome: 'found', written: fillFrom(target, writable(pairs), row) }
+  return { outcome: 'unknown', written: isOn(autocheck) ? clearFilled(target, pairs) : [] }
+}

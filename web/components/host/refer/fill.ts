@@ -1,0 +1,54 @@
+import type { Row } from '../host'
+
+/** One field that a reference fills, and the column of the reference row that it takes. */
+export interface ReferPair {
+  target: string
+  column: string
+}
+
+/** Reads the two parallel lists of a reference, which are texts with commas or true lists. Blank targets fall out. */
+export function referPairs(referfield: unknown, retfield: unknown): ReferPair[] {
+  const columns = listed(referfield)
+  return listed(retfield)
+    .map((target, place) => ({ target, column: columns[place] ?? '' }))
+    .filter(({ target }) => target)
+}
+
+function listed(value: unknown): string[] {
+  const entries = Array.isArray(value) ? value : String(value ?? '').split(',')
+  return entries.map((entry) => String(entry ?? '').trim())
+}
+
+/** The column that a field's own value is looked up in. A field that its reference does not fill has none. */
+export function keyColumn(pairs: readonly ReferPair[], field: string): string | undefined {
+  return pairs.filter(({ target }) => target === field).at(-1)?.column || undefined
+}
+
+/**
+ * Writes a reference row into a record, filter values or a body row. Display columns ("field$column") are filled where
+ * the target has them. Gives the names of all written fields, so that they can be validated.
+ */
+export function fillFrom(target: Row, pairs: readonly ReferPair[], row: Row): string[] {
+  const written: string[] = []
+  const write = (field: string, value: unknown) => {
+    target[field] = value ?? null
+    written.push(field)
+  }
+  for (const pair of pairs) {
+    for (const [column, value] of Object.entries(row)) {
+      const field = `${pair.target}$${column}`
+      if (Object.hasOwn(target, field)) write(field, value)
+    }
+    write(pair.target, row[pair.column])
+  }
+  return written
+}
+
+/** Empties what a reference fills, display columns included. Gives the names of all emptied fields. */
+export function clearFilled(target: Row, pairs: readonly ReferPair[]): string[] {
+  const cleared = Object.keys(target).filter((key) =>
+    pairs.some((pair) => key === pair.target || key.startsWith(pair.target + '$')),
+  )
+  for (const key of cleared) target[key] = ''
+  return cleared
+}

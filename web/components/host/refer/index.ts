@@ -1,0 +1,7 @@
+/** What reference fields, reference cells and reference forms share. */
+export * from './ask'
+export * from './before'
+export * from './check'
+export * from './fill'
+export * from './open'
+export * from './search'

@@ -1,0 +1,71 @@
+import { isOn, type ControlDescriptor, type GridColumn } from '../../../common/design'
+import type { BodyItem, FormHost } from './host'
+import { keyColumn, referPairs, type ReferPair } from './refer'
+
+/** A field whose value stands for a row of a reference list. */
+export interface Reference {
+  field: string
+  refertype: string
+  pairs: ReferPair[]
+  /** The column that the value is looked up in. */
+  column: string | undefined
+  /** A value that the list doesn't know empties what the reference fills. */
+  autocheck: boolean
+}
+
+/** Items say `reftype`, controls and columns `refertype`. */
+interface Settings {
+  reftype?: unknown
+  refertype?: unknown
+  referfield?: unknown
+  retfield?: unknown
+  autocheck?: unknown
+}
+
+export function referenceOf(field: string, settings: Settings): Reference {
+  const pairs = referPairs(settings.referfield, settings.retfield)
+  return {
+    field,
+    refertype: String(settings.reftype ?? settings.refertype ?? ''),
+    pairs,
+    column: keyColumn(pairs, field),
+    autocheck: isOn(settings.autocheck),
+  }
+}
+
+/** The references of the listed head fields, or of all that the data model declares. */
+export function headReferences(
+  { headitems, inputControls }: Pick<FormHost, 'headitems' | 'inputControls'>,
+  fields?: readonly string[] | null,
+): Reference[] {
+  const names = fields ?? Object.keys(headitems)
+  return names.flatMap((field) => {
+    const item = headitems[field]
+    if (isOn(item?.brefer)) return [referenceOf(field, item ?? {})]
+    const control = fields ? inputControls.find((control) => isRefer(control, field)) : undefined
+    return control ? [referenceOf(field, control.options ?? {})] : []
+  })
+}
+
+const isRefer = (control: ControlDescriptor, field: string) =>
+  control.type === 'refer' && control.field === field
+
+/** The references of a body's fields: the data model's own, else those of the grid's editable columns. */
+export function bodyReferences(
+  items: Record<string, BodyItem>,
+  columns: readonly GridColumn[],
+  fields?: readonly string[] | null,
+): Reference[] {
+  const names = Object.keys(items).filter((field) => fields?.includes(field) ?? true)
+  return names.flatMap((field) => {
+    const item = items[field]
+    if (isOn(item?.brefer)) return [referenceOf(field, item ?? {})]
+    const column = columns.find((column) => column.field === field && column.edittype === 'refer')
+    return column && isOn(column.editable) ? [referenceOf(field, settingsOf(column))] : []
+  })
+}
+
+/** A column keeps the settings of its editor one level below its own options. */
+function settingsOf({ options = {} }: GridColumn): Settings {
+  return (options.options ?? options) as Settings
+}

@@ -1,0 +1,211 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { bMobile } from '../../lib/environment'
+import * as messages from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import type { BodyRow, FormHost, Row } from './host'
+import type { ReferRequest } from './refer'
+import { references } from './references'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+vi.mock('../../lib/environment', async (original) => ({ ...(await original()), bMobile: vi.fn(() => false) }))
+vi.mock('../../lib/messages', () => ({ error: vi.fn() }))
+
+const customers: Row[] = [
+  { code: 'C1', name: '华东', city: '上海' },
+  { code: 'C2', name: '华南', city: '深圳' },
+  { code: 'C3', name: '华北' },
+]
+const refer = { referfield: 'code,city', retfield: 'cust,town' }
+const item = { field: 'cust', title: '', type: 'string', brefer: '1', reftype: 'customer', ...refer }
+const answer = (rows: Row[]) => ({ bsuc: true, result: rows })
+const members = {
+  transLateValue: (value: unknown) => value as string,
+  validateField: vi.fn(),
+  inputControls: [],
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(bMobile).mockReturnValue(false)
+  vi.mocked(callOperation)
+    .mockReset()
+    .mockImplementation(async (_, params) =>
+      answer(customers.filter((row) => row[String(params?.field)] === params?.val)),
+    )
+})
+
+const asked = () => vi.mocked(callOperation).mock.calls.map(([, params]) => params?.val)
+
+async function confirm(request: Partial<ReferRequest>, data: Row, selection: Row[], given?: Row) {
+  const opener = fakeHost([], {
+    validateField: vi.fn(),
+    addRow: vi.fn(async (_, count = 1) => {
+      const body = opener.data.lines as BodyRow[]
+      for (let made = 0; made < count; made++) body.push({ cust: '' })
+      return body
+    }),
+  })
+  Object.assign(opener.data, data)
+  const caller = { afterRefer: vi.fn() }
+  const formpara = {
+    bhead: true,
+    reffield: refer.referfield,
+    retfield: refer.retfield,
+    refervue: caller,
+    ...request,
+  }
+  if (formpara.griddata === undefined) formpara.griddata = opener.data.lines as Row[]
+  const host = fakeHost([references], { parent: opener, formpara, userdata: { selection }, close: vi.fn() })
+  await host.referConfirm(given)
+  return { host, opener, caller }
+}
+
+test('a chosen row fills the head, with the display columns that are there', async () => {
+  const { host, opener, caller } = await confirm(
+    {},
+    { cust: '', town: '', cust$name: '' },
+    customers.slice(0, 1),
+  )
+  expect(opener.data).toMatchObject({ cust: 'C1', town: '上海', cust$name: '华东' })
+  expect(opener.data).not.toHaveProperty('cust$city')
+  expect(opener.validateField).toHaveBeenCalledWith(['cust$name', 'cust', 'town'])
+  expect([caller.afterRefer.mock.calls, vi.mocked(host.close).mock.calls]).toEqual([[[]], [[]]])
+})
+
+test('several rows fill the head joined, or are refused', async () => {
+  const several = await confirm({ multisel: '1' }, { cust$name: 'x' }, customers)
+  expect(several.opener.data).toMatchObject({ cust: 'C1,C2,C3', town: '上海,深圳,', cust$name: 'x' })
+  for (const selection of [customers, []]) {
+    const { host, opener } = await confirm({}, { cust: 'old' }, selection)
+    expect([opener.data.cust, vi.mocked(host.close).mock.calls]).toEqual(['old', []])
+  }
+  expect(vi.mocked(messages.error).mock.calls).toEqual([['只能选择一条数据'], ['未选择任何数据']])
+})
+
+test('a filter field keeps the record out, a script may take the row itself', async () => {
+  const { opener } = await confirm({ refconfig: { isfilter: 1 } }, { cust: 'old' }, [], customers[1])
+  expect([opener.filterdata, opener.data.cust]).toEqual([{ cust: 'C2', town: '深圳' }, 'old'])
+  const obj = vi.fn()
+  const custom = await confirm({ userpara: { optype: 'custom', obj } }, { cust: 'old' }, customers)
+  expect([obj.mock.calls, custom.opener.data.cust]).toEqual([[[customers[0]]], 'old'])
+})
+
+const lines = () => ['1', '2', '3', '4'].map((cust) => ({ cust }))
+test.each<[string, Partial<ReferRequest>, string[], Row?]>([
+  ['three from the third row', { rowindex: 2, fromtmp: '0' }, ['1', '2', 'C1', 'C2', 'C3']],
+  ['three from the second row', { rowindex: 1, fromtmp: '0' }, ['1', 'C1', 'C2', 'C3']],
+  ['the row editor takes one', { rowindex: 2, fromtmp: '1' }, ['1', '2', 'C1', '4']],
+  ['a double click takes that one', { rowindex: 3, fromtmp: '0' }, ['1', '2', '3', 'C2'], customers[1]],
+])('rows of a grid: %s', async (_, request, expected, given?: Row) => {
+  const { opener, caller } = await confirm({ bhead: false, ...request }, { lines: lines() }, customers, given)
+  const body = opener.data.lines as BodyRow[]
+  expect(body.map(({ cust }) => cust)).toEqual(expected)
+  const written = body.filter((row) => row.sys_zolvaflag === '1')
+  expect(caller.afterRefer.mock.calls.map(([, row]) => row)).toEqual(written)
+})
+
+test('a grid that handed out a copy of its rows gets the added ones too; a card row is the target itself', async () => {
+  const griddata = lines().slice(3)
+  const request = { bhead: false, rowindex: 0, fromtmp: '0' }
+  const { opener } = await confirm({ ...request, griddata }, { lines: lines() }, customers.slice(0, 2))
+  expect(griddata).toMatchObject([{ cust: 'C1' }])
+  expect((opener.data.lines as BodyRow[]).at(-1)).toMatchObject({ cust: 'C2' })
+
+  const card = { cust: '' }
+  await confirm({ bhead: false, rowindex: -1, fromtmp: '0', griddata: card }, {}, customers)
+  expect(card).toMatchObject({ cust: 'C1', sys_zolvaflag: '1' })
+})
+
+function headForm(data: Row): FormHost {
+  const host = fakeHost([references], { ...members, headitems: { cust: item } })
+  Object.assign(host.data, data)
+  return host
+}
+
+test.each<[string, Row, Row]>([
+  ['found', { cust: 'C2', town: '', cust$name: '' }, { cust: 'C2', town: '深圳', cust$name: '华南' }],
+  ['unknown', { cust: 'X', town: 'a', cust$name: 'b' }, { cust: '', town: '', cust$name: '' }],
+  ['emptied', { cust: '', town: 'a', cust$name: 'b' }, { cust: '', town: '', cust$name: '' }],
+])('the head after a refresh: %s', async (_, data, expected) => {
+  const host = headForm(data)
+  await host.setReferFieldValues(true)
+  expect(host.data).toMatchObject(expected)
+})
+
+test('a late, failed or unwanted answer writes nothing', async () => {
+  const host = headForm({ cust: 'C1', town: 'a' })
+  const refreshed = host.setReferFieldValues(true)
+  host.data.cust = 'C2'
+  await refreshed
+  expect(host.data.town).toBe('a')
+
+  host.vostate = 'add'
+  const abandoned = host.setReferFieldValues(true)
+  host.vostate = 'browse'
+  await abandoned
+  expect(host.data.town).toBe('a')
+
+  const silent = vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  vi.mocked(callOperation).mockRejectedValueOnce(new Error('断开')).mockResolvedValueOnce({ bsuc: false })
+  await host.setReferFieldValues(true)
+  await host.setReferFieldValues(true)
+  expect([host.data.cust, host.data.town, silent.mock.calls.length]).toEqual(['C2', 'a', 2])
+
+  vi.mocked(callOperation).mockClear()
+  host.bquarnel = true
+  await host.setReferFieldValues(true)
+  expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('body rows: own items and editable columns, equal questions once', async () => {
+  const settings = { refertype: 'customer', referfield: 'code,city', retfield: 'second,town2' }
+  const column = { field: 'second', edittype: 'refer', editable: true, options: { options: settings } }
+  const beforrefer1 = vi.fn(
+    (_type: string, _row: Row, field: string) => field === 'second' && { filter: 'm.x=1' },
+  )
+  const host = fakeHost([references], {
+    ...members,
+    gridControls: [{ name: 'grid', datasource: 'Lines', cols: [column] }],
+    bodyitems: {
+      lines: { type: 'datamodel', dscode: '', items: { cust: item, second: { field: 'second' } } },
+    },
+    tbrefs: { grid: { beforrefer1 } as unknown as FormHost['tbrefs'][string] },
+  })
+  const rows: BodyRow[] = [
+    { cust: 'C1', town: '', second: 'X', town2: 'keep' },
+    { cust: 'C1', town: '', second: '', town2: 'keep' },
+  ]
+  await host.setReferFieldValues(false, null, 'grid', rows)
+  expect(rows).toMatchObject([
+    { town: '上海', second: 'X', town2: 'keep' },
+    { town: '上海', second: '', town2: 'keep' },
+  ])
+  expect(asked()).toEqual(['C1', 'X'])
+  expect(vi.mocked(callOperation).mock.calls[1]?.[1]).toMatchObject({ con: 'm.x=1' })
+
+  Object.assign(settings, { autocheck: 1 })
+  await host.setReferFieldValues(false, ['second'], 'grid', rows)
+  expect(rows[0]).toMatchObject({ second: '', town2: '' })
+})
+
+test('reference defaults of body items become the defaults of what they fill', async () => {
+  const items = {
+    cust: { ...item, value: 'C1' },
+    town: { field: 'town', value: '' },
+    cust$name: { field: 'cust$name' },
+    other: { field: 'other', value: 'o' },
+  }
+  const host = fakeHost([references], {
+    ...members,
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items } },
+  })
+  await host.setBodyDefValue()
+  const values = Object.values(host.bodyitems.lines?.items ?? {}).map(({ value }) => value)
+  expect(values).toEqual(['C1', '上海', '华东', 'o'])
+})

@@ -1,0 +1,178 @@
+import { reactive } from 'vue'
+import { isOn } from '../../../common/design'
+import { bMobile } from '../../lib/environment'
+import { error as warn } from '../../lib/messages'
+import { bodyOf } from './bodies'
+import type { BodyRow, FormHost, HostFeature, Row } from './host'
+import { isUnfilled } from './field-rules'
+import { bodyReferences, headReferences, type Reference } from './reference-list'
+import {
+  askOnce,
+  clearFilled,
+  fillFrom,
+  lookUp,
+  referCondition,
+  referPairs,
+  type ReferRequest,
+} from './refer'
+
+/** Values that come from a row of a reference list. */
+export interface References {
+  /** Scripts set it to keep all references as they are. */
+  bquarnel: boolean
+  /** In a reference form: writes the chosen rows back into the opener and closes. */
+  referConfirm(row?: Row): Promise<void>
+  /** Asks the server again for what depends on reference fields: of the head, or of a grid's rows. */
+  setReferFieldValues(
+    isHead: boolean,
+    fields?: string[] | null,
+    gridName?: string,
+    rows?: BodyRow[],
+  ): Promise<void>
+  setBodyDefValue(): Promise<void>
+  setAppReferData(): void
+}
+
+export const references: HostFeature<References> = (host) => ({
+  bquarnel: false,
+
+  async referConfirm(given) {
+    const request = host.formpara as ReferRequest
+    const { userpara } = request
+    const selected = host.userdata.selection ?? []
+    if (userpara?.optype === 'custom') {
+      if (typeof userpara.obj === 'function') userpara.obj(given ?? selected[0])
+      return host.close()
+    }
+    const rows = given ? [given] : [...selected]
+    if (!rows.length) return warn('未选择任何数据')
+    if (request.bhead && !isOn(request.multisel) && rows.length > 1) return warn('只能选择一条数据')
+
+    if (host.parent) await (request.bhead ? fillHead : fillRows)(host.parent, request, rows, Boolean(given))
+    host.refergrid?.clearSelection()
+    host.close()
+  },
+
+  async setReferFieldValues(isHead, fields, gridName = '', rows = []) {
+    if (host.bquarnel) return
+    await (isHead ? refreshHead(host, fields) : refreshRows(host, gridName, rows, fields))
+  },
+
+  async setBodyDefValue() {
+    const ask = askOnce()
+    for (const { items } of Object.values(host.bodyitems)) {
+      for (const { field, column, pairs, refertype } of bodyReferences(items, [])) {
+        const value = host.transLateValue(items[field]?.value)
+        const row = column && !isUnfilled(value) ? await ask({ refertype, column, value }) : undefined
+        if (!row) continue
+        const defaults: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
+        for (const name of fillFrom(defaults, pairs, row)) {
+          const item = items[name]
+          if (item) item.value = defaults[name]
+        }
+      }
+    }
+  },
+  setAppReferData() {},
+})
+
+const callerOf = ({ refervue, referctl }: ReferRequest) => refervue ?? referctl
+
+async function fillHead(opener: FormHost, request: ReferRequest, rows: Row[]): Promise<void> {
+  const { reffield, retfield, multisel, refconfig } = request
+  const pairs = referPairs(reffield, retfield)
+  const target = isOn(refconfig?.isfilter) ? opener.filterdata : opener.data
+  let written: string[]
+  if (isOn(multisel)) {
+    for (const pair of pairs) target[pair.target] = rows.map((row) => row[pair.column]).join(',')
+    written = pairs.map((pair) => pair.target)
+  } else {
+    written = fillFrom(target, pairs, rows[0] ?? {})
+  }
+  opener.validateField(written)
+  await callerOf(request)?.afterRefer?.()
+}
+
+async function fillRows(
+  opener: FormHost,
+  request: ReferRequest,
+  rows: Row[],
+  wasGiven: boolean,
+): Promise<void> {
+  const { reffield, retfield, reftype, fieldname, fromtmp, rowindex = 0 } = request
+  const pairs = referPairs(reffield, retfield)
+  const takesOne = wasGiven || rowindex < 0 || (fromtmp !== '0' && !bMobile())
+  const chosen = takesOne ? rows.slice(0, 1) : rows
+  const targets = await rowsToFill(opener, request, chosen.length)
+  for (const [place, target] of targets.entries()) {
+    fillFrom(target, pairs, chosen[place] ?? {})
+    target.sys_zolvaflag = '1'
+    await callerOf(request)?.afterRefer?.(reftype, target, fieldname, fromtmp)
+  }
+}
+
+/** The asking row and those below it. The opener adds what is missing at the end of the body. */
+async function rowsToFill(opener: FormHost, request: ReferRequest, count: number): Promise<Row[]> {
+  const { griddata, rowindex = 0, gridname = '' } = request
+  if (!Array.isArray(griddata)) return griddata ? [griddata] : []
+  const present = () => griddata.slice(rowindex, rowindex + count)
+  const rows = present()
+  const missing = count - rows.length
+  if (!missing) return rows
+  const body = (await opener.addRow(gridname, missing, rowindex)) ?? []
+  // The grid may have handed out a copy of its rows.
+  const grown = present()
+  return grown.length === count ? grown : [...rows, ...body.slice(-missing)]
+}
+
+async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {
+  const { data, vostate } = host
+  const ask = askOnce()
+  for (const { field, column, pairs, refertype } of headReferences(host, fields)) {
+    const value = data[field]
+    if (isUnfilled(value)) {
+      clearFilled(data, pairs)
+      continue
+    }
+    if (!column) continue
+    const row = await ask({ refertype, column, value })
+    const isLeft = host.data !== data || (vostate !== 'browse' && host.vostate === 'browse')
+    if (isLeft) return
+    if (row === undefined || data[field] !== value) continue
+    if (row) fillFrom(data, pairs, row)
+    else clearFilled(data, pairs)
+  }
+}
+
+async function refreshRows(
+  host: FormHost,
+  gridName: string,
+  rows: BodyRow[],
+  fields?: string[] | null,
+): Promise<void> {
+  const grid = host.gridControls.find(({ name }) => name === gridName)
+  if (!grid) return
+  const body = host.bodyitems[bodyOf(host, grid) ?? '']
+  const list = body ? bodyReferences(body.items, grid.cols, fields) : []
+  const ask = askOnce()
+  for (const row of rows) {
+    for (const reference of list) await refreshRow(host, gridName, reactive(row), reference, ask)
+  }
+}
+
+async function refreshRow(
+  host: FormHost,
+  gridName: string,
+  target: Row,
+  { field, column, pairs, refertype, autocheck }: Reference,
+  ask: typeof lookUp,
+): Promise<void> {
+  const typed = target[field]
+  const value = host.transLateValue(typed)
+  if (!column || isUnfilled(value)) return
+  const answer = await host.tbrefs[gridName]?.beforrefer1?.(refertype, target, field)
+  const row = await ask({ refertype, column, value, condition: referCondition(answer).filter })
+  if (row === undefined || target[field] !== typed) return
+  if (row) fillFrom(target, pairs, row)
+  else if (autocheck) clearFilled(target, pairs)
+}

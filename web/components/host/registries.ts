@@ -1,0 +1,81 @@
+import type { ControlDescriptor } from '../../../common/design'
+import type { BodyRow, Row } from './host'
+
+/** A grid as its host and scripts know it. The grid itself can do much more. */
+export interface GridHandle {
+  /** The rows that a turned grid shows in place of the body's. */
+  pivotData: BodyRow[]
+  mobileSelection: Row[]
+  /** Fields that the host has hidden. */
+  userhiddencols: string[]
+  /** The body's rows made of a turned grid's. */
+  col2row(body: string, keyField: string): BodyRow[]
+  setSelection(rows: Row[]): void
+  clearSelection(): void
+  /** Takes over what stands in a cell's open editor. */
+  commitCell(): void
+  displayByGroup(fields: string[], expand: boolean): void
+  showDetailRowForMobil(row: Row): void
+  doFilter(filter: unknown): void
+  clearFilter(): void
+  /** Takes rows from a workbook, by data source. */
+  setPaseData(rows: Record<string, Row[]>): Promise<void>
+  /** Scripts of its design. */
+  beforrefer1?(refertype: string, row: Row, field: string): unknown
+  afteraddrow1?(rows: Row[], grid: unknown): unknown
+}
+
+export interface UploadControl {
+  config: ControlDescriptor
+  fileList: Row[]
+  /** Whether the next change of its key reads the files again. */
+  allowreload: boolean
+  loadImageList(): void
+}
+
+/** A class of attachments, or a head field that holds files. */
+export interface AttachmentRule {
+  notempty: boolean
+  title: string
+  data?: unknown
+}
+
+export interface DocumentControl {
+  config: ControlDescriptor
+  dockeyid: string
+  newDocument(): void
+  saveDocument(): unknown
+  loadDocument(folder?: string, fileName?: string): unknown
+  setEditable(editable: boolean): void
+}
+
+/** The relation graph. */
+export interface GraphWidget {
+  addNode(data: unknown): void
+  removeNodeById(id: string): void
+}
+
+/**
+ * Live controls by their name. They enter themselves when they are there and stay until the host goes. Things that are
+ * no data (editors, maps, players) are entered raw.
+ */
+export interface Registries {
+  tbrefs: Record<string, GridHandle | undefined>
+  /** "upload_" and a class or a control's name: the control; "att_" and a class: its rule. */
+  attachment: Record<string, UploadControl | AttachmentRule | undefined>
+  headattachment: Record<string, AttachmentRule>
+  docrefs: Record<string, DocumentControl | undefined>
+  docinstance: Record<string, unknown>
+  zolvatreerefs: Record<string, unknown>
+  maps: Record<string, unknown>
+  calendar: Record<string, { getViewPeriod(): unknown[] } | undefined>
+  videorefs: Record<string, { doPlay(parameter: unknown): void } | undefined>
+  treerefs: Record<string, GraphWidget | undefined>
+  comprefs: Record<string, unknown>
+  iframerefs: Record<string, HTMLIFrameElement | undefined>
+  usertmpobj: Record<string, { inner?: unknown } | undefined>
+  bindcards: Record<string, ControlDescriptor | undefined>
+  timerrefs: Record<string, unknown>
+  /** The reference grid whose selection is confirmed. */
+  refergrid?: Pick<GridHandle, 'clearSelection'>
+}

@@ -1,0 +1,48 @@
+import { toRaw } from 'vue'
+import { parseRecord } from '../../../common/record-text'
+import type { Row } from './host'
+
+interface ReadText {
+  text: string
+  /** What was read, to see later whether it has changed. */
+  json: string
+}
+
+const texts = new WeakMap<Row, Map<string, ReadText>>()
+
+/** Cards show texts that hold records as records: in place, and once for each row. */
+export function readRowTexts(shown: Row): void {
+  const row = toRaw(shown)
+  if (texts.has(row)) return
+  const read = new Map<string, ReadText>()
+  texts.set(row, read)
+  for (const [field, text] of Object.entries(row)) {
+    if (typeof text !== 'string' || !/[{][^]*:[^]*[}]/.test(text)) continue
+    const value = readText(text)
+    if (typeof value !== 'object' || value === null) continue
+    row[field] = value
+    read.set(field, { text, json: JSON.stringify(value) })
+  }
+}
+
+function readText(text: string): unknown {
+  try {
+    return parseRecord(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** The row as it is kept: its records are texts again, and the ones that nobody changed the same texts as before. */
+export function storedRow<Stored extends Row>(row: Stored): Stored {
+  const read = texts.get(toRaw(row))
+  if (!read?.size) return row
+  const stored: Row = { ...row }
+  for (const [field, { text, json }] of read) {
+    const value = stored[field]
+    if (typeof value !== 'object' || value === null) continue
+    const now = JSON.stringify(value)
+    stored[field] = now === json ? text : now
+  }
+  return stored as Stored
+}

@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { reactive } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { TableDescriptor } from '../../../common/design'
+import * as messages from '../../lib/messages'
+import type { BodyRow, FormHost } from './host'
+import type { GridHandle } from './registries'
+import { rows } from './rows'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/messages', () => ({ msg: vi.fn(), alertBox: vi.fn() }))
+
+const grid: TableDescriptor = {
+  name: 'grid',
+  datasource: 'lines',
+  cols: [{ field: 'qty' }, { field: 'memo' }],
+}
+const items = {
+  id: { field: 'id', iskey: 1 },
+  qty: { field: 'qty', dbtype: '数字', value: '' },
+  maker: { field: 'maker', value: '@@maker' },
+  l_sortno: { field: 'l_sortno', dbtype: '数字' },
+}
+
+function formOf(lines: BodyRow[], members: Partial<FormHost> = {}) {
+  const host = fakeHost([rows], {
+    formlock: false,
+    isapproving: false,
+    ismobile: false,
+    bodydeldata: {},
+    gridControls: [reactive({ ...grid })],
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items } },
+    transLateValue: (value) => (value === '@@maker' ? '张伟' : value),
+    setReferFieldValues: vi.fn(() => Promise.resolve()),
+    ...members,
+  })
+  host.data.lines = lines
+  return host
+}
+const linesOf = (host: FormHost) => host.data.lines as BodyRow[]
+const numbers = (host: FormHost) => linesOf(host).map((row) => row.l_sortno)
+const numbered = (...all: number[]) => all.map((l_sortno) => ({ l_sortno }))
+
+beforeEach(() => void vi.clearAllMocks())
+
+test('new rows have their defaults, and scripts see them before their references are asked for', async () => {
+  const host = formOf(numbered(3))
+  const added: unknown[] = []
+  await host.addRow('grid', 2, -1, (fresh) => {
+    for (const row of fresh) row.memo = '新'
+    added.push(...fresh)
+  })
+  expect(linesOf(host)[2]).toMatchObject({ qty: undefined, maker: '张伟', memo: '新', sys_zolvaflag: '' })
+  expect(numbers(host)).toEqual([3, 10, 15])
+  expect(host.setReferFieldValues).toHaveBeenCalledWith(false, null, 'grid', added)
+})
+
+test.each([
+  ['into an empty body', [], 0, [10, 10]],
+  ['where there is room', [20, 25], 0, [20, 25, 21, 21]],
+  ['where the next number is taken', [20, 21, 30], 0, [20, 26, 35, 21, 21]],
+  ['at the end', [10, 30], 1, [10, 30, 35, 35]],
+])('on phones rows go behind the current one: %s', async (_, before, index, after) => {
+  const host = formOf(numbered(...before), { ismobile: true })
+  await host.addRow('grid', 2, index)
+  expect(numbers(host)).toEqual(after)
+})
+
+test('copies stand before the last row that was chosen', () => {
+  const host = formOf([
+    { id: '1', l_sortno: 10 },
+    { id: '2', l_sortno: 15, sys_zolvaflag: '' },
+  ])
+  host.copyRow('grid', [...linesOf(host)])
+  expect(linesOf(host).map((row) => [row.id, row.l_sortno, row.sys_zolvaflag])).toEqual([
+    ['1', 10, undefined],
+    [null, 20, '1'],
+    [null, 25, ''],
+    ['2', 15, ''],
+  ])
+})
+
+test('deleted rows are kept for the save, and only rows that were there', () => {
+  const host = formOf([{ id: '1' }, { id: '2' }, { id: '3' }])
+  const onDeleted = vi.fn()
+  host.delRow('grid', [linesOf(host)[1] ?? {}, { id: '3' }], onDeleted)
+  expect(linesOf(host)).toEqual([{ id: '1' }, { id: '3' }])
+  host.delRow('grid', [...linesOf(host)], null)
+  expect([linesOf(host), host.bodydeldata]).toEqual([[], { lines: [{ id: '2' }, { id: '1' }, { id: '3' }] }])
+  expect(onDeleted).toHaveBeenCalledOnce()
+})
+
+test('a turned grid keeps its rows itself', async () => {
+  const handle = { pivotData: [{ id: 'a', jan: 1 }] } as Partial<GridHandle> as GridHandle
+  const host = formOf([{ id: '1' }], { tbrefs: { grid: handle }, gridControls: [{ ...grid, bpivot: '1' }] })
+  await host.addRow('grid', 1, 0)
+  expect(handle.pivotData[1]).toMatchObject({ id: null, jan: null })
+  host.delRow('grid', handle.pivotData.slice(0, 1))
+  expect([handle.pivotData.length, linesOf(host).length, host.bodydeldata]).toEqual([1, 1, {}])
+
+  handle.pivotData.splice(0)
+  await host.addRow('grid')
+  expect(linesOf(host).map((row) => row.id)).toEqual([undefined, '1'])
+})
+
+test('a locked record keeps its rows; an approver may change them while editing', async () => {
+  const host = formOf([{ id: '1' }], { formlock: true })
+  await host.addRow('nowhere')
+  host.copyRow('grid', [...linesOf(host)])
+  host.delRow('grid', [...linesOf(host)])
+  expect([linesOf(host).length, vi.mocked(messages.alertBox).mock.calls.length]).toEqual([1, 0])
+  Object.assign(host, { isapproving: true, vostate: 'edit' })
+  await host.addRow('grid')
+  expect(linesOf(host)).toHaveLength(2)
+  await host.addRow('nowhere')
+  expect(messages.alertBox).toHaveBeenCalledWith('表格名称:nowhere未发现定义，请检查该名称是否存在')
+})
+
+test('scripts hide and lock columns', () => {
+  const host = formOf([])
+  host.setBodyVisible('grid', ['memo'], false)
+  host.setBodyReadonly('grid', [], true)
+  expect(host.gridControls[0]?.cols).toEqual([
+    { field: 'qty', editable: false },
+    { field: 'memo', editable: false, visible: false },
+  ])
+})

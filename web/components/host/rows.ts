@@ -1,0 +1,205 @@
+import { toRaw } from 'vue'
+import { isOn, type TableDescriptor } from '../../../common/design'
+import { asMarkup } from '../../kit/escape'
+import { uuid } from '../../lib/format/keys'
+import { copyObject } from '../../lib/format/text'
+import { alertBox, msg } from '../../lib/messages'
+import { bodyOf, keepsRows, keyFieldOf, rowsOf, sortFieldOf } from './bodies'
+import { tellCallbackError } from './callbacks'
+import { isUnfilled } from './field-rules'
+import type { BodyItem, BodyRow, FormHost, HostFeature, Row, RowSource } from './host'
+import type { GridHandle } from './registries'
+import { highestNumber, numberBehind, numberStep } from './record/sort-numbers'
+
+/** Rows of bodies, and what scripts change about grids. */
+export interface Rows {
+  currentrow: Row | []
+  currenttable: string | []
+  addRow(
+    gridName: string,
+    count?: number,
+    index?: number,
+    onAdded?: (rows: BodyRow[]) => unknown,
+  ): Promise<BodyRow[] | undefined>
+  copyRow(gridName: string, rows: BodyRow[]): void
+  delRow(gridName: string, rows: BodyRow[], onDeleted?: (() => void) | null): void
+  setBodyVisible(gridName: string, fields: string[], visible: boolean): void
+  setBodyReadonly(gridName: string, fields: string[], readonly: boolean): void
+  setSelection(gridName: string, rows: Row[]): void
+  clearSelection(gridName: string): void
+  displayByGroup(gridName: string, fields: string[], expand: boolean): void
+  showDetailRowForMobil(gridName: string, row: Row): void
+  setCurrentRow(row: Row, gridName: string): void
+  handlePaste(): void
+  initGridData(): void
+}
+
+interface Place {
+  grid: TableDescriptor
+  body: string
+  items: RowSource['items']
+  rows: BodyRow[]
+}
+
+export const rows: HostFeature<Rows> = (host) => {
+  const findGrid = (name: string) => host.gridControls.find((grid) => grid.name === name)
+
+  /** Where a grid's rows stand, when the user may change them. */
+  function editablePlace(gridName: string): Place | undefined {
+    if (host.isapproving ? host.vostate === 'browse' : host.formlock) return undefined
+    const grid = findGrid(gridName)
+    if (!grid) {
+      void alertBox(`表格名称:${gridName}未发现定义，请检查该名称是否存在`)
+      return undefined
+    }
+    const body = bodyOf(host, grid)
+    if (body === undefined) {
+      console.error(`表格${gridName}未找到指定数据源`)
+      return undefined
+    }
+    if (!Array.isArray(host.data[body])) host.data[body] = []
+    return { grid, body, items: host.bodyitems[body]?.items ?? {}, rows: rowsOf(host.data, body) }
+  }
+
+  /** The grid that keeps the rows of its body itself. */
+  function keeperOf({ name }: TableDescriptor): GridHandle | undefined {
+    const handle = host.tbrefs[name]
+    if (!handle) msg(asMarkup(`表格${name}引用丢失`), 4)
+    return handle
+  }
+
+  async function tellAdded(gridName: string, added: BodyRow[], onAdded?: (rows: BodyRow[]) => unknown) {
+    try {
+      await onAdded?.(added)
+      await host.setReferFieldValues(false, null, gridName, added)
+    } catch (error) {
+      tellCallbackError('增行后回调函数错误:', error)
+    }
+  }
+
+  /** Columns of a grid for a script that names them; a wrong name is the script's fault. */
+  function columnsFor(method: string, gridName: string) {
+    const grid = findGrid(gridName)
+    if (grid) return grid.cols
+    const text = `表格[${gridName}]不存在,方法:${method}`
+    console.error(text)
+    msg(asMarkup(text), 3)
+    return []
+  }
+
+  return {
+    currentrow: [],
+    currenttable: [],
+
+    async addRow(gridName, count, index, onAdded) {
+      const place = editablePlace(gridName)
+      if (!place) return undefined
+      const { grid, rows } = place
+      const number = count ?? 1
+      const position = index ?? -1
+      if (keepsRows(host, grid)) {
+        const handle = keeperOf(grid)
+        if (!handle) return rows
+        const pattern = handle.pivotData[0]
+        const added = pattern ? emptyCopies(pattern, number) : newRows(host, place, number, position)
+        await tellAdded(gridName, added, onAdded)
+        if (pattern) handle.pivotData.push(...added)
+        else rows.splice(Math.max(position, 0), 0, ...added)
+        return rows
+      }
+      rows.push(...newRows(host, place, number, position))
+      // Read back from the record, so that what a script writes into them is seen.
+      const added = rows.slice(rows.length - number)
+      if (onAdded && number && !isOn(grid.bpivot)) await tellAdded(gridName, added, onAdded)
+      return rows
+    },
+
+    copyRow(gridName, chosen) {
+      const place = editablePlace(gridName)
+      const last = chosen.at(-1)
+      if (!place || !last || isOn(place.grid.bpivot)) return
+      const { items, rows } = place
+      const keyField = keyFieldOf(items)
+      const sortField = sortFieldOf(items)
+      const highest = highestNumber(toRaw(rows), sortField)
+      const copies = chosen.map((row, at) => {
+        const copy = copyObject(toRaw(row))
+        if (keyField) copy[keyField] = null
+        if (sortField) copy[sortField] = highest + numberStep * (at + 1)
+        return { ...copy, sys_zolvaflag: copy.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
+      })
+      const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
+      rows.splice(before < 0 ? rows.length : before, 0, ...copies)
+    },
+
+    delRow(gridName, chosen, onDeleted) {
+      const place = editablePlace(gridName)
+      if (!place) return
+      const { grid, body, rows } = place
+      const gone = new Set(chosen.map(toRaw))
+      if (keepsRows(host, grid)) {
+        const handle = keeperOf(grid)
+        if (handle) removeRows(handle.pivotData, gone)
+      } else {
+        host.bodydeldata[body] = [...(host.bodydeldata[body] ?? []), ...removeRows(rows, gone)]
+      }
+      onDeleted?.()
+    },
+
+    setBodyVisible(gridName, fields, visible) {
+      const handle = host.tbrefs[gridName]
+      if (!visible && handle) handle.userhiddencols = fields
+      for (const column of columnsFor('setBodyVisible', gridName)) {
+        if (column.field && fields.includes(column.field)) column.visible = visible
+      }
+    },
+    setBodyReadonly(gridName, fields, readonly) {
+      for (const column of columnsFor('setBodyReadonly', gridName)) {
+        if (!fields.length || (column.field && fields.includes(column.field))) column.editable = !readonly
+      }
+    },
+
+    setSelection: (gridName, chosen) => host.tbrefs[gridName]?.setSelection(chosen),
+    clearSelection: (gridName) => host.tbrefs[gridName]?.clearSelection(),
+    displayByGroup: (gridName, fields, expand) => host.tbrefs[gridName]?.displayByGroup(fields, expand),
+    showDetailRowForMobil: (gridName, row) => host.tbrefs[gridName]?.showDetailRowForMobil(row),
+    setCurrentRow(row, gridName) {
+      host.currentrow = row
+      host.currenttable = gridName
+    },
+    handlePaste: () => undefined,
+    initGridData: () => undefined,
+  }
+}
+
+function newRows(host: FormHost, { grid, items, rows }: Place, count: number, index: number): BodyRow[] {
+  const defaults = Object.fromEntries(
+    Object.entries(items).map(([field, item]) => [field, host.transLateValue(defaultOf(item))]),
+  )
+  const sortField = isOn(grid.bpivot) ? '' : sortFieldOf(items)
+  const behind = sortField && host.ismobile && index >= 0 ? numberBehind(rows, sortField, index) : undefined
+  const highest = behind === undefined ? highestNumber(toRaw(rows), sortField) : 0
+  return Array.from({ length: count }, (_, at) => ({
+    ...defaults,
+    ...(sortField && { [sortField]: behind ?? highest + numberStep * (at + 1) }),
+    sys_zolvaflag: '',
+    sys_zolvaguid: uuid(),
+  }))
+}
+
+function defaultOf({ dbtype, value }: BodyItem): unknown {
+  return dbtype === '数字' && isUnfilled(value) ? undefined : value
+}
+
+function emptyCopies(pattern: BodyRow, count: number): BodyRow[] {
+  const empty = Object.fromEntries(Object.keys(pattern).map((field) => [field, null]))
+  return Array.from({ length: count }, () => ({ ...empty, sys_zolvaguid: uuid() }))
+}
+
+/** Takes rows out of a list that others hold on to, and gives the ones that were in it. */
+function removeRows(list: BodyRow[], gone: ReadonlySet<BodyRow>): BodyRow[] {
+  const all = toRaw(list).map(toRaw)
+  const removed = all.filter((row) => gone.has(row))
+  if (removed.length) list.splice(0, all.length, ...all.filter((row) => !gone.has(row)))
+  return removed
+}

@@ -1,0 +1,106 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { alertBox } from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { rules } from './rules'
+import { fakeHost } from './testing'
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+vi.mock('../../lib/messages', async (original) => ({ ...(await original()), alertBox: vi.fn() }))
+
+const need = { required: true }
+const inputs = () => [
+  { field: 'name', title: '名称', type: 'text', options: { ...need } },
+  { field: 'qty', title: '数量', type: 'number', options: { ...need } },
+  { field: 'zip', title: '邮编', type: 'text', regex: '^\\d+$' },
+  { field: 'memo', title: '备注', type: 'text' },
+  { field: 'day', title: '日期', type: 'date', isfilter: 1, options: { ...need } },
+]
+
+function formOf(data: object) {
+  const host = fakeHost([rules], { inputControls: inputs() })
+  Object.assign(host.data, data)
+  return host
+}
+
+beforeEach(() => vi.clearAllMocks())
+
+test('the rules of the design check the record at once', () => {
+  const host = formOf({ name: '', qty: 0, zip: 'abc', memo: '' })
+  host.setRules()
+  expect(host.checkValidate()).toBe(false)
+  expect(host.checkValidate()).toBe(false)
+  expect(host.fieldErrors).toEqual({ name: '名称不能为空', zip: '邮编格式不正确' })
+  expect(host.formError).toEqual(['[名称] 不能为空', '[邮编] 格式不正确'])
+
+  host.data.name = 'a'
+  host.validateField(['name', 'memo'])
+  expect(host.fieldErrors).toEqual({ zip: '邮编格式不正确' })
+  host.data.zip = ''
+  expect(host.checkValidate()).toBe(true)
+
+  host.data.name = ''
+  const block = { type: 'view', cols: [{ field: 'name' }] }
+  host.markDrawn(block, false)
+  expect(host.checkValidate()).toBe(true)
+  host.markDrawn(block, true)
+  expect(host.checkValidate()).toBe(false)
+})
+
+test('a script may say what must be filled', () => {
+  const host = formOf({ name: '', qty: 0, zip: '', memo: [] })
+  host.changeRule(['qty', 'zip', 'memo'])
+  expect(host.checkValidate()).toBe(false)
+  expect(host.fieldErrors).toEqual({ qty: '数量不能为空', zip: '邮编不能为空', memo: '备注不能为空' })
+  expect(host.rules.zip?.[0]?.required).toBe(false)
+
+  host.changeRule([])
+  expect([Object.keys(host.rules), host.fieldErrors, host.checkValidate()]).toEqual([['zip'], {}, true])
+
+  vi.spyOn(console, 'error').mockImplementationOnce(() => undefined)
+  const validator = () => {
+    throw new Error('坏了')
+  }
+  host.rules = { name: [{ required: true, message: '请填写' }], qty: [{ required: false, validator }] }
+  host.formError = []
+  expect([host.checkValidate(), host.fieldErrors]).toEqual([false, { name: '请填写', qty: '坏了' }])
+  expect(host.formError).toEqual(['请填写', '坏了'])
+})
+
+test('a pattern that is none is told and blocks nobody', () => {
+  const host = formOf({ zip: '1' })
+  Object.assign(host.inputControls[2] ?? {}, { regex: '(' })
+  host.changeRule([])
+  expect(host.checkValidate()).toBe(true)
+  expect(alertBox).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^邮编正则表达式不正确/))
+})
+
+test('fields are shown and locked by name, all but filters without one', () => {
+  const host = formOf({})
+  const having = (option: string, value: boolean) =>
+    host.inputControls.filter(({ options }) => options?.[option] === value).map(({ field }) => field)
+  host.setHeadReadonly([], true)
+  host.setHeadReadonly(['name', 'day'], false)
+  expect([having('breadonly', true), having('breadonly', false)]).toEqual([
+    ['qty', 'zip', 'memo'],
+    ['name', 'day'],
+  ])
+})
+
+test('the hidden fields of a user are stored and applied', async () => {
+  const host = formOf({})
+  Object.assign(host, { formid: 'f', headHiddenItems: { memo: true, zip: false }, headFieldVisible: true })
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '没有权限' })
+  await host.saveHeadHiddenItems()
+  expect([host.headFieldVisible, vi.mocked(alertBox).mock.lastCall]).toEqual([true, ['没有权限']])
+
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true })
+  await host.saveHeadHiddenItems()
+  expect(callOperation).toHaveBeenCalledWith('sysrun_saveheadhiddenfield', { formid: 'f', data: '["memo"]' })
+  const shown = Object.fromEntries(host.inputControls.map(({ field, options }) => [field, options?.visible]))
+  expect([host.headFieldVisible, shown]).toMatchObject([false, { memo: false, zip: true }])
+})

@@ -1,0 +1,47 @@
+import { addressPart } from '../../../common/address-part'
+import { frameworkHandler } from '../../../common/addresses'
+import type { ControlDescriptor } from '../../../common/design'
+import { safeUrl } from '../../../common/safe-url'
+import { server } from '../../lib/server'
+import type { FormHost } from '../host'
+
+type Record = Pick<FormHost, 'data' | 'voucherinfo'>
+
+/** A document under a folder of the server, or under a whole address. */
+export function fileAddress({ savemode, docpath, filename }: ControlDescriptor): string {
+  if (savemode === 'blob' || !filename) return ''
+  const folder = safeUrl(docpath ?? '').replace(/\/*$/, (end) => (docpath ? '/' : end))
+  const path = encodePath(folder + String(filename))
+  return /^(https?:)?\/\//i.test(folder) ? path : server().baseUrl + path.replace(/^\//, '')
+}
+
+const encodePath = (path: string) => addressPart(path).replaceAll('?', '%3F')
+
+/** Where the document of a record is read. */
+export function recordAddress(host: Record, config: ControlDescriptor): string {
+  return address('loadvodocument', recordQuery(host, config))
+}
+
+/** Where a document is sent. */
+export function uploadAddress(host: Record, config: ControlDescriptor): string {
+  const { savemode, docpath, filename } = config
+  return address('savevodocument', {
+    ...recordQuery(host, config),
+    mode: savemode,
+    folder: docpath,
+    fname: filename,
+  })
+}
+
+const recordQuery = ({ data, voucherinfo }: Record, { docfield }: ControlDescriptor) => ({
+  key: data.keyid,
+  vo: voucherinfo.voucherno,
+  f: docfield,
+})
+
+function address(name: string, values: object): string {
+  const { baseUrl, edition } = server()
+  const start = edition === 'core' ? `plat/sysrun_${name}?` : `${frameworkHandler}?type=${name}&`
+  const query = Object.entries(values).map(([key, value]) => `&${key}=${addressPart(value)}`)
+  return `${baseUrl}${start}typeid=${query.join('')}`
+}

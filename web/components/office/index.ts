@@ -1,0 +1,1 @@
+export { default as OfficeEditor } from './OfficeEditor.vue'

@@ -1,0 +1,215 @@
+import { reactive } from 'vue'
+import { isOn, type ControlDescriptor } from '../../../common/design'
+import { parseRecord } from '../../../common/record-text'
+import { isRefused, type OpReply } from '../../../common/reply'
+import { asMarkup } from '../../kit/escape'
+import { alertBox, error as warn, suc } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import { latest } from '../../lib/request/latest'
+import { accepted, callOperation } from '../../lib/request/operation'
+import { compileScript } from '../../lib/scripts/compile'
+import { library } from '../../lib/scripts/library'
+import type { FormHost } from '../host'
+import type { DocumentControl } from '../host/registries'
+import { fileAddress, recordAddress, uploadAddress } from './addresses'
+import { isPlugIn, type PlugInElement } from './plug-in'
+
+/** An office document in a form, as its host and scripts know it. */
+export interface OfficeEditor extends DocumentControl {
+  readonly form: FormHost
+  /** The plug-in's element, when the browser has the plug-in. */
+  readonly myDoc: PlugInElement | null
+  /** The plug-in is there and set up. */
+  loadok: boolean
+  /** The last upload has been answered, and well. */
+  saved: boolean
+  saveok: boolean
+  /** Goes up with every try that found no plug-in. */
+  count: number
+
+  init(): void
+  open(): void
+  openDocument(address: string): void
+  afterLoad?(name: string): unknown
+}
+
+const newKinds: Record<string, string> = { excel: 'Excel.Sheet', ppt: 'PowerPoint.Show' }
+const mostTries = 5
+const wait = 500
+
+interface OfficeSource {
+  form: FormHost
+  config: () => ControlDescriptor
+  element: () => Element | null
+}
+
+/** Makes the editor. `leave` is for the control's end. */
+export function createOfficeEditor({ form, config, element }: OfficeSource) {
+  const newest = latest()
+  let start: ReturnType<typeof setTimeout>
+  let retry: ReturnType<typeof setTimeout>
+  /** Whether the document on show belongs to the record on show: no other is ever sent. */
+  let isOwn = false
+  let isAsking = false
+  const isOfRecord = () => config().savemode === 'blob'
+  const password = () => String(config().revisionpwd ?? '')
+
+  /** The plug-in may come after its page. */
+  function tryAgain(work: () => void): void {
+    if (editor.count > mostTries) return
+    editor.count++
+    retry = setTimeout(work, wait)
+  }
+
+  async function openStored(plugIn: PlugInElement): Promise<void> {
+    const key = String(form.data.keyid)
+    editor.dockeyid = key
+    isOwn = false
+    isAsking = true
+    plugIn.close()
+    const question = { key, vo: form.voucherinfo.voucherno, f: config().docfield }
+    try {
+      const reply = await newest(
+        callOperation<OpReply<string>>('sysrun_checkvodocument', question).then(accepted),
+      )
+      if (!reply) return
+      isAsking = false
+      if (String(reply.result) === '1') editor.openDocument(recordAddress(form, config()))
+      // A document that was still on its way is not this record's.
+      else plugIn.close()
+    } catch (error) {
+      isAsking = false
+      editor.dockeyid = ''
+      warn(asMarkup(failureText(error)))
+    }
+  }
+
+  const members: OfficeEditor = {
+    form,
+    get config() {
+      return config()
+    },
+    get myDoc() {
+      const found = element()
+      return isPlugIn(found) ? found : null
+    },
+    dockeyid: '',
+    loadok: false,
+    saved: false,
+    saveok: false,
+    count: 1,
+
+    init() {
+      const plugIn = editor.myDoc
+      if (!plugIn) return
+      const { name = '', hidtoolbar, hidmenubar, savedisable } = config()
+      if (isOn(hidtoolbar)) plugIn.ToolBars = false
+      if (isOn(hidmenubar)) plugIn.Menubar = false
+      if (isOn(savedisable)) plugIn.FileSave = false
+      const address = fileAddress(config())
+      if (address) editor.openDocument(address)
+      editor.loadok = true
+      // The record may have been there before this control.
+      if (isOfRecord() && config().docfield) {
+        if (form.data.keyid) editor.loadDocument()
+        else if (form.vostate === 'add') editor.newDocument()
+      }
+      editor.afterLoad?.(name)
+    },
+    open: () => editor.myDoc?.CreateNew('Word.Document'),
+    openDocument: (address) => editor.myDoc?.OpenFromURL(address),
+    newDocument() {
+      clearTimeout(retry)
+      if (!editor.loadok || !editor.myDoc) return tryAgain(() => editor.newDocument())
+      // An answer about the record before is of no use any more.
+      void newest(Promise.resolve())
+      isAsking = false
+      editor.dockeyid = ''
+      editor.myDoc.CreateNew(newKinds[String(config().defmode)] ?? 'Word.Document')
+      editor.myDoc.SetReadOnly(false)
+      isOwn = true
+    },
+    loadDocument(folder, fileName) {
+      clearTimeout(retry)
+      const plugIn = editor.myDoc
+      if (!plugIn) return tryAgain(() => editor.loadDocument(folder, fileName))
+      if (isOfRecord()) {
+        if (!form.data.keyid) return editor.newDocument()
+        return form.data.keyid === editor.dockeyid ? undefined : openStored(plugIn)
+      }
+      if (!fileName) return warn('文件名称不能为空')
+      Object.assign(config(), { docpath: folder, filename: fileName })
+      editor.openDocument(fileAddress(config()))
+    },
+    saveDocument() {
+      if (isOfRecord() && !isOwn) return
+      editor.saved = false
+      editor.saveok = false
+      const field = String(config().docfield ?? '')
+      editor.myDoc?.SaveToURL(uploadAddress(form, config()), 'docfile', '', field, '', true)
+    },
+    setEditable: (editable) => editor.myDoc?.SetReadOnly(!editable, password()),
+  }
+
+  /** What the plug-in calls by its name in the page. */
+  const callbacks = {
+    documentopened() {
+      const plugIn = editor.myDoc
+      if (!plugIn) return
+      if (!isAsking) isOwn = true
+      const { revision, readonly, nocopy } = config()
+      if (isOn(revision)) plugIn.EnterRevisionMode(password())
+      if (isOn(readonly)) plugIn.SetReadOnly(true, password())
+      if (isOn(nocopy)) plugIn.IsNoCopy = true
+      if (isOfRecord() && form.vostate === 'browse') plugIn.SetReadOnly(true)
+      const application = plugIn.activedocument?.Application
+      const { loginName } = form.loginInfo
+      if (application) Object.assign(application, { UserName: loginName, UserInitials: loginName })
+    },
+    savetourl(_kind: unknown, _code: unknown, reply: unknown) {
+      editor.saved = true
+      const answer = readReply(reply)
+      if (!answer.bsuc || isRefused(answer)) return warn(asMarkup(answer.msg || '文档保存失败'))
+      editor.saveok = true
+      if (!isOfRecord()) return suc('保存成功')
+      if (form.vostate === 'browse') editor.myDoc?.SetReadOnly(true)
+    },
+  }
+
+  const plain = Object.create(library, Object.getOwnPropertyDescriptors(members)) as OfficeEditor
+  const editor = reactive<object>(plain) as OfficeEditor
+
+  return {
+    editor,
+    enter() {
+      const { name = '', onloadevent } = config()
+      form.docrefs[name] = editor
+      if (typeof onloadevent === 'string' && onloadevent.trim()) {
+        editor.afterLoad = compileScript({
+          owner: name,
+          name: 'afterLoad',
+          params: ['name'],
+          body: onloadevent,
+          host: editor,
+          onCompileError: ({ message }) => void alertBox('文档加载完事件代码错误:' + message),
+        })
+      }
+      for (const [event, callback] of Object.entries(callbacks))
+        Reflect.set(window, `${event}_${name}`, callback)
+      start = setTimeout(() => editor.init(), 300)
+    },
+    leave() {
+      clearTimeout(start)
+      clearTimeout(retry)
+      editor.myDoc?.Close?.()
+    },
+  }
+}
+
+function readReply(reply: unknown): OpReply {
+  try {
+    return (parseRecord(String(reply)) ?? {}) as OpReply
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,198 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ControlDescriptor } from '../../../common/design'
+import { alertBox, error as warn, suc } from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
+import { fakeHost } from '../host/testing'
+import { fileAddress } from './addresses'
+import { createOfficeEditor } from './office-editor'
+import { plainPlugIn } from './plain-plug-in'
+import { plugInElement, type OfficePlugIn } from './plug-in'
+
+vi.mock('../../lib/messages')
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.useFakeTimers()
+})
+afterEach(() => void vi.useRealTimers())
+
+function fakePlugIn() {
+  return {
+    ToolBars: true,
+    Menubar: true,
+    FileSave: true,
+    IsNoCopy: false,
+    activedocument: { Application: { UserName: '', UserInitials: '' } },
+    OpenFromURL: vi.fn(),
+    CreateNew: vi.fn(),
+    SetReadOnly: vi.fn(),
+    EnterRevisionMode: vi.fn(),
+    SaveToURL: vi.fn(),
+    close: vi.fn(),
+  } satisfies OfficePlugIn
+}
+
+const opened = () => Reflect.get(window, 'documentopened_doc')()
+const answered = (text: string) => Reflect.get(window, 'savetourl_doc')(0, 0, text)
+
+function make(config: ControlDescriptor = {}, plugIn: OfficePlugIn | null = fakePlugIn()) {
+  const host = fakeHost([])
+  host.voucherinfo.voucherno = 'order'
+  const design = { name: 'doc', savemode: 'blob', docfield: 'bdoc', ...config }
+  let element = plugIn && Object.assign(document.createElement('div'), plugIn)
+  const { editor, enter, leave } = createOfficeEditor({
+    form: host,
+    config: () => design,
+    element: () => element,
+  })
+  enter()
+  return {
+    host,
+    editor,
+    leave,
+    plugIn: plugIn as ReturnType<typeof fakePlugIn>,
+    install: (late: OfficePlugIn) => (element = Object.assign(document.createElement('div'), late)),
+  }
+}
+
+test('a record brings its document; one without leaves nothing open that could be saved under it', async () => {
+  const { host, editor, plugIn } = make()
+  vi.advanceTimersByTime(300)
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: '1' })
+  host.data.keyid = 'A'
+  await editor.loadDocument()
+  const stored = 'http://server/sysplat/dataget/data.ashx?type=loadvodocument&typeid=&key=A&vo=order&f=bdoc'
+  expect(plugIn.OpenFromURL).toHaveBeenCalledExactlyOnceWith(stored)
+  opened()
+  expect(plugIn.SetReadOnly).toHaveBeenLastCalledWith(true)
+  await editor.loadDocument()
+  expect(callOperation).toHaveBeenCalledOnce()
+
+  for (const reply of [
+    { bsuc: true, result: '0' },
+    { bsuc: false, msg: '无权限' },
+  ]) {
+    host.data.keyid += 'B'
+    vi.mocked(callOperation).mockResolvedValueOnce(reply)
+    const loading = editor.loadDocument()
+    expect(plugIn.close).toHaveBeenCalled()
+    opened()
+    await loading
+    editor.saveDocument()
+  }
+  expect(warn).toHaveBeenCalledExactlyOnceWith('无权限')
+  expect(editor.dockeyid).toBe('')
+  expect(plugIn.SaveToURL).not.toHaveBeenCalled()
+})
+
+test('a new document goes to the saved record, and the answer is told', () => {
+  const { host, editor, plugIn } = make({ defmode: 'ppt' })
+  editor.newDocument()
+  expect(plugIn.CreateNew).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(500)
+  expect(plugIn.CreateNew).toHaveBeenCalledExactlyOnceWith('PowerPoint.Show')
+  host.data.keyid = '7&8'
+  editor.saveDocument()
+  expect(plugIn.SaveToURL.mock.lastCall?.[0]).toBe(
+    'http://server/sysplat/dataget/data.ashx?type=savevodocument&typeid=&key=7%268&vo=order&f=bdoc&mode=blob&folder=&fname=',
+  )
+  answered("{bsuc:1,msg:''}")
+  expect(editor).toMatchObject({ saved: true, saveok: true })
+  editor.saveDocument()
+  answered('<html>')
+  expect(editor).toMatchObject({ saved: true, saveok: false })
+  expect(warn).toHaveBeenCalledWith('文档保存失败')
+})
+
+test('a control that comes after its record brings the document too', async () => {
+  const { host, plugIn } = make()
+  host.data.keyid = 'A'
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: '1' })
+  await vi.advanceTimersByTimeAsync(300)
+  expect(plugIn.OpenFromURL).toHaveBeenCalledOnce()
+})
+
+test('a late plug-in is waited for, and does only what was wanted last', async () => {
+  const { host, editor, install } = make({}, null)
+  editor.newDocument()
+  vi.advanceTimersByTime(400)
+  const plugIn = fakePlugIn()
+  install(plugIn)
+  host.data.keyid = 'A'
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: '1' })
+  await editor.loadDocument()
+  vi.advanceTimersByTime(5000)
+  expect(plugIn.CreateNew).not.toHaveBeenCalled()
+  expect(plugIn.OpenFromURL).toHaveBeenCalledOnce()
+})
+
+test('a file is opened from its folder when the plug-in is set up', () => {
+  const { editor, plugIn, host } = make({
+    savemode: 'file',
+    docpath: '/doc/files',
+    filename: 'a.docx',
+    readonly: 1,
+    revisionpwd: 'p',
+    onloadevent: 'this.form.data.loaded = name',
+  })
+  vi.advanceTimersByTime(300)
+  expect(plugIn.OpenFromURL).toHaveBeenCalledExactlyOnceWith('http://server/doc/files/a.docx')
+  expect(host.data.loaded).toBe('doc')
+  opened()
+  expect(plugIn.SetReadOnly).toHaveBeenLastCalledWith(true, 'p')
+  editor.loadDocument('x')
+  expect(warn).toHaveBeenCalledWith('文件名称不能为空')
+  editor.saveDocument()
+  answered('{"bsuc":true}')
+  expect(suc).toHaveBeenCalledWith('保存成功')
+  expect(alertBox).not.toHaveBeenCalled()
+})
+
+test.each([
+  [{ docpath: 'https://files.example/x', filename: 'a#1.docx' }, 'https://files.example/x/a%231.docx'],
+  [{ docpath: 'javascript:http', filename: 'a.docx' }, 'http://server/a.docx'],
+  [{ docpath: '', filename: 'a.docx' }, 'http://server/a.docx'],
+  [{ docpath: 'doc/', filename: '' }, ''],
+])('the address of %j', (config, address) => {
+  expect(fileAddress(config)).toBe(address)
+})
+
+test('only Chrome and Firefox get the plug-in', () => {
+  const height = (agent: string) => plugInElement('d', agent)?.attributes.height
+  const chrome = 'Mozilla/5.0 AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0 Safari/537.36'
+  expect(
+    [chrome, 'Gecko/2010 Firefox/115.0', 'Version/17.0 Safari/605', 'Trident/7.0; rv:11.0', ''].map(height),
+  ).toEqual(['100%', '800px', undefined, undefined, undefined])
+})
+
+test('the plain editor opens texts alone, and sends what it shows', async () => {
+  const { document, members } = plainPlugIn('plain')
+  const answers = [
+    new Response('合同'),
+    new Response(new Uint8Array([80, 75, 3, 4, 0, 255])),
+    new Response('{"bsuc":1}'),
+  ]
+  const fetched = vi
+    .spyOn(window, 'fetch')
+    .mockImplementation(async () => answers.shift() ?? Response.error())
+  members.OpenFromURL('http://server/a')
+  await vi.waitFor(() => expect(document).toMatchObject({ isOpen: true, text: '合同' }))
+  const told = vi.fn()
+  Reflect.set(window, 'savetourl_plain', told)
+  members.OpenFromURL('http://server/b.docx')
+  await vi.waitFor(() => expect(document.fault).toBe('没有安装文档插件，只能打开文本文件'))
+  members.SaveToURL('http://server/save', 'docfile', '', 'bdoc', '', true)
+  expect(fetched).toHaveBeenCalledTimes(2)
+
+  members.CreateNew('Word.Document')
+  document.text = '新合同'
+  members.SaveToURL('http://server/save', 'docfile', '', 'bdoc', '', true)
+  await vi.waitFor(() => expect(told).toHaveBeenCalledExactlyOnceWith(0, 200, '{"bsuc":1}'))
+  const sent = (fetched.mock.lastCall?.[1]?.body as FormData).get('docfile') as File
+  expect([sent.name, await sent.text()]).toEqual(['bdoc.txt', '新合同'])
+})

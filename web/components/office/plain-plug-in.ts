@@ -1,0 +1,102 @@
+import { reactive } from 'vue'
+import { formOf } from '../../lib/files/send'
+import { failureText } from '../../lib/request/failure'
+import { tokenHeader } from '../../lib/request/http'
+import type { OfficePlugIn } from './plug-in'
+
+/** The document that the plain editor shows. */
+export interface PlainDocument {
+  text: string
+  isOpen: boolean
+  isReadOnly: boolean
+  mayCopy: boolean
+  /** Why the document can't be shown. */
+  fault: string
+}
+
+/**
+ * Stands in for the office plug-in where people don't have it: edits plain texts, and really loads and sends them. A
+ * document of any other kind is not opened, so that nothing overwrites it.
+ */
+export function plainPlugIn(name: string): { document: PlainDocument; members: OfficePlugIn } {
+  const document = reactive<PlainDocument>({
+    text: '',
+    isOpen: false,
+    isReadOnly: false,
+    mayCopy: true,
+    fault: '',
+  })
+  const show = (text?: string, fault = '') =>
+    Object.assign(document, { text: text ?? '', isOpen: text !== undefined, fault })
+  const tell = (event: string, ...values: unknown[]) => {
+    const callback: unknown = Reflect.get(window, `${event}_${name}`)
+    if (typeof callback === 'function') Reflect.apply(callback, window, values)
+  }
+  /** Goes up with every document; what arrives for an earlier one is dropped. */
+  let opened = 0
+
+  async function open(address: string): Promise<void> {
+    const mine = ++opened
+    show()
+    try {
+      const text = await readText(address)
+      if (mine !== opened) return
+      show(text)
+      tell('documentopened')
+    } catch (error) {
+      if (mine === opened) show(undefined, failureText(error))
+    }
+  }
+
+  async function send(address: string, part: string, fileName: string): Promise<void> {
+    const file = new File([document.text], `${fileName || 'document'}.txt`, { type: 'text/plain' })
+    try {
+      const body = formOf({ [part]: file })
+      const answer = await fetch(address, { method: 'POST', body, headers: tokenHeader(address) })
+      tell('savetourl', 0, answer.status, await answer.text())
+    } catch {
+      tell('savetourl', 0, 0, '')
+    }
+  }
+
+  const members: OfficePlugIn = {
+    ToolBars: true,
+    Menubar: true,
+    FileSave: true,
+    get IsNoCopy() {
+      return !document.mayCopy
+    },
+    set IsNoCopy(isForbidden) {
+      document.mayCopy = !isForbidden
+    },
+    OpenFromURL: (address) => void open(address),
+    CreateNew() {
+      opened++
+      show('')
+      tell('documentopened')
+    },
+    SetReadOnly: (isReadOnly) => (document.isReadOnly = isReadOnly),
+    EnterRevisionMode: () => undefined,
+    SaveToURL(address, part, _parameters, fileName) {
+      if (document.isOpen) void send(address, part, fileName)
+    },
+    close() {
+      opened++
+      show()
+    },
+  }
+  return { document, members }
+}
+
+async function readText(address: string): Promise<string> {
+  const answer = await fetch(address, { headers: tokenHeader(address) })
+  if (!answer.ok) throw new Error((await answer.text()) || '文件无法打开')
+  const content = await answer.arrayBuffer()
+  try {
+    const text = new TextDecoder('utf-8', { fatal: true }).decode(content)
+    if (!text.includes('\0')) return text
+  } catch {
+    // Said below.
+  }
+  throw new Error('没有安装文档插件，只能打开文本文件')
+}

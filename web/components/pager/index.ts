@@ -1,0 +1,2 @@
+export { nearPages } from './near-pages'
+export { default as Pager } from './Pager.vue'

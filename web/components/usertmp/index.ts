@@ -1,0 +1,1 @@
+export { default as UserComponent } from './UserComponent.vue'

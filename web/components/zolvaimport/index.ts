@@ -1,0 +1,1 @@
+export { default as ZolvaImport } from './ZolvaImport.vue'

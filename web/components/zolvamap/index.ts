@@ -1,0 +1,1 @@
+export { default as ZolvaMap } from './ZolvaMap.vue'

@@ -1,0 +1,1 @@
+export { default as PdfView } from './PdfView.vue'

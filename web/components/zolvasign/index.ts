@@ -1,0 +1,1 @@
+export { default as SignButton } from './SignButton.vue'

@@ -1,0 +1,32 @@
+import { reactive } from 'vue'
+import type { ControlDescriptor } from '../../../common/design'
+import { alertBox } from '../../lib/messages'
+import { compileScript } from '../../lib/scripts/compile'
+import { library } from '../../lib/scripts/library'
+import type { FormHost } from '../host'
+
+/** What the script of a signature control runs as. */
+export interface SignControl {
+  readonly form: FormHost | null
+  readonly config: ControlDescriptor
+  /** The design's script: it says where the picture goes. */
+  sign_click?(imgdata: string): unknown
+}
+
+export function createSign(form: FormHost | null, config: ControlDescriptor): SignControl {
+  const plain: object = Object.assign(Object.create(library) as object, { form, config })
+  const control = reactive(plain) as SignControl
+  const { signedevent, name = '' } = config
+  if (typeof signedevent === 'string') {
+    control.sign_click = compileScript({
+      owner: name,
+      name: 'sign_click',
+      params: ['imgdata'],
+      body: signedevent,
+      async: true,
+      host: control,
+      onCompileError: ({ message }) => void alertBox(`挂载签名[${name}]签名完成事件出错:${message}`),
+    })
+  }
+  return control
+}

@@ -1,0 +1,202 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { GridColumn, TableDescriptor } from '../../../common/design'
+import { msg } from '../../lib/messages'
+import { provideHost } from '../host'
+import type { FormHost, Row } from '../host/host'
+import { fakeHost } from '../host/testing'
+import { ZolvaTable, type Grid, type GridProps } from '.'
+
+vi.mock('../../lib/messages', async (original) => ({
+  ...(await original<object>()),
+  msg: vi.fn(),
+  alertBox: vi.fn(),
+}))
+
+// The phone's layout shows cards.
+Object.defineProperty(document.documentElement, 'clientWidth', { value: 1366 })
+
+let app: App | undefined
+afterEach(() => {
+  app?.unmount()
+  document.body.innerHTML = ''
+  vi.clearAllMocks()
+})
+
+const text = (field: string, more: GridColumn = {}): GridColumn => ({
+  field,
+  label: field,
+  visible: true,
+  editable: true,
+  edittype: 'text',
+  ...more,
+})
+
+async function show(
+  config: Partial<TableDescriptor>,
+  rows: Row[],
+  members: Partial<FormHost> = {},
+  props = {},
+) {
+  const host = fakeHost([], {
+    formlock: false,
+    isapproving: false,
+    vostate: 'edit',
+    setCurrentRow: vi.fn(),
+    ...members,
+  } as Partial<FormHost>)
+  host.voucherinfo.bodys = ['lines']
+  const table = reactive({
+    type: 'table',
+    name: 'grid',
+    datasource: 'lines',
+    cols: [],
+    ...config,
+  }) as TableDescriptor
+  host.data.lines = rows
+  const page = document.body.appendChild(document.createElement('div'))
+  const given = () =>
+    ({ config: table, pagetype: 'inner', innerdata: host.data.lines, ...props }) as GridProps
+  app = createApp(
+    defineComponent(() => {
+      provideHost(host)
+      return () => h(ZolvaTable, given())
+    }),
+  )
+  app.mount(page)
+  await nextTick()
+  const grid = host.tbrefs.grid as Grid
+  const cells = () =>
+    [...page.querySelectorAll('tbody tr:not(.gap)')].map((row) => [...row.querySelectorAll('td')])
+  const texts = () => cells().map((row) => row.map(({ textContent }) => textContent).join('|'))
+  const input = () => page.querySelector<HTMLInputElement>('.cell-editor input')
+  return { host, grid, page, cells, texts, input, lines: host.data.lines as Row[] }
+}
+
+const twoRows = () => [
+  { a: 'x', b: 1 },
+  { a: '<b>y</b>', b: 2 },
+]
+
+test('stored values show as text, and a value that a script writes changes its own cell alone', async () => {
+  const { texts, cells, lines } = await show({ cols: [text('a'), text('b')] }, twoRows())
+  expect(texts()).toEqual(['x|1', '<b>y</b>|2'])
+  const other = cells()[0]?.[0]?.firstChild
+  Object.assign(lines[0] ?? {}, { b: 7 })
+  await nextTick()
+  expect(texts()[0]).toBe('x|7')
+  expect(cells()[0]?.[0]?.firstChild).toBe(other)
+})
+
+async function press(input: HTMLElement | null, key: string): Promise<void> {
+  input?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  input?.dispatchEvent(new KeyboardEvent('keyup', { key, bubbles: true }))
+  await nextTick()
+  await nextTick()
+}
+
+function type(input: HTMLInputElement | null, value: string): void {
+  if (!input) throw new Error('There is no editor')
+  input.value = value
+  input.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+test('typed values reach their row and flag it; Enter walks on, Escape gives up', async () => {
+  const number = { edittype: 'number', options: { options: { precision: 2 } } }
+  const { cells, input, lines, grid } = await show({ cols: [text('a'), text('b', number)] }, twoRows())
+  cells()[0]?.[0]?.click()
+  await nextTick()
+  type(input(), 'typed')
+  await press(input(), 'Enter')
+  expect(lines[0]).toMatchObject({ a: 'typed', sys_zolvaflag: '1' })
+  expect(grid.editedCell?.field).toBe('b')
+  type(input(), '1,234.567')
+  // Never into the first column of the next row.
+  await press(input(), 'Enter')
+  expect(lines[0]?.b).toBe(1234.57)
+  expect(grid.editedCell?.field).toBe('b')
+  type(input(), '')
+  await press(input(), 'Escape')
+  expect(lines[1]).not.toHaveProperty('sys_zolvaflag')
+  expect(lines[1]?.b).toBe(2)
+  expect(input()).toBeNull()
+})
+
+test('an edit stays with its row while the rows are sorted, and a cleared number is stored as null', async () => {
+  const cols = [text('a', { sortable: true }), text('b', { edittype: 'number' })]
+  const { cells, input, lines, grid } = await show({ cols }, [
+    { a: '1', b: 5 },
+    { a: '2', b: 6 },
+  ])
+  cells()[0]?.[1]?.click()
+  await nextTick()
+  type(input(), '')
+  grid.tableSortChange({ prop: 'a', order: 'descending' })
+  await nextTick()
+  expect(cells().map(([a]) => a?.textContent)).toEqual(['2', '1'])
+  grid.commitCell()
+  expect(lines.map(({ b }) => b)).toEqual([null, 6])
+})
+
+test.each([
+  ['a locked record', {}, { formlock: true }, {}],
+  ['a field that the approver may not edit', { approveeditablecols: ['b'] }, { isapproving: true }, {}],
+  ['a script that says no', { cellclick: 'return false' }, {}, {}],
+  ['an outside handler that says no', {}, {}, { cellclickevent: () => 0 }],
+])('%s keeps a cell closed', async (_case, config, members, props) => {
+  const { cells, input } = await show({ cols: [text('a')], ...config }, twoRows(), members, props)
+  cells()[0]?.[0]?.click()
+  await nextTick()
+  expect(input()).toBeNull()
+})
+
+test('messages and scripts about rows come only when the host has done its part', async () => {
+  const addRow = vi.fn().mockResolvedValue(undefined)
+  const delRow = vi.fn()
+  const after = vi.fn()
+  const { grid, lines } = await show({ cols: [text('a')], beforedelrow: 'return this.no' }, twoRows(), {
+    addRow,
+    delRow,
+  })
+  await grid.addRow(after)
+  expect(addRow).toHaveBeenCalledWith('grid', 5, -1, expect.any(Function))
+  await grid.delRow(after)
+  expect(msg).toHaveBeenCalledWith('请选择需要删除的行', 4)
+  grid.setSelection(lines.slice(0, 1))
+  await grid.delRow(after)
+  expect(delRow).toHaveBeenCalledOnce()
+  expect(after).not.toHaveBeenCalled()
+  Object.assign(grid, { no: 0 })
+  await grid.delRow(after)
+  expect(delRow).toHaveBeenCalledOnce()
+})
+
+test('a single-select grid keeps the row selected last; rows that go leave the selection', async () => {
+  const cols = [{ coltype: 'selection', singlesel: 1 }, text('a')]
+  const heard = vi.fn()
+  const { grid, host, lines } = await show({ cols }, twoRows(), {}, { selectionchangeevt: heard })
+  grid.tickRow(lines[0] ?? {})
+  grid.tickRow(lines[1] ?? {})
+  await nextTick()
+  expect(grid.selection).toEqual([lines[1]])
+  host.data.lines = lines.slice(0, 1)
+  await nextTick()
+  expect(grid.rowselection).toEqual([])
+})
+
+test('pages: held rows are cut by the grid, others asked of the host', async () => {
+  const rows = Array.from({ length: 5 }, (_, a) => ({ a }))
+  const { grid } = await show({ cols: [text('a')], pagesize: 2 }, rows)
+  grid.toPage(3)
+  expect([grid.pageData.map(({ a }) => a), grid.totalCount, grid.pageCount]).toEqual([[4], 5, 3])
+  app?.unmount()
+
+  const toPage = vi.fn((_page, _name, _export, done?: () => void) => done?.())
+  const config = { cols: [text('a')], pagesize: 2, totalcount: 9 }
+  const remote = await show(config, [], { toPage }, { pagetype: 'remote', griddata: rows })
+  remote.grid.toPage(4)
+  expect(toPage).toHaveBeenCalledWith(4, 'grid', undefined, expect.any(Function))
+  expect([remote.grid.pagerdisabled, remote.grid.pageCount]).toEqual([false, 5])
+})

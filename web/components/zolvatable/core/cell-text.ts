@@ -1,0 +1,80 @@
+import { isOn, type GridColumn } from '../../../../common/design'
+import { formatDate, type DateValue } from '../../../lib/format/dates'
+import { formatMoney, formatNumber } from '../../../lib/format/numbers'
+import { getStr } from '../../../lib/format/text'
+import { isEmpty, patternDigits, textOf } from './settings'
+
+/** What a cell shows for its value: design texts may hold markup, the value itself comes back as it is. */
+export type CellText = (value: unknown) => unknown
+
+export interface EditorOptions {
+  precision?: unknown
+  min?: unknown
+  max?: unknown
+  viewtype?: string
+  timeformat?: string
+  truelabel?: unknown
+  trueview?: unknown
+  falselabel?: unknown
+  falseview?: unknown
+  options?: { label?: string; value?: unknown }[]
+  bremote?: unknown
+  bcreate?: unknown
+  datasource?: string
+  labelname?: string
+  valuename?: string
+  placeholder?: string
+}
+
+export function editorOptions(column: GridColumn): EditorOptions {
+  return (column.options?.options ?? {}) as EditorOptions
+}
+
+const same: CellText = (value) => value
+
+/** Chosen values by their texts: the number 1 and the text "1" are the same choice. */
+function named(entries: readonly (readonly [unknown, unknown])[]): CellText {
+  if (!entries.length) return same
+  const names = new Map(entries.map(([value, name]) => [textOf(value), name]))
+  return (value) => names.get(textOf(value)) ?? value
+}
+
+function choiceText(column: GridColumn): CellText {
+  if (!isOn(column.editable)) return same
+  const { truelabel, trueview, falselabel, falseview, options, bremote } = editorOptions(column)
+  if (column.edittype === 'checkbox') {
+    return named([
+      [falselabel, falseview],
+      [truelabel, trueview],
+    ])
+  }
+  if (column.edittype !== 'select' || isOn(bremote)) return same
+  return named((options ?? []).map(({ value, label }) => [value, label]))
+}
+
+function numberText({ viewformatter, zeroshow }: GridColumn, precision?: number): CellText {
+  const digits = precision ?? patternDigits(viewformatter)
+  const fixed = isOn(zeroshow)
+  return (value) => (isEmpty(value) ? value : formatMoney(formatNumber(value, digits), digits, fixed))
+}
+
+function dateText({ viewformatter }: GridColumn): CellText {
+  const pattern = viewformatter === '' ? 'YYYY-MM-DD' : (viewformatter as string | undefined)
+  return (value) => (isEmpty(value) ? value : (formatDate(value as DateValue, pattern) ?? value))
+}
+
+function formText(column: GridColumn, precision?: number): CellText {
+  const { viewtype, enumarr } = column
+  if (viewtype === 'number') return numberText(column, precision)
+  if (['date', 'time', 'datetime'].includes(textOf(viewtype))) return dateText(column)
+  if (!Array.isArray(enumarr) || !enumarr.length) return same
+  const names = new Map((enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name]))
+  return (value) => names.get(getStr(value)) ?? value
+}
+
+/** Works out once for a column how its values are written. */
+export function cellText(column: GridColumn, precision?: number): CellText {
+  const choice = choiceText(column)
+  const form = formText(column, precision)
+  return choice === same ? form : (value) => form(choice(value))
+}

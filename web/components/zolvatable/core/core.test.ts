@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+import type { GridColumn } from '../../../../common/design'
+import { cellText } from './cell-text'
+import { displayColumns, leafColumns, shareRoom, columnWidth } from './columns'
+import { firstField, nextField } from './edit-walk'
+import { filteredRows } from './filter'
+import { designedOrder, sortedRows } from './order'
+import { rowHeights } from './row-heights'
+import { compileFormula } from './target-formula'
+
+const names = (columns: readonly GridColumn[]) =>
+  leafColumns(displayColumns(columns)).map(({ column }) => column.field)
+
+test('columns of one upper header gather where its first one stands, in the order of the layout', () => {
+  const columns: GridColumn[] = [
+    { field: 'a', parentlabel: 'P', width: '30%' },
+    { field: 'b' },
+    { field: 'c', parentlabel: 'P', width: 100 },
+    { field: 'gone', visible: false, parentlabel: 'P', width: 10 },
+    { field: 'first', colindex: -1 },
+  ]
+  expect(names(columns)).toEqual(['first', 'a', 'c', 'b'])
+  expect(displayColumns(columns)[1]).toMatchObject({ parentlabel: 'P', width: '140%' })
+})
+
+test('flexible columns share the free room by their least widths; without room all keep theirs', () => {
+  const widths = [100, '100%', '50%'].map(columnWidth)
+  expect(shareRoom(widths, 400)).toEqual([100, 200, 100])
+  expect(shareRoom(widths, 0)).toEqual([100, 100, 50])
+})
+
+test.each<[GridColumn, unknown, unknown, number?]>([
+  [{ viewtype: 'number', viewformatter: '#,###.00' }, 1234.5, '1,234.5'],
+  [{ viewtype: 'number', viewformatter: '#,###.00', zeroshow: 1 }, 1234.5, '1,234.50'],
+  [{ viewtype: 'number', viewformatter: '#,###' }, '1234.5', '1,235'],
+  [{ viewtype: 'number', viewformatter: '.00' }, 1.5, '2'],
+  [{ viewtype: 'number', viewformatter: '#,###' }, 1.005, '1.01', 2],
+  [{ viewtype: 'number' }, 0, '0'],
+  [{ viewtype: 'number' }, '', ''],
+  [{ viewtype: 'date', viewformatter: '' }, '2024/03/05', '2024-03-05'],
+  [{ viewtype: 'date', viewformatter: 'YYYY' }, 'soon', 'soon'],
+  [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a ', 'Alpha'],
+  [
+    { edittype: 'select', editable: true, options: { options: { options: [{ value: 1, label: 'One' }] } } },
+    '1',
+    'One',
+  ],
+  [{ edittype: 'select', options: { options: { options: [{ value: 1, label: 'One' }] } } }, '1', '1'],
+])('%j shows %j as %j', (column, value, shown, precision) => {
+  expect(cellText(column, precision)(value)).toBe(shown)
+})
+
+const rows = [
+  { n: 2, t: 'b' },
+  { n: '10', t: 'a' },
+  { n: '', t: 'b' },
+  { n: 2, t: 'a' },
+]
+const columns: GridColumn[] = [{ field: 'n', viewtype: 'number' }, { field: 't' }]
+
+test('rows sort by several headers, numbers as numbers', () => {
+  const sorted = sortedRows(
+    rows,
+    [
+      { property: 'n', direction: 'asc' },
+      { property: 't', direction: 'desc' },
+    ],
+    columns,
+  )
+  expect(sorted.map(({ n, t }) => `${n}${t}`)).toEqual(['b', '2b', '2a', '10a'])
+})
+
+test('in the order of the designer empty values stand last while rows are edited', () => {
+  const order = (direction: string, emptyLast: boolean) =>
+    designedOrder(rows, [{ field: 'n', viewtype: 'number', sortinfo: direction }], emptyLast).map(
+      ({ n }) => n,
+    )
+  expect(order('desc', true)).toEqual(['10', 2, 2, ''])
+  expect(order('asc', true)).toEqual([2, 2, '10', ''])
+  expect(order('asc', false)).toEqual(['', 2, 2, '10'])
+})
+
+test('header filters: an empty cell is 0 for numbers and below every date', () => {
+  const left = (field: string, filter: object, values: unknown[]) =>
+    filteredRows(
+      values.map((value) => ({ [field]: value })),
+      { [field]: { type: field, ...filter } },
+    ).map((row) => row[field])
+  expect(left('n', { coltype: 'number', value1: 0, value2: 10 }, ['', 5, 11])).toEqual(['', 5])
+  expect(left('d', { coltype: 'date', value1: '2024/1/2' }, ['', '2024-01-02 08:00', '2024-01-01'])).toEqual([
+    '2024-01-02 08:00',
+  ])
+  expect(left('t', { value: '10' }, [100, 'x', 210])).toEqual([100, 210])
+  expect(left('t', { arrsel: [10] }, ['10', 100])).toEqual(['10'])
+})
+
+test('Enter goes to the next editable column, and never to the first column of the next row', () => {
+  const editable = { editable: true, edittype: 'text' }
+  const entries = displayColumns([
+    { field: 'a', ...editable },
+    { field: 'plain' },
+    { field: 'b', parentlabel: 'P', ...editable },
+    { field: 'c', parentlabel: 'P', ...editable },
+  ])
+  expect(['a', 'b', 'c', 'plain'].map((field) => nextField(entries, field))).toEqual([
+    'b',
+    'c',
+    undefined,
+    undefined,
+  ])
+  expect(firstField(entries)).toBe('b')
+  expect(firstField(entries.slice(0, 1))).toBeUndefined()
+})
+
+test('a long list knows where its rows begin when some are higher', () => {
+  const heights = rowHeights(100_000, 36)
+  heights.set(2, 50)
+  heights.set(99_999, 100)
+  expect([heights.top(2), heights.top(3), heights.top(100_000)]).toEqual([72, 122, 3_600_078])
+  expect([0, 35, 36, 121, 122, 1e9].map(heights.at)).toEqual([0, 0, 1, 2, 3, 99_999])
+  expect(heights.set(2, 36)).toBe(true)
+  expect(heights.top(3)).toBe(108)
+})
+
+test('values enter a target formula as numbers, whatever they hold', () => {
+  const formula = compileFormula('grid', '{price}*({count}-1)')
+  expect(formula?.fields).toEqual(['price', 'count'])
+  expect(formula?.result({ price: '2.5', count: 3 })).toBe(5)
+  expect(formula?.result({ price: 'alert(1)', count: 3 })).toBeUndefined()
+  expect(compileFormula('grid', '1/{none}')?.result({})).toBeUndefined()
+})

@@ -1,0 +1,31 @@
+import { isOn, type GridColumn } from '../../../../common/design'
+import { isGroup, leafColumns, type DisplayColumn } from './columns'
+
+export function isEditable(column: GridColumn): boolean {
+  return !column.coltype && isOn(column.editable) && !!column.edittype
+}
+
+/** The field that Enter goes to in the same row. */
+export function nextField(entries: readonly DisplayColumn[], field: string): string | undefined {
+  const columns = leafColumns(entries)
+  const place = columns.findIndex(
+    ({ column, group }) => column.field === field && (!!group || isEditable(column)),
+  )
+  return place < 0
+    ? undefined
+    : columns.slice(place + 1).find(({ column }) => isEditable(column))?.column.field
+}
+
+/** The field that Enter begins the next row with: never the first one of the list. */
+export function firstField(entries: readonly DisplayColumn[]): string | undefined {
+  const [first, ...others] = entries
+  const rest = first && isGroup(first) ? [...first.cols.slice(1), ...others] : others
+  return leafColumns(rest).find(({ column }) => isEditable(column))?.column.field
+}
+
+/** Fields in the order of the Tab key. */
+export function editableFields(entries: readonly DisplayColumn[]): string[] {
+  return leafColumns(entries).flatMap(({ column }) =>
+    isEditable(column) && column.field ? [column.field] : [],
+  )
+}

@@ -1,0 +1,56 @@
+import { getDate, getDateTime, getTime, type DateValue } from '../../../lib/format/dates'
+import type { Row } from '../../host/host'
+import { isEmpty, textOf } from './settings'
+
+/** What a column header is filtered by. */
+export interface HeaderFilter {
+  /** The column's field. */
+  type: string
+  coltype?: string
+  value?: unknown
+  /** The lowest and the highest value. */
+  value1?: unknown
+  value2?: unknown
+  arrsel?: unknown[]
+}
+
+type Test = (value: unknown) => boolean
+
+const dateTexts: Record<string, (value?: DateValue) => string> = {
+  date: getDate,
+  datetime: getDateTime,
+  time: getTime,
+}
+
+function within<Value extends string | number>(
+  { value1, value2 }: HeaderFilter,
+  read: (value: unknown) => Value,
+): Test {
+  const low = isEmpty(value1) ? undefined : read(value1)
+  const high = isEmpty(value2) ? undefined : read(value2)
+  return (value) => {
+    const own = read(value)
+    return (low === undefined || own >= low) && (high === undefined || own <= high)
+  }
+}
+
+function testOf(filter: HeaderFilter): Test {
+  const { coltype = '', value, arrsel } = filter
+  const dateText = dateTexts[coltype]
+  if (dateText) return within(filter, (date) => dateText(date as DateValue))
+  if (coltype === 'number') return within(filter, (number) => Number(number) || 0)
+  const text = textOf(value)
+  const chosen = arrsel?.length ? new Set(arrsel.map(textOf)) : undefined
+  return (own) => textOf(own).includes(text) && (!chosen || chosen.has(textOf(own)))
+}
+
+/** The rows that pass the filters of all columns. */
+export function filteredRows(
+  rows: readonly Row[],
+  filters: Record<string, HeaderFilter | null | undefined>,
+): readonly Row[] {
+  const tests = Object.entries(filters).flatMap(([field, filter]) =>
+    filter ? [{ field, passes: testOf(filter) }] : [],
+  )
+  return tests.length ? rows.filter((row) => tests.every(({ field, passes }) => passes(row[field]))) : rows
+}

@@ -1,0 +1,82 @@
+import type { GridColumn } from '../../../../common/design'
+import type { ShownColumn } from '../features/columns'
+import { columnWidth, shareRoom, type ColumnGroup } from './columns'
+
+export type Side = 'left' | 'right' | ''
+
+export interface PlacedColumn extends ShownColumn {
+  side: Side
+  width: number
+  /** The distance from the edge that a fixed column holds to. */
+  offset: number
+}
+
+const sideOf = ({ column: { fixed }, group }: ShownColumn): Side =>
+  !group && (fixed === 'left' || fixed === 'right') ? fixed : ''
+
+/** The columns as the table has them: fixed ones at the edges, and with widths that fill the room. */
+export function placeColumns(columns: readonly ShownColumn[], room: number): PlacedColumn[] {
+  const sides: Side[] = ['left', '', 'right']
+  const ordered = sides.flatMap((side) => columns.filter((column) => sideOf(column) === side))
+  const widths = shareRoom(
+    ordered.map(({ column }) => columnWidth(column.width)),
+    room,
+  )
+  const placed = ordered.map((column, place) => ({
+    ...column,
+    side: sideOf(column),
+    width: widths[place] ?? 0,
+    offset: 0,
+  }))
+  for (const [side, list] of [
+    ['left', placed],
+    ['right', [...placed].reverse()],
+  ] as const) {
+    let offset = 0
+    for (const column of list) {
+      if (column.side !== side) continue
+      column.offset = offset
+      offset += column.width
+    }
+  }
+  return placed
+}
+
+export interface HeaderCell {
+  /** Absent for a header over several columns. */
+  column?: PlacedColumn
+  group?: ColumnGroup
+  span: number
+}
+
+/** The upper header row; the columns of its groups stand in the second one. */
+export function headerCells(columns: readonly PlacedColumn[]): HeaderCell[] {
+  const cells: HeaderCell[] = []
+  for (const column of columns) {
+    const last = cells.at(-1)
+    if (column.group && last?.group === column.group) last.span++
+    else cells.push(column.group ? { group: column.group, span: 1 } : { column, span: 1 })
+  }
+  return cells
+}
+
+export type HeaderMark = 'alarm' | 'editable' | ''
+
+export interface HeaderLook {
+  mark: HeaderMark
+  star: '' | 'red' | 'accent'
+}
+
+/** How a header tells what its cells want. */
+export function headerLook(
+  { coltype, label = '' }: GridColumn,
+  { isEditable, isRequired, isPlain }: { isEditable: boolean; isRequired: boolean; isPlain: boolean },
+): HeaderLook {
+  if (!coltype && !isPlain) {
+    if (label.includes('!')) return { mark: 'alarm', star: '' }
+    return { mark: isEditable ? 'editable' : '', star: isRequired ? 'red' : '' }
+  }
+  if (!isEditable) return { mark: '', star: '' }
+  const isAccent = !coltype || coltype === 'link' || coltype === 'custom'
+  return { mark: 'editable', star: isRequired ? (isAccent ? 'accent' : 'red') : '' }
+}

@@ -1,0 +1,23 @@
+import { uuid } from '../../../lib/format/keys'
+import type { Row } from '../../host/host'
+
+/** More rows than this get their identities in pieces, while the first ones are on the screen already. */
+const pieceLength = 5000
+
+/** Gives every row without an identity a new one. Only one key for each piece is made from scratch. */
+export function identify(rows: readonly Row[], start = 0): void {
+  const end = start + pieceLength
+  let stem: string | undefined
+  let number = 0
+  for (let index = start; index < end && index < rows.length; index++) {
+    const row = rows[index]
+    if (!row || row.sys_zolvaguid) continue
+    if (stem === undefined) {
+      const key = uuid()
+      stem = key.slice(0, -8)
+      number = Number.parseInt(key.slice(-8), 16)
+    }
+    row.sys_zolvaguid = stem + (number++ % 0x1_0000_0000).toString(16).padStart(8, '0')
+  }
+  if (end < rows.length) setTimeout(() => identify(rows, end))
+}

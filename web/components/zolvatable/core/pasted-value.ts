@@ -1,0 +1,31 @@
+import { isOn, type GridColumn } from '../../../../common/design'
+import { readNumber } from '../../../../common/read-number'
+import { getDate, getDateTime } from '../../../lib/format/dates'
+import { fixedText } from '../../../lib/format/numbers'
+import type { Row } from '../../host/host'
+import { choicesOf, dateOf } from '../edit/cell-value'
+import { editorOptions } from './cell-text'
+import { isEmpty, patternDigits, textOf } from './settings'
+
+/** What a cell stores for a value from outside: the empty text for what its column can't hold. */
+export function pastedValue(value: unknown, column: GridColumn, dataSets?: Row): unknown {
+  const converted = inForm(value, column)
+  return column.edittype === 'select' && !isChoice(converted, column, dataSets) ? '' : converted
+}
+
+function inForm(value: unknown, { viewtype, viewformatter }: GridColumn): unknown {
+  if (viewtype === 'number') {
+    const number = readNumber(value)
+    if (isEmpty(viewformatter)) return number ?? value
+    return number === undefined ? '' : fixedText(number, patternDigits(viewformatter))
+  }
+  if (viewtype === 'date') return getDate(dateOf(value))
+  return viewtype === 'time' || viewtype === 'datetime' ? getDateTime(dateOf(value)) : value
+}
+
+/** Choices that are not there yet, or that the user may add to, rule nothing out. */
+function isChoice(value: unknown, column: GridColumn, dataSets?: Row): boolean {
+  const choices = choicesOf(column, dataSets)
+  if (!choices.length || isOn(editorOptions(column).bcreate)) return true
+  return choices.some((choice) => textOf(choice.value) === textOf(value))
+}

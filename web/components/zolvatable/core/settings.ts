@@ -1,0 +1,26 @@
+import { isOn } from '../../../../common/design'
+
+/** Switched off by its design: what is not there is on. */
+export function isOff(value: unknown): boolean {
+  return value !== undefined && value !== null && !isOn(value)
+}
+
+/** A script or an outside handler says no with false, 0, "0" or the empty text. No answer is no refusal. */
+export function refuses(answer: unknown): boolean {
+  return answer !== undefined && answer !== null && Number(answer) === 0 && typeof answer !== 'object'
+}
+
+export function textOf(value: unknown): string {
+  return value === undefined || value === null ? '' : String(value)
+}
+
+export function isEmpty(value: unknown): value is null | undefined | '' {
+  return value === undefined || value === null || value === ''
+}
+
+/** The fraction digits of a pattern like "#,###.00". */
+export function patternDigits(pattern: unknown): number {
+  const text = textOf(pattern)
+  const point = text.indexOf('.')
+  return point > 0 ? text.length - point - 1 : 0
+}

@@ -1,0 +1,71 @@
+import { computed, reactive } from 'vue'
+import { bMobile } from '../../lib/environment'
+import { library } from '../../lib/scripts/library'
+import type { FormHost } from '../host/host'
+import { textOf } from './core/settings'
+import { actions } from './features/actions'
+import { choices } from './features/choices'
+import { columns } from './features/columns'
+import { display } from './features/display'
+import { editing } from './features/editing'
+import { later } from './features/later'
+import { modelFields } from './features/model-fields'
+import { paging } from './features/paging'
+import { pasteRows } from './features/paste-rows'
+import { permissions } from './features/permissions'
+import { references } from './features/references'
+import { rowCommands } from './features/row-commands'
+import { rows } from './features/rows'
+import { eventScripts } from './features/scripts'
+import { selection } from './features/selection'
+import { sorting } from './features/sorting'
+import { sums } from './features/sums'
+import { view } from './features/view'
+import type { Grid, GridFeature, GridProps, GridState } from './grid'
+
+/** In the order in which they are made: a feature's first look at the others meets the ones before it. */
+const features: readonly GridFeature<object>[] = [
+  later,
+  view,
+  columns,
+  sorting,
+  rows,
+  paging,
+  display,
+  sums,
+  selection,
+  permissions,
+  editing,
+  references,
+  rowCommands,
+  pasteRows,
+  modelFields,
+  actions,
+  eventScripts,
+  choices,
+]
+
+/** Makes a grid for the component that shows it; it lives as long as that component's scope. */
+export function createGrid(props: GridProps, host: FormHost | null): Grid {
+  const state: Omit<GridState, 'mytable' | 'ismobile' | 'isdbmodel' | 'uiSize'> = {
+    tableflag: '1',
+    config: props.config,
+    props,
+    parent: host,
+    form: host ?? {},
+    phone: bMobile(),
+  }
+  const start: object = Object.assign(Object.create(library) as object, state)
+  const grid = reactive(start) as Grid
+  grid.mytable = grid
+  Object.assign(grid, {
+    config: computed(() => reactive(props.config)),
+    ismobile: computed(
+      () => grid.phone && ['template', 'def'].includes(textOf(grid.config.mobiletype ?? 'template')),
+    ),
+    isdbmodel: computed(() => !!host?.voucherinfo?.bodys.includes(props.config.datasource)),
+    uiSize: computed(() => textOf((grid.phone && grid.config.size1) || (grid.config.size ?? 'medium'))),
+  })
+  for (const feature of features) Object.assign(grid, feature(grid))
+  return grid
+}

@@ -1,0 +1,80 @@
+import { isOn, type GridColumn } from '../../../../common/design'
+import { readDate, readTime, type DateKind } from '../../../kit/fields/read-date'
+import { formatDate, getDate, getDateTime, type DateValue } from '../../../lib/format/dates'
+import { formatNumber } from '../../../lib/format/numbers'
+import type { Row } from '../../host/host'
+import { editorOptions } from '../core/cell-text'
+import { isEmpty, textOf } from '../core/settings'
+
+/** The number that a user typed, thousands separators included; `null` for what is no number. */
+export function typedNumber(text: string, column: GridColumn, precision: number | undefined): number | null {
+  const plain = text.trim()
+  const digits = /^[+-]?\d{1,3}(,\d{3})+(\.\d+)?$/.test(plain) ? plain.replaceAll(',', '') : plain
+  const number = digits === '' ? undefined : formatNumber(digits, precision)
+  if (number === undefined) return null
+  const { min, max } = editorOptions(column)
+  const low = isEmpty(min) ? -Infinity : Number(min)
+  const high = isEmpty(max) ? Infinity : Number(max)
+  return Math.max(low, Math.min(number, high))
+}
+
+/** How a date or a time is typed and shown in its editor, by the column's kind. */
+export interface DateForm {
+  kind: DateKind | 'time'
+  pattern: string
+}
+
+export function dateForm(column: GridColumn): DateForm | undefined {
+  const { viewtype, timeformat } = editorOptions(column)
+  if (column.edittype === 'date') return { kind: (viewtype || 'date') as DateKind, pattern: 'YYYY/MM/DD' }
+  if (column.edittype === 'datetime') return { kind: 'datetime', pattern: 'YYYY/MM/DD HH:mm:ss' }
+  if (column.edittype === 'time') return { kind: 'time', pattern: timeformat || 'HH:mm:ss' }
+  return undefined
+}
+
+/** A bare time of day is one of today. */
+export function dateOf(value: unknown): Date | undefined {
+  if (isEmpty(value)) return undefined
+  const text = textOf(value)
+  const date = new Date(
+    /^\d\d?:\d\d/.test(text)
+      ? `${getDate(Date.now())} ${text}`
+      : text.replace(/^(\d+)-(\d+)-(\d+)(?!\S)/, '$1/$2/$3'),
+  )
+  return Number.isNaN(date.getTime()) ? undefined : date
+}
+
+export function shownDate(value: unknown, pattern: string): string {
+  const date = dateOf(value)
+  return date ? (formatDate(date as DateValue, pattern) ?? '') : textOf(value)
+}
+
+export function storedDate(date: Date, { kind }: DateForm): string {
+  return kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(date)
+}
+
+/** What a typed text stores; nothing when it can't be read. */
+export function typedDate(text: string, form: DateForm): string | undefined {
+  if (!text.trim()) return ''
+  const time = form.kind === 'time' ? readTime(text) : undefined
+  const date =
+    form.kind === 'time'
+      ? dateOf(time)
+      : readDate(text, form.pattern.replaceAll('Y', 'y').replaceAll('D', 'd'))
+  return date && storedDate(date, form)
+}
+
+export interface Choice {
+  value: unknown
+  label: string
+}
+
+/** The choices of a select column, of its design or of one of the host's data sets. */
+export function choicesOf(column: GridColumn, dataSets: Row | undefined): Choice[] {
+  const { bremote, datasource = '', labelname = '', valuename = '', options = [] } = editorOptions(column)
+  if (!isOn(bremote)) return options.map(({ label, value }) => ({ label: textOf(label), value }))
+  const rows = dataSets?.[datasource]
+  return Array.isArray(rows)
+    ? (rows as Row[]).map((row) => ({ label: textOf(row[labelname]), value: row[valuename] }))
+    : []
+}

@@ -1,0 +1,83 @@
+import { computed } from 'vue'
+import { isOn, type GridColumn, type TableDescriptor } from '../../../../common/design'
+import type { Script } from '../../../lib/scripts/compile'
+import { displayColumns, isGroup, leafColumns, type ColumnGroup, type DisplayColumn } from '../core/columns'
+import { isOff, textOf } from '../core/settings'
+import type { GridFeature } from '../grid'
+import { columnScript, tellColumnFault } from './scripts'
+
+export interface ShownColumn {
+  column: GridColumn
+  group?: ColumnGroup
+}
+
+export interface Columns {
+  /** Fields that the host has hidden. */
+  userhiddencols: string[]
+  /** The descriptor as it is drawn: its columns ordered, grouped and without the hidden ones. */
+  readonly gridConfig: TableDescriptor & { cols: DisplayColumn[] }
+  /** The columns that have cells now, in the order of the screen. */
+  readonly shownColumns: ShownColumn[]
+  /** Columns by their fields. */
+  readonly colobj: Record<string, GridColumn>
+  /** Some column can be edited: only then are there editors and live check boxes. */
+  readonly canedit: boolean
+  readonly multiselect: boolean
+  readonly singlesel: boolean
+  colVisible(column: GridColumn): boolean
+  fieldEditable(field: string): boolean
+}
+
+/** The answer of a formula that could not tell. */
+const failure = Symbol('failure')
+
+export const columns: GridFeature<Columns> = (grid) => {
+  const formulas = new Map<string, Script | undefined>()
+
+  function formulaOf({ visibleformula, label = '' }: GridColumn): Script | undefined {
+    const body = textOf(visibleformula)
+    if (!body || grid.props.bdev) return undefined
+    if (!formulas.has(body)) {
+      const failed = (error: unknown) => {
+        tellColumnFault(label, error)
+        return failure
+      }
+      formulas.set(
+        body,
+        columnScript(grid, { label, body, name: `visible_${label}`, params: ['row'] }, failed),
+      )
+    }
+    return formulas.get(body)
+  }
+
+  const selectionColumn = computed(() => grid.config.cols.find(({ coltype }) => coltype === 'selection'))
+
+  return {
+    userhiddencols: [],
+    gridConfig: computed(() => ({ ...grid.config, cols: displayColumns(grid.config.cols) })),
+    shownColumns: computed(() =>
+      leafColumns(grid.gridConfig.cols)
+        .filter(({ column, group }) =>
+          group && column.coltype ? ['link', 'formula'].includes(column.coltype) : grid.colVisible(column),
+        )
+        .map(({ column, group }) => (group ? { column, group } : { column })),
+    ),
+    colobj: computed(() =>
+      Object.fromEntries(
+        grid.config.cols.flatMap((column) => (column.field ? [[column.field, column]] : [])),
+      ),
+    ),
+    canedit: computed(() =>
+      grid.config.cols.some(({ visible, editable }) => !isOff(visible) && isOn(editable)),
+    ),
+    multiselect: computed(() => !!selectionColumn.value),
+    singlesel: computed(() => isOn(selectionColumn.value?.singlesel)),
+    colVisible(column) {
+      if (isGroup(column)) return column.cols.some(({ visible }) => !isOff(visible))
+      const formula = formulaOf(column)
+      const answer = formula ? formula() : failure
+      return answer === failure ? !isOff(column.visible) : !!answer
+    },
+    fieldEditable: (field) => !grid.userhiddencols.includes(field),
+  }
+}

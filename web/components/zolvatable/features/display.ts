@@ -1,0 +1,138 @@
+import { computed } from 'vue'
+import { isOn, type GridColumn } from '../../../../common/design'
+import type { Script } from '../../../lib/scripts/compile'
+import { server } from '../../../lib/server'
+import type { Row } from '../../host/host'
+import { cellText, editorOptions, type CellText } from '../core/cell-text'
+import { isEmpty, refuses, textOf } from '../core/settings'
+import type { EventColumn, GridFeature } from '../grid'
+import { columnScript, logScriptError } from './scripts'
+
+interface CellAsked {
+  row: Row
+  column: EventColumn
+  rowIndex: number
+  columnIndex: number
+}
+
+/** What a design says of one part of a custom column. */
+export interface CustomElement {
+  name: string
+  type: string
+  [setting: string]: unknown
+}
+
+export interface Display {
+  /** Fraction digits that the data model demands, by field. */
+  readonly fieldformatinfo: Record<string, number>
+  /** The value as a cell shows it: the stored value itself, or a text of the design, which may hold markup. */
+  shownValue(row: Row, field: string, value: unknown, index: number): unknown
+  /** The same as markup. */
+  colformatter(row: Row, field: string, value: unknown, index: number): string
+  colformatter1(row: Row, field: string, value: unknown, index: number): string
+  getPrecision(column: GridColumn): number | undefined
+  cellstyle(cell: CellAsked): unknown
+  rowstyle(asked: { row: Row; rowIndex: number }): unknown
+  headerCssStyle(cell: CellAsked): unknown
+  headerRowStyle(asked: { row: unknown; rowIndex: number }): unknown
+  /** Whether any cell or row has a style of its own. */
+  readonly hasStyles: boolean
+  getTagType(row: Row, element: CustomElement): string
+  customeShow(row: Row, element: CustomElement): boolean
+  imgUrl(value: unknown): string
+  iconcss(element: CustomElement): string
+  labelStyle(row: Row): unknown
+}
+
+const blank = '&nbsp;'
+
+export const display: GridFeature<Display> = (grid) => {
+  const texts = computed(() => {
+    const found = new Map<string, CellText>()
+    for (const [field, column] of Object.entries(grid.colobj)) {
+      found.set(field, cellText(column, grid.fieldformatinfo[field]))
+    }
+    return found
+  })
+
+  const styles = computed(() => {
+    const found: Record<string, Script | undefined> = {}
+    if (grid.props.bdev) return found
+    for (const { field, label = '', cellcolorset } of grid.config.cols) {
+      const body = textOf(cellcolorset)
+      if (!field || !body) continue
+      const params = ['row', 'column', 'rowIndex', 'columnIndex']
+      found[field] = columnScript(
+        grid,
+        { label, body, name: `${field}_cellstyle`, params },
+        logScriptError(field),
+      )
+    }
+    return found
+  })
+
+  function modelItem(field = ''): { dbtype?: string; precision?: unknown } | undefined {
+    const source = grid.parent?.bodyitems?.[grid.config.datasource]
+    return source?.precisionitems?.[field] ?? source?.items?.[field]
+  }
+
+  return {
+    fieldformatinfo: computed(() => {
+      const found: Record<string, number> = {}
+      for (const field of Object.keys(grid.colobj)) {
+        const { dbtype, precision } = modelItem(field) ?? {}
+        if (dbtype === '数字' && precision !== undefined && Number(precision) !== -1) {
+          found[field] = Number(precision)
+        }
+      }
+      return found
+    }),
+    shownValue(row, field, value, index) {
+      // Columns of a turned grid are named after the value they stand for, "$" and their field.
+      const name = field.includes('$') ? field.slice(field.indexOf('$') + 1) : field
+      const shown =
+        (texts.value.get(name) ?? texts.value.get(field))?.(value) ?? (isEmpty(value) ? '' : value)
+      return grid.formatter1?.(row, { property: name }, shown, index) ?? shown
+    },
+    colformatter(row, field, value, index) {
+      const shown = grid.shownValue(row, field, value, index)
+      return isEmpty(shown) ? blank : String(shown)
+    },
+    colformatter1(row, field, value, index) {
+      const shown = grid.colformatter(row, field, value, index)
+      return shown === blank ? ' - ' : shown
+    },
+    getPrecision(column) {
+      const own = editorOptions(column).precision ?? column.options?.precision
+      const digits = grid.fieldformatinfo[column.field ?? ''] ?? own
+      return isEmpty(digits) ? undefined : Number(digits)
+    },
+    hasStyles: computed(
+      () =>
+        !!(grid.cellstyle1 ?? grid.rowstyle1 ?? grid.props.tbrowstyle) ||
+        Object.keys(styles.value).length > 0,
+    ),
+    cellstyle({ row, column, rowIndex, columnIndex }) {
+      const { property } = column
+      if (grid.cellstyle1) return grid.cellstyle1(row, property, rowIndex, columnIndex, grid.config.name)
+      return property ? styles.value[property]?.(row, property, rowIndex, columnIndex) : undefined
+    },
+    rowstyle({ row, rowIndex }) {
+      const { name } = grid.config
+      return grid.rowstyle1?.(row, rowIndex, name) ?? grid.props.tbrowstyle?.(row, rowIndex, name)
+    },
+    headerCssStyle: ({ row, column, rowIndex, columnIndex }) =>
+      grid.headercssstyle1?.(row, column, rowIndex, columnIndex),
+    headerRowStyle: ({ row, rowIndex }) => grid.headerrowstyle1?.(row, rowIndex),
+    getTagType: (row, element) => textOf(grid.customtag1?.(row, element.name)) || textOf(element.csstype),
+    customeShow: (row, element) => !refuses(grid.rowbind1?.(row, element)),
+    imgUrl(value) {
+      const address = textOf(value)
+      return !address || /base64,|http/i.test(address) ? address : server().baseUrl + address
+    },
+    iconcss: ({ iconfontsize, iconcss }) =>
+      `font-size:${textOf(iconfontsize) || '16px'};${textOf(iconcss)};cursor:pointer`,
+    labelStyle: (row) =>
+      isOn(grid.config.cardview) ? row[textOf(grid.config.cardlabelcssfield)] : undefined,
+  }
+}

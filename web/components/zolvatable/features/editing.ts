@@ -1,0 +1,187 @@
+import { computed, nextTick, reactive, toRaw, watch } from 'vue'
+import { isOn, type GridColumn } from '../../../../common/design'
+import { selectRange } from '../../../lib/format/clipboard'
+import { fixedText } from '../../../lib/format/numbers'
+import { uuid } from '../../../lib/format/keys'
+import { alertBox } from '../../../lib/messages'
+import type { Row } from '../../host/host'
+import { editableFields, firstField, isEditable, nextField } from '../core/edit-walk'
+import { compileFormula } from '../core/target-formula'
+import { patternDigits, refuses } from '../core/settings'
+import type { EventColumn, Grid, GridFeature } from '../grid'
+
+export interface EditedCell {
+  row: Row
+  field: string
+}
+
+/** What an open editor can do for its grid. */
+export interface OpenEditor {
+  /** Takes over what the user has typed. */
+  commit(): void
+}
+
+export interface Editing {
+  /** The cell that has the editor; there is one at most. */
+  editedCell?: EditedCell | undefined
+  celleditor?: OpenEditor | undefined
+  /** The same by row identity and field. */
+  readonly celleditinfo: Record<string, boolean>
+  currow?: Row | undefined
+  curcolumnname: string
+  currentrowindex: number
+  currentcell?: unknown
+  cellClick(row: Row, column: EventColumn, cell: Element | undefined, event: unknown): void
+  setCellEditable(row: Row, field: string): void
+  /** Ends the edit state; what was typed is kept. */
+  commitCell(): void
+  keyEnter(): void
+  tblKeyUp(): void
+  /** To the editable cell before or behind this one; false at the ends of the page. */
+  stepCell(direction: 1 | -1): boolean
+  /** A cell has taken over a new value from its editor. */
+  cellChanged(row: Row, column: GridColumn, value: unknown): Promise<void>
+  valuechanged(row: Row, field: string, value: unknown): Promise<void>
+  /** Something was written into a row: it is sent with the next save, and sums and order follow. */
+  rowWritten(row: Row): void
+}
+
+/** Whether a row of the grid has a field; the user reads of one that the design has and the rows have not. */
+export function hasField({ parent, config }: Grid, row: Row, field: string): boolean {
+  if (field in row || parent?.bodyitems?.[config.datasource]?.items?.[field]) return true
+  void alertBox(`表体字段[${field}]不存在`)
+  return false
+}
+
+export const editing: GridFeature<Editing> = (grid) => {
+  /** Edited rows wait until no cell is open before they are filtered and sorted again. */
+  let isUnsettled = false
+  const formulas = new Map<string, ReturnType<typeof compileFormula>>()
+
+  watch(
+    () => grid.editedCell,
+    (cell) => {
+      if (!cell) settle()
+    },
+  )
+
+  function settle(): void {
+    if (!isUnsettled) return
+    isUnsettled = false
+    const isMoved = grid.sortlist.length > 0 || grid.deffilterflag || grid.deffilterflag1
+    if (isMoved) grid.settled++
+  }
+
+  const placeOf = (row: Row) => grid.pageRows.indexOf(toRaw(row))
+
+  function stand(row: Row, field: string): void {
+    grid.currow = row
+    grid.curcolumnname = field
+    grid.currentrowindex = placeOf(row)
+  }
+
+  /** Why a click doesn't open a cell: the state of the form, or the column's own settings. */
+  function isRefused(row: Row, field: string): boolean {
+    const { parent, isdbmodel } = grid
+    if (!field) return isdbmodel && !!(parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock)
+    if (!grid.canWriteCell(row, field)) return true
+    return !isdbmodel && !parent?.isapproving && !isOn(grid.colobj[field]?.editable)
+  }
+
+  function runTargetFormula(row: Row, { formula, targetfield }: GridColumn): void {
+    const target = typeof targetfield === 'string' ? targetfield : ''
+    if (!target || typeof formula !== 'string' || !hasField(grid, row, target)) return
+    if (!formulas.has(formula)) formulas.set(formula, compileFormula(grid.config.name, formula))
+    const compiled = formulas.get(formula)
+    if (!compiled?.fields.every((field) => hasField(grid, row, field))) return
+    const result = compiled.result(row)
+    if (result !== undefined)
+      row[target] = fixedText(result, patternDigits(grid.colobj[target]?.viewformatter))
+  }
+
+  return {
+    editedCell: undefined,
+    celleditor: undefined,
+    celleditinfo: computed(() => {
+      const cell = grid.editedCell
+      return cell ? { [`${String(cell.row.sys_zolvaguid)}${cell.field}`]: true } : {}
+    }),
+    currow: undefined,
+    curcolumnname: '',
+    currentrowindex: -1,
+    currentcell: undefined,
+
+    cellClick(row, column, cell, event) {
+      const field = column.property ?? ''
+      row.sys_zolvaguid ||= uuid()
+      stand(row, field)
+      grid.currentcell = cell
+      const refuse = () => {
+        if (field && cell && !isOn(grid.config.autoselect)) selectRange(cell)
+      }
+      if (isRefused(row, field)) return refuse()
+      if (refuses(grid.cellclick1?.(row, column, cell, event, grid))) return grid.commitCell()
+      if (refuses(grid.props.cellclickevent?.(row, column, cell, event))) return
+      if (!grid.ismobile && field) grid.setCellEditable(row, field)
+    },
+
+    setCellEditable(row, field) {
+      stand(row, field)
+      const { editedCell } = grid
+      if (toRaw(editedCell?.row) === toRaw(row) && editedCell?.field === field) return
+      grid.celleditor?.commit()
+      const column = grid.colobj[field]
+      // Rows are written through their reactive form, so that the table follows.
+      grid.editedCell = column && isEditable(column) ? { row: reactive(row), field } : undefined
+    },
+
+    commitCell() {
+      grid.celleditor?.commit()
+      grid.editedCell = undefined
+    },
+
+    keyEnter() {
+      const { currow, curcolumnname, pageRows } = grid
+      if (!currow) return
+      const entries = grid.gridConfig.cols
+      const next = nextField(entries, curcolumnname)
+      if (next) return grid.setCellEditable(currow, next)
+      const below = pageRows[placeOf(currow) + 1]
+      const first = firstField(entries)
+      if (below && first) grid.setCellEditable(below, first)
+    },
+    tblKeyUp: () => grid.keyEnter(),
+
+    stepCell(direction) {
+      const { currow, curcolumnname, pageRows } = grid
+      if (!currow) return false
+      const fields = editableFields(grid.gridConfig.cols).filter((field) => grid.canWriteCell(currow, field))
+      const place = placeOf(currow) * fields.length + fields.indexOf(curcolumnname) + direction
+      const row = pageRows[Math.floor(place / fields.length)]
+      const field = fields[place % fields.length]
+      if (!row || !field) return false
+      grid.setCellEditable(row, field)
+      return true
+    },
+
+    async cellChanged(row, column, value) {
+      runTargetFormula(row, column)
+      if (column.edittype === 'refer') await grid.referChanged(row, column, value)
+      else await grid.valuechanged(row, column.field ?? '', value)
+    },
+
+    rowWritten(row) {
+      row.sys_zolvaflag = '1'
+      isUnsettled = true
+      grid.sumsChanged++
+      if (!grid.editedCell) settle()
+    },
+
+    async valuechanged(row, field, value) {
+      grid.rowWritten(row)
+      await nextTick()
+      await grid.cellvaluechanged?.(row, field, value)
+      await grid.props.cellvaluechanged1?.(row, field, value)
+    },
+  }
+}

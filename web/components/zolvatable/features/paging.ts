@@ -1,0 +1,79 @@
+import { computed, watch } from 'vue'
+import type { TableDescriptor } from '../../../../common/design'
+import { refuses } from '../core/settings'
+import type { GridFeature } from '../grid'
+
+const longestPage = 100_000
+
+export interface Paging {
+  /** The page of a grid that pages by itself, and the page that the pager shows. */
+  page: number
+  currentPage: number
+  pagerdisabled: boolean
+  /** The descriptor as it was first, with the page size in use. */
+  config1: TableDescriptor
+  /** The page size while all rows are shown. */
+  tablepage?: number
+  readonly pagesizes: number[]
+  readonly totalCount: number
+  readonly pageCount: number
+  toPage(page: number): void
+  handleSizeChange(size: number): void
+  doShowAll(): void
+}
+
+export const paging: GridFeature<Paging> = (grid) => {
+  const isLocal = () => grid.props.pagetype === 'inner'
+  const isRemote = () => (grid.props.pagetype ?? 'remote') === 'remote'
+  const firstSize = Number(grid.config.pagesize) || 100
+
+  watch(
+    () => grid.config.resetpage,
+    () => (grid.page = grid.currentPage = 1),
+  )
+
+  return {
+    page: 1,
+    currentPage: 1,
+    pagerdisabled: false,
+    config1: { ...grid.config, pagesize: firstSize },
+    pagesizes: [1, 2, 3, 4, 5].map((times) => times * firstSize),
+    totalCount: computed(() => {
+      if (isLocal()) return grid.keptRows.length
+      // Filters of the page narrow the rows that are here alone: there is nothing to page through.
+      return grid.deffilterflag || grid.deffilterflag1 ? 1 : Number(grid.config.totalcount) || 0
+    }),
+    pageCount: computed(() => Math.ceil(grid.totalCount / (Number(grid.config1.pagesize) || firstSize))),
+    toPage(page) {
+      grid.commitCell()
+      grid.currentPage = page
+      if (!isRemote()) {
+        grid.page = page
+        return
+      }
+      if (grid.pageclick1) {
+        grid.pageclick1(page, grid.config, grid)
+        return
+      }
+      if (!grid.parent?.toPage) return
+      grid.pagerdisabled = true
+      grid.mobileSelection = []
+      grid.parent.toPage(page, grid.config.name, undefined, () => (grid.pagerdisabled = false))
+    },
+    handleSizeChange(size) {
+      grid.commitCell()
+      grid.config.pagesize = size
+      grid.config1.pagesize = size
+      grid.page = grid.currentPage = 1
+      if (grid.pageclick1 && refuses(grid.pageclick1(1, grid.config, grid))) return
+      if (isRemote()) grid.parent?.toPage?.(1, grid.config.name)
+    },
+    doShowAll() {
+      if (grid.config.pagetype === 'remote') return
+      const { tablepage } = grid
+      grid.tablepage = tablepage ? undefined : (grid.config1.pagesize ?? firstSize)
+      grid.config1.pagesize = tablepage ?? longestPage
+      grid.toPage(1)
+    },
+  }
+}

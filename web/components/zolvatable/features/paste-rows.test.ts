@@ -1,0 +1,118 @@
+// @vitest-environment happy-dom
+import '../../../lib/test-page'
+import { effectScope, reactive } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { GridColumn } from '../../../../common/design'
+import { error, msg } from '../../../lib/messages'
+import { callOperation } from '../../../lib/request/operation'
+import type { Row } from '../../host'
+import { rows } from '../../host/rows'
+import { fakeHost } from '../../host/testing'
+import { createGrid } from '../create-grid'
+
+vi.mock('../../../lib/messages', async (original) => ({
+  ...(await original()),
+  msg: vi.fn(),
+  error: vi.fn(),
+  loading: () => ({ close: vi.fn() }),
+}))
+vi.mock('../../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+
+const cols: GridColumn[] = [
+  {
+    field: 'code',
+    edittype: 'refer',
+    options: {
+      options: {
+        refertype: 'product',
+        referfield: 'ccode,cname',
+        retfield: 'code,name',
+        autorefer: 1,
+        autocheck: 1,
+      },
+    },
+  },
+  { field: 'name' },
+  { field: 'price', viewtype: 'number', viewformatter: '#,###.00' },
+  { field: 'due', viewtype: 'time' },
+  { field: 'kind', edittype: 'select', options: { options: { options: [{ label: '甲', value: 1 }] } } },
+]
+
+function open({ stored = [] as Row[], importcheck = true, formlock = false }) {
+  const config = { name: 'grid', datasource: 'lines', cols }
+  const fields = ['id', 'code', 'name', 'price', 'due', 'kind']
+  const items = Object.fromEntries(fields.map((field) => [field, { field, iskey: Number(field === 'id') }]))
+  const host = fakeHost([rows], {
+    importcheck,
+    formlock,
+    isapproving: false,
+    gridControls: [config],
+    bodydeldata: {},
+    transLateValue: (value) => value,
+    voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: false },
+    bodyitems: { lines: { type: 'datamodel', dscode: 'order', items } },
+  })
+  host.data.lines = stored
+  const props = reactive({ config, pagetype: 'inner', innerdata: host.data.lines as Row[] })
+  const grid = effectScope().run(() => createGrid(props, host))
+  if (!grid) throw new Error('no grid')
+  return {
+    host,
+    paste: (given: Row[]) => grid.setPaseData({ lines: given }),
+    shown: () => host.data.lines as Row[],
+  }
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(callOperation).mockImplementation(async (_name, { val } = {}) => ({
+    bsuc: true,
+    result: val === 'P1' ? [{ ccode: 'P1', cname: '椅子' }] : [],
+  }))
+})
+
+test('rows go over those there are, then into new ones; references fill their fields', async () => {
+  const { paste, shown } = open({ stored: [{ id: 1, code: 'P0', name: '旧', price: 1, kind: 1 }] })
+  await paste([
+    { code: 'P1', price: '1,200.5', due: '2024-05-06 07:08', kind: '甲', sys_zolvaflag: '1' },
+    { code: 'P1', price: 'abc', due: '', kind: '1' },
+    { code: 'P9', price: 2, due: 'x', kind: ' ' },
+  ])
+  expect(shown()).toMatchObject([
+    { id: 1, code: 'P1', name: '椅子', price: '1200.50', due: '2024/05/06 07:08:00', kind: '' },
+    { code: 'P1', name: '椅子', price: '', kind: '1' },
+    { code: '', price: '2.00', due: '' },
+  ])
+  expect(shown().map((row) => row.sys_zolvaflag)).toEqual(['1', '1', '1'])
+  // One question for each value, however often it is there.
+  expect(callOperation).toHaveBeenCalledTimes(2)
+})
+
+test('without checks the rows replace the old ones, which the next save deletes', async () => {
+  const old = { id: 1, code: 'P0' }
+  const { host, paste, shown } = open({ stored: [old], importcheck: false })
+  await paste([{ code: 'P9' }, { code: 'P8' }])
+  expect(shown().map((row) => row.code)).toEqual(['P9', 'P8'])
+  expect(host.bodydeldata.lines).toMatchObject([old])
+  expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('a locked record stays as it is, and a failure tells its row', async () => {
+  const locked = open({ stored: [{ code: 'P0' }], formlock: true })
+  await locked.paste([{ code: 'P9' }])
+  expect(locked.shown()).toMatchObject([{ code: 'P0' }])
+  expect(msg).toHaveBeenCalledWith('单据不在编辑状态，不能导入数据', 4)
+
+  const { paste, shown } = open({})
+  const faulty = {
+    get name(): string {
+      throw new Error('坏了')
+    },
+  }
+  await paste([{ name: '一' }, faulty])
+  expect(error).toHaveBeenCalledWith('导入中断，行号 2: 坏了')
+  expect(shown()[0]).toMatchObject({ name: '一' })
+})

@@ -1,0 +1,101 @@
+import { isOn, type GridColumn } from '../../../../common/design'
+import { withBusy } from '../../../lib/busy'
+import { alertBox, msg } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
+import { getLang } from '../../../lib/translation'
+import { askOnce, clearFilled, fillFrom, keyColumn, referPairs, type Row } from '../../host'
+import { pastedValue } from '../core/pasted-value'
+import { textOf } from '../core/settings'
+import type { Grid, GridFeature } from '../grid'
+import { referSettings } from './references'
+
+export interface PastedRows {
+  /** Takes rows from a workbook, by data source. */
+  setPaseData(rows: Record<string, Row[]>): Promise<void>
+}
+
+const manyRows = 2000
+
+export const pasteRows: GridFeature<PastedRows> = (grid) => {
+  const isChecked = () => grid.parent?.importcheck !== false
+
+  /** The rows to write into: those there are, with new ones for the rest; without checks new ones alone. */
+  async function targetsFor(count: number): Promise<Row[]> {
+    const { parent, config, gridData } = grid
+    if (!parent) return []
+    if (!isChecked()) parent.delRow(config.name, [...gridData])
+    const present = isChecked() ? gridData.slice(0, count) : []
+    const missing = count - present.length
+    if (!missing || !grid.canChangeRows()) return present
+    const grown = await parent.addRow(config.name, missing)
+    return [...present, ...(grown?.slice(-missing) ?? [])]
+  }
+
+  async function write(rows: readonly Row[]): Promise<void> {
+    const columns = Object.keys(rows[0] ?? {}).flatMap((field): GridColumn[] =>
+      [grid.colobj[field] ?? []].flat(),
+    )
+    const targets = await targetsFor(rows.length)
+    const checkReference = referenceCheck(grid)
+    for (const [place, target] of targets.entries()) {
+      try {
+        for (const column of columns) {
+          const { field = '' } = column
+          const value = rows[place]?.[field]
+          if (!textOf(value).trim() || !grid.canWriteCell(target, field)) continue
+          const written = pastedValue(value, column, grid.props.remotedata)
+          target[field] = written
+          target.sys_zolvaflag = '1'
+          if (!isChecked()) continue
+          if (column.edittype === 'refer') await checkReference(target, column)
+          void grid.valuechanged(target, field, written)
+        }
+      } catch (error) {
+        throw new Error(`${getLang('导入中断，行号')} ${place + 1}: ${failureText(error)}`, { cause: error })
+      }
+    }
+  }
+
+  return {
+    async setPaseData(bySource) {
+      const name = grid.config.datasource.toLowerCase()
+      const rows = Object.entries(bySource).find(([source]) => source.toLowerCase() === name)?.[1] ?? []
+      if (!rows.length) return
+      if (grid.isdbmodel && grid.parent?.formlock && !grid.parent.isapproving) {
+        return msg('单据不在编辑状态，不能导入数据', 4)
+      }
+      if (rows.length > manyRows) msg('数据超过2000条，建议分次导入', 4)
+      grid.commitCell()
+      await withBusy('数据导入中...', () => write(rows))
+    },
+  }
+}
+
+/** Looks pasted values up in their reference lists, which fill the other fields of the row. */
+function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Promise<void> {
+  const ask = askOnce()
+  const faulty = new Set<GridColumn>()
+
+  async function fill(row: Row, column: GridColumn): Promise<void> {
+    const { field = '' } = column
+    const { refertype = '', referfield, retfield, autocheck } = referSettings(column)
+    const pairs = referPairs(referfield, retfield)
+    const { filter, refused } = await grid.referConditionOf(row, column)
+    if (refused) return void clearFilled(row, pairs)
+    const keyField = keyColumn(pairs, field)
+    if (!keyField) {
+      if (!faulty.has(column)) void alertBox('参照回写字段定义不正确')
+      faulty.add(column)
+      return
+    }
+    const found = await ask({ refertype, column: keyField, value: row[field], condition: filter })
+    if (found) fillFrom(row, pairs, found)
+    else if (found === null && isOn(autocheck)) clearFilled(row, pairs)
+  }
+
+  return async (row, column) => {
+    const { autorefer, refertype } = referSettings(column)
+    if (isOn(autorefer)) await fill(row, column)
+    await grid.afterRefer(refertype, row, column.field)
+  }
+}

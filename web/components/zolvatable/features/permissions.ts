@@ -1,0 +1,33 @@
+import { isOn, type GridColumn } from '../../../../common/design'
+import type { Row } from '../../host/host'
+import type { GridFeature } from '../grid'
+
+export interface Permissions {
+  /** Whether the form's state lets the user write into a cell. Every way to write asks this. */
+  canWriteCell(row: Row, field: string): boolean
+  /** The same for a check box, which can be clicked without entering its cell. */
+  canTick(row: Row, column: GridColumn): boolean
+  /** Whether rows may come and go. */
+  canChangeRows(): boolean
+}
+
+export const permissions: GridFeature<Permissions> = (grid) => {
+  const approvable = () => grid.config.approveeditablecols ?? []
+
+  return {
+    canWriteCell(_row, field) {
+      const { parent, isdbmodel } = grid
+      if (parent?.isapproving) {
+        return (!isdbmodel || parent.vostate !== 'browse') && approvable().includes(field)
+      }
+      return !isdbmodel || !parent?.formlock
+    },
+    canTick(row, column) {
+      const { field = '', editable } = column
+      if (!grid.canWriteCell(row, field)) return false
+      if (grid.parent?.isapproving || !isOn(grid.props.formlock)) return true
+      return !grid.isdbmodel && isOn(editable)
+    },
+    canChangeRows: () => !grid.parent?.isapproving || approvable().length > 0,
+  }
+}

@@ -1,0 +1,109 @@
+// @vitest-environment happy-dom
+import '../../../lib/test-page'
+import { effectScope } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { GridColumn } from '../../../../common/design'
+import { alertBox } from '../../../lib/messages'
+import { callOperation } from '../../../lib/request/operation'
+import type { Row } from '../../host'
+import { fakeHost } from '../../host/testing'
+import { createGrid } from '../create-grid'
+
+vi.mock('../../../lib/messages')
+vi.mock('../../../lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+
+const product = { code: 'P1', name: '桌子', price: 5 }
+
+function setUp(options: Row = {}, scripts: Row = {}) {
+  const settings = {
+    refertype: 'Product',
+    referfield: 'code,price',
+    retfield: 'product,price',
+    keyfield: 'code',
+    autorefer: 1,
+    ...options,
+  }
+  const column: GridColumn = {
+    field: 'product',
+    key: 'c1',
+    label: '商品',
+    editable: true,
+    edittype: 'refer',
+    options: { options: settings },
+  }
+  const host = fakeHost([], { showDialog: vi.fn(), isapproving: false, formlock: false })
+  const griddata: Row[] = ['a', 'b', 'c'].map((name) => ({ product: name, price: 1, product$name: '' }))
+  const config = { name: 'lines', datasource: 'lines', cols: [column], ...scripts }
+  const grid = effectScope().run(() => createGrid({ config, griddata, pagetype: 'all' }, host))
+  const row = grid?.tableData[1]
+  if (!grid || !row) throw new Error('There is no grid')
+  const type = async (value: string) => {
+    row.product = value
+    await grid.cellChanged(row, column, value)
+  }
+  return {
+    host,
+    grid,
+    column,
+    row,
+    type,
+    opened: () => vi.mocked(host.showDialog).mock.calls.map(([d]) => d),
+  }
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [product] })
+})
+
+const typed = { product: 'x', price: 1 }
+const emptied = { product: '', price: '', product$name: '' }
+test.each<[string, Row, Row, Row[], Row, number]>([
+  ['that the list knows', {}, {}, [product], { product: 'P1', price: 5, product$name: '桌子' }, 0],
+  ['that it does not know', {}, {}, [], typed, 0],
+  ['that it has to know', { autocheck: 1 }, {}, [], emptied, 1],
+  ['where a script forbids it', {}, { beforrefer: 'return false' }, [product], emptied, 0],
+  ['that nobody looks up', { autorefer: 0 }, {}, [product], typed, 0],
+])('a typed value %s', async (_, options, scripts, rows, expected, count) => {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: rows })
+  const { row, type, opened } = setUp(options, scripts)
+  await type('x')
+  expect(row).toMatchObject({ ...expected, sys_zolvaflag: '1' })
+  await vi.waitFor(() => expect(opened()).toHaveLength(count))
+})
+
+test('the list opens for the row that asked, and its scripts hear of every row written', async () => {
+  const { grid, column, row, opened } = setUp(
+    {},
+    {
+      afterrefer: 'row.after = refertype + field',
+      valuechanged: 'row.changed = value',
+    },
+  )
+  await grid.openCellRefer(row, column)
+  await grid.openCellRefer(row, column)
+  expect(opened().map(({ reload }) => reload)).toEqual([true, false])
+  expect(opened()[0]).toMatchObject({
+    id: 'form_c1',
+    name: 'form_refer_Product',
+    formpara: { bhead: false, refervue: grid, rowindex: 1, gridname: 'lines', fromtmp: '0' },
+  })
+  await grid.afterRefer('Product', row, 'product', '0')
+  expect(row).toMatchObject({ after: 'Productproduct', changed: 'b' })
+})
+
+test('a late answer and a column outside its own reference write nothing', async () => {
+  const { row, type } = setUp()
+  const check = type('x')
+  row.product = 'y'
+  await check
+  expect(row).toMatchObject({ product: 'y', price: 1 })
+
+  const faulty = setUp({ retfield: 'other,price' })
+  await faulty.type('x')
+  expect(faulty.row).toMatchObject(typed)
+  expect(alertBox).toHaveBeenCalledExactlyOnceWith('参照回写字段定义不正确')
+})

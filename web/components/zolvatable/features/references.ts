@@ -1,0 +1,154 @@
+import { toRaw } from 'vue'
+import { isOn, type GridColumn } from '../../../../common/design'
+import { alertBox } from '../../../lib/messages'
+import { compileScript, type Script } from '../../../lib/scripts/compile'
+import {
+  checkTyped,
+  clearFilled,
+  fillFrom,
+  keyColumn,
+  openRefer,
+  partOfCheck,
+  referCondition,
+  referPairs,
+  type ReferCondition,
+  type ReferOption,
+  type ReferSettings,
+  type Row,
+} from '../../host'
+import { isEmpty, textOf } from '../core/settings'
+import type { GridFeature } from '../grid'
+import { hasField } from './editing'
+
+export interface CellReferences {
+  /** The settings of the reference that was started last. */
+  currefconfig?: (GridColumn['options'] & { field?: string }) | undefined
+  /** The last condition of each reference. */
+  beforereferdata: Row
+  /** A reference cell has a new value: a text, or a row that was picked while typing. */
+  referChanged(row: Row, column: GridColumn, value: unknown): Promise<void>
+  /** Opens the list of reference rows for a cell, searched by what was typed. */
+  openCellRefer(row: Row, column: GridColumn, typed?: string): Promise<void>
+  referConditionOf(row: Row, column: GridColumn): Promise<ReferCondition>
+  /** Called after every write-back. */
+  afterRefer(refertype?: string, row?: Row, field?: string, fromtmp?: string): Promise<void>
+}
+
+/** A column keeps the settings of its editor one level below its own options. */
+export const referSettings = ({ options }: GridColumn): ReferSettings => options?.options ?? {}
+
+/** Cells that are filled from a row of a reference list, together with others of their row. */
+export const references: GridFeature<CellReferences> = (grid) => {
+  function start(column: GridColumn): ReferSettings {
+    const { options = {}, field = '' } = column
+    grid.currefconfig = Object.assign(options, { field })
+    return referSettings(column)
+  }
+
+  /** What the button runs where it opens no list. */
+  function clickScript({ label = '', key = '', options }: GridColumn): Script | undefined {
+    const body = textOf(options?.clickevent)
+    if (!body) return undefined
+    return compileScript({
+      owner: grid.config.name,
+      name: `refbtn_${key}_click`,
+      params: ['referinfo'],
+      body,
+      async: true,
+      host: grid,
+      onCompileError: ({ message }) => void alertBox(`挂载[${label}]参照按钮点击事件出错:${message}`),
+    })
+  }
+
+  return {
+    currefconfig: undefined,
+    beforereferdata: {},
+
+    async referConditionOf(row, column) {
+      const { refertype } = start(column)
+      return referCondition(await grid.beforrefer1?.(refertype, row, column.field, grid))
+    },
+
+    async referChanged(row, column, value) {
+      grid.rowWritten(row)
+      const { field = '' } = column
+      const settings = referSettings(column)
+      if (!isOn(settings.autorefer)) return
+      const pairs = referPairs(settings.referfield, settings.retfield)
+      const host = grid.parent ?? grid
+      const condition = await partOfCheck(host, grid.referConditionOf(row, column))
+
+      if (isOn(settings.droprefer)) {
+        if (isOption(value)) fillFrom(row, pairs, value.data)
+        else if (isEmpty(value)) clearFilled(row, pairs)
+      } else {
+        if (!keyColumn(pairs, field)) return void alertBox('参照回写字段定义不正确')
+        if (condition.refused) return void clearFilled(row, pairs)
+        const { outcome } = await checkTyped(host, {
+          settings,
+          condition,
+          target: row,
+          field,
+          value,
+          isOpen: () => grid.canWriteCell(row, field),
+          writable(found) {
+            for (const { target } of found) hasField(grid, row, target)
+            return found
+          },
+        })
+        if (outcome === 'late' || outcome === 'failed') return
+        if (outcome === 'unknown' && isOn(settings.autocheck) && !isEmpty(value)) {
+          void grid.openCellRefer(row, column, textOf(value))
+        }
+      }
+      await grid.afterRefer(settings.refertype, row, field)
+    },
+
+    async openCellRefer(row, column, typed) {
+      const settings = start(column)
+      const { parent, config } = grid
+      const { field = '', key = '', label = '' } = column
+      const { refertype = '' } = settings
+      if (!isOn(settings.autorefer)) {
+        await clickScript(column)?.(column.options)
+        return
+      }
+      const condition = await grid.referConditionOf(row, column)
+      const rowindex = grid.keptRows.indexOf(toRaw(row))
+      if (condition.refused || !parent || rowindex < 0) return
+      openRefer(parent, settings, {
+        id: `form_${key}`,
+        title: label,
+        condition,
+        kept: {
+          cache: grid.beforereferdata,
+          filterName: `${refertype}_${field}`,
+          paraName: `${refertype}_${field}_1`,
+        },
+        typed,
+        request: {
+          bhead: false,
+          refervue: grid,
+          griddata: grid.tableData,
+          rowindex,
+          gridname: config.name,
+          reftype: refertype,
+          fieldname: field,
+          fromtmp: '0',
+        },
+      })
+    },
+
+    async afterRefer(refertype, row, asked) {
+      if (!row) return
+      const field = grid.ismobile ? (grid.currefconfig?.field ?? asked) : asked
+      grid.rowWritten(row)
+      await grid.afterrefer1?.(refertype, row, field, grid)
+      void grid.cellvaluechanged?.(row, field, row[field ?? ''])
+    },
+  }
+}
+
+function isOption(value: unknown): value is ReferOption {
+  return typeof value === 'object' && value !== null && 'data' in value
+}

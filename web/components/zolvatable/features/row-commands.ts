@@ -1,0 +1,66 @@
+import { msg } from '../../../lib/messages'
+import type { BodyRow, Row } from '../../host/host'
+import { refuses } from '../core/settings'
+import type { GridFeature } from '../grid'
+
+type After = (() => unknown) | undefined
+
+export interface RowCommands {
+  addRow(after?: unknown): Promise<void>
+  copyRow(): void
+  delRow(after?: unknown): Promise<void>
+}
+
+const usualCount = 5
+
+/** Buttons hand their click over where scripts hand a function. */
+const asAfter = (after: unknown) => (typeof after === 'function' ? (after as After) : undefined)
+
+export const rowCommands: GridFeature<RowCommands> = (grid) => {
+  /** On phones new rows stand where the user is. */
+  const insertPlace = () =>
+    grid.phone && grid.currow
+      ? grid.boundRows.findIndex((row) => row.sys_zolvaguid === grid.currow?.sys_zolvaguid)
+      : -1
+
+  return {
+    async addRow(after) {
+      const { config, parent, phone } = grid
+      if (grid.props.pagetype !== 'inner') msg('当前数据源为远程数据源，切换分页会导致增行数据丢失', 4)
+      if (!parent || !grid.canChangeRows()) return
+      if (refuses(await grid.beforeaddrow1?.(grid))) return
+      grid.commitCell()
+      const count = phone ? 1 : Number(config.addrowcount) || usualCount
+      let first: Row | undefined
+      const rows = await parent.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
+        first = added[0]
+        void grid.afteraddrow1?.(added, grid)
+      })
+      if (!rows) return
+      if (first) grid.reveal(first)
+      asAfter(after)?.()
+    },
+
+    copyRow() {
+      const { parent, config, rowselection } = grid
+      if (!rowselection.length) return msg('请选择需要拷贝的行', 4)
+      grid.commitCell()
+      parent?.copyRow(config.name, [...rowselection])
+    },
+
+    async delRow(after) {
+      const { parent, config, rowselection } = grid
+      if (!grid.canChangeRows()) return
+      if (!rowselection.length) return msg('请选择需要删除的行', 4)
+      const rows = [...rowselection]
+      if (refuses(await grid.beforedelrow1?.(rows, grid))) return
+      grid.commitCell()
+      // The host calls back only when the rows are gone.
+      parent?.delRow(config.name, rows, () => void afterwards())
+
+      async function afterwards(): Promise<void> {
+        if (!refuses(await grid.afterdelrow1?.(rows, grid))) asAfter(after)?.()
+      }
+    },
+  }
+}

@@ -1,0 +1,141 @@
+import { reactive, toRaw, watch } from 'vue'
+import { isOn } from '../../../../common/design'
+import type { Row } from '../../host/host'
+import type { GridFeature } from '../grid'
+
+export interface Selecting {
+  /** The rows selected in the table. */
+  selection: Row[]
+  /** The same as the table last reported them: what scripts and row operations work with. */
+  rowselection: Row[]
+  /** Rows ticked on a phone's cards. */
+  mobileSelection: Row[]
+  /** The row that the user works on. */
+  currentTableRow?: Row | undefined
+  isSelected(row: Row): boolean
+  isCurrent(row: Row): boolean
+  toggleRowSelection(row: Row, selected?: boolean): void
+  toggleAllSelection(): void
+  clearSelection(): void
+  setSelection(rows: Row[]): void
+  setCurrentRow(row?: Row): void
+  /** The user's clicks on check boxes. */
+  tickRow(row: Row): void
+  tickAll(): void
+  selectionchange(selection: Row[]): Promise<void>
+  select(selection: Row[], row: Row): unknown
+  selectall(selection: Row[]): unknown
+  currentchange(current?: Row, previous?: Row): void
+  mobileSelect(row: Row): Promise<void>
+}
+
+export const selection: GridFeature<Selecting> = (grid) => {
+  /** Raw rows, in the order in which they were selected. */
+  let selected = new Set<Row>()
+
+  function change(rows: Iterable<Row>): void {
+    selected = new Set(Array.from(rows, toRaw))
+    grid.selection = [...selected]
+  }
+
+  function report(): void {
+    void grid.selectionchange(grid.selection)
+  }
+
+  function handOver(rows: Row[]): void {
+    if (!grid.parent || !isOn(grid.config.isrefer)) return
+    grid.parent.refergrid = grid
+    grid.parent.userdata.selection = rows
+  }
+
+  // Rows that are gone can't stay selected: the next deletion would take them along unseen.
+  watch(
+    () => grid.pageRows,
+    (rows) => {
+      if (!selected.size) return
+      const here = new Set(rows)
+      const left = [...selected].filter((row) => here.has(row))
+      if (left.length === selected.size) return
+      change(left)
+      report()
+    },
+  )
+
+  return {
+    selection: [],
+    rowselection: [],
+    mobileSelection: [],
+    currentTableRow: undefined,
+    isSelected(row) {
+      void grid.selection
+      return selected.has(toRaw(row))
+    },
+    isCurrent: (row) => toRaw(grid.currentTableRow) === toRaw(row),
+    toggleRowSelection(row, wanted) {
+      const raw = toRaw(row)
+      const on = wanted ?? !selected.has(raw)
+      if (on === selected.has(raw)) return
+      change(on ? [...selected, raw] : [...selected].filter((other) => other !== raw))
+      report()
+    },
+    toggleAllSelection() {
+      change(grid.pageRows.every((row) => selected.has(row)) ? [] : grid.pageRows)
+      report()
+    },
+    clearSelection() {
+      if (!selected.size) return
+      change([])
+      report()
+    },
+    setSelection(rows) {
+      if (grid.ismobile) for (const row of rows) reactive(row).bzolva_check = true
+      else for (const row of rows) grid.toggleRowSelection(row, true)
+    },
+    setCurrentRow(row) {
+      const previous = grid.currentTableRow
+      if (toRaw(previous) === toRaw(row)) return
+      grid.currentTableRow = row
+      grid.currentchange(row, previous)
+    },
+    tickRow(row) {
+      grid.toggleRowSelection(row)
+      grid.select(grid.selection, row)
+    },
+    tickAll() {
+      grid.toggleAllSelection()
+      grid.selectall(grid.selection)
+    },
+    async selectionchange(reported) {
+      let rows = reported
+      const isTooMany = grid.singlesel && rows.length > 1
+      if (isTooMany) {
+        rows = rows.slice(1)
+        change(rows.slice(0, 1))
+      }
+      const refused = grid.selectvalidate1?.(rows)
+      if (Array.isArray(refused) && refused.length) {
+        for (const row of refused as Row[]) grid.toggleRowSelection(row, false)
+        return
+      }
+      grid.rowselection = rows
+      handOver(rows)
+      await grid.selectionchange1?.(rows, grid.config.name)
+      await grid.props.selectionchangeevt?.(rows, grid.config.name)
+      if (isTooMany) await grid.selectionchange(grid.selection)
+    },
+    select: (rows, row) => grid.select1?.(rows, row, grid),
+    selectall: (rows) => grid.selectall1?.(rows, grid.config.name),
+    currentchange(current, previous) {
+      if (!grid.parent?.setCurrentRow) return
+      if (current) grid.parent.setCurrentRow(current, grid.config.name)
+      grid.currentchange1?.(current, previous, grid.config.name)
+    },
+    async mobileSelect(row) {
+      const others = grid.mobileSelection.filter(({ sys_zolvaguid }) => sys_zolvaguid !== row.sys_zolvaguid)
+      grid.mobileSelection = row.bzolva_check ? [...others, row] : others
+      handOver(grid.mobileSelection)
+      const tell = grid.selectionchange1 ?? grid.props.selectionchangeevt
+      await tell?.(grid.mobileSelection, grid.config.name)
+    },
+  }
+}

@@ -1,0 +1,110 @@
+import type { ComputedRef } from 'vue'
+import type { TableDescriptor } from '../../../common/design'
+import type { Library } from '../../lib/scripts/library'
+import type { FormHost, Row } from '../host/host'
+import type { GridHandle } from '../host/registries'
+import type { Actions } from './features/actions'
+import type { Choices } from './features/choices'
+import type { Columns } from './features/columns'
+import type { Display } from './features/display'
+import type { Editing } from './features/editing'
+import type { EventScripts } from './features/scripts'
+import type { GridRows } from './features/rows'
+import type { LaterParts } from './features/later'
+import type { ModelFields } from './features/model-fields'
+import type { Paging } from './features/paging'
+import type { PastedRows } from './features/paste-rows'
+import type { Permissions } from './features/permissions'
+import type { CellReferences } from './features/references'
+import type { RowCommands } from './features/row-commands'
+import type { Selecting } from './features/selection'
+import type { Sorting } from './features/sorting'
+import type { Sums } from './features/sums'
+import type { View } from './features/view'
+
+/** What the component around a grid gives it. */
+export interface GridProps {
+  config: TableDescriptor
+  /** "remote": the host pages; "inner": the grid does; anything else: all rows on one page. */
+  pagetype?: string
+  /** The rows, unless the grid pages them itself. */
+  griddata?: Row[]
+  /** The rows that the grid pages itself. */
+  innerdata?: Row[]
+  /** The host's data sets, by code. */
+  remotedata?: Row
+  formlock?: unknown
+  /** In the designer: nothing runs and nothing is asked. */
+  bdev?: boolean
+  tbrowclick?: (row: Row, column: unknown, event: Event, gridName: string) => unknown
+  tbrowstyle?: (row: Row, index: number, gridName: string) => unknown
+  selectionchangeevt?: (rows: Row[], gridName: string) => unknown
+  cellclickevent?: (row: Row, column: unknown, cell: unknown, event: unknown) => unknown
+  cellvaluechanged1?: (row: Row, field: string, value: unknown) => unknown
+  toolbarclick?: (button: string) => unknown
+  headeredit?: unknown
+  modelfields?: unknown[]
+  /** The last filter of the rows of a page. */
+  userfilterfun?: (rows: Row[]) => Row[]
+  /** Some embedding components give these; they count for nothing. */
+  pagecount?: unknown
+  rowtemplate?: unknown
+}
+
+/** What a grid's events say of a column. */
+export interface EventColumn {
+  property?: string | undefined
+  label?: string | undefined
+  columnKey?: unknown
+}
+
+/**
+ * A grid is a plain reactive object, as its host is: scripts run as it, cells and hosts find it, and its views draw it.
+ * Rows in `…Rows` members are raw, for the grid's own code; all other members hand out reactive ones.
+ */
+export interface Grid
+  extends
+    Omit<GridHandle, 'beforrefer1' | 'afteraddrow1'>,
+    GridState,
+    EventScripts,
+    Columns,
+    Choices,
+    GridRows,
+    Sorting,
+    Paging,
+    PastedRows,
+    ModelFields,
+    Display,
+    Sums,
+    Selecting,
+    Permissions,
+    Editing,
+    CellReferences,
+    RowCommands,
+    Actions,
+    LaterParts,
+    View,
+    Omit<Library, 'pop' | 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'> {}
+
+export interface GridState {
+  /** Cells and scripts find their grid by this mark. */
+  tableflag: '1'
+  config: TableDescriptor
+  props: GridProps
+  parent: FormHost | null
+  form: FormHost | Record<string, never>
+  /** Scripts know the table control by this name: it is the grid. */
+  mytable: Grid
+  /** The page has the phone's layout. */
+  phone: boolean
+  /** The rows are shown as cards. */
+  readonly ismobile: boolean
+  /** The rows belong to the record that the host edits. */
+  readonly isdbmodel: boolean
+  readonly uiSize: string
+}
+
+/** One feature: the members that it gives a grid. Other members are called through `grid`: scripts may replace them. */
+export type GridFeature<Members> = (grid: Grid) => {
+  [Name in keyof Members]: Members[Name] | ComputedRef<Members[Name]>
+}

@@ -1,0 +1,325 @@
+import { ReactiveEffect, reactive, toRaw } from 'vue'
+import type { Row } from '../../host/host'
+import { rowHeights, type RowHeights } from '../core/row-heights'
+
+/** Puts a row's value into a cell; it is called again whenever something that it read has changed. */
+export type Fill = (row: Row, index: number) => void
+
+export interface BodyColumn {
+  property: string
+  className: string
+  /** The part of the cell's style that holds for all rows. */
+  style: string
+  /** Where it stands in the unscrolled table. */
+  left: number
+  width: number
+  isFixed: boolean
+  /** Its cells may need more than one line, and so decide how high a row is. */
+  isTall: boolean
+  make(cell: HTMLTableCellElement): Fill
+}
+
+export interface BodyLook {
+  rowHeight: number
+  /** What header and sums take at least of the height. */
+  frameHeight: number
+  rowClass(row: Row, index: number): string
+  /** Absent while no row and no cell has a style of its own. */
+  rowStyle?: ((row: Row, index: number) => unknown) | undefined
+  cellStyle?: ((row: Row, property: string, index: number, column: number) => unknown) | undefined
+}
+
+interface Line {
+  element: HTMLTableRowElement
+  /** Cells out of sight are empty until they come near. */
+  cells: { element: HTMLTableCellElement; fill: Fill | undefined }[]
+  index: number
+  /** The row as it is; `effect` reads its reactive form. */
+  raw: Row | undefined
+  effect: ReactiveEffect
+}
+
+export interface TableBody {
+  setColumns(columns: readonly BodyColumn[], look: BodyLook): void
+  setRows(rows: readonly Row[]): void
+  /** Draws what is in sight now. */
+  draw(): void
+  reveal(row: Row): void
+  placeOf(
+    element: Element,
+  ): { row: Row; index: number; column: number; cell: HTMLTableCellElement } | undefined
+  cellOf(row: Row, property: string): HTMLTableCellElement | undefined
+  /** The top of a row within the table's body. */
+  topOf(row: Row): number | undefined
+  stop(): void
+}
+
+/** Rows and pixels drawn beyond the edges, so that a wheel's next step finds them there. */
+const margin = 2
+const sideMargin = 50
+
+/**
+ * The rows of a table, as many as are in sight. Lines and cells are kept and filled again while the user scrolls, and
+ * each line follows the values of its row: a changed value touches its own cell.
+ */
+export function tableBody(
+  body: HTMLTableSectionElement,
+  scroller: HTMLElement,
+  onDrawn: () => void,
+): TableBody {
+  let columns: readonly BodyColumn[] = []
+  let look: BodyLook = { rowHeight: 36, frameHeight: 0, rowClass: () => '' }
+  let rows: readonly Row[] = []
+  let heights: RowHeights = rowHeights(0, 36)
+  /** Heights outlive a new list: rows that come or go must not move the others. */
+  let tallRows = new Map<Row, number>()
+  let lines: Line[] = []
+  const waiting = new Set<Line>()
+  /** Which columns have their cells filled, as a text to tell changes by. */
+  let near: boolean[] = []
+  let nearKey = ''
+  const above = gap()
+  const below = gap()
+  body.replaceChildren(above, below)
+
+  function newLine(): Line {
+    const element = document.createElement('tr')
+    const line: Line = {
+      element,
+      cells: [],
+      index: -1,
+      raw: undefined,
+      effect: new ReactiveEffect(() => fill(line)),
+    }
+    line.effect.scheduler = () => {
+      if (!waiting.size) queueMicrotask(fillWaiting)
+      waiting.add(line)
+    }
+    line.cells = columns.map((column) => {
+      const cell = element.insertCell()
+      cell.className = column.className
+      cell.style.cssText = column.style
+      return { element: cell, fill: undefined }
+    })
+    return line
+  }
+
+  function fillWaiting(): void {
+    const changed = [...waiting]
+    waiting.clear()
+    for (const line of changed) if (line.raw) line.effect.run()
+    measure(changed)
+  }
+
+  function fill({ element, cells, index, raw }: Line): void {
+    if (!raw) return
+    const row = reactive(raw)
+    const className = look.rowClass(row, index)
+    if (element.className !== className) element.className = className
+    if (look.rowStyle) setStyle(element, '', look.rowStyle(row, index))
+    for (let place = 0; place < cells.length; place++) {
+      const cell = cells[place]
+      const column = columns[place]
+      if (!cell || !column) continue
+      if (!near[place]) {
+        if (cell.fill) cell.element.textContent = ''
+        cell.fill = undefined
+        continue
+      }
+      cell.fill ??= column.make(cell.element)
+      cell.fill(row, index)
+      if (look.cellStyle) {
+        setStyle(cell.element, column.style, look.cellStyle(row, column.property, index, place))
+      }
+    }
+  }
+
+  function show(line: Line, index: number): boolean {
+    const raw = rows[index]
+    if (line.raw === raw && line.index === index) return false
+    line.raw = raw
+    line.index = index
+    line.element.ariaRowIndex = String(index + 1)
+    line.effect.run()
+    return true
+  }
+
+  function drop(gone: readonly Line[]): void {
+    for (const line of gone) {
+      line.effect.stop()
+      line.element.remove()
+      waiting.delete(line)
+    }
+  }
+
+  /** Takes the lines that went out of sight at one end to the other one. */
+  function roll(start: number): void {
+    const shift = start - (lines[0]?.index ?? start)
+    if (!shift || Math.abs(shift) >= lines.length) return
+    if (shift > 0) {
+      const moved = lines.splice(0, shift)
+      lines.push(...moved)
+      below.before(...moved.map(({ element }) => element))
+    } else {
+      const moved = lines.splice(shift)
+      lines.unshift(...moved)
+      above.after(...moved.map(({ element }) => element))
+    }
+  }
+
+  function setGaps(): void {
+    const start = lines[0]?.index ?? 0
+    const end = start + lines.length
+    setHeight(above, heights.top(start))
+    setHeight(below, heights.top(rows.length) - heights.top(end))
+  }
+
+  /** Whether other columns than before are in sight. */
+  function lookAside(): boolean {
+    const { scrollLeft, clientWidth } = scroller
+    const start = scrollLeft - sideMargin
+    const end = scrollLeft + clientWidth + sideMargin
+    near = columns.map(
+      ({ left, width, isFixed, isTall }) => isFixed || isTall || (left < end && left + width > start),
+    )
+    const key = near.map(Number).join('')
+    if (key === nearKey) return false
+    nearKey = key
+    return true
+  }
+
+  function draw(): void {
+    if (!lines.length) setGaps()
+    const { scrollTop, clientHeight } = scroller
+    const isAside = lookAside()
+    const inSight = Math.ceil((clientHeight - look.frameHeight) / look.rowHeight) + 1
+    const count = Math.min(rows.length, Math.max(0, inSight) + 2 * margin)
+    const first = Math.max(0, Math.min(heights.at(scrollTop) - margin, rows.length - count))
+    // From an even row on, so that a line keeps its stripe.
+    const start = first - (first % 2)
+    if (lines.length > count) drop(lines.splice(count))
+    roll(start)
+    if (lines.length < count) {
+      const added = Array.from({ length: count - lines.length }, newLine)
+      lines.push(...added)
+      below.before(...added.map(({ element }) => element))
+    }
+    const changed = lines.filter((line, place) => {
+      const isNew = show(line, start + place)
+      if (isAside && !isNew) line.effect.run()
+      return isNew || isAside
+    })
+    if (!changed.length) return
+    setGaps()
+    measure(changed)
+    onDrawn()
+  }
+
+  /** Rows that are higher than usual push the others down, but never what the user is looking at. */
+  function measure(changed: readonly Line[]): void {
+    if (!columns.some(({ isTall }) => isTall)) return
+    const { scrollTop } = scroller
+    const first = heights.at(scrollTop)
+    const before = heights.top(first)
+    let isMoved = false
+    for (const { element, index, raw } of changed) {
+      const height = element.offsetHeight
+      if (!raw || !height || !heights.set(index, height)) continue
+      isMoved = true
+      if (height > look.rowHeight) tallRows.set(raw, height)
+      else tallRows.delete(raw)
+    }
+    if (!isMoved) return
+    setGaps()
+    const push = heights.top(first) - before
+    if (push) scroller.scrollTop = scrollTop + push
+  }
+
+  const lineOf = (row: Row) => lines.find(({ raw }) => raw === toRaw(row))
+
+  return {
+    setColumns(newColumns, newLook) {
+      columns = newColumns
+      if (look.rowHeight !== newLook.rowHeight) heights = rowHeights(rows.length, newLook.rowHeight)
+      look = newLook
+      above.cells[0]?.setAttribute('colspan', String(columns.length || 1))
+      below.cells[0]?.setAttribute('colspan', String(columns.length || 1))
+      drop(lines)
+      lines = []
+      draw()
+    },
+    setRows(newRows) {
+      rows = newRows
+      heights = rowHeights(rows.length, look.rowHeight)
+      if (tallRows.size) {
+        const known = tallRows
+        tallRows = new Map()
+        rows.forEach((row, index) => {
+          const height = known.get(row)
+          if (height === undefined) return
+          heights.set(index, height)
+          tallRows.set(row, height)
+        })
+      }
+      if (!rows.length) {
+        drop(lines)
+        lines = []
+      }
+      setGaps()
+      draw()
+    },
+    draw,
+    reveal(row) {
+      const index = rows.indexOf(toRaw(row))
+      const frame =
+        (scroller.querySelector('thead')?.offsetHeight ?? 0) + (body.nextElementSibling?.clientHeight ?? 0)
+      // Rows on the way may turn out higher than thought, so a second look may be needed.
+      for (let turn = 0; index >= 0 && turn < 3; turn++) {
+        const lowest = heights.top(index + 1) - (scroller.clientHeight - frame)
+        const wanted = Math.max(lowest, Math.min(scroller.scrollTop, heights.top(index)))
+        if (Math.abs(wanted - scroller.scrollTop) < 1) return
+        scroller.scrollTop = wanted
+        draw()
+      }
+    },
+    placeOf(element) {
+      const cell = element.closest('td')
+      const line = cell && lines.find((candidate) => candidate.element === cell.parentElement)
+      if (!cell || !line?.raw) return undefined
+      return { row: reactive(line.raw), index: line.index, column: cell.cellIndex, cell }
+    },
+    cellOf(row, property) {
+      return lineOf(row)?.cells[columns.findIndex((column) => column.property === property)]?.element
+    },
+    topOf(row) {
+      const index = rows.indexOf(toRaw(row))
+      return index < 0 ? undefined : heights.top(index)
+    },
+    stop() {
+      for (const { effect } of lines) effect.stop()
+      waiting.clear()
+    },
+  }
+}
+
+/** Stands for the rows that aren't drawn. */
+function gap(): HTMLTableRowElement {
+  const element = document.createElement('tr')
+  element.className = 'gap'
+  element.ariaHidden = 'true'
+  element.insertCell()
+  return element
+}
+
+function setHeight(element: HTMLTableRowElement, height: number): void {
+  const text = `${height}px`
+  element.hidden = height <= 0
+  const cell = element.cells[0]
+  if (cell && cell.style.height !== text) cell.style.height = text
+}
+
+/** A style is a text or a record, as scripts write both. */
+function setStyle(element: HTMLElement, always: string, style: unknown): void {
+  element.style.cssText = typeof style === 'string' ? `${always};${style}` : always
+  if (typeof style === 'object' && style) Object.assign(element.style, style)
+}

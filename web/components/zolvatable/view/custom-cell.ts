@@ -1,0 +1,187 @@
+import { isOn, type GridColumn } from '../../../../common/design'
+import { safeUrl } from '../../../../common/safe-url'
+import { iconClass } from '../../../kit/words'
+import { confirm } from '../../../lib/messages'
+import { getLang } from '../../../lib/translation'
+import type { Row } from '../../host/host'
+import { isEmpty, textOf } from '../core/settings'
+import type { CustomElement } from '../features/display'
+import type { Grid } from '../grid'
+import type { Fill } from './body'
+import { element } from './elements'
+
+/** What a part of a custom column looks like for a row: equal texts need no new drawing. */
+type Drawing = Record<string, string | number | boolean>
+
+interface Kind {
+  /** Nothing where the part isn't shown. */
+  look(grid: Grid, row: Row, part: CustomElement): Drawing | undefined
+  draw(drawing: Drawing, act: () => void): HTMLElement
+  act?(grid: Grid, row: Row, part: CustomElement): unknown
+}
+
+function plainText(grid: Grid, row: Row, { field }: CustomElement): string {
+  const name = textOf(field)
+  return isEmpty(row[name]) ? '' : textOf(grid.shownValue(row, name, row[name], 0))
+}
+
+const number = (row: Row, { field }: CustomElement) => Number(row[textOf(field)]) || 0
+const openLink = (grid: Grid, row: Row, part: CustomElement) => grid.linkClick(row, part)
+
+const kinds: Record<string, Kind> = {
+  tag: {
+    look(grid, row, part) {
+      const text = plainText(grid, row, part)
+      if (!text) return undefined
+      return {
+        text,
+        type: `tag ${grid.getTagType(row, part) || 'primary'} ${textOf(part.effect) || 'light'}`,
+      }
+    },
+    draw: ({ text, type }) => element('span', { className: String(type), textContent: String(text) }),
+  },
+  link: {
+    look: (grid, row, part) => ({
+      text: plainText(grid, row, part),
+      type: `link ${textOf(part.csstype)}`,
+      address: textOf(part.linktemplate).replace(/\{([^{}]+)\}/g, (_match, name: string) =>
+        encodeURIComponent(textOf(row[name])),
+      ),
+    }),
+    draw: ({ text, type, address }) =>
+      element('a', {
+        className: String(type),
+        textContent: String(text),
+        href: safeUrl(address),
+        target: '_blank',
+        rel: 'noopener',
+      }),
+  },
+  linkbutton: {
+    look: (grid, row, part) => ({ text: plainText(grid, row, part), type: `link ${textOf(part.csstype)}` }),
+    draw: drawButton,
+    act: openLink,
+  },
+  button: {
+    look(grid, row, part) {
+      const bound = textOf(part.field)
+      const shape = `${isOn(part.plain) ? ' plain' : ''}${isOn(part.round) ? ' round' : ''}`
+      return {
+        text: isOn(part.isbind)
+          ? plainText(grid, row, part) || (bound && ' - ')
+          : getLang(textOf(part.label)),
+        type: `part-button ${grid.getTagType(row, part)}${shape}`,
+      }
+    },
+    draw: drawButton,
+    async act(grid, row, part) {
+      const question = textOf(part.warnmsg)
+      if (question && isOn(part.clickwarn) && !(await confirm(question))) return
+      await grid.tmpbtnclick(row, part)
+    },
+  },
+  icon: {
+    look: (grid, _row, part) => ({
+      text: '',
+      type: `part-icon ${iconClass(textOf(part.iconname))}`,
+      name: textOf(part.icontitle),
+      style: grid.iconcss(part),
+    }),
+    draw: drawButton,
+    act: openLink,
+  },
+  image: {
+    look(grid, row, part) {
+      const address = grid.imgUrl(row[textOf(part.field)])
+      return address
+        ? { address, width: Number(part.width) || 0, height: Number(part.height) || 0 }
+        : undefined
+    },
+    draw({ address, width, height }) {
+      const picture = element('img', { src: String(address), alt: '', loading: 'lazy' })
+      if (width) picture.width = Number(width)
+      if (height) picture.height = Number(height)
+      return picture
+    },
+  },
+  proccess: {
+    look: (_grid, row, part) => ({
+      value: Math.max(0, Math.min(100, number(row, part))),
+      text: isOn(part.showtext) ? `${number(row, part)}%` : '',
+      colour: progressColour(row, part),
+    }),
+    draw({ value, text, colour }) {
+      const bar = element('span', { className: 'progress', role: 'progressbar', ariaValueNow: String(value) })
+      const done = bar.appendChild(element('span', { className: 'done' }))
+      done.style.width = `${value}%`
+      done.style.background = String(colour)
+      const box = element('span', { className: 'progress-box' })
+      box.append(bar, String(text))
+      return box
+    },
+  },
+  rate: {
+    look: (_grid, row, part) => ({
+      value: number(row, part),
+      most: Number(part.maxrate) || 5,
+      text: isOn(part.showtext),
+    }),
+    draw({ value, most, text }) {
+      const full = Math.round(Number(value))
+      const stars = '★'.repeat(Math.min(full, Number(most))) + '☆'.repeat(Math.max(0, Number(most) - full))
+      return element('span', { className: 'rate', textContent: text ? `${stars} ${value}` : stars })
+    },
+  },
+}
+
+function drawButton({ text, type, name, style }: Drawing, act: () => void): HTMLElement {
+  const button = element('button', {
+    type: 'button',
+    className: String(type),
+    textContent: String(text),
+    onclick: act,
+  })
+  if (style) button.style.cssText = String(style)
+  if (name) button.title = button.ariaLabel = String(name)
+  return button
+}
+
+const statusColours: Record<string, string> = {
+  success: 'var(--success)',
+  warning: 'var(--warning)',
+  exception: 'var(--danger)',
+}
+
+function progressColour(row: Row, part: CustomElement): string {
+  const { customcolor, colors, processcolor, statusfield } = part
+  if (customcolor !== undefined && !isOn(customcolor)) {
+    return textOf(processcolor) || (statusColours[textOf(row[textOf(statusfield)])] ?? '')
+  }
+  const bands = (Array.isArray(colors) ? colors : []) as { color: string; percentage: number }[]
+  return bands.find(({ percentage }) => number(row, part) <= percentage)?.color ?? ''
+}
+
+/** The parts of a custom column, in order. Templates of such columns have cells of their own. */
+export function customCell(grid: Grid, column: GridColumn): (cell: HTMLTableCellElement) => Fill {
+  const parts = (column.options?.custom ?? []) as CustomElement[]
+  return (cell) => {
+    let shown: Row
+    let last = ''
+    return (row) => {
+      shown = row
+      const looks = parts.map((part) =>
+        grid.customeShow(row, part) ? kinds[part.type]?.look(grid, row, part) : undefined,
+      )
+      const text = JSON.stringify(looks)
+      if (text === last) return
+      last = text
+      cell.replaceChildren(
+        ...parts.flatMap((part, place) => {
+          const kind = kinds[part.type]
+          const look = looks[place]
+          return kind && look ? [kind.draw(look, () => void kind.act?.(grid, shown, part))] : []
+        }),
+      )
+    }
+  }
+}

@@ -1,0 +1,68 @@
+import { nextTick, toRaw, type Ref } from 'vue'
+import { isOn } from '../../../../common/design'
+import type { EventColumn, Grid } from '../grid'
+import type { TableBody } from './body'
+
+const steps: Record<string, [rows: number, columns: number]> = {
+  ArrowUp: [-1, 0],
+  ArrowDown: [1, 0],
+  ArrowLeft: [0, -1],
+  ArrowRight: [0, 1],
+}
+
+/** Walking through a table's cells without a mouse: arrows move, Enter or F2 opens, the space bar selects the row. */
+export function cellKeys(
+  grid: Grid,
+  body: Ref<TableBody | undefined>,
+  scroller: Ref<HTMLElement | null>,
+  columns: Ref<readonly EventColumn[]>,
+) {
+  const dataColumns = () => columns.value.flatMap(({ property }) => property || [])
+
+  function move(rows: number, places: number): void {
+    const fields = dataColumns()
+    const at = grid.currow ? grid.pageRows.indexOf(toRaw(grid.currow)) : -1
+    const index = Math.max(0, Math.min(at + rows, grid.pageRows.length - 1))
+    const place = Math.max(0, fields.indexOf(grid.curcolumnname)) + (at < 0 ? 0 : places)
+    const row = grid.pageRows[index]
+    const field = fields[Math.max(0, Math.min(place, fields.length - 1))]
+    if (!row || !field) return
+    grid.currow = row
+    grid.curcolumnname = field
+    grid.currentrowindex = index
+    grid.setCurrentRow(grid.currow)
+    body.value?.reveal(row)
+  }
+
+  function open(event: Event): void {
+    const { currow, curcolumnname } = grid
+    const column = columns.value.find(({ property }) => property === curcolumnname)
+    if (currow && column) grid.cellClick(currow, column, body.value?.cellOf(currow, curcolumnname), event)
+  }
+
+  /** In a reference list: what is ticked is taken, else the row under the cursor. */
+  function take(): void {
+    if (grid.currow || grid.selection.length) {
+      void grid.parent?.referConfirm(grid.selection.length ? undefined : grid.currow)
+    }
+  }
+
+  return {
+    move,
+    onKey(event: KeyboardEvent): void {
+      if (event.target !== event.currentTarget) return
+      const step = steps[event.key]
+      if (step) move(...step)
+      else if (event.key === 'Enter' && isOn(grid.config.isrefer)) take()
+      else if (event.key === 'Enter' || event.key === 'F2') open(event)
+      else if (event.key === ' ' && grid.multiselect && grid.currow) grid.tickRow(grid.currow)
+      else return
+      event.preventDefault()
+    },
+    /** Back from an editor to its cell. */
+    async focusCell(): Promise<void> {
+      await nextTick()
+      scroller.value?.focus({ preventScroll: true })
+    },
+  }
+}

@@ -1,0 +1,2 @@
+export { default as TemplateText } from './TemplateText.vue'
+export { fieldNames, withBraces } from './texts'

@@ -1,0 +1,1 @@
+export { default as ZolvaTree } from './ZolvaTree.vue'

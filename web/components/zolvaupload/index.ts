@@ -1,0 +1,2 @@
+export { default as UploadControl } from './UploadControl.vue'
+export type { FileEntry } from './entries'

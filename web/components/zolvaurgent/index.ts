@@ -1,0 +1,1 @@
+export { default as Urgency } from './Urgency.vue'

@@ -1,0 +1,25 @@
+/** The kit's button as classes for a native one, for pages with many of them. */
+import 'element-plus/theme-chalk/el-button.css'
+import { kitButtonLook, kitSize } from '../words'
+
+interface ButtonLook {
+  /** In the words of designs. */
+  type?: unknown
+  size?: unknown
+  plain?: unknown
+  round?: unknown
+  circle?: unknown
+}
+
+export function buttonClass({ type, size, plain, round, circle }: ButtonLook): (string | false)[] {
+  const look = kitButtonLook(type)
+  return [
+    'el-button',
+    look.type && `el-button--${look.type}`,
+    kitSize(size) !== 'default' && `el-button--${kitSize(size)}`,
+    look.text && 'is-link',
+    Boolean(plain) && 'is-plain',
+    Boolean(round) && 'is-round',
+    Boolean(circle) && 'is-circle',
+  ]
+}

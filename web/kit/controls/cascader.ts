@@ -1,0 +1,11 @@
+import 'element-plus/theme-chalk/el-input.css'
+import 'element-plus/theme-chalk/el-tag.css'
+import 'element-plus/theme-chalk/el-popper.css'
+import 'element-plus/theme-chalk/el-scrollbar.css'
+import 'element-plus/theme-chalk/el-checkbox.css'
+import 'element-plus/theme-chalk/el-radio.css'
+import 'element-plus/theme-chalk/el-cascader-panel.css'
+import 'element-plus/theme-chalk/el-cascader.css'
+
+export { ElCascader as KitCascader } from 'element-plus/es/components/cascader/index'
+export { ElCascaderPanel as KitCascaderPanel } from 'element-plus/es/components/cascader-panel/index'

@@ -1,0 +1,5 @@
+import 'element-plus/theme-chalk/el-date-picker-panel.css'
+import 'element-plus/theme-chalk/el-input.css'
+import 'element-plus/theme-chalk/el-button.css'
+
+export { ElDatePickerPanel as KitDatePanel } from 'element-plus/es/components/date-picker-panel/index'

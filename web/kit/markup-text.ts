@@ -1,0 +1,22 @@
+import type { ObjectDirective } from 'vue'
+
+function draw(element: HTMLElement, text: string): void {
+  element.textContent = text
+  if (!/[<&]/.test(text)) return
+  void import('./markup').then(
+    // Another text may have come in the meantime.
+    ({ contentMarkup }) => element.textContent === text && (element.innerHTML = contentMarkup(text)),
+    () => undefined,
+  )
+}
+
+/**
+ * Shows a text that may hold markup: record values, titles and captions of designs. Formatting, links and pictures are
+ * drawn, nothing that runs. Most texts are plain and need no cleaner.
+ */
+export const markupText: ObjectDirective<HTMLElement, string> = {
+  created: (element, { value }) => draw(element, value),
+  updated: (element, { value, oldValue }) => {
+    if (value !== oldValue) draw(element, value)
+  },
+}

@@ -1,0 +1,50 @@
+import { compile, parse, type CompilerOptions } from '@vue/compiler-dom'
+import { isGloballyAllowed } from '@vue/shared'
+import { camelize, capitalize, resolveComponent, type Component } from 'vue'
+import * as vue from './runtime'
+import type { Template } from './templates'
+import { bindValueMarks } from './value-marks'
+
+const options: CompilerOptions = {
+  // Labels keep the line breaks of their text.
+  whitespace: 'preserve',
+  comments: false,
+  // Stored templates are forgiven what a browser forgives.
+  onError: (error) => console.warn(error.message),
+}
+
+let controls: Record<string, unknown> = {}
+const runtime = {
+  ...vue,
+  resolveComponent: (tag: string) =>
+    (controls[capitalize(camelize(tag))] as Component | undefined) ?? resolveComponent(tag),
+}
+
+let count = 0
+
+export async function compileTemplate(text: string): Promise<Template> {
+  // The key tells templates apart: what one has drawn is never taken for the other's.
+  const tree = parse(`<span key="${++count}">${text}</span>`, options)
+  bindValueMarks(tree)
+  const { code, ast } = compile(tree, options)
+  // Templates are designers' code, as scripts are.
+  // eslint-disable-next-line no-restricted-syntax
+  const draw = (new Function('Vue', code) as (helpers: typeof runtime) => Template['draw'])(runtime)
+  if (ast.components.some((tag) => /^el-?[a-z]/i.test(tag))) ({ controls } = await import('./all-controls'))
+  return { draw: (scope, cache) => draw(namesOf(scope), cache) }
+}
+
+const known = new WeakMap<object, object>()
+
+/** Every name of a template is its scope's, whether it is there or not; names of the page are out of its reach. */
+function namesOf(scope: object): object {
+  const names =
+    known.get(scope) ??
+    new Proxy(scope, {
+      has: (_scope, name) => typeof name === 'string' && !name.startsWith('_') && !isGloballyAllowed(name),
+      get: (target, name) => Reflect.get(target, name) as unknown,
+      set: (target, name, value) => Reflect.set(target, name, value),
+    })
+  known.set(scope, names)
+  return names
+}

@@ -1,0 +1,2 @@
+export { markValue } from './templates'
+export { TemplateView } from './TemplateView'

@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { createApp, h, nextTick, reactive } from 'vue'
+import { markValue, TemplateView } from '.'
+
+async function draw(text: string, names: object) {
+  const page = document.createElement('div')
+  const scope = reactive(names)
+  const fault = await new Promise((resolve) => {
+    createApp(() =>
+      h(TemplateView, { text, scope, onReady: () => resolve(undefined), onFault: resolve }),
+    ).mount(page)
+  })
+  return { page, scope, fault }
+}
+
+test.each([
+  ['共{v}件', 7, '共7件'],
+  ['{{ {v} > 5 ? "多" : "少" }}', 7, '多'],
+  ["{{ '{v}' === '7' }} {{ '第{v}行'.length }}", 7, 'true 3'],
+  ['<i title="第{v}行" :tabindex="{v} + 1"></i>', 7, '<i title="第7行" tabindex="8"></i>'],
+  ['<b v-if="{v}">{v}</b>', '<img src=x onerror=alert(1)>', '<b>&lt;img src=x onerror=alert(1)&gt;</b>'],
+  ['{v}', '{{ constructor.constructor("return 1")() }}', '{{ constructor.constructor("return 1")() }}'],
+  ['{{ missing }}{{ name }}{{ Math.max(1, 2) }}', '', '2'],
+])('%s with %j draws %s', async (text, v, expected) => {
+  const { page } = await draw(markValue(text), { v })
+  expect(page.querySelector('span')?.innerHTML).toBe(expected)
+})
+
+test('a template follows its scope and writes into it', async () => {
+  const { page, scope } = await draw(
+    '<input v-model="row.name"><button @click="count++">{{ count }}</button>',
+    {
+      row: { name: '甲' },
+      count: 1,
+    },
+  )
+  const [input, button] = [page.querySelector('input'), page.querySelector('button')]
+  if (!input || !button) throw new Error('Nothing was drawn')
+  input.value = '乙'
+  input.dispatchEvent(new Event('input'))
+  button.click()
+  await nextTick()
+  expect(scope).toEqual({ row: { name: '乙' }, count: 2 })
+  expect(button.textContent).toBe('2')
+})
+
+test('the controls of the kit are known by their tags', async () => {
+  const { page } = await draw('<el-tag type="success">{{ state }}</el-tag>', { state: '完成' })
+  expect(page.querySelector('.el-tag--success')?.textContent).toBe('完成')
+}, 60_000)
+
+test('what is no template is told, and draws nothing', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { page, fault } = await draw('{{ a b }}', {})
+  expect(fault).toBeInstanceOf(SyntaxError)
+  expect(page.textContent).toBe('')
+})

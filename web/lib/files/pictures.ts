@@ -1,0 +1,21 @@
+const withQuality = ['image/jpeg', 'image/webp']
+
+/** A smaller picture under the same name. Pictures of other types, and ones that would grow, stay as they are. */
+export async function compressPicture(file: File, quality: number): Promise<File> {
+  if (!withQuality.includes(file.type)) return file
+  const { default: Compressor } = await import('compressorjs')
+  return new Promise((success, error) => {
+    new Compressor(file, { quality, convertSize: Infinity, success, error })
+  })
+}
+
+/** A picture as text, for fields that hold it themselves. */
+export async function pictureText(file: File, quality: number): Promise<string> {
+  const smaller = await compressPicture(file, quality)
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(reader.error ?? new Error('无法读取图片'))
+    reader.readAsDataURL(smaller)
+  })
+}
