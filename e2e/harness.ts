@@ -84,6 +84,27 @@ export async function signIn(page: Page, user: string, typed = password): Promis
   await page.keyboard.press('Enter')
 }
 
+/** A page of the client, opened by somebody who has signed in. */
+export async function openAs(
+  browser: Browser,
+  server: TestServer,
+  user: string,
+  route: string,
+): Promise<Page> {
+  const page = await openPage(browser)
+  await page.goto(server.page('/login'))
+  await signIn(page, user)
+  await page.waitForURL(/#\/index$/)
+  await page.goto(server.page(route))
+  return page
+}
+
+/** The route that opens the record of a form's page again. */
+export async function recordRoute(page: Page, form: string): Promise<string> {
+  const key = await page.evaluate<unknown>('activehost.data.keyid')
+  return `/show?formid=${form}&key=${String(key)}`
+}
+
 async function freePort(): Promise<number> {
   const probe = createServer().listen(0, '127.0.0.1')
   await once(probe, 'listening')

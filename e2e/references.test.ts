@@ -1,6 +1,6 @@
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openPage, signIn, startBrowser, TestServer } from './harness'
+import { openAs, startBrowser, TestServer } from './harness'
 
 const server = new TestServer()
 let browser: Browser
@@ -16,11 +16,7 @@ afterAll(async () => {
 })
 
 test('references are typed, searched and picked by keyboard alone', async () => {
-  const page = await openPage(browser)
-  await page.goto(server.page('/login'))
-  await signIn(page, 'zhangwei')
-  await page.getByRole('tab', { name: '首页' }).waitFor()
-  await page.goto(server.page('/show?formid=order'))
+  const page = await openAs(browser, server, 'zhangwei', '/show?formid=order')
   await page.getByRole('button', { name: '新增' }).click()
   const field = (name: string) => page.getByRole('textbox', { name, exact: true })
   const list = page.getByRole('dialog')

@@ -185,6 +185,25 @@ create table grid_layouts (
   primary key (person, grid)
 );
 
+-- Named sets of fields to filter a grid by.
+create table filter_solutions (
+  id text primary key,
+  person text not null references people, -- who may change it
+  grid text not null,
+  shared integer not null, -- others may use it
+  solution text not null -- a JSON record
+);
+
+create index filter_solutions_of_grid on filter_solutions (grid);
+
+-- Values of filter inputs that a person has named, by grid.
+create table filter_sets (
+  person text not null references people,
+  grid text not null,
+  sets text not null, -- a JSON list
+  primary key (person, grid)
+);
+
 -- Form designs at which somebody is working: nobody else changes them meanwhile.
 create table design_edits (
   form text primary key,

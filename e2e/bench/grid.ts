@@ -34,6 +34,9 @@ const looks: Record<Column['type'], (field: string) => Partial<GridColumn>> = {
   status: (field) => ({ coltype: 'custom', options: { custom: [{ name: field, type: 'tag', field }] } }),
 }
 
+// The client's start has read its settings long before a grid is there; the first look into the store is slow.
+void localStorage.length
+
 let grid: Grid
 let rows: Row[]
 

@@ -20,6 +20,8 @@ const ownPaths: ReadonlyMap<string, string> = new Map([
   ['/touch/voucher.aspx', 'touchpage'],
   ['/sysplat/doprint.aspx', 'doprint'],
   ['/officeshow.aspx', 'officeshow'],
+  ['/report/AnalyseRep.aspx', 'analysereport'],
+  ['/mdrep/index', 'analysereport'],
   ...['DownList', 'GetAttFile', 'attachmentdownload', 'GetPDF', 'showoffice', 'batchattachmentdownload'].map(
     (name) => [`/file/${name}`, name] as const,
   ),

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { frameworkHandler } from '../../common/addresses'
-import { operation, refuse, required, type CallContext } from '../core/operation'
+import { operation, refuse, required, text, type CallContext } from '../core/operation'
 import { markup, page } from '../core/page'
 import { storeOf } from '../files'
 import { checkReader, type FileRow } from '../files/owners'
@@ -15,6 +15,7 @@ interface Document {
 
 /** Reads a document that is named by its stored name, its download address, or its path on the server. */
 async function readNamed(source: string, context: CallContext): Promise<Document> {
+  if (!source) return refuse('选择两个文件，然后开始对比')
   const { db, user, settings } = context
   const [, id = source] = /[?&]key=([\w-]+)/.exec(source) ?? []
   const file = db.one<FileRow>('select * from files where id = ? or stored_name = ?', id, source)
@@ -38,7 +39,7 @@ const tags = { added: 'ins', removed: 'del' }
 export const compareOperations = [
   operation(
     'sysrun_doccompare',
-    { fields: { fromdoc: required, todoc: required }, right: 'user' },
+    { fields: { fromdoc: text, todoc: text }, right: 'user' },
     async ({ fromdoc, todoc }, context) => {
       // What can't be compared is said at once, not on the page.
       for (const source of [fromdoc, todoc]) await readNamed(source, context)

@@ -14,12 +14,11 @@ interface Reply<Result> {
   result: Result
 }
 
-async function upload(key: string, name: string) {
-  const query = new URLSearchParams({
-    key: cipher.encode(key),
-    vo: cipher.encode('order'),
-    attclass: cipher.encode('c'),
-  })
+async function upload(key: string, name: string, place: Record<string, string> = { attclass: 'c' }) {
+  const values = Object.entries({ key, vo: 'order', ...place })
+  const query = new URLSearchParams(
+    values.map(([name, value]): [string, string] => [name, cipher.encode(value)]),
+  )
   const form = new FormData()
   form.set('file', new Blob([name]))
   form.set('filename', name)
@@ -30,7 +29,7 @@ async function upload(key: string, name: string) {
     headers: { ...headers, 'content-type': body.headers.get('content-type') ?? '' },
     payload: Buffer.from(await body.arrayBuffer()),
   })
-  return answer.json<Reply<{ fileid: string; url: string }[]>>()
+  return answer.json<Reply<{ fileid: string; filename: string; url: string }[]>>()
 }
 
 const call = async <Result>(name: string, values: Record<string, string>) =>
@@ -56,6 +55,8 @@ it('a file that arrives after the first save lands with the record', async () =>
   })
   await upload('made-up', '后到.txt')
   expect(await filesOf(result.KeyID)).toEqual(['先到.txt', '后到.txt'])
+  db.run("update vo_order set cvery = 'admin' where keyid = ?", result.KeyID)
+  expect(await upload('made-up', '太晚.txt')).toMatchObject({ bsuc: false })
 })
 
 it('what is settled about a record is settled about its files', async () => {
@@ -64,11 +65,41 @@ it('what is settled about a record is settled about its files', async () => {
   db.run("update vo_order set cvery = 'admin' where keyid = ?", key)
   const refused = { bsuc: false, msg: expect.stringContaining('已审核') as string }
   expect(await upload(key, 'b.txt')).toMatchObject(refused)
+  expect(await upload(key, 'b.txt', { attclass: 'c', field: 'cmemo' })).toMatchObject(refused)
   expect(await call('sysrun_deletefile', { fileid })).toMatchObject(refused)
   expect(await filesOf(key)).toEqual(['a.txt'])
   db.run("update vo_order set cvery = '' where keyid = ?", key)
   expect(await call('sysrun_deletefile', { fileid })).toMatchObject({ bsuc: true })
   expect(await filesOf(key)).toEqual([])
+})
+
+it('files of fields and rows go with the last record that uses them', async () => {
+  const place = { field: 'cdrawing' }
+  const { filename = '', url: drawing } = (await upload('of an editor', 'a.png', place)).result[0] ?? {}
+  const { url: photo } = (await upload('of a field', 'b.png', { field: 'caddress' })).result[0] ?? {}
+  const states = async () =>
+    Promise.all(
+      [drawing, photo].map(async (url) => (await app.inject({ url: `/${url}`, headers })).statusCode),
+    )
+  const save = async (head: object, row: object) => {
+    const values = { head: JSON.stringify(head), body: JSON.stringify({ order_lines: [row] }) }
+    return (await call<{ KeyID: string }>('sysrun_savevodata', { vo: 'order', ...values })).result.KeyID
+  }
+  const row = { cproduct: 'P0101', cdrawing: filename }
+  const first = await save({ caddress: 'of a field' }, row)
+  // In a copy that is not saved yet.
+  expect(await call('sysrun_deletefile', { fileid: filename })).toMatchObject({ bsuc: true })
+  const copy = await save({}, row)
+  expect(await states()).toEqual([200, 200])
+  const admin = server.signIn('admin')
+  expect((await ask('sysrun_deletevo', { vo: 'order', key: first }, admin)).json()).toMatchObject({
+    bsuc: true,
+  })
+  expect(await states()).toEqual([200, 404])
+  const line = db.one<{ linekey: number }>('select linekey from vb_order_lines where headid = ?', copy)
+  await save({ keyid: copy }, { ...line, cdrawing: '' })
+  expect(await states()).toEqual([404, 404])
+  expect(db.all('select 1 from files where stored_name = ?', filename)).toEqual([])
 })
 
 it('nobody gets files of records that they may not use', async () => {

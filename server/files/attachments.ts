@@ -1,8 +1,8 @@
 import { Readable } from 'node:stream'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
 import { downloadHeaders } from './download'
-import { sentFile, storeOf } from './index'
-import { checkReader, checkWriter, type FileRow } from './owners'
+import { dropStored, sentFile, storeOf } from './index'
+import { checkReader, checkWriter, isInRows, type FileRow } from './owners'
 import { folderNames, zip, zipSize } from './zip'
 
 const zipOf = { right: 'user', plain: true, page: true } as const
@@ -41,11 +41,12 @@ export const attachmentOperations = [
       const file =
         db.one<FileRow>('select * from files where id = ? or stored_name = ?', fileid, fileid) ??
         refuse('文件不存在或已被删除')
+      checkReader(db, user, file)
+      // Copies of the row may name it too: it goes when the last one is saved without it.
+      if (isInRows(db, file)) return
       checkWriter(db, user, file)
       db.run('delete from files where id = ?', file.id)
-      const store = storeOf(context)
-      const path = store.pathOf(file.stored_name)
-      if (path) await store.drop(path)
+      await dropStored(context, [file])
     },
   ),
 

@@ -1,8 +1,8 @@
 import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { open, stat } from 'node:fs/promises'
 import { RawReply } from '../core/operation'
 
-/** What a browser may show in a page of this server; anything else, markup above all, is only saved. */
+/** What a browser may show; anything else, markup above all, is only saved. */
 const shownTypes = new Map(
   Object.entries({
     png: 'image/png',
@@ -11,6 +11,7 @@ const shownTypes = new Map(
     gif: 'image/gif',
     bmp: 'image/bmp',
     webp: 'image/webp',
+    svg: 'image/svg+xml',
     pdf: 'application/pdf',
     txt: 'text/plain; charset=utf-8',
     mp4: 'video/mp4',
@@ -26,15 +27,34 @@ export async function sendFile(
 ): Promise<RawReply> {
   const found = path && (await stat(path).catch(() => undefined))
   if (!path || !found) return new RawReply('文件不存在', { 'content-type': 'text/plain; charset=utf-8' }, 404)
+  const headers = downloadHeaders(name, wanted)
+  const isOldText = headers['content-type'] === shownTypes.get('txt') && !(await isUtf8(path))
   return new RawReply(createReadStream(path), {
-    ...downloadHeaders(name, wanted),
+    ...headers,
+    ...(isOldText && { 'content-type': 'text/plain; charset=gb18030' }),
     'content-length': found.size,
   })
 }
 
+/** Older Chinese programs write texts in an encoding of their own. The beginning tells. */
+async function isUtf8(path: string): Promise<boolean> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(64 * 1024))
+    new TextDecoder('utf-8', { fatal: true }).decode(buffer.subarray(0, bytesRead), { stream: true })
+    return true
+  } catch {
+    return false
+  } finally {
+    await file.close()
+  }
+}
+
 export function downloadHeaders(name: string, wanted: 'inline' | 'attachment'): Record<string, string> {
-  const type = shownTypes.get(name.toLowerCase().split('.').at(-1) ?? '')
-  const disposition = type ? wanted : 'attachment'
+  const extension = name.toLowerCase().split('.').at(-1) ?? ''
+  const type = shownTypes.get(extension)
+  // As a picture in a page an SVG is harmless; opened by itself it would run its scripts.
+  const disposition = type && extension !== 'svg' ? wanted : 'attachment'
   const encoded = encodeURIComponent(name).replace(
     /['()*]/g,
     (char) => `%${char.charCodeAt(0).toString(16).toUpperCase()}`,

@@ -83,6 +83,18 @@ export async function keepFile(
   return { filename: storedName, makername: user.name, ...sentFile({ id, created }) }
 }
 
+/** Removes files from the store of which the database knows nothing any more. */
+export async function dropStored(
+  context: CallContext,
+  files: readonly Pick<FileRow, 'stored_name'>[],
+): Promise<void> {
+  const store = storeOf(context)
+  for (const { stored_name } of files) {
+    const path = store.pathOf(stored_name)
+    if (path) await store.drop(path)
+  }
+}
+
 export interface SentFile {
   filename: string
   fileid: string

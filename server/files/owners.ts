@@ -1,7 +1,7 @@
-import type { Db } from '../core/database'
+import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { allowedModel } from '../forms/forms'
-import { tableOf, type DataModel } from '../records/model'
+import { bodyTableOf, tableOf, type DataModel } from '../records/model'
 import { models } from '../records/models'
 import { checkOpen } from '../records/store'
 
@@ -59,14 +59,39 @@ function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): vo
   if (task && (task.person !== code || !task.ready)) refuse('审批已处理，附件不能修改')
 }
 
-function checkRecord(db: Db, user: User, { model: code, record_key, field }: FileOwner): void {
-  const model = allowedModel(code, user)
-  const record = db.one(`select * from ${tableOf(model)} where "${keyColumn(model, field)}" = ?`, record_key)
-  if (record && !isApprover(db, user, code, String(record.keyid))) checkOpen(model, record)
+function checkRecord(db: Db, user: User, owner: FileOwner): void {
+  const model = allowedModel(owner.model, user)
+  for (const record of recordsOf(db, model, { ...owner, record_key: currentKey(db, owner, user.code) })) {
+    if (isApprover(db, user, model.code, String(record.keyid))) continue
+    allowedModel(model.code, user, 'button_edit')
+    checkOpen(model, record)
+  }
 }
 
-const keyColumn = ({ fields }: DataModel, field: string) =>
-  fields.some(({ name }) => name === field) ? field : 'keyid'
+const hasField = ({ fields }: Pick<DataModel, 'fields'>, field: string) =>
+  fields.some(({ name }) => name === field)
+
+/** Files are filed under a record's own key or the key in one of its fields. */
+function recordsOf(db: Db, model: DataModel, { record_key, field }: FileOwner): Row[] {
+  const column = hasField(model, field) ? field : 'keyid'
+  return db.all(
+    `select * from ${tableOf(model)} where keyid = ? or "${column}" = ? and "${column}" <> ''`,
+    record_key,
+    record_key,
+  )
+}
+
+/** Cells hold the names of stored files. Copied rows and records name the same one. */
+export function isInRows(db: Db, { model, field, stored_name }: FileRow): boolean {
+  const bodies = models.get(model)?.bodies?.filter((body) => hasField(body, field)) ?? []
+  return bodies.some((body) =>
+    db.one(`select 1 from ${bodyTableOf(body)} where "${field}" = ? limit 1`, stored_name),
+  )
+}
+
+export function isUsed(db: Db, model: DataModel, file: FileRow): boolean {
+  return isInRows(db, file) || recordsOf(db, model, file).length > 0
+}
 
 function isApprover(db: Db, { code }: User, model: string, key: string): boolean {
   const task = db.one(

@@ -27,7 +27,7 @@ const open = (address: string | undefined) => fetch(`${base}/${address ?? ''}`, 
 it.each([
   ['报价 "终稿" & 50%/2026.png', 'image/png', 'inline'],
   ['page.HTML', 'application/octet-stream', 'attachment'],
-  ['drawing.svg', 'application/octet-stream', 'attachment'],
+  ['drawing.svg', 'image/svg+xml', 'attachment'],
 ])('keeps %s and shows only what is harmless', async (name, type, disposition) => {
   const file = new Blob(['<script>alert(1)</script>'])
   const { result } = await upload({ file, filename: name })
@@ -39,6 +39,15 @@ it.each([
   const saved = (await open(result[0]?.downloadurl)).headers.get('content-disposition') ?? ''
   expect(saved).toMatch(/^attachment/)
   expect(decodeURIComponent(saved.split("''")[1] ?? '')).toBe(name)
+})
+
+it('shows texts of older programs in their own encoding', async () => {
+  const texts = [Buffer.from('你好'), Buffer.from([0xc4, 0xe3, 0xba, 0xc3])]
+  const types = texts.map(async (text) => {
+    const { result } = await upload({ file: new Blob([text]), filename: 'a.txt' })
+    return (await open(result[0]?.url)).headers.get('content-type')
+  })
+  expect(await Promise.all(types)).toEqual(['text/plain; charset=utf-8', 'text/plain; charset=gb18030'])
 })
 
 it('files an upload under its record', async () => {

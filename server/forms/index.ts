@@ -2,12 +2,14 @@ import { operation, record, refuse, reply, required, text } from '../core/operat
 import { mayUse } from '../core/rights'
 import { precisionsOf } from './data-sets'
 import { draftOperations } from './drafts'
+import { filterOperations } from './filters'
 import { allowedForm, findForm } from './forms'
 import { layoutOperations, layoutsOf } from './layouts'
 import { userComponentOperations } from './user-components'
 
 export const formOperations = [
   ...draftOperations,
+  ...filterOperations,
   ...layoutOperations,
   ...userComponentOperations,
 

@@ -3,6 +3,7 @@ import { exportOperations } from './exports'
 import { listOperations } from './lists'
 import { printOperations } from './printing'
 import { referOperations } from './refers'
+import { reportOperations } from './report'
 
 export const allListOperations = [
   ...dataSourceOperations,
@@ -10,4 +11,5 @@ export const allListOperations = [
   ...listOperations,
   ...printOperations,
   ...referOperations,
+  ...reportOperations,
 ]

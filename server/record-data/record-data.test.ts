@@ -7,7 +7,7 @@ const server = startTestServer()
 afterAll(server.stop)
 const { db } = server
 
-const tokens = new Map(['chenhai', 'zhangwei'].map((person) => [person, server.signIn(person)]))
+const tokens = new Map(['chenhai', 'zhangwei', 'admin'].map((person) => [person, server.signIn(person)]))
 
 async function call<Result>(name: string, values: Record<string, unknown>, person = 'chenhai') {
   const sent = Object.entries(values).map(([key, value]) => [
@@ -111,4 +111,29 @@ test('people are reminded once on each of their days, from the time they chose',
   expect(remindedAt('2035-01-01T09:30:00', '2035-01-01T15:00:00', '2035-01-02T10:00:00')).toBe(1)
   expect(remindedAt('2035-01-03T10:00:00')).toBe(2)
   expect((await call('sysrun_saveschedule', { data: { ...info, curl: '//elsewhere' } })).bsuc).toBe(false)
+})
+
+test('what people left with a record goes with it, but for the log', async () => {
+  const key = 'customer-9'
+  const place = { target: 'customer', keyid: key }
+  const comment = { ccontent: 'hi', csourceid: key, ctarget: 'customer' }
+  const { result } = await call<Comment>('sysrun_savecomment', { comment })
+  await call('sysrun_savecomment', { comment: { ...comment, cparentid: result.id } })
+  await call('sysrun_savecommentapprove', { keyid: result.id })
+  await call('sysrun_support', place)
+  await call('sysrun_savecount', { ...place, logtype: 'count' })
+  await call('sysrun_savedatatag', { data: { ctarget: 'customer', ckeyid: key, ctagcode: 'a' } })
+  const curl = `/show?formid=customer&key=${key}`
+  await call('sysrun_saveschedule', { data: { scheduletype: 'd', curl } })
+  const left = () =>
+    ['comments', 'record_marks', 'record_views', 'record_tags'].map(
+      (table) => db.all(`select 1 from ${table} where record_key = ?`, key).length,
+    )
+  expect(left()).toEqual([2, 1, 1, 1])
+  expect((await call('sysrun_deletevo', { vo: 'customer', key }, 'admin')).bsuc).toBe(true)
+  expect(left()).toEqual([0, 0, 0, 0])
+  expect((await call('sysrun_getschedule', { curl })).bsuc).toBe(false)
+  expect((await call('sysrun_volog', { keyid: key })).result).toMatchObject([
+    { cmemo: '删除', copercode: 'admin' },
+  ])
 })

@@ -1,4 +1,7 @@
 import type { Db } from '../core/database'
+import { isUsed, type FileRow } from '../files/owners'
+import type { DataModel } from './model'
+import { readRecord } from './store'
 
 /** Files of a new record were filed under a key that its form made up: now they are the record's. */
 export function claimFiles(db: Db, model: string, fileKey: string, key: string, person: string): void {
@@ -22,14 +25,26 @@ export function fileFields(db: Db, model: string): string[] {
     .map(({ field }) => field)
 }
 
-/** Forgets a record's files and tells under which names they are stored. */
-export function dropFiles(db: Db, model: string, key: string): string[] {
-  db.run('delete from file_keys where model = ? and record_key = ?', model, key)
-  return db
-    .all<{ stored_name: string }>(
-      'delete from files where model = ? and record_key = ? returning stored_name',
-      model,
-      key,
-    )
-    .map((file) => file.stored_name)
+/** The files that are filed under a record, and those that its fields and cells name. */
+export function filesOf(db: Db, model: DataModel, key: string): FileRow[] {
+  const record = readRecord(db, model, key)
+  if (!record) return []
+  const values = [record.head, ...Object.values(record.bodies).flat()].flatMap(Object.entries)
+  return db.all<FileRow>(
+    `with held (name, value) as (select value ->> 0, value ->> 1 from json_each(?1))
+     select f.* from held cross join files f on f.model = ?2 and f.record_key = held.value
+     where held.name in ('keyid', f.field)
+     union
+     select f.* from held cross join files f on f.stored_name = held.value and f.model = ?2
+     where held.name = f.field`,
+    JSON.stringify(values.filter(([, value]) => value && typeof value === 'string')),
+    model.code,
+  )
+}
+
+/** Forgets those of the files that no record uses any more, and gives them back. */
+export function forgetUnused(db: Db, model: DataModel, files: readonly FileRow[]): FileRow[] {
+  const unused = files.filter((file) => !isUsed(db, model, file))
+  for (const { id } of unused) db.run('delete from files where id = ?', id)
+  return unused
 }

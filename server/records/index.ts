@@ -1,11 +1,12 @@
 import type { Db, Row } from '../core/database'
 import { operation, record, refuse, reply, required, text, type Field } from '../core/operation'
-import { storeOf } from '../files'
+import { dropStored } from '../files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { dropDraft } from '../forms/drafts'
 import { allowedForm, allowedModel } from '../forms/forms'
 import { noteAction, noteView } from '../record-data/log'
-import { claimFiles, dropFiles, fileFields } from './attachments'
+import { removeRecordData } from '../record-data/removal'
+import { claimFiles, fileFields, filesOf, forgetUnused } from './attachments'
 import { addDisplayColumns } from './displays'
 import { recordLimit, type DataModel, type ModelField } from './model'
 import { awaitsNumber, deleteRecord, neighbourOf, readRecord, saveRecord, type SentRow } from './store'
@@ -81,11 +82,13 @@ export const recordOperations = [
       right: 'user',
       bodyLimit: recordLimit,
     },
-    ({ vo, tempkeyid, head, body, bodydel }, { db, user, now, businessDate }) => {
+    async ({ vo, tempkeyid, head, body, bodydel }, context) => {
+      const { db, user, now, businessDate } = context
       const model = allowedModel(vo, user)
       const sent = { head, bodies: body, deleted: bodydel }
       const saver = { person: user.code, now, businessDate }
-      const key = db.transaction(() => {
+      const { key, unused } = db.transaction(() => {
+        const files = filesOf(db, model, String(head.keyid ?? ''))
         const share = approverShare(db, model, sent, user.code)
         if (!share) allowedModel(vo, user, head.keyid ? 'button_edit' : 'button_add')
         const saved = share
@@ -95,8 +98,9 @@ export const recordOperations = [
         const [kind, text] = head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
         noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })
         if (tempkeyid) dropDraft(db, user.code, tempkeyid)
-        return saved
+        return { key: saved, unused: forgetUnused(db, model, files) }
       })
+      await dropStored(context, unused)
       return { KeyID: key }
     },
   ),
@@ -105,14 +109,16 @@ export const recordOperations = [
     'sysrun_deletevo',
     { fields: { vo: required, key: required }, right: 'user' },
     async ({ vo, key }, context) => {
-      const { db, user } = context
+      const { db, user, now } = context
       const model = allowedModel(vo, user, 'button_del')
-      const files = db.transaction(() => {
+      const unused = db.transaction(() => {
+        const files = filesOf(db, model, key)
         deleteRecord(db, model, key)
-        return dropFiles(db, vo, key)
+        removeRecordData(db, key)
+        noteAction(db, { model: vo, key, kind: 'edit', text: '删除', person: user.code, now })
+        return forgetUnused(db, model, files)
       })
-      const store = storeOf(context)
-      for (const path of files.map(store.pathOf)) if (path) await store.drop(path)
+      await dropStored(context, unused)
     },
   ),
 

@@ -61,7 +61,7 @@ function showNewestMask(): void {
   } else if (shownMask) {
     shownMask.setText(text)
   } else {
-    shownMask = ElLoading.service({ text, fullscreen: true, background: 'rgba(242,242,242, 0.7)' })
+    shownMask = ElLoading.service({ text, fullscreen: true })
   }
 }
 

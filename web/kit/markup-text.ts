@@ -5,7 +5,12 @@ function draw(element: HTMLElement, text: string): void {
   if (!/[<&]/.test(text)) return
   void import('./markup').then(
     // Another text may have come in the meantime.
-    ({ contentMarkup }) => element.textContent === text && (element.innerHTML = contentMarkup(text)),
+    ({ contentMarkup }) => {
+      if (element.textContent !== text) return
+      element.innerHTML = contentMarkup(text)
+      // Nothing in it can be laid over the rest of the page.
+      element.style.contain = 'paint'
+    },
     () => undefined,
   )
 }

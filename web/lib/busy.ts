@@ -3,17 +3,27 @@ import { failureText } from './request/failure'
 import { getLang } from './translation'
 
 /**
- * Shows a mask over the page while the work runs. The mask ends in every outcome, and the user reads what failed;
- * the result is then absent.
+ * Shows a mask over the page while the work runs, at once or when it takes longer than some milliseconds. The mask
+ * ends in every outcome, and the user reads what failed; the result is then absent.
  */
-export async function withBusy<T>(text: string, work: () => Promise<T>): Promise<T | undefined> {
-  const mask = loading(getLang(text))
+export async function withBusy<T>(
+  text: string,
+  work: () => Promise<T>,
+  patience = 0,
+): Promise<T | undefined> {
+  let mask: ReturnType<typeof loading> | undefined
+  const cover = () => {
+    mask = loading(getLang(text))
+  }
+  const timer = patience ? setTimeout(cover, patience) : undefined
+  if (!timer) cover()
   try {
     return await work()
   } catch (error) {
     tell(failureText(error))
     return undefined
   } finally {
-    mask.close()
+    clearTimeout(timer)
+    mask?.close()
   }
 }

@@ -25,10 +25,10 @@ export const faces: readonly Face[] = table
 
 const addresses = new Map(faces.map(({ title, address }) => [title, address]))
 
-/** The picture of each face that a text names in square brackets. */
+/** The picture of each face that a text names in square brackets, outside its tags. */
 export function analyzeEmoji(text: string): string {
-  return text.replace(/\[([\u4e00-\u9fa5]+)\]/g, (token, title: string) => {
-    const address = addresses.get(title)
+  return text.replace(/<[^>]*>|\[([\u4e00-\u9fa5]+)\]/g, (token, title?: string) => {
+    const address = addresses.get(title ?? '')
     return address ? `<img class="iconimg" src="${address}" alt="${title}">` : token
   })
 }

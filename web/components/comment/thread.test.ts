@@ -81,9 +81,12 @@ test('strangers and refused comments run the script made for them', async () => 
   })
   server.mockResolvedValue({ bsuc: false, msg: 'no' })
   expect(await thread.send('hello')).toBe(false)
+  server.mockRejectedValue(new Error('connection lost'))
+  expect(await thread.send('hello')).toBe(false)
+  expect(form.userdata.times).toBe(1)
   form.loginInfo.loginCode = ''
   expect(await thread.send('hello')).toBe(false)
-  expect([form.userdata.times, server.mock.calls.length]).toEqual([2, 1])
+  expect([form.userdata.times, server.mock.calls.length]).toEqual([2, 2])
 })
 
 test('comments of the record shown before are dropped', async () => {

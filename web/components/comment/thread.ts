@@ -5,7 +5,7 @@ import { asMarkup } from '../../kit/escape'
 import { alertBox, msg } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
-import { accepted, callOperation } from '../../lib/request/operation'
+import { accepted, callOperation, Refusal } from '../../lib/request/operation'
 import { compileScript } from '../../lib/scripts/compile'
 import { library } from '../../lib/scripts/library'
 import { getLang } from '../../lib/translation'
@@ -164,7 +164,7 @@ export function createThread(form: FormHost | null, config: ControlDescriptor, b
 
   function fail(error: unknown): false {
     console.error(error)
-    if (!run('unlogin')) msg(asMarkup(failureText(error)), 4)
+    if (!(error instanceof Refusal && run('unlogin'))) msg(asMarkup(failureText(error)), 4)
     return false
   }
 

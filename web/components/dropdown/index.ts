@@ -1,4 +1,5 @@
 export { allArrows, moveFocus } from './arrow-keys'
 export { default as DropDown } from './DropDown.vue'
 export { default as PickMenu } from './PickMenu.vue'
+export { default as SplitButton } from './SplitButton.vue'
 export type { Choice } from './choice'

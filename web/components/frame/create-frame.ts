@@ -11,7 +11,13 @@ import { tabs } from './tabs'
 import { watch } from './watch'
 
 const dialogs: FrameFeature<object> = (frame) =>
-  createDialogs(frame, { rebuildsOnLocks: true, asksAlways: false, backButton: false, wholeMeansFull: false })
+  createDialogs(frame, {
+    rebuildsOnLocks: true,
+    asksAlways: false,
+    backButton: false,
+    wholeMeansFull: false,
+    afterClose: () => (document.title = frame.title),
+  })
 
 const features: FrameFeature<object>[] = [tabs, start, navigation, commands, watch, dialogs]
 

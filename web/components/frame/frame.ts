@@ -30,6 +30,8 @@ export interface Start {
   startfun: TabEntry[]
   /** Why the frame could not start; the user may try again. */
   startFault: string
+  /** The window's title while no form lies over the frame. */
+  title: string
   /** Runs when the frame is shown and ends when it stands. */
   start(): Promise<void>
   /** Ends timers and listeners when the frame goes. */

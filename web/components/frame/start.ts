@@ -55,7 +55,8 @@ export function start(frame: Frame): Start {
     const { result } = accepted(user)
     if (!takeUser(frame, user) || !result) throw new Error('用户信息加载失败')
     Object.assign(frame.loginInfo, { version: result.ver ?? '', sysDate: result.sysdate ?? '' })
-    document.title = options.pageTitle(result.usercorp ?? '')
+    frame.title = options.pageTitle(result.usercorp ?? '')
+    document.title = frame.title
     const { result: entries, result1, result2, indexfun } = accepted(menu)
     frame.startTimer()
 
@@ -99,6 +100,7 @@ export function start(frame: Frame): Start {
   return {
     startfun: [],
     startFault: '',
+    title: '',
 
     async start() {
       if (options.design) return void Object.assign(frame.loginInfo, sampleUser)

@@ -125,7 +125,7 @@ test('a task makes its user an approver while the record is on its way', () => {
   expect([host.approvevoucherid, host.approveset.bcheckjoin, host.approveedit]).toEqual(['', '0', false])
 })
 
-test('the flow node hides fields and opens others', () => {
+test('the flow node hides fields until the next record, and opens others', () => {
   const host = formOf(
     {},
     {
@@ -145,6 +145,9 @@ test('the flow node hides fields and opens others', () => {
   expect([price?.options?.visible, memo?.approveeditable]).toEqual([false, true])
   expect(lines).toMatchObject({ approveeditablecols: ['qty'], cols: [{ visible: false }, { field: 'qty' }] })
   expect(other?.approveeditablecols).toEqual([])
+
+  host.setApproveInfo(null)
+  expect([price?.options?.visible, lines?.cols?.[0]?.visible]).toEqual([true, true])
 })
 
 test('a record is submitted once, after a question, and read again', async () => {

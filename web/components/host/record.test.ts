@@ -8,6 +8,7 @@ import { TransportError } from '../../lib/request/failure'
 import { callOperation } from '../../lib/request/operation'
 import type { FormHost, Row } from './host'
 import { record } from './record'
+import type { DocumentControl } from './registries'
 import { fakeHost } from './testing'
 
 vi.mock('../../lib/request/operation', async (original) => ({
@@ -132,6 +133,30 @@ test('a failed load and a late answer leave the record alone', async () => {
   await overtaken
   expect([host.data.name, host.vostate]).toEqual(['丁', 'add'])
   expect(onLoaded).not.toHaveBeenCalled()
+})
+
+test('documents that were edited are read again, even for the same record; others stay open', async () => {
+  const host = formOf()
+  const read = vi.fn()
+  const control: DocumentControl = {
+    config: { savemode: 'blob', docfield: 'contract' },
+    dockeyid: '1',
+    newDocument: vi.fn(),
+    saveDocument: vi.fn(),
+    loadDocument: () => control.dockeyid === host.data.keyid || read(),
+    setEditable: vi.fn(),
+  }
+  host.docrefs.contract = control
+  for (const [state, times] of [
+    ['browse', 0],
+    ['edit', 1],
+  ] as const) {
+    host.vostate = state
+    vi.mocked(callOperation).mockResolvedValueOnce(order('甲'))
+    await host.loadVoucherData('1')
+    vi.advanceTimersByTime(500)
+    expect(read).toHaveBeenCalledTimes(times)
+  }
 })
 
 const row = (values: Row) => ({ sys_zolvaflag: '1', goods: 'G', ...values })

@@ -100,6 +100,8 @@ export const record: HostFeature<VoucherRecord> = (host) => {
       zolva_timstamp: head?.zolva_timstamp,
     })
     host.setApproveInfo(head ? task : null)
+    // What was typed into documents goes with the rest: they are read again, even for the same record.
+    if (host.vostate === 'edit') for (const control of recordDocuments(host)) control.dockeyid = ''
     host.vostate = 'browse'
     host.haveflow = Boolean(head) && (host.data.cversion ?? null) !== null
     host.setButtonStatus()

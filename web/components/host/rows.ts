@@ -21,7 +21,8 @@ export interface Rows {
     index?: number,
     onAdded?: (rows: BodyRow[]) => unknown,
   ): Promise<BodyRow[] | undefined>
-  copyRow(gridName: string, rows: BodyRow[]): void
+  /** The answer tells whether there are copies. */
+  copyRow(gridName: string, rows: BodyRow[]): boolean
   delRow(gridName: string, rows: BodyRow[], onDeleted?: (() => void) | null): void
   setBodyVisible(gridName: string, fields: string[], visible: boolean): void
   setBodyReadonly(gridName: string, fields: string[], readonly: boolean): void
@@ -117,7 +118,7 @@ export const rows: HostFeature<Rows> = (host) => {
     copyRow(gridName, chosen) {
       const place = editablePlace(gridName)
       const last = chosen.at(-1)
-      if (!place || !last || isOn(place.grid.bpivot)) return
+      if (!place || !last || isOn(place.grid.bpivot)) return false
       const { items, rows } = place
       const keyField = keyFieldOf(items)
       const sortField = sortFieldOf(items)
@@ -130,6 +131,7 @@ export const rows: HostFeature<Rows> = (host) => {
       })
       const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
       rows.splice(before < 0 ? rows.length : before, 0, ...copies)
+      return true
     },
 
     delRow(gridName, chosen, onDeleted) {

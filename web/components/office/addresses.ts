@@ -7,15 +7,14 @@ import type { FormHost } from '../host'
 
 type Record = Pick<FormHost, 'data' | 'voucherinfo'>
 
-/** A document under a folder of the server, or under a whole address. */
+/** A document in a folder of the server. A whole address in place of the folder is the document's own. */
 export function fileAddress({ savemode, docpath, filename }: ControlDescriptor): string {
   if (savemode === 'blob' || !filename) return ''
-  const folder = safeUrl(docpath ?? '').replace(/\/*$/, (end) => (docpath ? '/' : end))
-  const path = encodePath(folder + String(filename))
-  return /^(https?:)?\/\//i.test(folder) ? path : server().baseUrl + path.replace(/^\//, '')
+  const folder = safeUrl(docpath ?? '')
+  if (/^(https?:)?\/\//i.test(folder)) return folder
+  const path = folder.replace(/\/?$/, '/') + String(filename)
+  return server().baseUrl + addressPart(path.replace(/^\//, '')).replaceAll('?', '%3F')
 }
-
-const encodePath = (path: string) => addressPart(path).replaceAll('?', '%3F')
 
 /** Where the document of a record is read. */
 export function recordAddress(host: Record, config: ControlDescriptor): string {

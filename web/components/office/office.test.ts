@@ -154,7 +154,8 @@ test('a file is opened from its folder when the plug-in is set up', () => {
 })
 
 test.each([
-  [{ docpath: 'https://files.example/x', filename: 'a#1.docx' }, 'https://files.example/x/a%231.docx'],
+  [{ docpath: 'https://files.example/a.docx?x=1', filename: 'b' }, 'https://files.example/a.docx?x=1'],
+  [{ docpath: '/doc/files', filename: 'a#1.docx' }, 'http://server/doc/files/a%231.docx'],
   [{ docpath: 'javascript:http', filename: 'a.docx' }, 'http://server/a.docx'],
   [{ docpath: '', filename: 'a.docx' }, 'http://server/a.docx'],
   [{ docpath: 'doc/', filename: '' }, ''],

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { fetchFile } from '../../lib/files/fetch'
 import { formOf } from '../../lib/files/send'
 import { failureText } from '../../lib/request/failure'
 import { tokenHeader } from '../../lib/request/http'
@@ -89,9 +90,7 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
 }
 
 async function readText(address: string): Promise<string> {
-  const answer = await fetch(address, { headers: tokenHeader(address) })
-  if (!answer.ok) throw new Error((await answer.text()) || '文件无法打开')
-  const content = await answer.arrayBuffer()
+  const content = await (await fetchFile(address)).arrayBuffer()
   try {
     const text = new TextDecoder('utf-8', { fatal: true }).decode(content)
     if (!text.includes('\0')) return text

@@ -4,7 +4,6 @@ import type { OpReply } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
 import { msg } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
-import { latest } from '../../lib/request/latest'
 import { accepted, callOperation } from '../../lib/request/operation'
 import { textOf, useMarkedRecord, type MarkedRecord, type MarkProps } from './mark'
 
@@ -35,17 +34,16 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
   const target = computed(() => setting('vouchtype'))
   const { host, keyid } = useMarkedRecord(props, keyField)
   const count = ref(0)
-  const newest = latest()
+  let asked = 0
 
   async function ask(name: string, more?: Params): Promise<void> {
+    const question = ++asked
     const key = keyid.value
-    const answer = callOperation<OpReply<{ count?: number | string }>>(name, {
-      keyid: key,
-      target: target.value,
-      ...more,
-    })
-    const reply = await newest(answer)
-    if (reply && key === keyid.value) count.value = Number(accepted(reply).result?.count ?? 0)
+    const request = { keyid: key, target: target.value, ...more }
+    const reply = await callOperation<OpReply<{ count?: number | string }>>(name, request)
+    if (key !== keyid.value) return
+    const { result } = accepted(reply)
+    if (question === asked) count.value = Number(result?.count ?? 0)
   }
 
   const counter: Counter = {

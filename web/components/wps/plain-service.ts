@@ -1,7 +1,7 @@
 import { h, reactive, render } from 'vue'
-import { tokenHeader } from '../../lib/request/http'
-import { baseUrl } from '../../lib/server'
 import { addressPart } from '../../../common/address-part'
+import { fetchFile } from '../../lib/files/fetch'
+import { baseUrl } from '../../lib/server'
 import { readDocument, settleRevisions, type Block, type Part } from './plain-document'
 import PlainDocumentView from './PlainDocumentView.vue'
 import type { ActiveDocument, DocumentService, TableRow, Watermark } from './service'
@@ -23,21 +23,15 @@ export const plainService: DocumentService = {
   init({ mount, customArgs }) {
     const state = reactive<PlainState>({ blocks: [], isReadOnly: false, isTracking: false })
     const path = `${String(customArgs.zolva_path)}${String(customArgs.zolva_filename)}`
-    const loaded = readFile(path).then((text) => {
-      state.blocks = readDocument(text)
-    })
+    const loaded = fetchFile(baseUrl() + addressPart(path.replace(/^\//, '')))
+      .then((file) => file.text())
+      .then((text) => {
+        state.blocks = readDocument(text)
+      })
     // Another document in the same place takes the one before away.
     render(h(PlainDocumentView, { state, key: path }), mount)
     return { ready: () => loaded, Application: { ActiveDocument: activeDocument(state) } }
   },
-}
-
-async function readFile(path: string): Promise<string> {
-  const address = baseUrl() + addressPart(path.replace(/^\//, ''))
-  const answer = await fetch(address, { headers: tokenHeader(address) })
-  const text = await answer.text()
-  if (!answer.ok) throw new Error(text || '文件无法打开')
-  return text
 }
 
 function activeDocument(state: PlainState): ActiveDocument {

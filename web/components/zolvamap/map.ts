@@ -42,13 +42,12 @@ interface MapScripts {
   aftermarker?(map: ServiceMap): unknown
 }
 
-export interface MapSource {
+interface MapSource {
   form: FormHost | null
-  design: boolean
   config: () => ControlDescriptor
 }
 
-export function createMap({ form, config }: Omit<MapSource, 'design'>): MapControl {
+export function createMap({ form, config }: MapSource): MapControl {
   const members: MapControl = {
     form,
     get config() {

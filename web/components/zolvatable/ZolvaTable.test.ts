@@ -4,6 +4,7 @@ import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '../../../common/design'
 import { msg } from '../../lib/messages'
+import { callOperation } from '../../lib/request/operation'
 import { provideHost } from '../host'
 import type { FormHost, Row } from '../host/host'
 import { fakeHost } from '../host/testing'
@@ -13,6 +14,11 @@ vi.mock('../../lib/messages', async (original) => ({
   ...(await original<object>()),
   msg: vi.fn(),
   alertBox: vi.fn(),
+}))
+
+vi.mock('../../lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
 }))
 
 // The phone's layout shows cards.
@@ -122,6 +128,31 @@ test('typed values reach their row and flag it; Enter walks on, Escape gives up'
   expect(lines[1]).not.toHaveProperty('sys_zolvaflag')
   expect(lines[1]?.b).toBe(2)
   expect(input()).toBeNull()
+})
+
+test('Enter passes over what the approver may not edit, and check boxes are ticked on the way', async () => {
+  const tick = { edittype: 'checkbox', options: { options: { truelabel: 'yes', falselabel: 'no' } } }
+  const config = { cols: [text('a'), text('b'), text('c', tick)], approveeditablecols: ['a', 'c'] }
+  const { cells, input, lines, grid } = await show(config, twoRows(), { isapproving: true })
+  cells()[0]?.[0]?.click()
+  await nextTick()
+  await press(input(), 'Enter')
+  expect(grid.editedCell?.field).toBe('c')
+  input()?.click()
+  expect(lines[0]).toMatchObject({ b: 1, c: 'yes', sys_zolvaflag: '1' })
+})
+
+test('a whole code in a searched list counts, although the user goes on before the list has come', async () => {
+  vi.mocked(callOperation).mockResolvedValue({ data: [{ code: 'P1', name: 'Desk' }] })
+  const options = { referfield: 'code,name', retfield: 'a,b', autorefer: 1, droprefer: 1 }
+  const refer = { edittype: 'refer', options: { options } }
+  const { cells, input, lines } = await show({ cols: [text('a', refer), text('b')] }, [{ a: '', b: '' }])
+  cells()[0]?.[0]?.click()
+  await nextTick()
+  type(input(), 'p1')
+  await nextTick()
+  await press(input(), 'Tab')
+  await vi.waitFor(() => expect(lines[0]).toMatchObject({ a: 'P1', b: 'Desk', sys_zolvaflag: '1' }))
 })
 
 test('an edit stays with its row while the rows are sorted, and a cleared number is stored as null', async () => {

@@ -4,32 +4,46 @@ import { library } from '../../lib/scripts/library'
 import type { FormHost } from '../host/host'
 import { textOf } from './core/settings'
 import { actions } from './features/actions'
+import { batchEditing } from './features/batch-edit'
 import { choices } from './features/choices'
+import { columnSettings } from './features/column-settings'
 import { columns } from './features/columns'
 import { display } from './features/display'
 import { editing } from './features/editing'
-import { later } from './features/later'
+import { exporting } from './features/exporting'
+import { files } from './features/files'
+import { fillDown } from './features/fill-down'
+import { formulas } from './features/formulas'
+import { groups } from './features/groups'
+import { layouts } from './features/layouts'
 import { modelFields } from './features/model-fields'
 import { paging } from './features/paging'
+import { pasteCells } from './features/paste-cells'
 import { pasteRows } from './features/paste-rows'
 import { permissions } from './features/permissions'
+import { pivot } from './features/pivot'
 import { references } from './features/references'
+import { report } from './features/report'
 import { rowCommands } from './features/row-commands'
+import { rowDetail } from './features/row-detail'
 import { rows } from './features/rows'
 import { eventScripts } from './features/scripts'
 import { selection } from './features/selection'
 import { sorting } from './features/sorting'
 import { sums } from './features/sums'
+import { tree } from './features/tree'
 import { view } from './features/view'
 import type { Grid, GridFeature, GridProps, GridState } from './grid'
 
 /** In the order in which they are made: a feature's first look at the others meets the ones before it. */
 const features: readonly GridFeature<object>[] = [
-  later,
   view,
+  pivot,
+  tree,
   columns,
   sorting,
   rows,
+  groups,
   paging,
   display,
   sums,
@@ -38,7 +52,17 @@ const features: readonly GridFeature<object>[] = [
   editing,
   references,
   rowCommands,
+  rowDetail,
+  files,
   pasteRows,
+  pasteCells,
+  fillDown,
+  batchEditing,
+  exporting,
+  report,
+  formulas,
+  layouts,
+  columnSettings,
   modelFields,
   actions,
   eventScripts,

@@ -4,22 +4,34 @@ import type { Library } from '../../lib/scripts/library'
 import type { FormHost, Row } from '../host/host'
 import type { GridHandle } from '../host/registries'
 import type { Actions } from './features/actions'
+import type { BatchEditing } from './features/batch-edit'
 import type { Choices } from './features/choices'
+import type { ColumnSettings } from './features/column-settings'
 import type { Columns } from './features/columns'
 import type { Display } from './features/display'
 import type { Editing } from './features/editing'
+import type { Exporting } from './features/exporting'
+import type { Files } from './features/files'
+import type { FillDown } from './features/fill-down'
 import type { EventScripts } from './features/scripts'
+import type { Formulas } from './features/formulas'
+import type { Groups } from './features/groups'
+import type { Layouts } from './features/layouts'
 import type { GridRows } from './features/rows'
-import type { LaterParts } from './features/later'
 import type { ModelFields } from './features/model-fields'
 import type { Paging } from './features/paging'
+import type { Pivot } from './features/pivot'
+import type { PastedCells } from './features/paste-cells'
 import type { PastedRows } from './features/paste-rows'
 import type { Permissions } from './features/permissions'
 import type { CellReferences } from './features/references'
+import type { Report } from './features/report'
 import type { RowCommands } from './features/row-commands'
+import type { RowDetail } from './features/row-detail'
 import type { Selecting } from './features/selection'
 import type { Sorting } from './features/sorting'
 import type { Sums } from './features/sums'
+import type { Tree } from './features/tree'
 import type { View } from './features/view'
 
 /** What the component around a grid gives it. */
@@ -68,11 +80,22 @@ export interface Grid
     GridState,
     EventScripts,
     Columns,
+    Formulas,
+    Layouts,
+    ColumnSettings,
     Choices,
     GridRows,
     Sorting,
+    Pivot,
+    Groups,
+    Tree,
     Paging,
     PastedRows,
+    PastedCells,
+    FillDown,
+    BatchEditing,
+    Exporting,
+    Report,
     ModelFields,
     Display,
     Sums,
@@ -82,7 +105,8 @@ export interface Grid
     CellReferences,
     RowCommands,
     Actions,
-    LaterParts,
+    RowDetail,
+    Files,
     View,
     Omit<Library, 'pop' | 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'> {}
 

@@ -102,7 +102,7 @@ export function listing(self: () => Upload): Listing {
     getAppFiles(text) {
       const upload = self()
       try {
-        const entry = upload.take(parseRecord(text), upload.ownKey())
+        const entry = upload.take(parseRecord(text), upload.appkey || upload.ownKey())
         if (entry) void upload.afterupload?.(entry, upload.fileList, 0)
       } catch (error) {
         warn(asMarkup(failureText(error)))

@@ -8,19 +8,19 @@ import { baseUrl } from '../../lib/server'
 import type { FormHost } from '../host'
 import type { FileEntry } from './entries'
 
-const inViewer = /\.(jpe?g|bmp|png|image|webp)$/i
-const isPicture = ({ name, url }: FileEntry) => inViewer.test(name) || url.startsWith('data:image/')
-
 const storedName = ({ filename, name }: FileEntry) => filename || name
 
-export function isImage(entry: FileEntry): boolean {
-  return isPicture(entry) || getFileType(entry.name) === 'image'
+export function isImage({ name, url }: FileEntry): boolean {
+  return getFileType(name) === 'image' || url.startsWith('data:image/')
 }
+
+/** Phones show every picture in the viewer, larger screens leave some kinds to the browser. */
+const isInViewer = (entry: FileEntry) => isImage(entry) && (bMobile() || !/\.(gif|svg)$/i.test(entry.name))
 
 /** The addresses that the viewer goes through, the picture first that was clicked; none for pictures of other kinds. */
 export function picturesFrom(entry: FileEntry, entries: readonly FileEntry[]): string[] {
-  if (!isPicture(entry)) return []
-  return [entry, ...entries.filter((other) => other !== entry && isPicture(other))].map(({ url }) => url)
+  if (!isInViewer(entry)) return []
+  return [entry, ...entries.filter((other) => other !== entry && isInViewer(other))].map(({ url }) => url)
 }
 
 export function openPicture(entry: FileEntry, pictures: string[]): void {

@@ -24,7 +24,8 @@ export async function pickPictures(upload: Upload): Promise<void> {
 
 /** The phone app uploads by itself and calls `getAppFiles` for each file. */
 export function askApp(upload: Upload, type: AppUploadRequest['type']): void {
-  const url = upload.address('sysrun_savefile', upload.ownKey())
+  upload.appkey = upload.ownKey()
+  const url = upload.address('sysrun_savefile', upload.appkey)
   const data: AppUploadRequest = { url, type, keyobj: pageNameOf(upload) }
   postAppMessage({ type: appMessageKinds.takePhoto, data, call: appCalls.none })
 }

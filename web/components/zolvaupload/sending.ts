@@ -43,6 +43,8 @@ export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => 
       console.error('附件上传失败', error)
       one.fault = failureText(error)
       warn(asMarkup(getLang(one.fault)))
+      // Another record is shown by now, which the file was not meant for.
+      if (one.key !== upload.ownKey()) upload.dismiss(one)
     } finally {
       endUpload(one)
     }

@@ -9,6 +9,7 @@ import { callOperation } from '../../lib/request/operation'
 import type { FormHost } from '../host'
 import { saveProblems } from '../host/record/checks'
 import { fakeHost } from '../host/testing'
+import { askApp } from './phone'
 import { createUpload, type Upload, type UploadProps } from './upload'
 
 vi.mock('../../lib/messages', () => ({
@@ -197,8 +198,14 @@ test.each<[string, Partial<UploadProps>, Partial<FormHost>, boolean]>([
 
 test('the phone app hands over what it has uploaded', async () => {
   vi.mocked(environment.uploadtype).mockReturnValue('app')
-  const { upload } = await controlOf({}, {}, { ismobile: true })
+  const { upload, props } = await controlOf({}, {}, { ismobile: true })
   upload.getAppFiles("{bsuc:true,result:[{filename:'1.png',fileid:'1'}]}")
   upload.getAppFiles("{bsuc:false,msg:'空间不足'}")
   expect([names(upload), vi.mocked(warn).mock.calls]).toEqual([['1.png'], [['空间不足']]])
+
+  askApp(upload, 'photo')
+  props.modelValue = 'another'
+  await settled()
+  upload.getAppFiles("{bsuc:true,result:[{filename:'2.png',fileid:'2'}]}")
+  expect(names(upload)).toEqual([])
 })

@@ -50,6 +50,8 @@ export interface Upload extends UploadHooks, Listing, SendingFiles {
   allowreload: boolean
   /** The key of a single file. */
   singlekey: string
+  /** The key that the phone app was last asked to upload under. */
+  appkey: string
   /** What the image viewer goes through. */
   previewList: string[]
   videourl: string
@@ -74,6 +76,7 @@ export function createUpload(host: FormHost, given: Readonly<UploadProps>, event
     form: host,
     value: first,
     singlekey: uuid(),
+    appkey: '',
     allowreload: true,
     previewList: [],
     videourl: '',
@@ -126,8 +129,8 @@ export function createUpload(host: FormHost, given: Readonly<UploadProps>, event
     },
     download,
     downloadAll() {
-      const { classCode, route } = upload.settings
-      window.open(archiveAddress(upload.ownKey(), classCode, route))
+      const { isClass, classCode, route } = upload.settings
+      window.open(archiveAddress(upload.ownKey(), isClass ? classCode : '', route))
     },
   })
   const upload = reactive(plain) as Upload
@@ -139,8 +142,8 @@ export function createUpload(host: FormHost, given: Readonly<UploadProps>, event
       reported = undefined
       upload.allowreload = true
       upload.value = value
-      if (isOwn) return
       if (!upload.settings.isClass) upload.singlekey = value || uuid()
+      if (isOwn) return
       upload.dropFailed()
       void upload.loadImageList()
     },

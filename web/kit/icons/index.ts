@@ -25,6 +25,7 @@ import eyeOff from 'lucide-static/icons/eye-off.svg?raw'
 import fileText from 'lucide-static/icons/file-text.svg?raw'
 import folder from 'lucide-static/icons/folder.svg?raw'
 import folderOpen from 'lucide-static/icons/folder-open.svg?raw'
+import funnel from 'lucide-static/icons/funnel.svg?raw'
 import history from 'lucide-static/icons/history.svg?raw'
 import house from 'lucide-static/icons/house.svg?raw'
 import keyRound from 'lucide-static/icons/key-round.svg?raw'
@@ -84,6 +85,7 @@ export const Close = drawn(x, closer)
 export const Copy = drawn(copy, closer)
 export const Document = drawn(fileText)
 export const Download = drawn(download, closer)
+export const Filter = drawn(funnel)
 export const Flow = drawn(workflow)
 export const FoldMenu = drawn(listIndentDecrease)
 export const Folder = drawn(folder)

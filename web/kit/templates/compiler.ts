@@ -1,11 +1,26 @@
-import { compile, parse, type CompilerOptions } from '@vue/compiler-dom'
+import {
+  compile,
+  DOMDirectiveTransforms,
+  parse,
+  type CompilerOptions,
+  type DirectiveTransform,
+} from '@vue/compiler-dom'
 import { isGloballyAllowed } from '@vue/shared'
 import { camelize, capitalize, resolveComponent, type Component } from 'vue'
+import { styledMarkup } from '../markup'
 import * as vue from './runtime'
 import type { Template } from './templates'
 import { bindValueMarks } from './value-marks'
 
+/** What a template shows as markup may come from a record. */
+const html: DirectiveTransform = (directive, node, context) => {
+  const { exp } = directive
+  if (exp && 'content' in exp) exp.content = `_Vue.styledMarkup(${String(exp.content)})`
+  return DOMDirectiveTransforms.html?.(directive, node, context) ?? { props: [] }
+}
+
 const options: CompilerOptions = {
+  directiveTransforms: { html },
   // Labels keep the line breaks of their text.
   whitespace: 'preserve',
   comments: false,
@@ -16,6 +31,7 @@ const options: CompilerOptions = {
 let controls: Record<string, unknown> = {}
 const runtime = {
   ...vue,
+  styledMarkup,
   resolveComponent: (tag: string) =>
     (controls[capitalize(camelize(tag))] as Component | undefined) ?? resolveComponent(tag),
 }

@@ -57,6 +57,14 @@ export function streamAddress(
     : `${baseUrl}file/GetAttFile${routePart(route)}?fileid=${addressPart(fileid)}`
 }
 
+/** Where pictures are read, and videos that browsers play by themselves. A file server sends them as they are. */
+export function pictureAddress(file: { filename: string; fileid: string }, storage: Storage): string {
+  if (!storage.onFileServer) return streamAddress(file, storage)
+  const { baseUrl, edition } = server()
+  const operation = edition === 'framework' ? `${frameworkHandler}?type=sysrun_getfile&` : 'file/getfile?'
+  return `${baseUrl}${operation}path=&name=${addressPart(file.filename)}`
+}
+
 /** The server's own page for office documents. */
 export function officeAddress(
   kind: 'doc' | 'xls',

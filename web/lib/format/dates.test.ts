@@ -52,6 +52,10 @@ test.each([
   expect(dates.stringToTime(text)).toBe(date.getTime())
 })
 
+test('a time of day takes a pattern too', () => {
+  expect(dates.formatDate('08:30:00', 'HH:mm')).toBe('08:30')
+})
+
 test('dates are subtracted and moved', () => {
   expect(dates.dateDiff('2024/03/05', '2024/03/04')).toBe(1)
   expect(dates.dateDiff('2024/03/05', '2024/03/04', 'h')).toBe(24)

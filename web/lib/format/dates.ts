@@ -30,7 +30,8 @@ export const getTime1 = formatter('HH:mm')
 
 /** By any pattern, in the date library's default form without one; nothing for what is no date. */
 export function formatDate(value: DateValue, pattern?: string): string | undefined {
-  const date = read(value)
+  // Times of day are stored without a date.
+  const date = read(/^\d{1,2}:\d{2}(:\d{2})?$/.test(String(value)) ? `1970/01/01 ${String(value)}` : value)
   return date.isValid() ? date.format(pattern) : undefined
 }
 

@@ -24,17 +24,20 @@ import { image } from './image'
 import { label } from './label'
 import { layout } from './layout'
 import { link } from './link'
+import { login } from './login'
 import { number } from './number'
 import { office } from './office'
 import { pdfview } from './pdfview'
 import { progress } from './progress'
 import { qrcode } from './qrcode'
+import { quickfilter } from './quickfilter'
 import { rate } from './rate'
 import { mystore, support, tagdata, viewcount } from './recordmarks'
 import { refer } from './refer'
 import { repeat } from './repeat'
 import { richtext } from './richtext'
 import { router } from './router'
+import { searchbutton } from './searchbutton'
 import { select } from './select'
 import { slider } from './slider'
 import { step } from './step'
@@ -80,18 +83,21 @@ export const controls = [
   label,
   layout,
   link,
+  login,
   mystore,
   number,
   office,
   pdfview,
   progress,
   qrcode,
+  quickfilter,
   radiogroup,
   rate,
   refer,
   repeat,
   richtext,
   router,
+  searchbutton,
   select,
   slider,
   step,

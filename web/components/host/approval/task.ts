@@ -19,6 +19,14 @@ type Members =
 
 /** The user's own approval task on the record, and what its flow node lets the user see and edit. */
 export const approvalTask: HostFeature<Pick<ApprovalState, Members>> = (host) => {
+  /** What the last task hid from its approver. */
+  let hidden: { visible?: unknown }[] = []
+  const hide = (part: { visible?: unknown }) => {
+    if (part.visible === false) return
+    hidden.push(part)
+    part.visible = false
+  }
+
   const isOnTask = () => {
     const { keyid } = host.data
     return Boolean(keyid) && String(keyid) === String(host.approvevoucherid)
@@ -52,6 +60,8 @@ export const approvalTask: HostFeature<Pick<ApprovalState, Members>> = (host) =>
     ),
 
     setApproveInfo(info) {
+      for (const part of hidden) part.visible = true
+      hidden = []
       const { verytype = '', node = '', detailid = '', spkeyid = '', bcheckjoin = '0' } = info ?? {}
       // Nobody has signed the next task by signing this one.
       if (detailid !== host.formpara.detailid) host.signdata_approve = ''
@@ -65,13 +75,13 @@ export const approvalTask: HostFeature<Pick<ApprovalState, Members>> = (host) =>
     setApproveFieldVisible() {
       const { hiddenfield = [] } = host.approvehead
       for (const control of host.inputControls) {
-        if (hiddenfield.includes(control.field ?? '')) (control.options ??= {}).visible = false
+        if (hiddenfield.includes(control.field ?? '')) hide((control.options ??= {}))
       }
       for (const grid of host.gridControls) {
         const rule = host.apporvebodys.find(({ bodyname }) => bodyname === grid.datasource)
         grid.approveeditablecols = rule?.editable ?? []
         for (const column of grid.cols) {
-          if (rule?.hiddenfield?.includes(column.field ?? '')) column.visible = false
+          if (rule?.hiddenfield?.includes(column.field ?? '')) hide(column)
         }
       }
     },

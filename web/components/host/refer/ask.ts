@@ -35,11 +35,11 @@ export async function lookUp(question: LookUp): Promise<Row | null | undefined> 
 }
 
 /** Many new rows begin with the same values: one run asks the same question once. */
-export function askOnce(): typeof lookUp {
+export function askOnce(ask: typeof lookUp = lookUp): typeof lookUp {
   const answers = new Map<string, ReturnType<typeof lookUp>>()
   return (question) => {
     const key = JSON.stringify(question)
-    const answer = answers.get(key) ?? lookUp(question)
+    const answer = answers.get(key) ?? ask(question)
     answers.set(key, answer)
     return answer
   }

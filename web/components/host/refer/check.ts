@@ -58,6 +58,10 @@ async function resolve(typed: TypedValue): Promise<Checked> {
   const pairs = referPairs(referfield, retfield)
   const column = keyfield || keyColumn(pairs, field) || ''
   const isLate = () => target[field] !== value || !isOpen()
+  const before = { ...target }
+  // What the user has typed into the other fields meanwhile is newer than the answer.
+  const isUntouched = (pair: ReferPair) =>
+    isUnfilled(target[pair.target]) || target[pair.target] === before[pair.target]
   let row: Row | null = null
   try {
     if (!isUnfilled(value))
@@ -68,6 +72,6 @@ async function resolve(typed: TypedValue): Promise<Checked> {
     return { outcome: 'failed', written: [] }
   }
   if (isLate()) return { outcome: 'late', written: [] }
-  if (row) return { outcome: 'found', written: fillFrom(target, writable(pairs), row) }
+  if (row) return { outcome: 'found', written: fillFrom(target, writable(pairs.filter(isUntouched)), row) }
   return { outcome: 'unknown', written: isOn(autocheck) ? clearFilled(target, pairs) : [] }
 }

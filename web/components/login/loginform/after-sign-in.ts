@@ -4,8 +4,8 @@ import { library } from '../../../lib/scripts/library'
 import type { LoginDescriptor } from './descriptor'
 
 /** The designer's script, which runs as the control. */
-export function compileAfterSignIn(config: LoginDescriptor): Script | undefined {
-  const control = reactive(Object.assign(Object.create(library) as object, { config }))
+export function compileAfterSignIn(config: LoginDescriptor, form?: object): Script | undefined {
+  const control = reactive(Object.assign(Object.create(library) as object, { config, form }))
   const okclick = compileScript({
     owner: config.title || config.name || 'login',
     name: 'okclick',

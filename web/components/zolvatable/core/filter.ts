@@ -14,6 +14,13 @@ export interface HeaderFilter {
   arrsel?: unknown[]
 }
 
+/** Whether a filter keeps anything out; 0 is a bound. */
+export function hasBounds(filter: HeaderFilter | null | undefined): boolean {
+  if (!filter) return false
+  const { value, value1, value2, arrsel } = filter
+  return !!arrsel?.length || [value, value1, value2].some((set) => !isEmpty(set))
+}
+
 type Test = (value: unknown) => boolean
 
 const dateTexts: Record<string, (value?: DateValue) => string> = {
@@ -34,14 +41,17 @@ function within<Value extends string | number>(
   }
 }
 
+/** Values that differ by blanks around them are offered as one. */
+const trimmed = (value: unknown) => textOf(value).trim()
+
 function testOf(filter: HeaderFilter): Test {
   const { coltype = '', value, arrsel } = filter
   const dateText = dateTexts[coltype]
   if (dateText) return within(filter, (date) => dateText(date as DateValue))
   if (coltype === 'number') return within(filter, (number) => Number(number) || 0)
   const text = textOf(value)
-  const chosen = arrsel?.length ? new Set(arrsel.map(textOf)) : undefined
-  return (own) => textOf(own).includes(text) && (!chosen || chosen.has(textOf(own)))
+  const chosen = arrsel?.length ? new Set(arrsel.map(trimmed)) : undefined
+  return (own) => textOf(own).includes(text) && (!chosen || chosen.has(trimmed(own)))
 }
 
 /** The rows that pass the filters of all columns. */

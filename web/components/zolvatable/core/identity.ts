@@ -2,7 +2,7 @@ import { uuid } from '../../../lib/format/keys'
 import type { Row } from '../../host/host'
 
 /** More rows than this get their identities in pieces, while the first ones are on the screen already. */
-const pieceLength = 5000
+const pieceLength = 1000
 
 /** Gives every row without an identity a new one. Only one key for each piece is made from scratch. */
 export function identify(rows: readonly Row[], start = 0): void {

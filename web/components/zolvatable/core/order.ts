@@ -33,7 +33,8 @@ function comparison(rows: readonly Row[], step: SortStep): Compare {
   const { field, viewtype = '', plain } = step
   const number = numberOf[viewtype]
   if (number) {
-    const keys = Float64Array.from(rows, (row) => number(row[field]))
+    const keys = new Float64Array(rows.length)
+    rows.forEach((row, place) => (keys[place] = number(row[field])))
     return (a, b) => (keys[a] ?? 0) - (keys[b] ?? 0)
   }
   if (viewtype === 'time') {
@@ -70,7 +71,7 @@ function inOrder(rows: readonly Row[], steps: readonly SortStep[]): readonly Row
   const compare: Compare = others.length
     ? (a, b) => first?.(a, b) || others.reduce((found, next) => found || next(a, b), 0)
     : (first ?? (() => 0))
-  const places = Uint32Array.from(rows.keys()).sort(compare)
+  const places = new Uint32Array(rows.length).map((_, place) => place).sort(compare)
   return Array.from(places, (place) => rows[place] as Row)
 }
 

@@ -9,18 +9,20 @@ import { isEmpty, patternDigits, textOf } from './settings'
 
 /** What a cell stores for a value from outside: the empty text for what its column can't hold. */
 export function pastedValue(value: unknown, column: GridColumn, dataSets?: Row): unknown {
-  const converted = inForm(value, column)
+  const converted = storedForm(value, column)
   return column.edittype === 'select' && !isChoice(converted, column, dataSets) ? '' : converted
 }
 
-function inForm(value: unknown, { viewtype, viewformatter }: GridColumn): unknown {
+/** Numbers and dates as their columns store them. */
+export function storedForm(value: unknown, { edittype = '', viewtype, viewformatter }: GridColumn): unknown {
   if (viewtype === 'number') {
     const number = readNumber(value)
     if (isEmpty(viewformatter)) return number ?? value
     return number === undefined ? '' : fixedText(number, patternDigits(viewformatter))
   }
-  if (viewtype === 'date') return getDate(dateOf(value))
-  return viewtype === 'time' || viewtype === 'datetime' ? getDateTime(dateOf(value)) : value
+  const kind = ['date', 'datetime', 'time'].includes(edittype) ? edittype : viewtype
+  if (kind === 'date') return getDate(dateOf(value))
+  return kind === 'time' || kind === 'datetime' ? getDateTime(dateOf(value)) : value
 }
 
 /** Choices that are not there yet, or that the user may add to, rule nothing out. */

@@ -4,17 +4,21 @@ import type { Row } from '../../host/host'
 import { isOff, patternDigits } from './settings'
 
 export function isSummed(column: GridColumn): boolean {
-  return isOn(column.autosum) && column.viewtype === 'number' && !isOff(column.visible)
+  return isOn(column.autosum) && !isOff(column.visible)
 }
 
 /** The sum of a column's numbers; none when it has no number at all. */
 export function sumOf(rows: readonly Row[], field: string): number | undefined {
-  let sum: number | undefined
+  let sum = 0
+  let isNumeric = false
   for (const row of rows) {
-    const number = Number(row[field] ?? 0)
-    if (!Number.isNaN(number)) sum = (sum ?? 0) + number
+    const value = row[field]
+    const number = typeof value === 'number' ? value : Number(value ?? 0)
+    if (Number.isNaN(number)) continue
+    sum += number
+    isNumeric = true
   }
-  return sum
+  return isNumeric ? sum : undefined
 }
 
 export function sumText(column: GridColumn, sum: unknown): string {

@@ -69,12 +69,26 @@ export interface Choice {
   label: string
 }
 
+/** The rows of the host's data set that a select column takes its choices from. */
+function choiceRows(column: GridColumn, dataSets: Row | undefined): Row[] {
+  const { bremote, datasource = '' } = editorOptions(column)
+  const rows = isOn(bremote) ? dataSets?.[datasource] : undefined
+  return Array.isArray(rows) ? (rows as Row[]) : []
+}
+
 /** The choices of a select column, of its design or of one of the host's data sets. */
 export function choicesOf(column: GridColumn, dataSets: Row | undefined): Choice[] {
-  const { bremote, datasource = '', labelname = '', valuename = '', options = [] } = editorOptions(column)
+  const { bremote, labelname = '', valuename = '', options = [] } = editorOptions(column)
   if (!isOn(bremote)) return options.map(({ label, value }) => ({ label: textOf(label), value }))
-  const rows = dataSets?.[datasource]
-  return Array.isArray(rows)
-    ? (rows as Row[]).map((row) => ({ label: textOf(row[labelname]), value: row[valuename] }))
-    : []
+  return choiceRows(column, dataSets).map((row) => ({
+    label: textOf(row[labelname]),
+    value: row[valuename],
+  }))
+}
+
+/** A field that the design shows or stores of such rows, and that they don't have. */
+export function missingChoiceField(column: GridColumn, dataSets: Row | undefined): string | undefined {
+  const { labelname = '', valuename = '' } = editorOptions(column)
+  const [first] = choiceRows(column, dataSets)
+  return first && [labelname, valuename].find((name) => !(name in first))
 }

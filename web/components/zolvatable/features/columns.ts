@@ -1,10 +1,11 @@
 import { computed } from 'vue'
 import { isOn, type GridColumn, type TableDescriptor } from '../../../../common/design'
-import type { Script } from '../../../lib/scripts/compile'
+import { asMarkup } from '../../../kit/escape'
+import { msg } from '../../../lib/messages'
+import { compileScript, type Script } from '../../../lib/scripts/compile'
 import { displayColumns, isGroup, leafColumns, type ColumnGroup, type DisplayColumn } from '../core/columns'
 import { isOff, textOf } from '../core/settings'
 import type { GridFeature } from '../grid'
-import { columnScript, tellColumnFault } from './scripts'
 
 export interface ShownColumn {
   column: GridColumn
@@ -31,6 +32,13 @@ export interface Columns {
 /** The answer of a formula that could not tell. */
 const failure = Symbol('failure')
 
+function tellFault(label: string, error: unknown): typeof failure {
+  const reason = error instanceof Error ? error.message : String(error)
+  console.error(`列[${label}]显示表达式代码错误,原因:${reason}`)
+  msg(asMarkup(`列 [${label}] 显示表达式代码错误,原因:${reason}`), 4)
+  return failure
+}
+
 export const columns: GridFeature<Columns> = (grid) => {
   const formulas = new Map<string, Script | undefined>()
 
@@ -38,13 +46,20 @@ export const columns: GridFeature<Columns> = (grid) => {
     const body = textOf(visibleformula)
     if (!body || grid.props.bdev) return undefined
     if (!formulas.has(body)) {
-      const failed = (error: unknown) => {
-        tellColumnFault(label, error)
-        return failure
-      }
+      const onError = (error: unknown) => tellFault(label, error)
+      const params = ['row']
+      const { name: owner } = grid.config
       formulas.set(
         body,
-        columnScript(grid, { label, body, name: `visible_${label}`, params: ['row'] }, failed),
+        compileScript({
+          owner,
+          name: `visible_${label}`,
+          params,
+          body,
+          host: grid,
+          onCompileError: onError,
+          onError,
+        }),
       )
     }
     return formulas.get(body)
@@ -54,7 +69,7 @@ export const columns: GridFeature<Columns> = (grid) => {
 
   return {
     userhiddencols: [],
-    gridConfig: computed(() => ({ ...grid.config, cols: displayColumns(grid.config.cols) })),
+    gridConfig: computed(() => ({ ...grid.config, cols: displayColumns(grid.shownCols) })),
     shownColumns: computed(() =>
       leafColumns(grid.gridConfig.cols)
         .filter(({ column, group }) =>
@@ -64,7 +79,9 @@ export const columns: GridFeature<Columns> = (grid) => {
     ),
     colobj: computed(() =>
       Object.fromEntries(
-        grid.config.cols.flatMap((column) => (column.field ? [[column.field, column]] : [])),
+        (grid.isTurned ? [...grid.config.cols, ...grid.shownCols] : grid.config.cols).flatMap((column) =>
+          column.field ? [[column.field, column]] : [],
+        ),
       ),
     ),
     canedit: computed(() =>

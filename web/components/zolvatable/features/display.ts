@@ -1,12 +1,14 @@
 import { computed } from 'vue'
 import { isOn, type GridColumn } from '../../../../common/design'
-import type { Script } from '../../../lib/scripts/compile'
+import { formatDate, type DateValue } from '../../../lib/format/dates'
+import { formatMoney } from '../../../lib/format/numbers'
+import { compileScript, type Script } from '../../../lib/scripts/compile'
 import { server } from '../../../lib/server'
 import type { Row } from '../../host/host'
 import { cellText, editorOptions, type CellText } from '../core/cell-text'
-import { isEmpty, refuses, textOf } from '../core/settings'
+import { isEmpty, patternDigits, refuses, textOf } from '../core/settings'
 import type { EventColumn, GridFeature } from '../grid'
-import { columnScript, logScriptError } from './scripts'
+import { logScriptError } from './scripts'
 
 interface CellAsked {
   row: Row
@@ -30,6 +32,8 @@ export interface Display {
   /** The same as markup. */
   colformatter(row: Row, field: string, value: unknown, index: number): string
   colformatter1(row: Row, field: string, value: unknown, index: number): string
+  /** A value in the form that a column is shown in, for scripts. */
+  formateValue(value: unknown, column: GridColumn): unknown
   getPrecision(column: GridColumn): number | undefined
   cellstyle(cell: CellAsked): unknown
   rowstyle(asked: { row: Row; rowIndex: number }): unknown
@@ -58,15 +62,19 @@ export const display: GridFeature<Display> = (grid) => {
   const styles = computed(() => {
     const found: Record<string, Script | undefined> = {}
     if (grid.props.bdev) return found
-    for (const { field, label = '', cellcolorset } of grid.config.cols) {
+    for (const { field, cellcolorset } of grid.config.cols) {
       const body = textOf(cellcolorset)
       if (!field || !body) continue
-      const params = ['row', 'column', 'rowIndex', 'columnIndex']
-      found[field] = columnScript(
-        grid,
-        { label, body, name: `${field}_cellstyle`, params },
-        logScriptError(field),
-      )
+      const onError = logScriptError(field)
+      found[field] = compileScript({
+        owner: grid.config.name,
+        name: `${field}_cellstyle`,
+        params: ['row', 'column', 'rowIndex', 'columnIndex'],
+        body,
+        host: grid,
+        onCompileError: onError,
+        onError,
+      })
     }
     return found
   })
@@ -101,6 +109,15 @@ export const display: GridFeature<Display> = (grid) => {
     colformatter1(row, field, value, index) {
       const shown = grid.colformatter(row, field, value, index)
       return shown === blank ? ' - ' : shown
+    },
+    formateValue(value, { viewtype, viewformatter }) {
+      if (!value) return ''
+      const pattern = textOf(viewformatter)
+      if (viewtype === 'date' || viewtype === 'time')
+        return formatDate(value as DateValue, pattern || 'YYYY-MM-DD')
+      if (viewtype !== 'number') return value
+      const text = formatMoney(value, patternDigits(pattern), true)
+      return pattern.indexOf(',') > 0 ? text : text?.replaceAll(',', '')
     },
     getPrecision(column) {
       const own = editorOptions(column).precision ?? column.options?.precision

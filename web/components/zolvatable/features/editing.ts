@@ -1,5 +1,6 @@
 import { computed, nextTick, reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '../../../../common/design'
+import { withBusy } from '../../../lib/busy'
 import { selectRange } from '../../../lib/format/clipboard'
 import { fixedText } from '../../../lib/format/numbers'
 import { uuid } from '../../../lib/format/keys'
@@ -19,6 +20,8 @@ export interface EditedCell {
 export interface OpenEditor {
   /** Takes over what the user has typed. */
   commit(): void
+  /** Something else has written the cell: what was typed gives way. */
+  renew(): void
 }
 
 export interface Editing {
@@ -44,6 +47,11 @@ export interface Editing {
   valuechanged(row: Row, field: string, value: unknown): Promise<void>
   /** Something was written into a row: it is sent with the next save, and sums and order follow. */
   rowWritten(row: Row): void
+  /**
+   * Writes many cells: rows keep their places, and sums their values, until the work has ended. The answer tells
+   * whether nothing failed.
+   */
+  writeMany(work: () => Promise<void>): Promise<boolean>
 }
 
 /** Whether a row of the grid has a field; the user reads of one that the design has and the rows have not. */
@@ -53,9 +61,22 @@ export function hasField({ parent, config }: Grid, row: Row, field: string): boo
   return false
 }
 
+/** Writes a cell from outside its editor, which follows if it is open. Gives the row as the table watches it. */
+export function putCell({ editedCell, celleditor }: Grid, row: Row, field: string, value: unknown): Row {
+  const watched = reactive(row)
+  watched[field] = value
+  if (editedCell?.field === field && toRaw(editedCell.row) === toRaw(row)) celleditor?.renew()
+  return watched
+}
+
+/** How long the page may stand still, in milliseconds. */
+const patience = 200
+
 export const editing: GridFeature<Editing> = (grid) => {
   /** Edited rows wait until no cell is open before they are filtered and sorted again. */
   let isUnsettled = false
+  let writers = 0
+  let drawn = 0
   const formulas = new Map<string, ReturnType<typeof compileFormula>>()
 
   watch(
@@ -66,13 +87,13 @@ export const editing: GridFeature<Editing> = (grid) => {
   )
 
   function settle(): void {
-    if (!isUnsettled) return
+    if (!isUnsettled || writers) return
     isUnsettled = false
     const isMoved = grid.sortlist.length > 0 || grid.deffilterflag || grid.deffilterflag1
     if (isMoved) grid.settled++
   }
 
-  const placeOf = (row: Row) => grid.pageRows.indexOf(toRaw(row))
+  const placeOf = (row: Row) => grid.cellRows.indexOf(toRaw(row))
 
   function stand(row: Row, field: string): void {
     grid.currow = row
@@ -132,7 +153,8 @@ export const editing: GridFeature<Editing> = (grid) => {
       grid.celleditor?.commit()
       const column = grid.colobj[field]
       // Rows are written through their reactive form, so that the table follows.
-      grid.editedCell = column && isEditable(column) ? { row: reactive(row), field } : undefined
+      const isOpen = column && isEditable(column) && grid.canWriteCell(row, field)
+      grid.editedCell = isOpen ? { row: reactive(row), field } : undefined
     },
 
     commitCell() {
@@ -141,23 +163,24 @@ export const editing: GridFeature<Editing> = (grid) => {
     },
 
     keyEnter() {
-      const { currow, curcolumnname, pageRows } = grid
+      const { currow, curcolumnname, cellRows } = grid
       if (!currow) return
       const entries = grid.gridConfig.cols
-      const next = nextField(entries, curcolumnname)
+      const isOpen = (field: string) => grid.canWriteCell(currow, field)
+      const next = nextField(entries, curcolumnname, isOpen)
       if (next) return grid.setCellEditable(currow, next)
-      const below = pageRows[placeOf(currow) + 1]
-      const first = firstField(entries)
+      const below = cellRows[placeOf(currow) + 1]
+      const first = firstField(entries, isOpen)
       if (below && first) grid.setCellEditable(below, first)
     },
     tblKeyUp: () => grid.keyEnter(),
 
     stepCell(direction) {
-      const { currow, curcolumnname, pageRows } = grid
+      const { currow, curcolumnname, cellRows } = grid
       if (!currow) return false
       const fields = editableFields(grid.gridConfig.cols).filter((field) => grid.canWriteCell(currow, field))
       const place = placeOf(currow) * fields.length + fields.indexOf(curcolumnname) + direction
-      const row = pageRows[Math.floor(place / fields.length)]
+      const row = cellRows[Math.floor(place / fields.length)]
       const field = fields[place % fields.length]
       if (!row || !field) return false
       grid.setCellEditable(row, field)
@@ -173,13 +196,33 @@ export const editing: GridFeature<Editing> = (grid) => {
     rowWritten(row) {
       row.sys_zolvaflag = '1'
       isUnsettled = true
+      if (writers) return
       grid.sumsChanged++
       if (!grid.editedCell) settle()
     },
 
+    async writeMany(work) {
+      const focused = document.activeElement
+      writers++
+      drawn = performance.now()
+      const isDone = await withBusy('数据处理中', () => work().then(() => true), patience)
+      writers--
+      grid.sumsChanged++
+      if (!grid.editedCell) settle()
+      // A mask takes the focus away.
+      if (document.activeElement === document.body && focused instanceof HTMLElement) focused.focus()
+      return !!isDone
+    },
+
     async valuechanged(row, field, value) {
       grid.rowWritten(row)
+      grid.formulaExecute(field, row)
       await nextTick()
+      if (writers && performance.now() - drawn > patience) {
+        // The page gets the chance to draw.
+        await new Promise((resolve) => setTimeout(resolve))
+        drawn = performance.now()
+      }
       await grid.cellvaluechanged?.(row, field, value)
       await grid.props.cellvaluechanged1?.(row, field, value)
     },

@@ -4,6 +4,7 @@ import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn } from '../../../../common/design'
 import { error, msg } from '../../../lib/messages'
+import { TransportError } from '../../../lib/request/failure'
 import { callOperation } from '../../../lib/request/operation'
 import type { Row } from '../../host'
 import { rows } from '../../host/rows'
@@ -98,6 +99,18 @@ test('without checks the rows replace the old ones, which the next save deletes'
   expect(shown().map((row) => row.code)).toEqual(['P9', 'P8'])
   expect(host.bodydeldata.lines).toMatchObject([old])
   expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('a lost connection ends the import, a refused look-up does not', async () => {
+  const { paste, shown } = open({})
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '无此参照' })
+  await paste([{ code: 'P0' }, { code: 'P1' }])
+  expect(shown()).toMatchObject([{ code: 'P0' }, { code: 'P1', name: '椅子' }])
+
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await paste([{ code: 'P2' }, { code: 'P3' }])
+  expect(shown()).toMatchObject([{ code: 'P2', sys_zolvaflag: '1' }, { code: 'P1' }])
+  expect(error).toHaveBeenCalledWith(expect.stringContaining('导入中断，行号 1: 无法连接服务器'))
 })
 
 test('a locked record stays as it is, and a failure tells its row', async () => {

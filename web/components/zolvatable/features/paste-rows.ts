@@ -1,9 +1,18 @@
 import { isOn, type GridColumn } from '../../../../common/design'
 import { withBusy } from '../../../lib/busy'
 import { alertBox, msg } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
+import { failureText, TransportError } from '../../../lib/request/failure'
 import { getLang } from '../../../lib/translation'
-import { askOnce, clearFilled, fillFrom, keyColumn, referPairs, type Row } from '../../host'
+import {
+  askOnce,
+  clearFilled,
+  fillFrom,
+  findRow,
+  keyColumn,
+  referPairs,
+  type lookUp,
+  type Row,
+} from '../../host'
 import { pastedValue } from '../core/pasted-value'
 import { textOf } from '../core/settings'
 import type { Grid, GridFeature } from '../grid'
@@ -23,6 +32,7 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
   async function targetsFor(count: number): Promise<Row[]> {
     const { parent, config, gridData } = grid
     if (!parent) return []
+    if (grid.isTurned) return grid.bodyForImport(count, !isChecked())
     if (!isChecked()) parent.delRow(config.name, [...gridData])
     const present = isChecked() ? gridData.slice(0, count) : []
     const missing = count - present.length
@@ -67,13 +77,22 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       if (rows.length > manyRows) msg('数据超过2000条，建议分次导入', 4)
       grid.commitCell()
       await withBusy('数据导入中...', () => write(rows))
+      grid.turnAnew()
     },
   }
 }
 
+/** A refusal concerns one value; without a connection the others can't be looked up either. */
+const findUnlessRefused: typeof lookUp = (question) =>
+  findRow(question).catch((error: unknown) => {
+    if (error instanceof TransportError) throw error
+    console.error(failureText(error))
+    return undefined
+  })
+
 /** Looks pasted values up in their reference lists, which fill the other fields of the row. */
-function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Promise<void> {
-  const ask = askOnce()
+export function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Promise<void> {
+  const ask = askOnce(findUnlessRefused)
   const faulty = new Set<GridColumn>()
 
   async function fill(row: Row, column: GridColumn): Promise<void> {

@@ -1,5 +1,6 @@
 import { isOn, type GridColumn } from '../../../../common/design'
 import type { Row } from '../../host/host'
+import { textOf } from '../core/settings'
 import type { GridFeature } from '../grid'
 
 export interface Permissions {
@@ -18,7 +19,10 @@ export const permissions: GridFeature<Permissions> = (grid) => {
     canWriteCell(_row, field) {
       const { parent, isdbmodel } = grid
       if (parent?.isapproving) {
-        return (!isdbmodel || parent.vostate !== 'browse') && approvable().includes(field)
+        return (
+          (!isdbmodel || parent.vostate !== 'browse') &&
+          approvable().includes(textOf(grid.colobj[field]?.measure ?? field))
+        )
       }
       return !isdbmodel || !parent?.formlock
     },

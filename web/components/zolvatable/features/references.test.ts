@@ -75,6 +75,16 @@ test.each<[string, Row, Row, Row[], Row, number]>([
   await vi.waitFor(() => expect(opened()).toHaveLength(count))
 })
 
+test('what the user types while a code is looked up stays', async () => {
+  const { row, type } = setUp()
+  vi.mocked(callOperation).mockImplementation(async () => {
+    row.price = 7
+    return { bsuc: true, result: [product] }
+  })
+  await type('P1')
+  expect(row).toMatchObject({ product: 'P1', price: 7, product$name: '桌子' })
+})
+
 test('the list opens for the row that asked, and its scripts hear of every row written', async () => {
   const { grid, column, row, opened } = setUp(
     {},

@@ -7,7 +7,8 @@ type After = (() => unknown) | undefined
 
 export interface RowCommands {
   addRow(after?: unknown): Promise<void>
-  copyRow(): void
+  /** The answer tells whether there are copies. */
+  copyRow(): boolean
   delRow(after?: unknown): Promise<void>
 }
 
@@ -37,15 +38,17 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
         void grid.afteraddrow1?.(added, grid)
       })
       if (!rows) return
+      if (first && grid.ismobile) grid.rowEditClick(first)
       if (first) grid.reveal(first)
       asAfter(after)?.()
     },
 
     copyRow() {
       const { parent, config, rowselection } = grid
-      if (!rowselection.length) return msg('请选择需要拷贝的行', 4)
+      if (!rowselection.length) msg('请选择需要拷贝的行', 4)
+      if (!rowselection.length || !parent) return false
       grid.commitCell()
-      parent?.copyRow(config.name, [...rowselection])
+      return parent.copyRow(config.name, [...rowselection])
     },
 
     async delRow(after) {

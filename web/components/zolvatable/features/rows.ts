@@ -2,7 +2,7 @@ import { isOn } from '../../../../common/design'
 import { computed, reactive, toRaw } from 'vue'
 import { uuid } from '../../../lib/format/keys'
 import type { Row } from '../../host/host'
-import { filteredRows, type HeaderFilter } from '../core/filter'
+import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
 import { identify } from '../core/identity'
 import { designedOrder, sortedRows } from '../core/order'
 import type { GridFeature } from '../grid'
@@ -20,6 +20,8 @@ export interface GridRows {
   readonly boundRows: readonly Row[]
   readonly filteredRows: readonly Row[]
   readonly keptRows: readonly Row[]
+  /** The same in the order of the screen, on all pages. */
+  readonly orderedRows: readonly Row[]
   readonly pageRows: readonly Row[]
   /** The rows of the page in any order: the same list after they were only sorted. */
   readonly summedRows: readonly Row[]
@@ -60,43 +62,41 @@ export const rows: GridFeature<GridRows> = (grid) => {
     }),
     filteredRows: computed(() => {
       void grid.settled
-      return filteredRows(grid.boundRows, grid.filterdata)
+      // Header filters are about the body's own columns.
+      return grid.isTurned ? followed(grid.pivotData) : filteredRows(grid.boundRows, grid.filterdata)
     }),
     keptRows: computed(() => {
       void grid.settled
-      const { localSort, sortlist, config } = grid
-      const ordered = localSort ? sortedRows(grid.filteredRows, sortlist, config.cols) : grid.filteredRows
-      return grid.deffilterflag && !isOn(grid.config.bpivot)
-        ? rawRows(grid.userrowfilter([...ordered]))
-        : ordered
+      const { localSort, sortlist, shownCols } = grid
+      const ordered = localSort ? sortedRows(grid.filteredRows, sortlist, shownCols) : grid.filteredRows
+      return grid.deffilterflag && !grid.isTurned ? rawRows(grid.userrowfilter([...ordered])) : ordered
+    }),
+    orderedRows: computed(() => {
+      const { keptRows, config } = grid
+      if (grid.initsort) return keptRows
+      return designedOrder(
+        keptRows,
+        config.cols,
+        config.cols.some(({ editable }) => isOn(editable)),
+      )
     }),
     pageRows: computed(() => {
-      const { config, config1, page, props } = grid
-      const ordered = grid.initsort
-        ? grid.keptRows
-        : designedOrder(
-            grid.keptRows,
-            config.cols,
-            config.cols.some(({ editable }) => isOn(editable)),
-          )
+      const { config1, page, props, orderedRows: ordered } = grid
       const size = Number(config1.pagesize) || 100
       const shown = props.pagetype === 'inner' ? ordered.slice(size * (page - 1), size * page) : ordered
-      return props.userfilterfun ? rawRows(props.userfilterfun([...shown])) : shown
+      return grid.groupedRows(props.userfilterfun ? rawRows(props.userfilterfun([...shown])) : shown)
     }),
     summedRows: computed(() =>
-      grid.pageRows.length === grid.filteredRows.length ? grid.filteredRows : grid.pageRows,
+      grid.isTurned || grid.pageRows.length === grid.filteredRows.length ? grid.filteredRows : grid.pageRows,
     ),
     settled: 0,
     filterdata: {},
     deffilterflag1: '',
     deffilterflag: '',
     selectChange(filter) {
-      const { type, value, value1, value2, arrsel } = filter
       grid.page = grid.currentPage = 1
-      grid.deffilterflag1 = [value, value1, value2, arrsel?.length].some((set) => set || set === 0)
-        ? uuid()
-        : ''
-      grid.filterdata[type] = filter
+      grid.deffilterflag1 = hasBounds(filter) ? uuid() : ''
+      grid.filterdata[filter.type] = filter
     },
     resetChange({ type }) {
       grid.deffilterflag1 = ''
@@ -107,6 +107,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
       grid.deffilterflag1 = ''
     },
     doFilter(filter) {
+      if (grid.isTurned) grid.turnBack()
       const isFilter = typeof filter === 'function' && ((filter as RowFilter)([]) ?? undefined) !== undefined
       scriptFilter = isFilter ? (filter as RowFilter) : undefined
       grid.deffilterflag = isFilter ? uuid() : ''

@@ -1,8 +1,7 @@
-import { asMarkup } from '../../../kit/escape'
-import { alertBox, msg } from '../../../lib/messages'
+import { alertBox } from '../../../lib/messages'
 import { compileScript, type Script } from '../../../lib/scripts/compile'
 import { textOf } from '../core/settings'
-import type { Grid, GridFeature } from '../grid'
+import type { GridFeature } from '../grid'
 
 /** The events of a grid's design: what their scripts are given, and which of them answer at once. */
 const events = {
@@ -107,27 +106,4 @@ export const eventScripts: GridFeature<EventScripts> = (grid) => {
     })
   }
   return found as EventScripts
-}
-
-/** Scripts of single columns; each belongs to its column, whatever the column's key. */
-export function columnScript(
-  grid: Grid,
-  { label, body, name, params }: { label: string; body: string; name: string; params: readonly string[] },
-  onError: (error: unknown) => unknown,
-): Script | undefined {
-  return compileScript({
-    owner: grid.config.name,
-    name,
-    params,
-    body,
-    host: grid,
-    onCompileError: (error) => tellColumnFault(label, error),
-    onError,
-  })
-}
-
-export function tellColumnFault(label: string, error: unknown): void {
-  const reason = error instanceof Error ? error.message : String(error)
-  console.error(`列[${label}]显示表达式代码错误,原因:${reason}`)
-  msg(asMarkup(`列 [${label}] 显示表达式代码错误,原因:${reason}`), 4)
 }

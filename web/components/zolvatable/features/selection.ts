@@ -48,9 +48,12 @@ export const selection: GridFeature<Selecting> = (grid) => {
     grid.parent.userdata.selection = rows
   }
 
+  /** A group stands for its rows. */
+  const recordsOf = (row: Row) => grid.membersOf(row) ?? [toRaw(row)]
+
   // Rows that are gone can't stay selected: the next deletion would take them along unseen.
   watch(
-    () => grid.pageRows,
+    () => grid.recordRows,
     (rows) => {
       if (!selected.size) return
       const here = new Set(rows)
@@ -68,18 +71,20 @@ export const selection: GridFeature<Selecting> = (grid) => {
     currentTableRow: undefined,
     isSelected(row) {
       void grid.selection
-      return selected.has(toRaw(row))
+      return recordsOf(row).every((record) => selected.has(record))
     },
     isCurrent: (row) => toRaw(grid.currentTableRow) === toRaw(row),
     toggleRowSelection(row, wanted) {
-      const raw = toRaw(row)
-      const on = wanted ?? !selected.has(raw)
-      if (on === selected.has(raw)) return
-      change(on ? [...selected, raw] : [...selected].filter((other) => other !== raw))
+      const rows = recordsOf(row)
+      const isSelected = rows.every((record) => selected.has(record))
+      const on = wanted ?? !isSelected
+      if (on === isSelected) return
+      const gone = new Set(rows)
+      change(on ? [...selected, ...rows] : [...selected].filter((other) => !gone.has(other)))
       report()
     },
     toggleAllSelection() {
-      change(grid.pageRows.every((row) => selected.has(row)) ? [] : grid.pageRows)
+      change(grid.recordRows.every((row) => selected.has(row)) ? [] : grid.recordRows)
       report()
     },
     clearSelection() {

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
 import { isSummed, sumOf, sumText } from '../core/sums'
 import { isEmpty } from '../core/settings'
@@ -26,21 +27,39 @@ export const sums: GridFeature<Sums> = (grid) => {
 
   const pageSums = computed(() => {
     void grid.sumsChanged
-    const fields = grid.config.cols.filter(isSummed).map(({ field = '' }) => field)
+    const fields = grid.shownCols.filter(isSummed).map(({ field = '' }) => field)
     return new Map(fields.map((field) => [field, sumOf(grid.summedRows, field)]))
   })
 
+  /** Cards have no columns: one text names all sums. */
+  function cardSums(): string {
+    void grid.sumsChanged
+    const rows = grid.keptRows
+    const parts = grid.config.cols.filter(isSummed).flatMap((column) => {
+      const { field = '', label = '' } = column
+      const sum = sumOf(rows, field)
+      if (sum === undefined) return []
+      const values = grid.customSum ? rows.map((row) => row[field]) : []
+      return `${getLang(label)}: ${customSum(field, values, sumText(column, sum))}`
+    })
+    return parts.join(' ')
+  }
+
   return {
-    showSummary: computed(() => grid.config.cols.some(isSummed)),
+    showSummary: computed(() =>
+      grid.config.cols.some((column) => isSummed(column) && column.viewtype === 'number'),
+    ),
     sumsChanged: 0,
     getSummaries({ columns }) {
+      if (grid.ismobile) return [cardSums()]
       const shown = grid.summedRows
       const texts = columns.map(({ property = '' }) => {
         const column = grid.colobj[property]
         if (!column || !isSummed(column)) return ''
         const sum = pageSums.value.get(property)
         let text = sum === undefined ? 'N/A' : sumText(column, sum)
-        if (grid.config.summarytype === 'server') text += `/${sumText(column, wholeSum(property))}`
+        if (grid.config.summarytype === 'server' && !grid.isTurned)
+          text += `/${sumText(column, wholeSum(property))}`
         if (!grid.customSum) return text
         return customSum(
           property,

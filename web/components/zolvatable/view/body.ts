@@ -1,6 +1,7 @@
 import { ReactiveEffect, reactive, toRaw } from 'vue'
 import type { Row } from '../../host/host'
 import { rowHeights, type RowHeights } from '../core/row-heights'
+import type { DrawnLine } from './spans'
 
 /** Puts a row's value into a cell; it is called again whenever something that it read has changed. */
 export type Fill = (row: Row, index: number) => void
@@ -27,6 +28,8 @@ export interface BodyLook {
   /** Absent while no row and no cell has a style of its own. */
   rowStyle?: ((row: Row, index: number) => unknown) | undefined
   cellStyle?: ((row: Row, property: string, index: number, column: number) => unknown) | undefined
+  /** Lets cells reach over others, when the lines have their rows. */
+  arrange?: ((lines: readonly DrawnLine[]) => void) | undefined
 }
 
 interface Line {
@@ -108,6 +111,7 @@ export function tableBody(
     const changed = [...waiting]
     waiting.clear()
     for (const line of changed) if (line.raw) line.effect.run()
+    look.arrange?.(lines)
     measure(changed)
   }
 
@@ -190,6 +194,7 @@ export function tableBody(
 
   function draw(): void {
     if (!lines.length) setGaps()
+    if (!columns.length) return
     const { scrollTop, clientHeight } = scroller
     const isAside = lookAside()
     const inSight = Math.ceil((clientHeight - look.frameHeight) / look.rowHeight) + 1
@@ -210,6 +215,7 @@ export function tableBody(
       return isNew || isAside
     })
     if (!changed.length) return
+    look.arrange?.(lines)
     setGaps()
     measure(changed)
     onDrawn()
@@ -233,6 +239,8 @@ export function tableBody(
     setGaps()
     const push = heights.top(first) - before
     if (push) scroller.scrollTop = scrollTop + push
+    // An open editor lies over its cell and goes with it.
+    onDrawn()
   }
 
   const lineOf = (row: Row) => lines.find(({ raw }) => raw === toRaw(row))

@@ -1,26 +1,55 @@
 import { isOn, type GridColumn } from '../../../../common/design'
 import { editorOptions } from '../core/cell-text'
-import { isEmpty } from '../core/settings'
+import { isEmpty, textOf } from '../core/settings'
 import type { ShownColumn } from '../features/columns'
+import { isFileColumn } from '../files/cell-file'
+import { fileCell } from '../files/file-cell'
 import type { Grid } from '../grid'
 import type { Fill } from './body'
 import { customCell } from './custom-cell'
 import { element, putContent } from './elements'
+import { expandCell, treeCell } from './tree-cells'
 
-type MakeCell = (cell: HTMLTableCellElement) => Fill
+type MakeCell = (cell: HTMLElement) => Fill
 
 /** Cells by the kind of their column; what isn't here shows its value. */
 const kinds: Record<string, (grid: Grid, column: GridColumn) => MakeCell> = {
   selection: selectionCell,
-  index: () => (cell) => (_row, index) => (cell.textContent = String(index + 1)),
+  index: (grid) => (cell) => (row, index) =>
+    (cell.textContent = String(grid.linePlace(row)?.number ?? index + 1)),
   link: linkCell,
   custom: customCell,
+  formula: formulaCell,
+  expand: expandCell,
 }
 
 export function cellMaker(grid: Grid, { column }: ShownColumn): MakeCell {
+  const make = plainMaker(grid, column)
+  if (grid.isTree && column === treeColumn(grid)) return treeCell(grid, make)
+  return grid.hasDetails && column.coltype !== 'expand' ? recordCell(grid, make) : make
+}
+
+/** Trees branch in the first column that shows something of the row itself. */
+function treeColumn({ shownColumns }: Grid): GridColumn | undefined {
+  return shownColumns.find(({ column }) => !['selection', 'index', 'expand'].includes(column.coltype ?? ''))
+    ?.column
+}
+
+/** Leaves the lines below expanded rows alone: scripts expect a record. */
+function recordCell(grid: Grid, make: MakeCell): MakeCell {
+  return (cell) => {
+    const fill = make(cell)
+    return (row, index) => {
+      if (!grid.detailedBy(row)) fill(row, index)
+    }
+  }
+}
+
+function plainMaker(grid: Grid, column: GridColumn): MakeCell {
   const make = kinds[column.coltype ?? '']
   if (make) return make(grid, column)
   if (grid.canedit && column.edittype === 'checkbox') return checkCell(grid, column)
+  if (grid.canedit && isFileColumn(column)) return fileCell(grid, column)
   return valueCell(grid, column)
 }
 
@@ -95,10 +124,17 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
   }
 }
 
+function formulaCell(grid: Grid, column: GridColumn): MakeCell {
+  const key = grid.formulaKey(column)
+  return (cell) => (row) => (cell.textContent = textOf(grid.formulaVal(key, row)))
+}
+
 /** Whether a column's cells may need more room than a line of text; numbers and dates hardly do. */
-export function isTall(grid: Grid, { coltype, showoverflow, edittype, viewtype }: GridColumn): boolean {
+export function isTall(grid: Grid, column: GridColumn): boolean {
+  const { coltype, showoverflow, edittype, viewtype } = column
+  if (grid.canedit && isFileColumn(column)) return true
   if (viewtype && viewtype !== 'text') return false
-  if (coltype === 'custom') return true
-  if (coltype || (grid.canedit && edittype === 'checkbox')) return false
+  if (coltype === 'custom' || coltype === 'expand') return true
+  if ((coltype && coltype !== 'formula') || (grid.canedit && edittype === 'checkbox')) return false
   return !isOn(showoverflow)
 }

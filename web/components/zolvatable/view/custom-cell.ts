@@ -9,6 +9,8 @@ import type { CustomElement } from '../features/display'
 import type { Grid } from '../grid'
 import type { Fill } from './body'
 import { element } from './elements'
+import { withMenu } from './split-button'
+import { templateCell } from './tree-cells'
 
 /** What a part of a custom column looks like for a row: equal texts need no new drawing. */
 type Drawing = Record<string, string | number | boolean>
@@ -109,16 +111,12 @@ const kinds: Record<string, Kind> = {
       value: Math.max(0, Math.min(100, number(row, part))),
       text: isOn(part.showtext) ? `${number(row, part)}%` : '',
       colour: progressColour(row, part),
+      shape: textOf(part.processtype) || 'line',
+      size: Number(part.proccesswidth) || 126,
+      stroke: Number(part.strokewidth) || 6,
+      isInside: isOn(part.textinside),
     }),
-    draw({ value, text, colour }) {
-      const bar = element('span', { className: 'progress', role: 'progressbar', ariaValueNow: String(value) })
-      const done = bar.appendChild(element('span', { className: 'done' }))
-      done.style.width = `${value}%`
-      done.style.background = String(colour)
-      const box = element('span', { className: 'progress-box' })
-      box.append(bar, String(text))
-      return box
-    },
+    draw: drawProgress,
   },
   rate: {
     look: (_grid, row, part) => ({
@@ -146,6 +144,21 @@ function drawButton({ text, type, name, style }: Drawing, act: () => void): HTML
   return button
 }
 
+/** A bar with its text behind or in it, or a ring around its text. */
+function drawProgress({ value, text, colour, shape, size, stroke, isInside }: Drawing): HTMLElement {
+  const box = element('span', { className: `progress ${String(shape)}` })
+  box.role = 'progressbar'
+  box.ariaValueNow = String(value)
+  const settings = { done: value, stroke: `${String(stroke)}px`, size: `${String(size)}px`, tone: colour }
+  for (const [name, setting] of Object.entries(settings)) {
+    if (setting !== '') box.style.setProperty(`--${name}`, String(setting))
+  }
+  const isBar = shape === 'line'
+  if (isBar) box.append(element('span', { className: 'bar', textContent: isInside ? String(text) : '' }))
+  if (!isBar || !isInside) box.append(String(text))
+  return box
+}
+
 const statusColours: Record<string, string> = {
   success: 'var(--success)',
   warning: 'var(--warning)',
@@ -158,11 +171,14 @@ function progressColour(row: Row, part: CustomElement): string {
     return textOf(processcolor) || (statusColours[textOf(row[textOf(statusfield)])] ?? '')
   }
   const bands = (Array.isArray(colors) ? colors : []) as { color: string; percentage: number }[]
-  return bands.find(({ percentage }) => number(row, part) <= percentage)?.color ?? ''
+  const ordered = [...bands].sort((a, b) => a.percentage - b.percentage)
+  const band = ordered.find(({ percentage }) => number(row, part) < percentage) ?? ordered.at(-1)
+  return band?.color ?? ''
 }
 
-/** The parts of a custom column, in order. Templates of such columns have cells of their own. */
-export function customCell(grid: Grid, column: GridColumn): (cell: HTMLTableCellElement) => Fill {
+/** The parts of a custom column, in order, or what its designer wrote as a template. */
+export function customCell(grid: Grid, column: GridColumn): (cell: HTMLElement) => Fill {
+  if (isOn(column.istemplate)) return templateCell(grid, column)
   const parts = (column.options?.custom ?? []) as CustomElement[]
   return (cell) => {
     let shown: Row
@@ -179,7 +195,9 @@ export function customCell(grid: Grid, column: GridColumn): (cell: HTMLTableCell
         ...parts.flatMap((part, place) => {
           const kind = kinds[part.type]
           const look = looks[place]
-          return kind && look ? [kind.draw(look, () => void kind.act?.(grid, shown, part))] : []
+          if (!kind || !look) return []
+          const drawn = kind.draw(look, () => void kind.act?.(grid, shown, part))
+          return [withMenu(drawn, part, (name) => void grid.tmpbtnclick1({ name, row: shown }))]
         }),
       )
     }

@@ -21,10 +21,10 @@ export function cellKeys(
 
   function move(rows: number, places: number): void {
     const fields = dataColumns()
-    const at = grid.currow ? grid.pageRows.indexOf(toRaw(grid.currow)) : -1
-    const index = Math.max(0, Math.min(at + rows, grid.pageRows.length - 1))
+    const at = grid.currow ? grid.cellRows.indexOf(toRaw(grid.currow)) : -1
+    const index = Math.max(0, Math.min(at + rows, grid.cellRows.length - 1))
     const place = Math.max(0, fields.indexOf(grid.curcolumnname)) + (at < 0 ? 0 : places)
-    const row = grid.pageRows[index]
+    const row = grid.cellRows[index]
     const field = fields[Math.max(0, Math.min(place, fields.length - 1))]
     if (!row || !field) return
     grid.currow = row

@@ -9,7 +9,13 @@ export const btngroup = defineControl({
   component: ButtonGroup,
   entryEvents: [
     { ...visibleFormula, method: 'visible_formula{key}' },
-    { ...clickScript, filled: true, fault: '按钮 {text}[{name}] 自定义事件错误：' },
+    {
+      ...clickScript,
+      filled: true,
+      // A search button runs its own.
+      when: ({ type }) => type !== 'searchbutton',
+      fault: '按钮 {text}[{name}] 自定义事件错误：',
+    },
     entryScript,
   ],
 })

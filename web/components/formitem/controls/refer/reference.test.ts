@@ -171,6 +171,10 @@ test('the form hears of a reference when the field has a script for afterwards',
   await item.afterRefer()
   expect(host.data.after).toBe('Customer')
   expect(host.valueChanged).toHaveBeenCalledExactlyOnceWith('cust', 'C1')
+  // The same value in the next record is news there.
+  host.data.cust = 'C2'
+  await type(item, 'C1')
+  expect(host.valueChanged).toHaveBeenCalledTimes(2)
 })
 
 test.each([

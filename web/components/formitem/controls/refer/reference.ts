@@ -92,6 +92,8 @@ export function referMembers(
           await this.inputbtnClick(config, textOf(value), settings.keyfield)
         }
       }
+      // What the user did here is news, whatever the form heard of last: that may have been of another record.
+      this.orirefvalue = undefined
       await this.afterRefer()
     },
 
@@ -151,7 +153,7 @@ export function referMembers(
       await script(settingsOf(this).refertype, field)
       if (this.parentrow) return
       const value = target[field]
-      if (textOf(value) !== textOf(this.orirefvalue)) {
+      if (this.orirefvalue === undefined || textOf(value) !== textOf(this.orirefvalue)) {
         this.orirefvalue = value
         await form.valueChanged(field, value)
       }

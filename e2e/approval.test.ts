@@ -1,0 +1,84 @@
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAs, recordRoute, startBrowser, TestServer } from './harness'
+
+const server = new TestServer()
+let browser: Browser
+const folder = mkdtempSync(join(tmpdir(), 'attached-'))
+
+beforeAll(async () => {
+  await server.start()
+  browser = await startBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await server.remove()
+  rmSync(folder, { recursive: true })
+})
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
+const taskOf = (page: Page, request: string) => page.locator('td', { hasText: request })
+
+async function openTask(user: string, request: string): Promise<Page> {
+  const page = await openAs(browser, server, user, '/show?formid=my_task_list')
+  await taskOf(page, request).dblclick()
+  return page
+}
+
+async function agree(page: Page, request: string): Promise<void> {
+  await page.getByRole('radio', { name: '同意' }).check()
+  await field(page, '审批意见').fill('价格合适')
+  await button(page, '提交').click()
+  await taskOf(page, request).waitFor({ state: 'detached' })
+}
+
+test('a request with a large attachment passes when all have agreed and signed', async () => {
+  const page = await openAs(browser, server, 'wufang', '/show?formid=request')
+  await button(page, '新增').click()
+  await page.getByLabel('需要日期').fill('2027-01-31')
+  await field(page, '申请原因').fill('扩建仓库')
+  const lines = page.getByRole('group', { name: '申请明细' })
+  await lines.locator('tbody tr:not(.gap)').first().locator('td').nth(2).click()
+  await page.keyboard.type('P0101')
+  await page.getByRole('option', { name: 'P0101' }).click()
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('100')
+
+  const quote = join(folder, '报价.zip')
+  writeFileSync(quote, randomBytes(21 * 2 ** 20))
+  await page.getByLabel('点击、拖入或粘贴文件').setInputFiles(quote)
+  await button(page, '删除 报价.zip').waitFor()
+  await button(page, '保存').click()
+  await button(page, '提交').click()
+  await button(page, '确定').click()
+  await button(page, '撤销').waitFor()
+  const request = await field(page, '申请单号').inputValue()
+
+  await agree(await openTask('zhaolei', request), request)
+
+  const director = await openTask('chenhai', request)
+  await button(director, '签名').click()
+  const pad = director.getByLabel('在此手写签名')
+  await pad.hover({ position: { x: 100, y: 100 } })
+  await director.mouse.down()
+  await pad.hover({ position: { x: 300, y: 200 } })
+  await director.mouse.up()
+  await button(director, '签名完成').click()
+  await director.getByRole('img', { name: '签名' }).waitFor()
+  await agree(director, request)
+
+  await page.goto(server.page(await recordRoute(page, 'request')))
+  await page.reload()
+  await expect.poll(() => field(page, '审批状态').inputValue()).toBe('通过')
+  const [download] = await Promise.all([
+    page.context().waitForEvent('download'),
+    button(page, '下载 报价.zip').click(),
+  ])
+  expect(readFileSync(await download.path()).equals(readFileSync(quote))).toBe(true)
+})

@@ -1,0 +1,84 @@
+import type { Browser, Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAs, recordRoute, startBrowser, TestServer } from './harness'
+
+const server = new TestServer()
+let browser: Browser
+
+beforeAll(async () => {
+  await server.start()
+  browser = await startBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await server.remove()
+})
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
+const lines = (page: Page) => page.getByRole('group', { name: '订单明细' })
+const total = (page: Page) => field(page, '订单金额').inputValue()
+const hasFocus = (target: Locator) => target.evaluate((element) => element === document.activeElement)
+
+/** Goes to a control as people without a mouse do. */
+async function walkTo(target: Locator, key: 'Tab' | 'Shift+Tab'): Promise<void> {
+  for (let steps = 0; !(await hasFocus(target)); steps++) {
+    if (steps === 60) throw new Error(`The ${key} key doesn't lead there`)
+    await target.page().keyboard.press(key)
+  }
+}
+
+const copied = ['P0201\t\t\t\t4\t400', 'P0202\t\t\t\t5\t500', 'P0203\t\t\t\t6\t600'].join('\r\n')
+
+test('an order is written by keyboard, goes on from a spreadsheet, and others do not save over it', async () => {
+  const page = await openAs(browser, server, 'zhangwei', '/show?formid=order')
+  const { keyboard } = page
+  await walkTo(button(page, '新增'), 'Tab')
+  await keyboard.press('Enter')
+  await expect.poll(() => hasFocus(field(page, '客户编码'))).toBe(true)
+  await keyboard.type('C0003')
+  await walkTo(lines(page), 'Tab')
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Enter')
+  for (const text of ['P0101', '2', '10', '', '急用', '', 'P0102', '3', '20']) {
+    await keyboard.type(text)
+    await keyboard.press('Enter')
+  }
+  await keyboard.press('Escape')
+  await walkTo(button(page, '保存'), 'Shift+Tab')
+  await keyboard.press('Enter')
+  await button(page, '修改').waitFor()
+  expect(await total(page)).toBe('80.00')
+
+  const order = await recordRoute(page, 'order')
+  const other = await openAs(browser, server, 'sunyue', order)
+  await button(other, '修改').click()
+  await field(other, '联系人').fill('王经理')
+
+  await page.goto(server.page(order))
+  await button(page, '修改').click()
+  await button(page, '增行').click()
+  await lines(page).locator('tbody tr:not(.gap)').nth(2).locator('td').nth(2).click()
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.evaluate((text) => navigator.clipboard.writeText(text), copied)
+  await keyboard.press('Control+V')
+  await expect.poll(() => total(page)).toBe('7780.00')
+  await button(page, '保存').click()
+  await button(page, '修改').waitFor()
+  await page.reload()
+  await lines(page).getByText('P0203').waitFor()
+  const rows = await lines(page).locator('tbody tr:not(.gap)').allInnerTexts()
+  const written = rows.map((row) => row.split('\t').filter((_, place) => [2, 6, 7, 10].includes(place)))
+  expect(written).toEqual([
+    ['P0101', '2', '10.00', '急用'],
+    ['P0102', '3', '20.00', ''],
+    ['P0201', '4', '400.00', ''],
+    ['P0202', '5', '500.00', ''],
+    ['P0203', '6', '600.00', ''],
+  ])
+
+  await button(other, '保存').click()
+  await other.getByText('已由张唯一').waitFor()
+  expect(await field(other, '联系人').inputValue()).toBe('王经理')
+})

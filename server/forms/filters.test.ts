@@ -1,0 +1,49 @@
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+const { ask, signIn } = server
+afterAll(server.stop)
+
+const chenhai = signIn('chenhai')
+const zhangwei = signIn('zhangwei')
+const call = async (name: string, values: Record<string, string>, person = chenhai) =>
+  (await ask(name, values, person)).json<{ bsuc: boolean; result: unknown }>()
+
+it('lets owners change their filter solutions and others use those that are shared', async () => {
+  const save = async (solution: object, person = chenhai) => {
+    const data = JSON.stringify({
+      name: 'n',
+      gridkey: 'g',
+      bdefault: '0',
+      bpublic: '0',
+      items: [],
+      ...solution,
+    })
+    return call('sysrun_savefiltersolution', { data, name: 'n' }, person)
+  }
+  const id = (await save({ id: '' })).result as string
+  const read = async (person = chenhai) =>
+    (await call('sysrun_getfiltersolutionbykey', { key: id }, person)).result as { cdata: string }[]
+  expect(JSON.parse((await read())[0]?.cdata ?? '')).toMatchObject({ id, gridkey: 'g' })
+  expect(await read(zhangwei)).toEqual([])
+  expect((await call('sysrun_getfiltersolution1', { gridkey: 'g' }, zhangwei)).result).toEqual([])
+
+  expect((await save({ id, name: 'shared', bpublic: '1' })).result).toBe(id)
+  expect((await call('sysrun_getfiltersolution1', { gridkey: 'g' }, zhangwei)).result).toEqual([
+    { id, cname: 'shared', bdefault: '0' },
+  ])
+  expect((await call('sysrun_getfiltersolution', { gridkey: 'g' }, zhangwei)).result).toMatchObject([
+    { id, cusercode: 'chenhai', data: { name: 'shared' } },
+  ])
+  expect(await save({ id, name: 'taken' }, zhangwei)).toMatchObject({ bsuc: false })
+  expect(await call('sysrun_delfiltersolution', { key: id }, zhangwei)).toMatchObject({ bsuc: false })
+  expect(await call('sysrun_delfiltersolution', { key: id })).toMatchObject({ bsuc: true })
+})
+
+it('keeps named filter values for their person alone', async () => {
+  const sets = [{ name: 'mine', data: [{ name: 'city', value: 'Suzhou' }] }]
+  await call('saveuserdeffilter', { gridkey: 'g', data: JSON.stringify(sets) })
+  expect(await call('getuserdeffilter', { gridkey: 'g' })).toEqual(sets)
+  expect(await call('getuserdeffilter', { gridkey: 'g' }, zhangwei)).toEqual([])
+})

@@ -1,0 +1,124 @@
+import { randomUUID } from 'node:crypto'
+import type { Db } from '../core/database'
+import { bare, operation, record, refuse, required, text } from '../core/operation'
+
+interface StoredSolution {
+  id: string
+  person: string
+  solution: string
+}
+
+interface Solution {
+  name: string
+  bdefault: string
+}
+
+const read = (text: string) => JSON.parse(text) as Solution
+
+/** A person's own solutions first, then those that others share. */
+const solutionsOf = (db: Db, person: string, grid: string) =>
+  db.all<StoredSolution>(
+    `select id, person, solution from filter_solutions where grid = ? and (person = ? or shared)
+     order by person <> ?, rowid`,
+    grid,
+    person,
+    person,
+  )
+
+const notYours = '这个查询方案已不存在，或属于其他人'
+
+export const filterOperations = [
+  operation(
+    'sysrun_getfiltersolution',
+    { fields: { gridkey: required }, right: 'user' },
+    ({ gridkey }, { db, user }) =>
+      solutionsOf(db, user.code, gridkey).map(({ id, person, solution }) => ({
+        id,
+        data: read(solution),
+        cusercode: person,
+      })),
+  ),
+  operation(
+    'sysrun_getfiltersolution1',
+    { fields: { gridkey: required }, right: 'user' },
+    ({ gridkey }, { db, user }) =>
+      solutionsOf(db, user.code, gridkey).map(({ id, solution }) => {
+        const { name, bdefault } = read(solution)
+        return { id, cname: name, bdefault }
+      }),
+  ),
+  operation(
+    'sysrun_getfiltersolutionbykey',
+    { fields: { key: required }, right: 'user' },
+    ({ key }, { db, user }) =>
+      db.all<{ cdata: string }>(
+        'select solution as cdata from filter_solutions where id = ? and (person = ? or shared)',
+        key,
+        user.code,
+      ),
+  ),
+  operation(
+    'sysrun_savefiltersolution',
+    { fields: { data: record, name: text }, right: 'user' },
+    ({ data }, { db, user }) => {
+      const { id: known, gridkey, bpublic } = data
+      if (!gridkey) refuse('缺少参数 gridkey')
+      const id = String(known || randomUUID())
+      // The client compares the id in the record with the one it used last.
+      const solution = JSON.stringify({ ...data, id })
+      const shared = Number(String(bpublic) === '1')
+      if (!known) {
+        db.run(
+          'insert into filter_solutions (id, person, grid, shared, solution) values (?, ?, ?, ?, ?)',
+          id,
+          user.code,
+          String(gridkey),
+          shared,
+          solution,
+        )
+        return id
+      }
+      const { changes } = db.run(
+        'update filter_solutions set shared = ?, solution = ? where id = ? and person = ?',
+        shared,
+        solution,
+        id,
+        user.code,
+      )
+      return changes ? id : refuse(notYours)
+    },
+  ),
+  operation(
+    'sysrun_delfiltersolution',
+    { fields: { key: required }, right: 'user' },
+    ({ key }, { db, user }) => {
+      const { changes } = db.run('delete from filter_solutions where id = ? and person = ?', key, user.code)
+      if (!changes) refuse(notYours)
+    },
+  ),
+  operation(
+    'getuserdeffilter',
+    { fields: { gridkey: required }, right: 'user' },
+    ({ gridkey }, { db, user }) => {
+      const found = db.one<{ sets: string }>(
+        'select sets from filter_sets where person = ? and grid = ?',
+        user.code,
+        gridkey,
+      )
+      return bare(JSON.parse(found?.sets ?? '[]'))
+    },
+  ),
+  operation(
+    'saveuserdeffilter',
+    { fields: { gridkey: required, data: record }, right: 'user' },
+    ({ gridkey, data }, { db, user }) => {
+      db.run(
+        `insert into filter_sets (person, grid, sets) values (?, ?, ?)
+         on conflict do update set sets = excluded.sets`,
+        user.code,
+        gridkey,
+        JSON.stringify(data),
+      )
+    },
+  ),
+]

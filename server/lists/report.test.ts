@@ -1,0 +1,51 @@
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+const chief = server.signIn('chenhai')
+afterAll(server.stop)
+
+const open = (url: string, who = chief) => server.app.inject({ url, headers: who })
+
+it('analyses rows that a page has sent, for their sender alone', async () => {
+  const data = [
+    { kind: '<b>', area: '东', amount: '1.5', sys_zolvaguid: 'x' },
+    { kind: '<b>', area: '西', amount: 2 },
+    { kind: '乙', area: '东', amount: '' },
+  ]
+  const cols = { kind: { title: '类别' }, area: { title: '地区' }, amount: { title: '金额' } }
+  const sent = { data: JSON.stringify(data), cols: JSON.stringify(cols), guid: 'k1' }
+  expect((await server.ask('Sysrun_savemddata', sent, chief)).json()).toMatchObject({ bsuc: true })
+
+  const address = '/mdrep/index?flag=k1&vo=1&repcode=lines'
+  const { payload } = await open(`${address}&by=kind&across=area&sum=amount`)
+  const cells = [...payload.matchAll(/<t[dh](?: [^>]*)?>([^<]*)</g)].map(([, text]) => text)
+  expect(cells).toEqual([
+    '类别',
+    '东',
+    '西',
+    '合计',
+    '&#60;b&#62;',
+    '1.5',
+    '2',
+    '3.5',
+    '乙',
+    '0',
+    '',
+    '0',
+    '合计',
+    '1.5',
+    '2',
+    '3.5',
+  ])
+  expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
+})
+
+it('analyses the rows that a list showed last', async () => {
+  await server.ask('sysrun_getvolistdata', { typeid: 'customer_list', listkey: 'grid', limit: '1' }, chief)
+  const { payload, statusCode } = await open(
+    '/report/AnalyseRep.aspx?queryid=VREP_customer_list&listkey=grid',
+  )
+  expect(statusCode).toBe(200)
+  expect(payload).toContain('<select name="by">')
+})

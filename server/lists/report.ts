@@ -1,0 +1,173 @@
+import { readFileSync } from 'node:fs'
+import type { Db, Row, SqlValue } from '../core/database'
+import { operation, record, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
+import { markup, page } from '../core/page'
+import type { ModelField } from '../records/model'
+import { crossTable, type CrossTable } from './cross-table'
+import { seenLists, shownFields } from './lists'
+import { createMemory } from './memory'
+import { storedRows } from './selection'
+import { shownText } from './workbook'
+
+/** What can be analysed: the rows of a list, or those that a page has sent. */
+interface Subject {
+  title: string
+  fields: ModelField[]
+  read(db: Db, fields: ModelField[]): Row[]
+}
+
+const sentRows = createMemory<Subject & { until: number }>(20)
+const lifetime = 60 * 60 * 1000
+const mostRows = 300_000
+const mostColumns = 100
+
+export const reportOperations = [
+  operation(
+    'Sysrun_savemddata',
+    {
+      fields: { data: record, cols: record, guid: required },
+      right: 'user',
+      bodyLimit: 64 * 1024 * 1024,
+    },
+    ({ data, cols, guid }, { user, now }) => {
+      const rows = Array.isArray(data) ? (data as Row[]) : refuse('参数 data 不是有效的记录')
+      const fields = fieldsOf(cols as Record<string, { title?: unknown } | undefined>, rows)
+      const subject = { title: '多维分析', fields, read: () => rows, until: now.getTime() + lifetime }
+      sentRows.keep(user.code, guid, subject)
+    },
+  ),
+  operation(
+    'analysereport',
+    {
+      fields: {
+        queryid: text,
+        repcode: text,
+        listkey: text,
+        flag: text,
+        vo: text,
+        by: text,
+        across: text,
+        sum: text,
+      },
+      right: 'user',
+      plain: true,
+      page: true,
+    },
+    ({ by, across, sum, ...address }, context) => {
+      const subject = findSubject(address.listkey || address.flag, context)
+      const { fields } = subject
+      const find = (name: string) => fields.find((field) => field.name === name)
+      const first =
+        find(by) ??
+        fields.find(({ choices }) => choices) ??
+        fields.find(isText) ??
+        fields[0] ??
+        refuse('没有可以分析的列')
+      return report(subject, { by: first, across: find(across), sum: find(sum) }, address, context.db)
+    },
+  ),
+]
+
+function findSubject(key: string, { user, now }: CallContext): Subject {
+  const sent = sentRows.find(user.code, key)
+  if (sent && sent.until > now.getTime()) return sent
+  const seen = seenLists.find(user.code, key) ?? refuse('分析数据已过期，请重新打开')
+  return {
+    title: seen.selection.source.title,
+    fields: shownFields(seen),
+    read: (db, fields) => storedRows(db, seen.selection, { fields, limit: mostRows }),
+  }
+}
+
+const isText = ({ type, choices }: ModelField) => !!choices || (type !== 'number' && type !== 'integer')
+
+/** The columns as the page described them, or the fields of its rows. */
+function fieldsOf(described: Record<string, { title?: unknown } | undefined>, rows: Row[]): ModelField[] {
+  const names = Object.keys(described).length ? Object.keys(described) : Object.keys(rows[0] ?? {})
+  return names
+    .filter((name) => !name.startsWith('sys_'))
+    .map((name) => {
+      const values = rows.map((row) => row[name] ?? '').filter((value) => value !== '')
+      const isNumeric = values.length > 0 && values.every((value) => !Number.isNaN(Number(value)))
+      return { name, title: String(described[name]?.title || name), type: isNumeric ? 'number' : 'text' }
+    })
+}
+
+interface Chosen {
+  by: ModelField
+  across: ModelField | undefined
+  sum: ModelField | undefined
+}
+
+function report(subject: Subject, chosen: Chosen, address: Record<string, string>, db: Db): RawReply {
+  const { title, fields } = subject
+  const { by, across, sum } = chosen
+  const used = [by, across, sum].filter((field) => field !== undefined)
+  const rows = subject.read(db, [...new Set(used)])
+  const textOf = (field: ModelField) => (row: Row) => shownText(field, valueOf(row, field))
+  const table = crossTable(rows, {
+    by: textOf(by),
+    across: across && textOf(across),
+    measure: sum && ((row) => Number(valueOf(row, sum)) || 0),
+  })
+  const hidden = Object.entries(address).map(
+    ([name, value]) => `<input type="hidden" name="${name}" value="${markup(value)}">`,
+  )
+  const style = readFileSync(new URL('../pages/print.css', import.meta.url), 'utf8')
+  return page(
+    title,
+    `<form class="tools" onchange="this.submit()">${hidden.join('')}
+      ${choice('by', '行', fields, by)}
+      ${choice('across', '列', fields, across, '无')}
+      ${choice(
+        'sum',
+        '求和',
+        fields.filter((field) => !isText(field)),
+        sum,
+        '行数',
+      )}
+    </form>
+    <h1 data-text>${markup(title)}</h1>
+    ${tableMarkup(table, chosen)}`,
+    { style },
+  )
+}
+
+function tableMarkup({ columns, rows, totals, total }: CrossTable, { by, across, sum }: Chosen): string {
+  if (columns.length > mostColumns) return '<p class="filter" data-text>列的取值太多，请选择其他列</p>'
+  const digits = { minimumFractionDigits: sum?.precision ?? 0, maximumFractionDigits: sum?.precision ?? 2 }
+  const number = (value: number | undefined) =>
+    `<td class="number">${value?.toLocaleString('en-US', digits) ?? ''}</td>`
+  const cells = (values: (number | undefined)[], all: number) =>
+    (across ? values.map(number).join('') : '') + number(all)
+  const heads = across ? columns.map((name) => `<th class="number">${markup(name)}</th>`).join('') : ''
+  const lines = rows.map(
+    ({ name, values, total: all }) => `<tr><td>${markup(name)}</td>${cells(values, all)}</tr>`,
+  )
+  return `<div class="rows"><table>
+      <thead><tr><th data-text>${markup(by.title)}</th>${heads}<th class="number" data-text>合计</th></tr></thead>
+      <tbody>${lines.join('')}</tbody>
+      <tfoot><tr><th data-text>合计</th>${cells(totals, total)}</tr></tfoot>
+    </table></div>`
+}
+
+/** Rows that a page sent may hold anything. */
+function valueOf(row: Row, { name }: ModelField): SqlValue {
+  const value: unknown = row[name] ?? null
+  return typeof value === 'object' && value !== null ? JSON.stringify(value) : (value as SqlValue)
+}
+
+function choice(
+  name: string,
+  title: string,
+  fields: ModelField[],
+  chosen: ModelField | undefined,
+  none?: string,
+): string {
+  const options = fields.map(
+    (field) =>
+      `<option value="${markup(field.name)}"${field === chosen ? ' selected' : ''} data-text>${markup(field.title)}</option>`,
+  )
+  const first = none ? `<option value="" data-text>${none}</option>` : ''
+  return `<label><span data-text>${title}</span> <select name="${name}">${first}${options.join('')}</select></label>`
+}

@@ -1,0 +1,7 @@
+import { defineControl } from '../../control'
+import { lazily } from '../lazily'
+
+export const quickfilter = defineControl({
+  type: 'quickfilter',
+  component: lazily(() => import('./QuickFilter.vue')),
+})

@@ -1,0 +1,7 @@
+export { default as ChoiceField } from './ChoiceField.vue'
+export { fieldChoices } from './columns'
+export { default as FilterDialogs } from './FilterDialogs.vue'
+export { comparisonChoices, isComparison } from './comparisons'
+export { valueText } from './condition'
+export { readKept } from './kept'
+export { createListFilter, type FilterProps, type FilterVariant, type ListFilter } from './list-filter'

@@ -1,0 +1,125 @@
+import type { FilterColumn } from './columns'
+import { containsPlain } from './comparisons'
+
+/** A named set of fields to filter one grid by, as the server keeps it. */
+export interface FilterSolution {
+  /** Empty until it has been saved. */
+  id: string
+  name: string
+  gridkey: string
+  bdefault: '0' | '1'
+  bpublic: '0' | '1'
+  items: SolutionField[]
+}
+
+export interface SolutionField {
+  field: string
+  /** "1": from a lower to an upper value. */
+  brange: '0' | '1' | false
+  defvalue: string
+  compare: string
+  bpublic: string
+  /** Ticked for removal. */
+  checked?: boolean
+}
+
+/** A field of the chosen solution with what the user enters. */
+export interface CommonField {
+  /** Empty for a free half of a line. */
+  field: string
+  label: string
+  dbtype: string
+  reftype?: string | undefined
+  f_reftype?: string | undefined
+  retfield?: string | undefined
+  f_retfield?: string | undefined
+  f_enumstr?: string | undefined
+  brange: SolutionField['brange']
+  compare: string
+  value: unknown
+  value1: unknown
+  /** Its width in 24ths of a line. */
+  cols: number
+}
+
+/** What was entered when a solution was applied last. */
+export interface LastUsed {
+  id: string
+  items: CommonField[]
+}
+
+export const newField = (): SolutionField => ({
+  field: '',
+  defvalue: '',
+  brange: false,
+  bpublic: '0',
+  compare: containsPlain,
+})
+
+export const newSolution = (gridkey: string): FilterSolution => ({
+  id: '',
+  name: '',
+  gridkey,
+  bdefault: '0',
+  bpublic: '0',
+  items: [newField()],
+})
+
+/** The fields of a solution whose columns the grid still has, as they stand in the dialog. */
+export function commonFields(
+  { id, items }: Pick<FilterSolution, 'id' | 'items'>,
+  columns: readonly FilterColumn[],
+  lastUsed: LastUsed | undefined,
+  translate: (value: string) => unknown,
+): CommonField[] {
+  const used = lastUsed?.id === id ? lastUsed.items : []
+  const fields = items.flatMap(({ field, brange, compare, defvalue }): CommonField[] => {
+    const column = columns.find((candidate) => candidate.field === field)
+    if (!column) return []
+    const { label = '', dbtype, viewtype, f_reftype, f_retfield, f_enumstr } = column
+    const usual = translate(defvalue)
+    const { value, value1 } = used.find((entry) => entry.field === field) ?? { value: usual, value1: usual }
+    return [
+      {
+        ...{ field, label, brange, compare, value, value1 },
+        dbtype: dbtype || String(viewtype ?? ''),
+        ...{ reftype: f_reftype, f_reftype, retfield: f_retfield, f_retfield, f_enumstr },
+        cols: 12,
+      },
+    ]
+  })
+  return inLines(fields)
+}
+
+const filler: CommonField = {
+  field: '',
+  label: '',
+  dbtype: '',
+  brange: false,
+  compare: '',
+  value: '',
+  value1: '',
+  cols: 12,
+}
+
+/** A range fills a line of its own; the half that is free before it stays empty. */
+function inLines(fields: CommonField[]): CommonField[] {
+  const placed: CommonField[] = []
+  let used = 0
+  for (const field of fields) {
+    const cols = String(field.brange) === '1' ? 24 : 12
+    if (cols === 24 && used % 24) {
+      placed.push({ ...filler })
+      used += 12
+    }
+    placed.push({ ...field, cols })
+    used += cols
+  }
+  return placed
+}
+
+/** The first field that stands in more than one line. */
+export function repeatedField(items: readonly SolutionField[]): string | undefined {
+  return items.find(({ field }, place) => items.some((other, at) => at > place && other.field === field))
+    ?.field
+}

@@ -1,0 +1,205 @@
+import { computed, watch } from 'vue'
+import { parseRecord } from '../../../common/record-text'
+import { isRefused } from '../../../common/reply'
+import { asMarkup } from '../../kit/escape'
+import { withBusy } from '../../lib/busy'
+import { confirm, error as warn, msg, suc } from '../../lib/messages'
+import { failureText } from '../../lib/request/failure'
+import { latest } from '../../lib/request/latest'
+import { accepted, callOperation } from '../../lib/request/operation'
+import { getLang } from '../../lib/translation'
+import { readKept } from './kept'
+import type { FilterFeature } from './list-filter'
+import {
+  commonFields,
+  newField,
+  newSolution,
+  repeatedField,
+  type CommonField,
+  type FilterSolution,
+  type LastUsed,
+} from './solution'
+
+interface SolutionEntry {
+  id: string
+  data: FilterSolution
+  /** Its owner. */
+  cusercode: string
+}
+
+interface SolutionChoice {
+  id: string
+  cname: string
+  bdefault: string
+}
+
+/** Named sets of fields to filter by: their editor, and the fields of the chosen one. */
+export interface Solutions {
+  solution: SolutionEntry[]
+  cursolution: FilterSolution | undefined
+  filterdefvisible: boolean
+  /** Nothing until they have come. */
+  mysolution: SolutionChoice[] | undefined
+  cursolutionid: string
+  curmysolution: FilterSolution | undefined
+  myfilterfields: CommonField[]
+  /** Whether the user may save and delete the solution that is being edited. */
+  readonly isClick: boolean
+
+  openSolutionSet(): Promise<void>
+  getSolution(): Promise<void>
+  setCurrentSolution(entry: SolutionEntry): void
+  addSolution(): void
+  addFilterField(): void
+  delFilterField(): void
+  saveSolution(): Promise<void>
+  delSolution(): Promise<void>
+  beforeClose(done: () => void): void
+  getMySolution(): Promise<void>
+  getSolutionByID(): Promise<void>
+  getMyFilterField(): void
+}
+
+export const solutions: FilterFeature<Solutions> = (filter) => {
+  const gridkey = () => filter.gridinfo?.key ?? ''
+  const keepNewest = latest()
+
+  /** Rows that the server gives; a refusal counts as none. */
+  async function rowsOf<Entry>(operation: string, params: Record<string, string>): Promise<Entry[]> {
+    try {
+      const reply = await callOperation(operation, params)
+      return isRefused(reply) ? [] : ((reply.result ?? []) as Entry[])
+    } catch (error) {
+      warn(asMarkup(failureText(error)))
+      return []
+    }
+  }
+
+  /** The reply, when the server has done it; otherwise the user reads why not. */
+  const change = (operation: string, params: Record<string, string>) =>
+    withBusy('数据处理中...', async () => accepted(await callOperation(operation, params)))
+
+  watch(
+    () => filter.cursolutionid,
+    () => filter.getSolutionByID(),
+  )
+
+  return {
+    solution: [],
+    cursolution: undefined,
+    filterdefvisible: false,
+    mysolution: undefined,
+    cursolutionid: '',
+    curmysolution: undefined,
+    myfilterfields: [],
+
+    isClick: computed(() => {
+      const { cursolution, solution, form } = filter
+      const entry = cursolution && solution.find(({ data }) => data.id === cursolution.id)
+      return Boolean(entry && [form.loginInfo.loginCode, ''].includes(entry.cusercode || ''))
+    }),
+
+    async openSolutionSet() {
+      await filter.getSolution()
+      filter.filterdefvisible = true
+    },
+
+    async getSolution() {
+      try {
+        const reply = accepted(await callOperation('sysrun_getfiltersolution', { gridkey: gridkey() }))
+        const unsaved = filter.solution.filter(({ data }) => !data.id)
+        filter.solution = [...((reply.result ?? []) as SolutionEntry[]), ...unsaved]
+      } catch (error) {
+        warn(asMarkup(failureText(error)))
+      }
+      await filter.getSolutionByID()
+    },
+
+    setCurrentSolution({ id, data }) {
+      data.id = id
+      filter.cursolution = data
+    },
+
+    addSolution() {
+      const unsaved = filter.solution.find(({ id }) => !id)
+      if (!unsaved) filter.solution.push({ id: '', data: newSolution(gridkey()), cusercode: '' })
+      filter.cursolution = (unsaved ?? filter.solution.at(-1))?.data
+    },
+
+    addFilterField() {
+      // A new solution begins with a field.
+      if (filter.cursolution) filter.cursolution.items.push(newField())
+      else filter.addSolution()
+    },
+    delFilterField() {
+      const { cursolution } = filter
+      if (cursolution) cursolution.items = cursolution.items.filter(({ checked }) => !checked)
+    },
+
+    async saveSolution() {
+      const { cursolution, gridcols } = filter
+      if (!cursolution) return
+      if (!cursolution.name.trim()) return warn('方案名称未输入')
+      if (cursolution.items.some(({ field }) => !field)) return warn('查询条件字段未指定完毕')
+      const repeated = repeatedField(cursolution.items)
+      if (repeated) {
+        const label = gridcols.find(({ field }) => field === repeated)?.label ?? repeated
+        return msg(asMarkup(`${getLang('字段')}[${label}]${getLang('重复选择')}`))
+      }
+      const data = JSON.stringify(cursolution)
+      const saved = await change('sysrun_savefiltersolution', { data, name: cursolution.name })
+      if (!saved) return
+      suc('保存成功')
+      cursolution.id = String(saved.result ?? '')
+      await filter.getSolution()
+      const entry = filter.solution.find(({ id }) => id === cursolution.id)
+      if (entry && filter.cursolution === cursolution) filter.setCurrentSolution(entry)
+    },
+
+    async delSolution() {
+      if (!(await confirm('确认要删除吗'))) return
+      const { cursolution } = filter
+      if (!cursolution) return
+      if (!cursolution.id) {
+        filter.solution = filter.solution.filter(({ id }) => id)
+        filter.cursolution = undefined
+      } else if (await change('sysrun_delfiltersolution', { key: cursolution.id })) {
+        suc('删除完毕')
+        filter.cursolution = undefined
+        await filter.getSolution()
+      }
+    },
+
+    beforeClose(done) {
+      void filter.getMySolution()
+      done()
+    },
+
+    async getMySolution() {
+      const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', { gridkey: gridkey() })
+      const lastUsed = readKept('myadvfilter_' + (filter.gridinfo?.name ?? '')) as LastUsed | undefined
+      const chosen =
+        choices.find(({ id }) => id === lastUsed?.id) ??
+        (filter.cursolutionid ? undefined : choices.find(({ bdefault }) => bdefault === '1'))
+      if (chosen) filter.cursolutionid = chosen.id
+      filter.mysolution = choices
+    },
+
+    async getSolutionByID() {
+      const key = filter.cursolutionid
+      const asked = key ? rowsOf<{ cdata: unknown }>('sysrun_getfiltersolutionbykey', { key }) : []
+      const rows = await keepNewest(Promise.resolve(asked))
+      if (!rows) return
+      filter.curmysolution = rows[0] && parseRecord<FilterSolution>(rows[0].cdata)
+      filter.getMyFilterField()
+    },
+
+    getMyFilterField() {
+      const { curmysolution, gridcols, gridinfo, form } = filter
+      const lastUsed = readKept('myadvfilter_' + (gridinfo?.name ?? '')) as LastUsed | undefined
+      filter.myfilterfields = curmysolution
+        ? commonFields(curmysolution, gridcols, lastUsed, (value) => form.transLateValue(value))
+        : []
+    },
+  }
+}

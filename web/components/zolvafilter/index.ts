@@ -1,0 +1,1 @@
+export { default as ZolvaFilter } from './ZolvaFilter.vue'

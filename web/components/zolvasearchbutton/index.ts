@@ -1,0 +1,1 @@
+export { default as ZolvaSearchButton } from './ZolvaSearchButton.vue'

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { copiedBlock } from './clipboard-block'
+
+function copied(text: string, html = '') {
+  return { getData: (type: string) => (type === 'text/html' ? html : text) } as DataTransfer
+}
+
+const table = '<table><tr><td>'
+
+test.each([
+  ['a single value is the editor’s own', 'a b', table, false, undefined],
+  ['a line end behind it changes nothing', 'a\r\n', table, false, undefined],
+  ['a column keeps its blank rows', 'a\r\n\r\nb\r\n', '', false, [['a'], [''], ['b']]],
+  [
+    'blank cells keep their place',
+    'a\t\tb\n\t\t\n',
+    '',
+    false,
+    [
+      ['a', '', 'b'],
+      ['', '', ''],
+    ],
+  ],
+  ['quoted cells hold tabs, line ends and quotes', '"a\t""1""\nx"\tb', '', false, [['a\t"1"\nx', 'b']]],
+  ['a quote inside a cell is a character', '5" x\t"y\tz"', '', false, [['5" x', 'y\tz']]],
+  ['an open quote is a character too', '"a\tb', '', false, [['"a', 'b']]],
+  ['one cell with line ends is read, not pasted with its quotes', '"a\nb"\r\n', table, false, [['a\nb']]],
+  ['a paragraph stays in a long text', 'a\nb', '', true, undefined],
+  ['cells of a spreadsheet don’t', 'a\nb', table, true, [['a'], ['b']]],
+])('%s', (_name, text, html, isLongText, expected) => {
+  expect(copiedBlock(copied(text, html), isLongText)).toEqual(expected)
+})

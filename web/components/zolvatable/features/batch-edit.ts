@@ -1,0 +1,64 @@
+import { reactive } from 'vue'
+import type { GridColumn } from '../../../../common/design'
+import { msg } from '../../../lib/messages'
+import type { Row } from '../../host/host'
+import { copyObject } from '../../../lib/format/text'
+import { matchingRows, type BatchCondition } from '../core/batch'
+import { isEmpty, refuses, textOf } from '../core/settings'
+import type { GridFeature } from '../grid'
+import { putCell } from './editing'
+
+export interface BatchEditing {
+  /** The dialog is open. */
+  editVisible: boolean
+  batcheditinfo: { field: string; value: unknown; filter: BatchCondition[] }
+  /** The column that is changed. */
+  filtercol: Partial<GridColumn>
+  openBatch(): void
+  setSelCol(field: string): void
+  setSelCol1(condition: BatchCondition): void
+  /** Writes the value into the selected rows, or into all, as far as they satisfy the conditions. */
+  batchEdit(): Promise<void>
+}
+
+export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
+  editVisible: false,
+  batcheditinfo: { field: '', value: '', filter: [] },
+  filtercol: {},
+  openBatch() {
+    const { parent } = grid
+    if (parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock) return
+    grid.commitCell()
+    grid.editVisible = true
+  },
+  setSelCol(field) {
+    grid.filtercol = grid.colobj[field] ?? {}
+    Object.assign(grid.batcheditinfo, { field, value: '' })
+  },
+  setSelCol1(condition) {
+    Object.assign(condition, { filtercol: grid.colobj[condition.field], value: '' })
+  },
+  async batchEdit() {
+    const { field, filter } = grid.batcheditinfo
+    if (!field) return msg('请选择修改字段', 4)
+    const isCleared = grid.filtercol.edittype === 'number' && isEmpty(grid.batcheditinfo.value)
+    const value = isCleared ? null : grid.batcheditinfo.value
+    for (const condition of filter) {
+      condition.coltype = textOf(grid.colobj[condition.field]?.viewtype) || 'text'
+    }
+    const held = grid.isTurned ? grid.filteredRows : grid.boundRows
+    const candidates = grid.rowselection.length ? grid.rowselection : held
+    const rows = matchingRows(candidates, filter)
+      .filter((row) => grid.canWriteCell(row, field))
+      .map((row): Row => reactive(row))
+    if (refuses(await grid.batcheditevent11?.(rows, field, grid))) return
+    const old = grid.batcheditevent1 && copyObject(rows)
+    const isDone = await grid.writeMany(async () => {
+      for (const row of rows) await grid.valuechanged(putCell(grid, row, field, value), field, value)
+    })
+    if (!isDone) return
+    await grid.batcheditevent1?.(rows, old, field, grid)
+    grid.editVisible = false
+    msg('批改成功', 2)
+  },
+})

@@ -1,0 +1,41 @@
+import { toRaw } from 'vue'
+import type { GridColumn } from '../../../../common/design'
+import { withBusy } from '../../../lib/busy'
+import { saveFile } from '../../../lib/files/save'
+import { msg } from '../../../lib/messages'
+import { getLang } from '../../../lib/translation'
+import type { Row } from '../../host/host'
+import { textOf } from '../core/settings'
+import type { GridFeature } from '../grid'
+
+export interface Exporting {
+  /** Saves the rows that the grid holds as a spreadsheet file; only the selected ones when told so. */
+  doExport(all?: boolean): Promise<void>
+  doExportCmd(command: string): Promise<void>
+}
+
+const mostRows = 300_000
+
+export const exporting: GridFeature<Exporting> = (grid) => ({
+  async doExport(all = true) {
+    grid.commitCell()
+    const rows = all ? grid.orderedRows : grid.rowselection.map((row) => toRaw(row))
+    if (!all && !rows.length) return
+    if (grid.keptRows.length > mostRows) return msg('数据量过大，不能导出', 4)
+    const { name, des } = grid.config
+    const style = grid.cellstyle1
+    const columns = grid.shownColumns.filter(({ column }) => column.field || column.coltype === 'formula')
+    const file = await withBusy('数据处理中', async () => {
+      const [{ exportHead, exportParts }, { writeSheetFile }] = await Promise.all([
+        import('../core/export-sheet'),
+        import('../../../lib/workbook/write-sheet'),
+      ])
+      const valueOf = (row: Row, column: GridColumn) =>
+        column.coltype === 'formula' ? grid.formulaVal(grid.formulaKey(column), row) : row[column.field ?? '']
+      const styleOf = style && ((...cell: unknown[]) => style(...cell, name))
+      return writeSheetFile(exportHead(columns, getLang), exportParts(rows, columns, valueOf, styleOf))
+    })
+    if (file) saveFile(`${textOf(des) || '导出明细'}.xlsx`, file)
+  },
+  doExportCmd: (command) => grid.doExport(command === 'all'),
+})

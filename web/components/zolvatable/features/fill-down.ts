@@ -1,0 +1,47 @@
+import { toRaw } from 'vue'
+import { textOf } from '../core/settings'
+import type { GridFeature } from '../grid'
+import { putCell } from './editing'
+
+/** The cell whose value fills the rows below it. */
+interface FillStart {
+  rowindex: number
+  field: string
+  rowid: unknown
+}
+
+export interface FillDown {
+  quickInfo: { start?: FillStart }
+  /** Alt and the start key mark the cell that is edited; Alt and the end key fill from there down to this one. */
+  quickKey(event: KeyboardEvent): Promise<void>
+}
+
+export const fillDown: GridFeature<FillDown> = (grid) => {
+  async function fillTo(row: object, { rowid, field }: FillStart): Promise<void> {
+    const rows = grid.cellRows
+    const from = rows.findIndex(({ sys_zolvaguid }) => sys_zolvaguid === rowid)
+    const value = rows[from]?.[field]
+    const below = from < 0 ? [] : rows.slice(from + 1, rows.findIndex((other) => other === toRaw(row)) + 1)
+    await grid.writeMany(async () => {
+      for (const target of below) {
+        if (grid.canWriteCell(target, field)) {
+          await grid.valuechanged(putCell(grid, target, field, value), field, value)
+        }
+      }
+    })
+  }
+
+  return {
+    quickInfo: {},
+    async quickKey({ altKey, key }) {
+      const { editedCell, config, quickInfo } = grid
+      if (!altKey || !editedCell) return
+      const { row, field } = editedCell
+      if (key === (textOf(config.startkey) || 's')) {
+        quickInfo.start = { rowindex: grid.cellRows.indexOf(toRaw(row)), field, rowid: row.sys_zolvaguid }
+      } else if (key === (textOf(config.endkey) || 'e') && quickInfo.start?.field === field) {
+        await fillTo(row, quickInfo.start)
+      }
+    },
+  }
+}

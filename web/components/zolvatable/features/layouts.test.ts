@@ -1,0 +1,157 @@
+// @vitest-environment happy-dom
+import '../../../lib/test-page'
+import { effectScope, reactive } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { GridColumn, TableDescriptor } from '../../../../common/design'
+import { confirm, msg } from '../../../lib/messages'
+import { callOperation } from '../../../lib/request/operation'
+import type { FormHost, Row } from '../../host/host'
+import { fakeHost } from '../../host/testing'
+import type { ColumnRecord } from '../core/layout'
+import { createGrid } from '../create-grid'
+
+vi.mock('../../../lib/messages', async (original) => ({
+  ...(await original<object>()),
+  msg: vi.fn(),
+  confirm: vi.fn(() => Promise.resolve(true)),
+}))
+vi.mock('../../../lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
+})
+
+const design = (): GridColumn[] => [
+  { key: 'k1', field: 'a', label: 'A', width: 100, visible: true },
+  { key: 'k2', field: 'b', label: 'B', width: '50%', visible: true, fixed: 'left' },
+  { key: 'k3', field: 'c', label: 'C', visible: false },
+]
+
+const own: Partial<ColumnRecord> = { useradded: true, originvisible: true, visible: true }
+
+function open(layout?: Partial<ColumnRecord>[], cols = design(), rows: Row[] = [{ a: 1, b: 2 }]) {
+  const host = fakeHost([], { loadListData: vi.fn() as FormHost['loadListData'] })
+  if (layout) host.griddefconfig.key_g = JSON.stringify(layout)
+  const config = reactive({
+    type: 'table',
+    name: 'grid',
+    key: 'g',
+    datasource: 'list',
+    cols,
+  }) as TableDescriptor
+  const grid = effectScope().run(() => createGrid({ config, pagetype: 'remote', griddata: rows }, host))
+  if (!grid) throw new Error('There is no grid')
+  void grid.loadLayout()
+  const shown = () =>
+    grid.shownColumns.map(({ column }) => [column.label, column.width, column.fixed ?? ''].join(' '))
+  const stored = () => {
+    const [, params] = vi.mocked(callOperation).mock.lastCall ?? []
+    return JSON.parse(String(params?.data)) as ColumnRecord[]
+  }
+  return { grid, host, shown, stored }
+}
+
+test('a stored layout arranges the columns before they are drawn; rows get the fields that it adds', () => {
+  const { shown, host } = open([
+    { field: 'k2', visible: true, fixed: '', width: 70, sortindex: 0 },
+    { ...own, field: 'u1', key: 'u1', field1: 'x', label: 'X', width: 90, sortindex: 1 },
+    { ...own, field: 'u2', key: 'u2', coltype: 'index', label: 'No', width: 40, sortindex: 2 },
+    { field: 'k3', visible: true, sortindex: 3 },
+    { field: 'k1', visible: false, width: 10, sortindex: 4 },
+  ])
+  // What the design hides stays hidden.
+  expect(shown()).toEqual(['B 70 ', 'X 90 ', 'No 40 '])
+  expect(host.loadListData).toHaveBeenCalledExactlyOnceWith('grid', { start: 1, bsearch: 0 })
+})
+
+test.each(['{', '{"a":1}', ''])('a stored text that is no list (%s) counts as none', (text) => {
+  const { grid, host, shown } = open()
+  host.griddefconfig.key_g = text
+  void grid.loadLayout()
+  expect(shown()).toEqual(['A 100 ', 'B 50% left'])
+})
+
+test('a column hidden by a layout comes back when it is switched on; a script keeps its say', async () => {
+  const { grid, shown } = open([{ field: 'k1', visible: false, width: 100, sortindex: 0 }])
+  const [, b] = grid.config.cols
+  if (b) b.visible = false
+  grid.setFieldVisible()
+  const entry = grid.colstoset?.find(({ key }) => key === 'k1')
+  expect(entry?.visible).toBe(false)
+  if (entry) entry.visible = true
+  await grid.saveDefCols()
+  expect(shown()).toEqual(['A 100 '])
+  expect(grid.userdefcolsaved.map(({ visible }) => visible)).toEqual([true, true, false])
+})
+
+test('dragging a border stores every column and reloads nothing', async () => {
+  const { grid, host, shown, stored } = open()
+  grid.headerDrag(120, 100, { columnKey: 'k1' })
+  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('设置成功', 2))
+  expect(stored().map(({ field, width, sortindex }) => [field, width, sortindex])).toEqual([
+    ['k1', 120, 0],
+    ['k2', '50%', 1],
+    ['k3', undefined, 2],
+  ])
+  expect(shown()).toEqual(['A 120 ', 'B 50% left'])
+  expect(host.loadListData).not.toHaveBeenCalled()
+  await grid.clearDefCols()
+  expect(confirm).toHaveBeenCalledWith('确定要清除格式吗')
+  expect(shown()).toEqual(['A 100 ', 'B 50% left'])
+  expect(host.griddefconfig.key_g).toBe('[]')
+})
+
+test('hiding all columns stores nothing, and a refused save changes nothing', async () => {
+  const { grid, shown } = open()
+  grid.setFieldVisible()
+  for (const column of grid.colstoset ?? []) column.visible = false
+  await grid.saveDefCols()
+  expect(msg).toHaveBeenCalledWith('不允许全部隐藏列', 5)
+  expect(callOperation).not.toHaveBeenCalled()
+
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: false, msg: 'no <b>' })
+  for (const column of grid.colstoset?.slice(0, 1) ?? []) column.visible = true
+  await grid.saveDefCols()
+  expect(msg).toHaveBeenLastCalledWith('no &lt;b>', 5)
+  expect([shown().length, grid.fieldVisible]).toEqual([2, true])
+})
+
+test('a column of one’s own is checked, shown after the save, edited and deleted', async () => {
+  const { grid, host, shown } = open()
+  grid.setFieldVisible()
+  grid.addCol()
+  const faults = [
+    [{}, '请选择显示字段'],
+    [{ field: 'a' }, '该列已存在'],
+    [{ field: 'x', label: ' ' }, '标题不能为空'],
+    [{ label: 'A' }, '标题已存在'],
+  ] as const
+  for (const [typed, fault] of faults) {
+    Object.assign(grid.newcol, typed)
+    grid.saveCol()
+    expect(msg).toHaveBeenLastCalledWith(fault, 4)
+  }
+  grid.newcol.label = 'X'
+  grid.saveCol()
+  expect([shown().length, grid.addVisible]).toEqual([2, false])
+  await grid.saveDefCols()
+  expect(shown()).toEqual(['A 100 ', 'B 50% left', 'X 150 '])
+  expect(host.loadListData).toHaveBeenCalledOnce()
+
+  grid.setFieldVisible()
+  const entry = () => grid.colstoset?.find(({ label }) => label === 'X') ?? {}
+  grid.editCol(entry())
+  Object.assign(grid.newcol, { coltype: 'formula', displayFormula: 'return 数据列.A + item.b' })
+  grid.saveCol()
+  await grid.saveDefCols()
+  expect(grid.formulaVal(entry().key, { a: 1, b: 2 })).toBe(3)
+
+  await grid.delCol(entry())
+  await grid.saveDefCols()
+  expect(shown()).toEqual(['A 100 ', 'B 50% left'])
+  expect(host.loadListData).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,193 @@
+import { toRaw, watch } from 'vue'
+import { isOn, type GridColumn } from '../../../../common/design'
+import { asMarkup } from '../../../kit/escape'
+import { confirm, msg } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
+import { latest } from '../../../lib/request/latest'
+import { accepted, callOperation } from '../../../lib/request/operation'
+import {
+  addedColumn,
+  columnIdentity,
+  inOrder,
+  keepDesign,
+  layoutOf,
+  readLayout,
+  type ColumnRecord,
+} from '../core/layout'
+import { isEmpty, isOff, textOf } from '../core/settings'
+import type { EventColumn, GridFeature } from '../grid'
+
+export interface Layouts {
+  /** The user's stored layout of this grid. */
+  userdefcolsaved: ColumnRecord[]
+  /** Columns that the next load of the layout takes out of the grid. */
+  delcols: GridColumn[]
+  /** By field: true hides a column, false shows it. */
+  hiddenItems: Record<string, boolean>
+  setCustomHidden(): void
+  /** Finds the user's layout and arranges the columns by it. Inside a form it is there at once. */
+  loadLayout(): Promise<void>
+  /** Arranges the columns by the stored layout; tells whether the user has columns of their own in it. */
+  loadFormat(): boolean
+  /** The columns in their order, shown or hidden as the user has chosen: copies. */
+  arrangedCols(): GridColumn[]
+  /** Stores a layout and arranges the columns by it. */
+  saveDefData(list: ColumnRecord[], done?: () => void): Promise<void>
+  clearDefCols(): Promise<void>
+  /** A column's border was dragged. */
+  headerDrag(width: number, before: number, column: EventColumn | GridColumn): void
+}
+
+const identityOf = (column: GridColumn) => textOf(columnIdentity(column))
+
+export const layouts: GridFeature<Layouts> = (grid) => {
+  /** What the layout in force says. Scripts may have shown or hidden a column since, and keep their say. */
+  let shown = new Map<string, boolean>()
+  const keepNewest = latest()
+
+  const isShown = (column: GridColumn) => shown.get(identityOf(column)) ?? !isOff(column.originvisible)
+
+  function arrange(column: GridColumn, record: ColumnRecord | undefined): void {
+    const { originvisible, originwidth, originindex, orifixed, field = '' } = column
+    const visible = record?.visible ?? !isOff(originvisible)
+    const isChoice = !isOff(originvisible) && !grid.userhiddencols.includes(field)
+    if (isChoice && visible !== isShown(column)) column.visible = visible
+    Object.assign(column, {
+      width: record ? record.width : originwidth,
+      fixed: record?.fixed ?? orifixed,
+      colindex: record?.sortindex ?? originindex,
+    })
+  }
+
+  function arrangeAll(): void {
+    const { config, userdefcolsaved, delcols } = grid
+    keepDesign(toRaw(config.cols).map(toRaw))
+    const records = new Map(userdefcolsaved.map((record) => [textOf(record.field), record]))
+    const gone = new Set(delcols.splice(0).map(identityOf))
+    const present = new Map(config.cols.map((column) => [identityOf(column), column]))
+    const stays = (column: GridColumn) =>
+      !gone.has(identityOf(column)) && (!isOn(column.useradded) || records.has(identityOf(column)))
+
+    const added = userdefcolsaved.flatMap((record) => {
+      if (!isOn(record.useradded)) return []
+      const column = addedColumn(record)
+      const old = present.get(textOf(record.field))
+      if (old) Object.assign(old, column)
+      return old ? [] : [column]
+    })
+    if (added.length || !config.cols.every(stays)) config.cols = [...config.cols.filter(stays), ...added]
+    for (const column of config.cols) arrange(column, records.get(identityOf(column)))
+    shown = new Map([...records].map(([identity, { visible }]) => [identity, !isOff(visible)]))
+    grid.setFormulaCol()
+  }
+
+  /** The fields that only columns of the user's own ask for. */
+  const addedFields = () =>
+    grid.config.cols.flatMap(({ useradded, coltype, field }) =>
+      isOn(useradded) && !coltype && field ? [field] : [],
+    )
+
+  function reload(): void {
+    if (!grid.isdbmodel) grid.parent?.loadListData?.(grid.config.name, { start: 1, bsearch: 0 })
+  }
+
+  /** Rows that were asked for before the grid was there lack the fields of the user's own columns. */
+  function completeRows(): void {
+    const fields = addedFields()
+    let isAsked = !fields.length || grid.isdbmodel
+    watch(
+      () => {
+        const row = isAsked ? undefined : grid.boundRows[0]
+        return !!row && fields.some((field) => !(field in row))
+      },
+      (isIncomplete) => {
+        if (!isIncomplete) return
+        isAsked = true
+        reload()
+      },
+      { immediate: true },
+    )
+  }
+
+  function take(list: ColumnRecord[]): void {
+    grid.userdefcolsaved = list
+    const { griddefconfig } = grid.parent ?? {}
+    // The grid may be drawn anew while its form is open.
+    if (griddefconfig) griddefconfig[`key_${grid.config.key}`] = JSON.stringify(list)
+  }
+
+  /** Tells whether the server has done it, unless it was asked again meanwhile. */
+  async function ask(operation: string, params: object = {}): Promise<boolean> {
+    try {
+      const reply = await keepNewest(callOperation(operation, { gridkey: grid.config.key, ...params }))
+      return reply !== undefined && !!accepted(reply)
+    } catch (error) {
+      msg(asMarkup(failureText(error)), 5)
+      return false
+    }
+  }
+
+  return {
+    userdefcolsaved: [],
+    delcols: [],
+    hiddenItems: {},
+    setCustomHidden() {
+      for (const column of grid.config.cols) {
+        const isHidden = grid.hiddenItems[column.field ?? '']
+        if (isHidden !== undefined) column.visible = !isHidden
+      }
+    },
+    async loadLayout() {
+      const { parent, config } = grid
+      keepDesign(toRaw(config.cols).map(toRaw))
+      grid.setFormulaCol()
+      if (isOn(config.disabledefcol) || isEmpty(config.key)) return
+      if (parent?.griddefconfig) {
+        grid.userdefcolsaved = readLayout(parent.griddefconfig[`key_${config.key}`])
+        if (grid.userdefcolsaved.length && grid.loadFormat()) completeRows()
+        return
+      }
+      try {
+        const reply = accepted(await callOperation<unknown>('getuserdefcolumndata', { gridkey: config.key }))
+        grid.userdefcolsaved = readLayout(reply)
+        if (grid.userdefcolsaved.length) grid.loadFormat()
+      } catch (error) {
+        msg(asMarkup(failureText(error)), 4)
+      }
+    },
+    loadFormat() {
+      arrangeAll()
+      return grid.userdefcolsaved.some(({ coltype, field1 }) => coltype === 'formula' || field1)
+    },
+    arrangedCols: () =>
+      inOrder(grid.config.cols).map((column) => ({ ...toRaw(column), visible: isShown(column) })),
+    async saveDefData(list, done) {
+      if (isEmpty(grid.config.key)) return
+      if (!(await ask('saveuserdefcolumndata', { data: JSON.stringify(list) }))) return
+      const before = addedFields()
+      grid.commitCell()
+      take(list)
+      grid.loadFormat()
+      msg('设置成功', 2)
+      if (addedFields().some((field) => !before.includes(field))) reload()
+      done?.()
+    },
+    async clearDefCols() {
+      if (!(await confirm('确定要清除格式吗')) || !(await ask('clearuserdefcolumndata'))) return
+      grid.commitCell()
+      take([])
+      grid.loadFormat()
+      msg('设置成功', 2)
+      grid.fieldVisible = false
+    },
+    headerDrag(width, _before, column) {
+      const { cols, disabledefcol } = grid.config
+      const dragged =
+        cols.find((one) => toRaw(one) === toRaw(column)) ??
+        cols.find(({ key }) => !isEmpty(key) && textOf(key) === textOf(column.columnKey))
+      if (!dragged || isOn(disabledefcol)) return
+      dragged.width = width
+      void grid.saveDefData(layoutOf(grid.arrangedCols()))
+    },
+  }
+}

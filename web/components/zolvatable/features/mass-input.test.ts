@@ -1,0 +1,139 @@
+// @vitest-environment happy-dom
+import '../../../lib/test-page'
+import { effectScope, nextTick, reactive } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { GridColumn, TableDescriptor } from '../../../../common/design'
+import { msg } from '../../../lib/messages'
+import type { Row } from '../../host'
+import { rows } from '../../host/rows'
+import { fakeHost } from '../../host/testing'
+import { createGrid } from '../create-grid'
+
+vi.mock('../../../lib/messages', async (original) => ({ ...(await original()), msg: vi.fn() }))
+beforeEach(() => vi.clearAllMocks())
+
+const editable = (field: string, more: Partial<GridColumn> = {}): GridColumn => ({
+  field,
+  editable: 1,
+  edittype: 'text',
+  ...more,
+})
+const cols = [
+  editable('a', { sortable: true }),
+  { field: 'fixed' },
+  editable('n', { edittype: 'number', viewtype: 'number', viewformatter: '#,###.00' }),
+  editable('d', { edittype: 'date', viewtype: 'date' }),
+]
+
+function open(stored: Row[], design: Partial<TableDescriptor> = {}, members: object = {}) {
+  const config = { name: 'grid', datasource: 'lines', cols, ...design } as TableDescriptor
+  const items = Object.fromEntries(['a', 'fixed', 'n', 'd'].map((field) => [field, { field }]))
+  const host = fakeHost([rows], {
+    formlock: false,
+    isapproving: false,
+    gridControls: [config],
+    transLateValue: (value) => value,
+    setReferFieldValues: async () => undefined,
+    voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: false },
+    bodyitems: { lines: { type: 'datamodel', dscode: 'order', items } },
+    ...members,
+  })
+  host.data.lines = stored
+  const props = reactive({ config, pagetype: 'inner', innerdata: host.data.lines as Row[] })
+  const grid = effectScope().run(() => createGrid(props, host))
+  if (!grid) throw new Error('no grid')
+  const row = (place: number) => grid.pageData[place] ?? {}
+  return { grid, row, lines: host.data.lines as Row[] }
+}
+
+const letters = (...texts: string[]): Row[] => texts.map((a) => ({ a, n: 1, fixed: 'x' }))
+
+test('a block goes down and right from its cell, into new rows at the end', async () => {
+  const { grid, row, lines } = open(letters('1', '2'))
+  await grid.pasteBlock(row(1), 'a', [
+    ['p', 'no', '1,234.5', '2024-5-1', 'beyond'],
+    ['', '', '', ''],
+    ['q', 'no', 'abc', 'never'],
+  ])
+  expect(lines).toMatchObject([
+    { a: '1' },
+    { a: 'p', fixed: 'x', n: '1234.50', d: '2024/05/01', sys_zolvaflag: '1' },
+    { sys_zolvaflag: '' },
+    { a: 'q', n: '', d: '' },
+  ])
+  expect(lines).toHaveLength(4)
+})
+
+test('sorted rows hold their places until the whole block is written', async () => {
+  const { grid, row, lines } = open(letters('c', 'b', 'a'))
+  grid.tableSortChange({ prop: 'a', order: 'ascending' })
+  await grid.pasteBlock(row(0), 'a', [['z'], ['y'], ['x']])
+  expect(lines.map(({ a }) => a)).toEqual(['x', 'y', 'z'])
+  expect(grid.pageData.map(({ a }) => a)).toEqual(['x', 'y', 'z'])
+})
+
+test('a script can stop a block, and a locked record takes nothing', async () => {
+  const scripted = open(letters('1', '2'), { beforeaddrow: 'return ++this.asked < 2' })
+  Object.assign(scripted.grid, { asked: 0 })
+  await scripted.grid.pasteBlock(scripted.row(0), 'a', [['p'], ['q']])
+  expect(scripted.lines.map(({ a }) => a)).toEqual(['p', '2'])
+
+  const locked = open(letters('1'), {}, { formlock: true })
+  await locked.grid.pasteBlock(locked.row(0), 'a', [['p'], ['q']])
+  expect(locked.lines).toMatchObject([{ a: '1' }])
+  expect(msg).toHaveBeenCalledWith('不能增行，多出的内容没有粘贴', 4)
+})
+
+test('a marked value fills the rows below it, wherever the mark is meanwhile', async () => {
+  const { grid, row, lines } = open(letters('3', '1', '2', '4'), { valuechanged: 'row.seen = value' })
+  const press = (place: number, key: string) => {
+    grid.setCellEditable(row(place), 'a')
+    return grid.quickKey(new KeyboardEvent('keydown', { key, altKey: true }))
+  }
+  await press(0, 's')
+  grid.commitCell()
+  grid.tableSortChange({ prop: 'a', order: 'ascending' })
+  await nextTick()
+  await press(0, 'e')
+  expect(lines.map(({ a }) => a)).toEqual(['3', '1', '2', '4'])
+  await press(3, 'e')
+  expect(lines.map(({ a, seen }) => [a, seen])).toEqual([
+    ['3', undefined],
+    ['1', undefined],
+    ['2', undefined],
+    ['3', '3'],
+  ])
+})
+
+test('a batch edit changes the rows that satisfy its conditions', async () => {
+  const days: Row[] = [
+    { d: '2024-05-01', n: 10 },
+    { d: '2024/05/01', n: '' },
+    { d: '2024/05/01', n: 12 },
+    { n: 20 },
+  ]
+  const { grid, lines } = open(days, { batcheditevent: 'this.old = oldrows' })
+  await grid.batchEdit()
+  expect(msg).toHaveBeenLastCalledWith('请选择修改字段', 4)
+  grid.openBatch()
+  grid.setSelCol('a')
+  grid.batcheditinfo.value = 'new'
+  grid.batcheditinfo.filter = [
+    { field: 'd', compare: '=', value: '2024/05/01' },
+    { field: 'n', compare: '>=', value: 10 },
+    { field: '', compare: '=', value: '' },
+  ]
+  await grid.batchEdit()
+  expect(lines.map(({ a }) => a)).toEqual(['new', undefined, 'new', undefined])
+  expect(Reflect.get(grid, 'old')).toMatchObject([{ n: 10 }, { n: 12 }])
+  expect(Reflect.get(grid, 'old')[0]).not.toHaveProperty('a')
+  expect([grid.editVisible, vi.mocked(msg).mock.lastCall]).toEqual([false, ['批改成功', 2]])
+})
+
+test('a script can cancel a batch edit', async () => {
+  const { grid, lines } = open(letters('1'), { batcheditevent1: 'return false' })
+  grid.openBatch()
+  grid.setSelCol('a')
+  await grid.batchEdit()
+  expect([lines[0]?.a, grid.editVisible]).toEqual(['1', true])
+})

@@ -1,0 +1,79 @@
+import { addressPart } from '../../../../common/address-part'
+import { withBusy } from '../../../lib/busy'
+import { uuid } from '../../../lib/format/keys'
+import { confirm } from '../../../lib/messages'
+import { accepted, callOperation } from '../../../lib/request/operation'
+import { server } from '../../../lib/server'
+import type { ListResult } from '../../host/lists'
+import { textOf } from '../core/settings'
+import type { GridFeature } from '../grid'
+
+export interface Report {
+  /** Opens the server's analysis of the grid's rows. */
+  showRep(): Promise<void>
+}
+
+interface ReportRows {
+  /** By this key the server knows the rows. */
+  key: string
+  /** They were sent, and are no list that the server has read itself. */
+  isSent: boolean
+}
+
+export const report: GridFeature<Report> = (grid) => {
+  /** Has the server keep rows of the page. */
+  async function send(data: unknown, cols?: object): Promise<string> {
+    const guid = uuid()
+    const fields = { data: JSON.stringify(data ?? []), ...(cols && { cols: JSON.stringify(cols) }), guid }
+    accepted(await callOperation('Sysrun_savemddata', fields))
+    return guid
+  }
+
+  function describedColumns(): object {
+    return Object.fromEntries(
+      grid.config.cols.flatMap(({ coltype, field, label, viewtype }) =>
+        !coltype && field ? [[field, { title: textOf(label), dbtype: textOf(viewtype) || 'text' }]] : [],
+      ),
+    )
+  }
+
+  /** Has the server run the list's query once more and keep its rows; a failure was told by the host. */
+  async function readList(): Promise<boolean> {
+    const { parent, config } = grid
+    if (!parent?.toPage) return false
+    const loaded = await new Promise<ListResult>((resolve) => parent.toPage(1, config.name, '1', resolve))
+    return !!loaded?.bsuc
+  }
+
+  async function rowsToReport(): Promise<ReportRows | undefined> {
+    const { parent, config, isdbmodel, props } = grid
+    const source = config.datasource.toLowerCase()
+    if (isdbmodel || parent?.bodyitems[source]?.type !== 'datalist') {
+      const rows = parent?.data[source] ?? parent?.remotedata[source] ?? grid.boundRows
+      return { key: await send(rows, describedColumns()), isSent: true }
+    }
+    if (server().edition === 'core' && props.pagetype === 'inner') {
+      return { key: await send(grid.boundRows), isSent: false }
+    }
+    return (await readList()) ? { key: textOf(config.guid), isSent: false } : undefined
+  }
+
+  return {
+    async showRep() {
+      grid.commitCell()
+      const found = await withBusy('数据处理中', rowsToReport)
+      if (!found) return
+      const address = reportAddress(grid.config.datasource, found)
+      // After a long wait browsers block new windows until the user clicks again.
+      if (!window.open(address) && (await confirm('分析已准备好，是否打开？'))) window.open(address)
+    },
+  }
+}
+
+function reportAddress(source: string, { key, isSent }: ReportRows): string {
+  const { baseUrl, edition } = server()
+  const sent = isSent ? '&vo=1' : ''
+  return edition === 'framework'
+    ? `${baseUrl}report/AnalyseRep.aspx?queryid=VREP_${addressPart(source)}${sent}&listkey=${addressPart(key)}`
+    : `${baseUrl}mdrep/index?flag=${addressPart(key)}${sent}&repcode=${addressPart(source)}`
+}

@@ -1,0 +1,103 @@
+import { computed } from 'vue'
+import { isOn, type GridColumn } from '../../../../common/design'
+import { copyObject } from '../../../lib/format/text'
+import { msg } from '../../../lib/messages'
+import type { Row } from '../../host/host'
+import { isEditable } from '../core/edit-walk'
+import { isEmpty, refuses, textOf } from '../core/settings'
+import type { GridFeature } from '../grid'
+
+/** Rows that are edited or read as forms: in their cards on phones, or alone on the whole screen. */
+export interface RowDetail {
+  /** The one row that is shown alone, or the one whose card was used last. */
+  rowtable: Row[]
+  /** The row is shown over the whole screen. */
+  dialogVisible: boolean
+  /** The phone's list has cards that are forms. */
+  readonly hasRowForms: boolean
+  rowEditClick(row: Row): void
+  showRowDetail(row: Row): void
+  showDetailRowForMobil(row: Row): void
+  /** Closes the row when nothing is missing in it. */
+  confirmRowEdit(): void
+  /** What is missing in a row, by field. */
+  missingIn(row: Row): Record<string, string>
+  /** The user wanted to close a row that has faults. */
+  isFaultShown: boolean
+  /** Whether a field of the row can't be written. */
+  rowIputReadOly(field: string, row?: Row): boolean
+  inputChanged(field: string, column: GridColumn): Promise<void>
+  inputbtnClick(column: GridColumn): Promise<void>
+  /** A copy for templates, which must not change the row. */
+  mobileRow(row: Row): Row
+}
+
+export const rowDetail: GridFeature<RowDetail> = (grid) => {
+  const isRequired = ({ coltype, field, allownull }: GridColumn) => !coltype && !!field && !isOn(allownull)
+
+  return {
+    rowtable: [],
+    dialogVisible: false,
+    isFaultShown: false,
+    hasRowForms: computed(() => {
+      const { parent, isdbmodel, props, canedit } = grid
+      if (!isdbmodel) return canedit
+      return !isOn(props.formlock) || (!!parent?.isapproving && isOn(parent.approveediting))
+    }),
+
+    rowEditClick(row) {
+      grid.currow = row
+      grid.rowtable = [row]
+    },
+
+    showRowDetail(row) {
+      grid.rowEditClick(row)
+      grid.isFaultShown = false
+      if (!grid.parent?.isapproving || !grid.config.approveeditablecols?.length) grid.dialogVisible = true
+    },
+
+    showDetailRowForMobil(row) {
+      // Scripts may have found none.
+      if (!grid.phone || !(row as Row | undefined)) return
+      const isHere = grid.keptRows.some(({ sys_zolvaguid }) => sys_zolvaguid === row.sys_zolvaguid)
+      if (!isHere) msg('数据源不存在此行数据', 5)
+      if (grid.parent?.formlock) grid.showRowDetail(row)
+      else grid.rowEditClick(row)
+    },
+
+    missingIn(row) {
+      // Only phones ask for every field: elsewhere the record is checked when it is saved.
+      if (!grid.phone) return {}
+      const missing = grid.config.cols.filter(
+        (column) => isRequired(column) && grid.colVisible(column) && isEmpty(row[column.field ?? '']),
+      )
+      return Object.fromEntries(missing.map(({ field, label }) => [field, `${textOf(label)}不能为空`]))
+    },
+
+    confirmRowEdit() {
+      grid.commitCell()
+      const [row] = grid.rowtable
+      grid.isFaultShown = !!row && Object.keys(grid.missingIn(row)).length > 0
+      if (grid.isFaultShown) return
+      grid.rowtable = []
+      grid.dialogVisible = false
+    },
+
+    rowIputReadOly(field, row = grid.rowtable[0]) {
+      const column = grid.colobj[field]
+      if (!row || !column || !isEditable(column) || !grid.canWriteCell(row, field)) return true
+      return refuses(grid.cellclick1?.(row, { property: field }, {}, {}, grid))
+    },
+
+    async inputChanged(field, column) {
+      const [row] = grid.rowtable
+      if (row) await grid.cellChanged(row, column, row[field])
+    },
+    async inputbtnClick(column) {
+      const [row] = grid.rowtable
+      if (row) await grid.openCellRefer(row, column)
+    },
+
+    mobileRow: (row) => copyObject(row),
+  }
+}

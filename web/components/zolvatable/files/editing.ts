@@ -1,0 +1,130 @@
+import { onScopeDispose, toRaw } from 'vue'
+import { appCalls, appMessageKinds, type AppUploadRequest } from '../../../../common/bridge'
+import { isOn, type GridColumn } from '../../../../common/design'
+import { parseRecord } from '../../../../common/record-text'
+import { asMarkup } from '../../../kit/escape'
+import { postAppMessage } from '../../../lib/bridge'
+import { withBusy } from '../../../lib/busy'
+import { storedReply } from '../../../lib/files/reply'
+import { uploadFile, type UploadReply } from '../../../lib/files'
+import { uploadAddress } from '../../../lib/files/addresses'
+import { pictureText } from '../../../lib/files/pictures'
+import { uuid } from '../../../lib/format/keys'
+import { alertBox, confirm, error as warn, info, msg, suc } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
+import { accepted, callOperation } from '../../../lib/request/operation'
+import { getLang } from '../../../lib/translation'
+import type { Row } from '../../host/host'
+import { pictureFaults, pictureQuality, refusalOf } from '../../zolvaupload'
+import { textOf } from '../core/settings'
+import type { Grid } from '../grid'
+import { settingsOf } from './cell-file'
+
+export interface EditedFile {
+  grid: Grid
+  column: GridColumn
+  /** Whatever arrives later still belongs to this row. */
+  row: Row
+  /** What all uploads of an editor are filed under. */
+  key: string
+  /** Rows that are edited as forms keep pictures very small. */
+  isSmall: boolean
+  /** Told as soon as the row has another value. */
+  onWritten: () => void
+}
+
+type Source = NonNullable<AppUploadRequest['type']>
+
+async function write({ grid, column, row, onWritten }: EditedFile, value: string, heard: unknown = value) {
+  const { field = '' } = column
+  row[field] = value
+  onWritten()
+  await grid.valuechanged(row, field, heard)
+}
+
+function addressOf({ grid, column, key }: EditedFile): string {
+  const settings = settingsOf(column)
+  const text = (name: string) => textOf(settings[name])
+  const place = {
+    key,
+    vo: textOf(grid.parent?.voucherinfo.voucherno),
+    field: column.field ?? '',
+    atttype: text('atttype'),
+    ocrtype: text('ocrtype'),
+    invoicetype: text('invoicetype'),
+  }
+  return uploadAddress('sysrun_savefile', place, text('route'))
+}
+
+/** The allowed extensions as the browser's chooser reads them; designs write them with and without their dots. */
+export function acceptedFiles(column: GridColumn): string {
+  const entries = textOf(settingsOf(column).fileextend).split(',')
+  return entries.flatMap((entry) => (entry.trim() ? `.${entry.trim().replace(/^\./, '')}` : [])).join(',')
+}
+
+export async function takeFile(edited: EditedFile, file: File): Promise<void> {
+  const { column, isSmall } = edited
+  const settings = settingsOf(column)
+  const isPictureText = isOn(settings.base64)
+  const refusal = refusalOf(file, { accept: acceptedFiles(column), maxsize: 0, isPictureText, ocrtype: '' })
+  if (refusal) return warn(asMarkup(refusal))
+  if (isPictureText) {
+    const faults = pictureFaults(file, Number(settings.imgsize) || 200)
+    for (const fault of faults) msg(asMarkup(fault), 5)
+    if (faults.length) return
+  }
+  await withBusy('正在上传文件，请稍后...', async () => {
+    if (isPictureText) return write(edited, await pictureText(file, isSmall ? pictureQuality(file.size) : 1))
+    const reply = await uploadFile<UploadReply & { result1?: unknown }>(addressOf(edited), file, {
+      atttype: textOf(settings.atttype),
+    })
+    const stored = reply.result?.[0]
+    if (!stored?.filename) throw new Error(getLang('文件上传失败'))
+    await write(edited, stored.filename, { ...stored, ocr: reply.result1 })
+  })
+}
+
+/**
+ * The phone app takes the pictures, uploads them by itself and calls back by a name of the page. The name stands for this
+ * row alone, and holds as long as the form: the user may have closed the editor meanwhile.
+ */
+export function askForPhoto(edited: EditedFile, type: Source): void {
+  const { grid, column, row, onWritten } = edited
+  const receiver = {
+    getAppFiles(text: string): void {
+      try {
+        const [stored] = storedReply<UploadReply>(parseRecord(text)).result ?? []
+        if (!stored?.filename) throw new Error(getLang('文件上传失败'))
+        row[column.field ?? ''] = stored.filename
+        onWritten()
+        grid.rowWritten(row)
+      } catch (error) {
+        warn(asMarkup(failureText(error)))
+      }
+    },
+  }
+  const keyobj = `upload_${uuid()}`
+  for (const name of [keyobj, `upload_${column.key ?? ''}`]) Reflect.set(window, name, receiver)
+  grid.parent?.scope.run(() => onScopeDispose(() => void Reflect.deleteProperty(window, keyobj)))
+  const data: AppUploadRequest = { url: addressOf(edited), type, keyobj }
+  postAppMessage({ type: appMessageKinds.takePhoto, data, call: appCalls.none })
+}
+
+export async function removeFile(edited: EditedFile): Promise<void> {
+  const { grid, column, row } = edited
+  const field = column.field ?? ''
+  const fileid = textOf(row[field])
+  if (!(await confirm('此操作将永久删除该文件, 是否继续?'))) return info('删除取消')
+  // A copied row has the file of its first one.
+  const isShared = grid.boundRows.some((other) => other !== toRaw(row) && other[field] === fileid)
+  if (!isShared && !isOn(settingsOf(column).base64)) {
+    try {
+      accepted(await callOperation('sysrun_deletefile', { fileid }))
+    } catch (error) {
+      return void alertBox(failureText(error))
+    }
+    suc('删除成功')
+  }
+  // Another file may have come meanwhile.
+  if (row[field] === fileid) await write(edited, '')
+}

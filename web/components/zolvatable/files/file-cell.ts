@@ -1,0 +1,47 @@
+import type { GridColumn } from '../../../../common/design'
+import { getLang } from '../../../lib/translation'
+import type { Row } from '../../host/host'
+import type { Grid } from '../grid'
+import type { Fill } from '../view/body'
+import { element } from '../view/elements'
+import { fileOf, sizeOf, type CellFile } from './cell-file'
+
+/** What a file looks like in a cell: its picture, or a sheet with its kind. A click opens it. */
+export function fileCell(grid: Grid, column: GridColumn): (cell: HTMLElement) => Fill {
+  const { field = '' } = column
+  return (cell) => {
+    let shown: Row
+    let last: unknown
+    return (row) => {
+      shown = row
+      const value = row[field]
+      if (value === last) return
+      last = value
+      const file = fileOf(grid, column, value)
+      cell.replaceChildren(
+        ...(file ? [fileButton(file, column, () => void grid.openFile(shown, column))] : []),
+      )
+    }
+  }
+}
+
+function fileButton({ picture, extension }: CellFile, column: GridColumn, open: () => void): HTMLElement {
+  const button = element('button', {
+    type: 'button',
+    className: 'file',
+    ariaLabel: `${getLang(picture ? '查看图片' : '打开文件')} ${extension}`.trim(),
+    onclick(event) {
+      // Texts are read without entering their cell.
+      if (extension === 'txt') event.stopPropagation()
+      open()
+    },
+  })
+  if (!picture) {
+    button.append(element('span', { className: `sheet ${extension}`, textContent: extension || '?' }))
+    return button
+  }
+  // Pictures come late, and must not push the rows below them.
+  Object.assign(button.style, sizeOf(column))
+  button.append(element('img', { src: picture, alt: '', loading: 'lazy', decoding: 'async' }))
+  return button
+}

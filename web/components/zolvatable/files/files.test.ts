@@ -1,0 +1,156 @@
+// @vitest-environment happy-dom
+import '../../../lib/test-page'
+import { effectScope, reactive } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { GridColumn, TableDescriptor } from '../../../../common/design'
+import { bridge } from '../../../lib/bridge'
+import { uploadFile } from '../../../lib/files'
+import { confirm, msg } from '../../../lib/messages'
+import { callOperation } from '../../../lib/request/operation'
+import type { Row } from '../../host/host'
+import { fakeHost } from '../../host/testing'
+import { createGrid } from '../create-grid'
+import { acceptedFiles, askForPhoto, removeFile, takeFile, type EditedFile } from './editing'
+import { openFile } from './open-file'
+
+vi.mock('../../../lib/messages', async (original) => ({
+  ...(await original<object>()),
+  ...Object.fromEntries(
+    ['msg', 'alertBox', 'confirm', 'error', 'info', 'suc'].map((name) => [name, vi.fn()]),
+  ),
+}))
+vi.mock('../../../lib/files', async (original) => ({ ...(await original<object>()), uploadFile: vi.fn() }))
+vi.mock('../../../lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+
+window.clientType = 'core'
+Object.defineProperty(document.documentElement, 'clientWidth', { value: 1366 })
+
+const scope = effectScope()
+beforeEach(() => void vi.clearAllMocks())
+afterEach(() => vi.restoreAllMocks())
+
+function edit(settings: object = {}, rows: Row[] = [{ sys_zolvaguid: 'a', pic: 'old.png' }]) {
+  const host = fakeHost([], { formlock: false, storetype: 'local', showDialog: vi.fn() })
+  const column: GridColumn = {
+    field: 'pic',
+    key: 'k',
+    edittype: 'image',
+    editable: true,
+    options: { options: settings },
+  }
+  const config = { type: 'table', name: 'grid', datasource: 'lines', cols: [column] } as TableDescriptor
+  const heard = vi.fn()
+  const grid = scope.run(() =>
+    createGrid({ config, pagetype: 'inner', innerdata: reactive(rows), cellvaluechanged1: heard }, host),
+  )
+  if (!grid) throw new Error('The scope has ended')
+  const edited = (row = grid.pageData[0] ?? {}): EditedFile => ({
+    grid,
+    column,
+    row,
+    key: 'up',
+    isSmall: true,
+    onWritten: vi.fn(),
+  })
+  return { host, grid, heard, edited, row: grid.pageData[0] ?? {} }
+}
+
+const fileNamed = (name: string) => new File(['x'], name)
+
+test('an uploaded file is in its row by its stored name, and scripts hear what was read in it', async () => {
+  const { edited, heard, row } = edit()
+  vi.mocked(uploadFile).mockResolvedValue({ bsuc: true, result: [{ filename: '7.jpg' }], result1: 'text' })
+  await takeFile(edited(), fileNamed('a.jpg'))
+  expect(row).toMatchObject({ pic: '7.jpg', sys_zolvaflag: '1' })
+  expect(heard).toHaveBeenCalledWith(row, 'pic', { filename: '7.jpg', ocr: 'text' })
+})
+
+test('what is refused or lost on its way leaves the cell alone', async () => {
+  const { edited, row } = edit({ fileextend: ' PDF,.Doc' })
+  expect(acceptedFiles(edited().column)).toBe('.PDF,.Doc')
+  await takeFile(edited(), fileNamed('a.jpg'))
+  expect(uploadFile).not.toHaveBeenCalled()
+  vi.mocked(uploadFile).mockRejectedValue(new Error('断开'))
+  await takeFile(edited(), fileNamed('a.DOC'))
+  expect(uploadFile).toHaveBeenCalledOnce()
+
+  vi.mocked(confirm).mockResolvedValue(true)
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: false, msg: '不允许' })
+  await removeFile(edited())
+  expect(row).toEqual({ sys_zolvaguid: 'a', pic: 'old.png' })
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
+  await removeFile(edited())
+  expect(callOperation).toHaveBeenCalledWith('sysrun_deletefile', { fileid: 'old.png' })
+  expect(row.pic).toBe('')
+})
+
+test('a file that another row shows too stays on the server', async () => {
+  const { edited, grid } = edit({}, [{ pic: '1.png' }, { pic: '1.png' }])
+  vi.mocked(confirm).mockResolvedValue(true)
+  await removeFile(edited())
+  expect(callOperation).not.toHaveBeenCalled()
+  expect(grid.pageData.map(({ pic }) => pic)).toEqual(['', '1.png'])
+})
+
+test('a field that holds the picture itself takes small pictures only, and sends nothing', async () => {
+  const { edited, row } = edit({ base64: 1, imgsize: 1 })
+  await takeFile(edited(), new File(['x'.repeat(2000)], 'a.txt', { type: 'text/plain' }))
+  expect(msg).toHaveBeenCalledTimes(2)
+  await takeFile(edited(), new File(['x'], 'a.png', { type: 'image/png' }))
+  expect(row.pic).toBe('data:image/png;base64,eA==')
+  vi.mocked(confirm).mockResolvedValue(true)
+  await removeFile(edited())
+  expect(row.pic).toBe('')
+  expect([uploadFile, callOperation].map((sent) => vi.mocked(sent).mock.calls.length)).toEqual([0, 0])
+})
+
+test('photos of the phone app land in the row that asked for them, while the form is there', () => {
+  const sent: { data: { keyobj: string } }[] = []
+  vi.spyOn(bridge, 'post').mockImplementation((data) => void sent.push(JSON.parse(String(data))))
+  const { edited, host, grid } = edit({}, [{ sys_zolvaguid: 'a' }, { sys_zolvaguid: 'b' }])
+  const [first = {}, second = {}] = grid.pageData
+  askForPhoto(edited(first), 'photo')
+  askForPhoto(edited(second), 'canmera')
+  const call = (name: string, file: string) =>
+    Reflect.get(window, name).getAppFiles(JSON.stringify({ bsuc: true, result: [{ filename: file }] }))
+  const [one = '', other = ''] = sent.map(({ data }) => data.keyobj)
+  call(other, '2.jpg')
+  call(one, '1.jpg')
+  expect([first.pic, second.pic, first.sys_zolvaflag]).toEqual(['1.jpg', '2.jpg', '1'])
+  call('upload_k', '3.jpg')
+  expect(second.pic).toBe('3.jpg')
+  host.scope.stop()
+  expect(one in window).toBe(false)
+})
+
+test.each([
+  ['7.PDF', 'file/GetAttFile?fileid=7'],
+  ['7.docx', 'file/showoffice?path=&name=7.docx&atttype='],
+  ['7.txt', 'file/GetAttFile?fileid=7'],
+])('%s opens in a dialog', (filename, address) => {
+  const { host } = edit()
+  const file = { filename, fileid: '7', extension: filename.slice(2).toLowerCase(), picture: '' }
+  openFile(host, file, { onFileServer: false, atttype: '', route: '' })
+  expect(host.showDialog).toHaveBeenCalledWith(
+    expect.objectContaining({ id: filename, src: expect.stringContaining(address) }),
+  )
+})
+
+test('videos go to the player, files of other kinds to the downloads', () => {
+  const { host } = edit()
+  const windows = vi.spyOn(window, 'open').mockReturnValue(null)
+  const open = (extension: string) =>
+    openFile(
+      host,
+      { filename: `7.${extension}`, fileid: '7', extension, picture: '' },
+      { onFileServer: true, atttype: '', route: '' },
+    )
+  expect(open('mp4')).toContain('file/getfile?path=&name=7.mp4')
+  expect(open('mov')).toContain('file/GetPDF?path=&name=7.mov')
+  expect(open('zip')).toBeUndefined()
+  expect(windows).toHaveBeenCalledWith(expect.stringContaining('file/attachmentdownload?key=7'))
+  expect(host.showDialog).not.toHaveBeenCalled()
+})

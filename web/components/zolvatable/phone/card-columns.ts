@@ -1,0 +1,49 @@
+import { isOn, type GridColumn } from '../../../../common/design'
+import { editorOptions } from '../core/cell-text'
+import { isOff, textOf } from '../core/settings'
+import type { Row } from '../../host/host'
+
+export interface CardColumns {
+  title: GridColumn | undefined
+  lines: GridColumn[]
+  /** Buttons and links, at the card's end. */
+  actions: GridColumn[]
+}
+
+const isData = ({ coltype, field }: GridColumn) => !!field && (!coltype || coltype === 'link')
+const place = ({ sort }: GridColumn) => Number(sort) || 0
+
+/**
+ * What a card shows of a row: the columns that the design marks for phones. A grid that nobody has prepared for phones
+ * shows all it has.
+ */
+export function cardColumns(cols: readonly GridColumn[], isPrepared: boolean): CardColumns {
+  const isAll = !isPrepared && !cols.some(({ bmobileshow }) => isOn(bmobileshow))
+  const marked = cols.filter((column) => (isAll ? !isOff(column.visible) : isOn(column.bmobileshow)))
+  const shown = marked.filter(isData).sort((a, b) => place(a) - place(b))
+  const title = cols.find(({ btitle }) => isOn(btitle)) ?? shown[0]
+  return {
+    title,
+    lines: shown.filter((column) => column !== title && !isOff(column.visible)),
+    actions: marked.filter(
+      (column) => column.coltype === 'custom' || (column.coltype === 'link' && column !== title),
+    ),
+  }
+}
+
+/** Check boxes are texts on a card. */
+export function tickText(column: GridColumn, row: Row): string {
+  const { truelabel, trueview, falseview } = editorOptions(column)
+  const isTicked = row[column.field ?? ''] === truelabel
+  return isTicked ? textOf(trueview ?? true) : textOf(falseview ?? false)
+}
+
+const leftOut = ['link', 'image', 'html']
+
+/** A custom column without the parts that cards have no room for. */
+export function cardParts(column: GridColumn): GridColumn {
+  const parts = column.options?.custom
+  if (!Array.isArray(parts)) return column
+  const custom = (parts as { type: string }[]).filter(({ type }) => !leftOut.includes(type))
+  return { ...column, options: { ...column.options, custom } }
+}

@@ -1,0 +1,34 @@
+import type { Row } from '../../host/host'
+import { fileOf } from '../files/cell-file'
+import type { Grid } from '../grid'
+
+/** What templates on a card may speak of, beside their form and the script library. */
+export function cardNames(grid: Grid, row: Row, card: object): object {
+  const item = grid.mobileRow(row)
+  const file = (field: string) => {
+    const column = grid.colobj[field]
+    return column && fileOf(grid, column, row[field])
+  }
+  const cell = (field: string) => ({ row: item, column: { property: field }, rowIndex: 0, columnIndex: 0 })
+  const button = (part: { name: string }) => grid.tmpbtnclick(row, part)
+  return {
+    ...card,
+    cols: grid.config.cols,
+    item,
+    row,
+    parent: grid.parent,
+    itemValue: (field: string) => grid.colformatter(item, field, item[field], 0),
+    cellStyle: (field: string) => grid.cellstyle(cell(field)),
+    rowStyle: () => grid.rowstyle({ row: item, rowIndex: 0 }),
+    linkClick: (_item: unknown, part: Record<string, unknown>) => grid.linkClick(row, part),
+    tmpbtnclick: button,
+    tmpbtnclick1: button,
+    getTagType: (_item: unknown, part: Parameters<Grid['getTagType']>[1]) => grid.getTagType(row, part),
+    isimg: (field: string) => !!file(field)?.picture,
+    imageurl: (field: string) => file(field)?.picture ?? '',
+    doPreview(field: string) {
+      const column = grid.colobj[field]
+      return column && grid.openFile(row, column)
+    },
+  }
+}

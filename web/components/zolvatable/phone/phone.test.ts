@@ -1,0 +1,169 @@
+// @vitest-environment happy-dom
+import '../../../lib/test-page'
+import { createApp, defineComponent, h, reactive, type App } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { GridColumn, TableDescriptor } from '../../../../common/design'
+import { msg } from '../../../lib/messages'
+import { provideHost } from '../../host'
+import type { FormHost, Row } from '../../host/host'
+import { fakeHost } from '../../host/testing'
+import { ZolvaTable, type Grid } from '..'
+import { cardColumns } from './card-columns'
+// The grid loads them when they are shown.
+import './PhoneList.vue'
+import './RowDetail.vue'
+
+vi.mock('../../../lib/messages', async (original) => ({ ...(await original<object>()), msg: vi.fn() }))
+Object.defineProperty(document.documentElement, 'clientWidth', { value: 390 })
+
+let app: App | undefined
+afterEach(() => {
+  app?.unmount()
+  document.body.innerHTML = ''
+  vi.clearAllMocks()
+})
+
+async function show(config: Partial<TableDescriptor>, members: Partial<FormHost> = {}, props: object = {}) {
+  const usual = { formlock: false, isapproving: false, vostate: 'edit', setCurrentRow: vi.fn() } as const
+  const host = fakeHost([], { ...usual, ...members })
+  host.voucherinfo.bodys = ['lines']
+  const rows: Row[] = reactive([
+    { a: '<i>x</i>', b: 1, c: 'yes' },
+    { a: 'z', b: null, c: 1 },
+  ])
+  const table = { type: 'table', name: 'grid', datasource: 'lines', cols: [], ...config } as TableDescriptor
+  const given = { config: reactive(table), pagetype: 'inner', innerdata: rows, ...props }
+  const page = document.body.appendChild(document.createElement('div'))
+  app = createApp(
+    defineComponent(() => {
+      provideHost(host)
+      return () => h(ZolvaTable, given)
+    }),
+  )
+  app.mount(page)
+  const cards = () => [...page.querySelectorAll('.cards > li')]
+  await vi.waitFor(() => expect(cards().length).toBeGreaterThan(0))
+  const press = (card: number, name: string) =>
+    cards()
+      [card]?.querySelectorAll<HTMLElement>('button')
+      .forEach(
+        (button) =>
+          (button.getAttribute('aria-label') ?? button.textContent)?.trim() === name && button.click(),
+      )
+  return { host, grid: host.tbrefs.grid as Grid, rows, page, cards, press }
+}
+
+const column = (field: string, more: GridColumn = {}): GridColumn => ({
+  field,
+  label: field.toUpperCase(),
+  visible: true,
+  editable: true,
+  edittype: 'text',
+  ...more,
+})
+
+test('a card shows what its design marks for phones, or all where nothing was prepared', () => {
+  const cols: GridColumn[] = [
+    { field: 'plain', visible: true },
+    { field: 'late', bmobileshow: 1, sort: 2, visible: true },
+    { field: 'early', bmobileshow: 1, sort: 1, visible: true },
+    { field: 'hidden', bmobileshow: 1, visible: false },
+    { field: 'link', coltype: 'link', bmobileshow: 1, sort: 3, visible: true },
+    { coltype: 'custom', bmobileshow: 1 },
+  ]
+  const names = (given: GridColumn[], isPrepared = true) => {
+    const { title, lines, actions } = cardColumns(given, isPrepared)
+    return [title?.field, lines.map(({ field }) => field), actions.length]
+  }
+  expect(names(cols)).toEqual(['hidden', ['early', 'late', 'link'], 2])
+  expect(names([{ field: 'named', btitle: 1 }, ...cols])[0]).toBe('named')
+  const unmarked = [{ field: 'a' }, { field: 'b' }, { field: 'c', visible: false }]
+  expect(names(unmarked)).toEqual([undefined, [], 0])
+  expect(names(unmarked, false)).toEqual(['a', ['b'], 0])
+})
+
+test('rows of a locked record are cards to read, with stored values as texts', async () => {
+  const tick = { edittype: 'checkbox', options: { options: { truelabel: 'yes', trueview: '是' } } }
+  const rowclick = vi.fn()
+  const { cards, page } = await show(
+    { cols: [column('a'), column('b'), column('c', tick)] },
+    { formlock: true },
+    { formlock: true, tbrowclick: rowclick },
+  )
+  expect(
+    cards().map((card) => [...card.querySelectorAll('.open, dd')].map((one) => one.textContent)),
+  ).toEqual([
+    ['<i>x</i>', '1', '是'],
+    ['z', '', 'false'],
+  ])
+  page.querySelector('dd')?.click()
+  expect(rowclick).toHaveBeenCalledOnce()
+})
+
+test('rows that can be edited are forms: a field gets its editor when it is entered', async () => {
+  const number = { edittype: 'number', options: { options: { precision: 1 } } }
+  const copyRow = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+  const { cards, press, rows, page } = await show(
+    { addrow: 1, copyrow: 1, cols: [column('a', { editable: false }), column('b', number)] },
+    { copyRow },
+  )
+  expect(page.querySelectorAll('.cell-editor, input')).toHaveLength(0)
+  press(1, '请输入B')
+  await vi.waitFor(() => expect(cards()[1]?.querySelector('.cell-editor input')).toBeTruthy())
+  const input = cards()[1]?.querySelector<HTMLInputElement>('.cell-editor input')
+  if (input) input.value = '1,234.56'
+  input?.dispatchEvent(new Event('input'))
+  input?.dispatchEvent(new Event('change'))
+  expect(rows[1]).toMatchObject({ b: 1234.6, sys_zolvaflag: '1' })
+  expect(rows[0]).not.toHaveProperty('sys_zolvaflag')
+
+  press(0, '复制行')
+  expect(msg).not.toHaveBeenCalled()
+  press(0, '复制行')
+  expect(copyRow).toHaveBeenLastCalledWith('grid', [rows[0]])
+  expect(msg).toHaveBeenCalledWith('成功复制一行', 2)
+})
+
+test('a required field says so once the user has left it empty', async () => {
+  const { cards, press } = await show({ cols: [column('a'), column('b')] })
+  press(1, '请输入内容')
+  await vi.waitFor(() => expect(cards()[1]?.querySelector('.cell-editor input')).toBeTruthy())
+  expect(cards()[1]?.textContent).not.toContain('不能为空')
+  press(0, '1')
+  await vi.waitFor(() => expect(cards()[1]?.textContent).toContain('B不能为空'))
+})
+
+test('what a template on a card shows follows its row', async () => {
+  const template = '<b>{{ itemValue("b") }}</b>'
+  const cols = [column('a'), { coltype: 'custom', visible: true, istemplate: 1, template }]
+  const { cards, rows } = await show({ cols }, { formlock: true }, { formlock: true })
+  await vi.waitFor(() => expect(cards()[0]?.querySelector('b')?.textContent).toBe('1'))
+  Object.assign(rows[0] ?? {}, { b: 2 })
+  await vi.waitFor(() => expect(cards()[0]?.querySelector('b')?.textContent).toBe('2'))
+})
+
+test('a row over the whole screen closes when nothing is missing in it', async () => {
+  const { grid, rows } = await show({ cols: [column('a'), column('b')] }, { formlock: true })
+  grid.showDetailRowForMobil({ sys_zolvaguid: 'unknown' })
+  expect(msg).toHaveBeenCalledWith('数据源不存在此行数据', 5)
+  grid.showDetailRowForMobil(grid.pageData[1] ?? {})
+  expect([grid.dialogVisible, grid.rowtable]).toEqual([true, [rows[1]]])
+  grid.confirmRowEdit()
+  await vi.waitFor(() => expect(document.body.textContent).toContain('B不能为空'))
+  Object.assign(rows[1] ?? {}, { b: 0 })
+  grid.confirmRowEdit()
+  expect([grid.dialogVisible, grid.rowtable]).toEqual([false, []])
+})
+
+test('a button with others below it runs the script with the name of the chosen one', async () => {
+  const custom = [{ type: 'button', name: 'main', label: 'M', buttons: [{ name: 'sub', label: 'S' }] }]
+  const cols = [column('a'), { coltype: 'custom', visible: true, label: '', options: { custom } }]
+  const { grid, page, rows } = await show({ cols }, { formlock: true }, { formlock: true })
+  const pressed = vi.fn()
+  grid.custombtnclick1 = pressed
+  const menu = page.querySelector<HTMLSelectElement>('.split select')
+  if (menu) menu.selectedIndex = 1
+  menu?.dispatchEvent(new Event('change'))
+  expect(pressed).toHaveBeenCalledWith(rows[0], 'sub')
+  expect(menu?.selectedIndex).toBe(0)
+})

@@ -1,0 +1,185 @@
+// @vitest-environment happy-dom
+import '../../lib/test-page'
+import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { GridColumn, TableDescriptor } from '../../../common/design'
+import { provideHost } from '../host'
+import type { FormHost, Row } from '../host/host'
+import { fakeHost } from '../host/testing'
+import { ZolvaTable, type Grid, type GridProps } from '.'
+
+// Only what is in sight is drawn.
+Object.defineProperty(HTMLElement.prototype, 'clientWidth', { value: 1366 })
+Object.defineProperty(HTMLElement.prototype, 'clientHeight', { value: 600 })
+
+let app: App | undefined
+afterEach(() => {
+  app?.unmount()
+  document.body.innerHTML = ''
+})
+
+const col = (field: string, more: GridColumn = {}): GridColumn => ({
+  field,
+  label: field,
+  visible: true,
+  ...more,
+})
+const amount = col('n', { viewtype: 'number', edittype: 'number', editable: true, autosum: 1 })
+
+async function show(config: Partial<TableDescriptor>, rows: Row[]) {
+  const host = fakeHost([], {
+    formlock: false,
+    vostate: 'edit',
+    setCurrentRow: vi.fn(),
+    bodydeldata: {},
+  } as Partial<FormHost>)
+  host.voucherinfo.bodys = ['lines']
+  host.data.lines = rows
+  const table = reactive({ type: 'table', name: 'grid', datasource: 'lines', cols: [], ...config })
+  const page = document.body.appendChild(document.createElement('div'))
+  const props = () => ({ config: table, pagetype: 'inner', innerdata: host.data.lines }) as GridProps
+  app = createApp(
+    defineComponent(() => {
+      provideHost(host)
+      return () => h(ZolvaTable, props())
+    }),
+  )
+  app.mount(page)
+  await nextTick()
+  const grid = host.tbrefs.grid as Grid
+  const lines = () => [...page.querySelectorAll<HTMLTableRowElement>('tbody tr:not(.gap)')]
+  const texts = () =>
+    lines().map(({ cells }) => [...cells].map((cell) => (cell.hidden ? '-' : cell.textContent)).join('|'))
+  return { host, grid, page, lines, texts, rows: host.data.lines as Row[] }
+}
+
+const goods = () => [
+  { a: 'x', b: 1, n: 5 },
+  { a: 'y', b: 1, n: 7 },
+  { a: 'x', b: 1, n: 6 },
+]
+
+test('groups stand for their rows: they open, sum up and select them, and are no records', async () => {
+  const cols = [{ coltype: 'selection' }, col('a'), amount]
+  const { grid, host, lines, texts, rows } = await show({ cols }, goods())
+  grid.displayByGroup(['a'], false)
+  await nextTick()
+  expect(texts()).toEqual(['|x|11', '|y|7'])
+  lines()[0]?.cells[1]?.click()
+  await nextTick()
+  expect(texts()).toEqual(['|x|11', '|x|5', '|x|6', '|y|7'])
+  expect([host.setCurrentRow, grid.editedCell]).toEqual([
+    expect.toSatisfy((f) => !f.mock.calls.length),
+    undefined,
+  ])
+
+  lines()[0]?.querySelector('input')?.click()
+  await nextTick()
+  expect(grid.rowselection).toEqual([rows[0], rows[2]])
+
+  Object.assign(rows[2] ?? {}, { n: 10 })
+  grid.rowWritten(rows[2] ?? {})
+  await nextTick()
+  await nextTick()
+  expect(texts()[0]).toBe('|x|15')
+  grid.displayByGroup([], false)
+  await nextTick()
+  expect(texts()).toHaveLength(3)
+  expect(grid.linePlace(rows[1] ?? {})).toBeUndefined()
+})
+
+test('equal neighbours are one cell, within the rows that belong together', async () => {
+  const rows = ['p', 'p', 'q', 'p', 'p'].map((a, row) => ({ a, b: row < 4 ? 1 : 2, n: 0 }))
+  const merged = (field: string) => col(field, { automerge: 1 })
+  const { grid, lines, texts } = await show({ cols: [merged('a'), merged('n')], mergeby: 'b' }, rows)
+  expect(texts()).toEqual(['p|0', '-|0', 'q|0', 'p|0', 'p|0'])
+  expect(lines()[0]?.cells[0]?.rowSpan).toBe(2)
+  const span = (rowIndex: number) =>
+    grid.mergeRowMethod({ row: rows[rowIndex] ?? {}, column: { property: 'a' }, rowIndex })
+  expect([0, 1, 2].map(span)).toEqual([{ rowspan: 2, colspan: 1 }, { rowspan: 0, colspan: 0 }, undefined])
+  Object.assign(grid.pageData[1] ?? {}, { a: 'other' })
+  await nextTick()
+  expect(texts()[1]).toBe('other|0')
+})
+
+test('a row opens to the text that its designer wrote', async () => {
+  const cols = [{ coltype: 'expand', template: '<b>{{ row.a }}</b>' }, col('a')]
+  const { lines, texts } = await show({ cols }, goods())
+  lines()[1]?.querySelector('button')?.click()
+  await nextTick()
+  await vi.waitFor(() => expect(texts()).toEqual(['|x', '|y', 'y|-', '|x']))
+  expect(lines()[2]?.cells[0]?.colSpan).toBe(2)
+})
+
+test('rows with rows below them', async () => {
+  const tree = [
+    { id: 1, a: 'top', kids: [{ id: 2, a: 'below' }] },
+    { id: 3, a: 'last' },
+  ]
+  const config = { cols: [col('a')], istree: 1, bexpand: 1, keyfield: 'id', childrenfield: 'kids' }
+  const { grid, texts } = await show(config, tree)
+  expect(texts()).toEqual(['top', 'below', 'last'])
+  grid.toggleRowExpansion(tree[0] ?? {}, false)
+  await nextTick()
+  expect(texts()).toEqual(['top', 'last'])
+})
+
+test('a turned grid shows, edits and gives back its body', async () => {
+  const cols = [col('a'), col('b'), amount]
+  const { grid, host, page, texts, rows } = await show({ cols, bpivot: 1, pivotcol: 'b', pivotcol1: 'n' }, [
+    { id: 1, a: 'x', b: 'M1', n: 5 },
+    { id: 2, a: 'x', b: 'M2', n: 1 },
+    { id: 3, a: 'y', b: 'M1', n: 2 },
+  ])
+  expect(texts()).toEqual(['x|5|1', 'y|2|'])
+  expect([...page.querySelectorAll('tfoot td')].map((cell) => cell.textContent)).toEqual(['合计', '7', '1'])
+  Object.assign(grid.pivotData[0] ?? {}, { M1$n: 9 })
+  grid.pivotData.splice(1, 1)
+  // Values alone must not take the user's edits away.
+  Object.assign(rows[0] ?? {}, { a: 'x' })
+  grid.config.cols = [...grid.config.cols]
+  await nextTick()
+  expect(texts()).toEqual(['x|9|1'])
+  expect(grid.col2row('lines', 'id')).toMatchObject([
+    { id: 1, b: 'M1', n: 9 },
+    { id: 2, b: 'M2', n: 1 },
+  ])
+  expect(host.bodydeldata.lines).toMatchObject([{ id: 3 }])
+
+  // Neither does a filter.
+  grid.doFilter((found: Row[]) => found.filter(({ b }) => b !== 'M2'))
+  await nextTick()
+  expect(texts()).toEqual(['x|9'])
+  grid.doFilter(() => undefined)
+  await nextTick()
+  expect(texts()).toEqual(['x|9|1'])
+
+  await grid.setPaseData({ lines: [{ a: '', b: '', n: '4' }, {}, { a: 'z', b: 'M3', n: '6' }] })
+  await nextTick()
+  expect(texts()).toEqual(['x|4|1|', 'z|||6'])
+  grid.col2row('lines', 'id')
+  expect(host.bodydeldata.lines).toMatchObject([{ id: 3 }])
+})
+
+test('a header filters what is here by values or bounds, and shows what holds', async () => {
+  const { grid, page, texts } = await show({ cols: [col('a'), amount] }, goods())
+  const open = async (place: number) => {
+    page.querySelectorAll<HTMLButtonElement>('th button.filter')[place]?.click()
+    return vi.waitFor(() => {
+      const form = page.querySelector('form')
+      if (!form) throw new Error('The filter is closed')
+      return form
+    })
+  }
+  const form = await open(1)
+  const [low] = form.querySelectorAll('input')
+  if (low) low.value = '6'
+  low?.dispatchEvent(new Event('input'))
+  form.dispatchEvent(new Event('submit'))
+  await nextTick()
+  expect(texts()).toEqual(['y|7', 'x|6'])
+  expect((await open(1)).querySelector('input')?.value).toBe('6')
+  page.querySelector<HTMLButtonElement>('form button[type=button]')?.click()
+  await nextTick()
+  expect([texts().length, grid.deffilterflag1]).toEqual([3, ''])
+})

@@ -1,0 +1,55 @@
+import { isOn } from '../../../../common/design'
+import type { Row } from '../../host/host'
+import { isMerged } from '../core/merge'
+import { textOf } from '../core/settings'
+import type { ShownColumn } from '../features/columns'
+import type { Grid } from '../grid'
+
+export interface DrawnLine {
+  cells: readonly { element: HTMLTableCellElement }[]
+  raw: Row | undefined
+}
+
+function span(cell: HTMLTableCellElement | undefined, rows: number, columns = 1): void {
+  if (!cell) return
+  cell.hidden = !rows
+  if (cell.rowSpan !== (rows || 1)) cell.rowSpan = rows || 1
+  if (cell.colSpan !== columns) cell.colSpan = columns
+}
+
+/**
+ * Lets cells reach over others: equal values below each other, and the area of an expanded row over its whole line. Only
+ * the drawn lines count, so a tall cell begins anew where the table is cut. Nothing where no column does either.
+ */
+export function cellSpans(
+  grid: Grid,
+  columns: readonly ShownColumn[],
+): ((lines: readonly DrawnLine[]) => void) | undefined {
+  const boundary = textOf(grid.config.mergeby)
+  const merging = columns.flatMap(({ column: { field, coltype, automerge } }, place) =>
+    boundary && field && !coltype && isOn(automerge) ? [{ field, place }] : [],
+  )
+  const expander = columns.findIndex(({ column }) => column.coltype === 'expand')
+  if (!merging.length && expander < 0) return undefined
+
+  function spanLine({ cells, raw }: DrawnLine): void {
+    const isWhole = !!raw && !!grid.detailedBy(raw)
+    cells.forEach(({ element }, place) => {
+      if (isWhole) span(element, Number(place === expander), columns.length)
+      else span(element, 1)
+    })
+  }
+
+  return (lines) => {
+    if (expander >= 0) lines.forEach(spanLine)
+    for (const { field, place } of merging) {
+      for (let start = 0, end = 0; start < lines.length; start = end) {
+        end = start + 1
+        while (isMerged(lines[end - 1]?.raw, lines[end]?.raw, field, boundary)) end++
+        lines.slice(start, end).forEach(({ cells }, line) => {
+          if (expander < 0 || end - start > 1) span(cells[place]?.element, line ? 0 : end - start)
+        })
+      }
+    }
+  }
+}

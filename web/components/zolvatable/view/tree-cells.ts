@@ -1,0 +1,69 @@
+import type { GridColumn } from '../../../../common/design'
+import { getLang } from '../../../lib/translation'
+import type { Row } from '../../host/host'
+import { textOf } from '../core/settings'
+import type { Grid } from '../grid'
+import type { Fill } from './body'
+import { element } from './elements'
+import { templateArea } from './template-areas'
+
+type MakeCell = (cell: HTMLElement) => Fill
+
+/** The button that shows and hides what is below a row. */
+function twig(grid: Grid) {
+  const button = element('button', { type: 'button', className: 'twig' })
+  let shown: Row
+  button.onclick = (event) => {
+    event.stopPropagation()
+    grid.toggleRowExpansion(shown)
+  }
+  function show(row: Row): void {
+    shown = row
+    const isOpen = grid.isExpanded(row)
+    button.ariaExpanded = String(isOpen)
+    button.ariaLabel = getLang(isOpen ? '收起' : '展开')
+  }
+  return { button, show }
+}
+
+/** The first column of a tree: its values stand by the depth of their row, behind a button for the rows below. */
+export function treeCell(grid: Grid, make: MakeCell): MakeCell {
+  return (cell) => {
+    const { button, show } = twig(grid)
+    const branch = element('div', {})
+    const value = element('span', {})
+    branch.append(button, value)
+    cell.append(branch)
+    const fill = make(value)
+    return (row, index) => {
+      show(row)
+      const level = grid.linePlace(row)?.level ?? 0
+      // Columns have room for their values: below a group, which shows none here, they need no more.
+      branch.style.paddingLeft = grid.showGroup ? '' : `${level * 18}px`
+      branch.className = `branch${grid.childrenOf(row).length ? '' : ' bare'}${level ? ' below' : ''}`
+      fill(row, index)
+    }
+  }
+}
+
+/** Opens a row to a text of the design; in the line below the row this cell holds the text. */
+export function expandCell(grid: Grid, { template }: GridColumn): MakeCell {
+  return (cell) => {
+    const { button, show } = twig(grid)
+    const text = element('div', { className: 'details' })
+    cell.append(button, text)
+    const fill = templateArea(grid, text, textOf(template))
+    return (row) => {
+      const owner = grid.detailedBy(row)
+      button.hidden = !!owner || !!grid.membersOf(row)
+      text.hidden = !owner
+      if (!button.hidden) show(row)
+      fill(owner)
+    }
+  }
+}
+
+/** A cell that a designer wrote as a template. */
+export function templateCell(grid: Grid, { template }: GridColumn): MakeCell {
+  return (cell) => templateArea(grid, cell, textOf(template))
+}

@@ -1,0 +1,193 @@
+import { strToU8, Zip, ZipDeflate } from 'fflate'
+
+/** What a cell holds: nothing, a text or a number. */
+export type SheetValue = string | number | undefined
+
+/** Colours of one cell, as hexadecimal digits. */
+export interface CellColours {
+  text?: string
+  fill?: string
+}
+
+export interface SheetHead {
+  /** The sheet's name. */
+  name: string
+  titles: readonly (readonly string[])[]
+  /** Cells of the first row that become one, by their first and last place. */
+  merges: readonly { from: number; to: number }[]
+  /** In pixels. */
+  widths: readonly number[]
+}
+
+export interface SheetPart {
+  rows: readonly (readonly SheetValue[])[]
+  /** By row and column of this part, joined by ",". */
+  colours?: ReadonlyMap<string, CellColours>
+}
+
+/** A sheet that is written row by row and never held as a whole. */
+export interface SheetWriter {
+  add(part: SheetPart): void
+  finish(): void
+}
+
+const declaration = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
+const namespaces = 'http://schemas.openxmlformats.org/'
+const main = `xmlns="${namespaces}spreadsheetml/2006/main"`
+const relations = `${namespaces}officeDocument/2006/relationships`
+const packageRelations = `xmlns="${namespaces}package/2006/relationships"`
+
+const fixedFiles = {
+  '[Content_Types].xml': `<Types xmlns="${namespaces}package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml"/><Override PartName="/xl/worksheets/sheet1.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.worksheet+xml"/><Override PartName="/xl/styles.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.styles+xml"/></Types>`,
+  '_rels/.rels': `<Relationships ${packageRelations}><Relationship Id="rId1" Type="${relations}/officeDocument" Target="xl/workbook.xml"/></Relationships>`,
+  'xl/_rels/workbook.xml.rels': `<Relationships ${packageRelations}><Relationship Id="rId1" Type="${relations}/worksheet" Target="worksheets/sheet1.xml"/><Relationship Id="rId2" Type="${relations}/styles" Target="styles.xml"/></Relationships>`,
+}
+
+const pixelsOfCharacter = 7
+const longestText = 32_767
+const headerStyle = 1
+
+/** Makes an .xlsx file of one sheet; the bytes go out as they come. */
+export function writeSheet(
+  { name, titles, merges, widths }: SheetHead,
+  send: (bytes: Uint8Array) => void,
+): SheetWriter {
+  const zip = new Zip((error, bytes) => {
+    if (error) throw error
+    send(bytes)
+  })
+  const addFile = (path: string, content: string) => {
+    const file = open(path)
+    file.push(strToU8(declaration + content), true)
+  }
+  function open(path: string): ZipDeflate {
+    const file = new ZipDeflate(path, { level: 1 })
+    zip.add(file)
+    return file
+  }
+
+  for (const [path, content] of Object.entries(fixedFiles)) addFile(path, content)
+  addFile(
+    'xl/workbook.xml',
+    `<workbook ${main} xmlns:r="${relations}"><sheets><sheet name="${escaped(name)}" sheetId="1" r:id="rId1"/></sheets></workbook>`,
+  )
+
+  const letters = widths.map((_width, place) => columnLetters(place))
+  const styles = new Map<string, number>()
+  const styleOf = ({ text = '', fill = '' }: CellColours = {}): number => {
+    const key = `${colour(text, '000000')},${colour(fill, 'FFFFFF')}`
+    const known = styles.get(key) ?? headerStyle + 1 + styles.size
+    styles.set(key, known)
+    return known
+  }
+  const plain = styleOf()
+
+  const sheet = open('xl/worksheets/sheet1.xml')
+  let count = 0
+  const write = (rows: SheetPart['rows'], style: (row: number, column: number) => number) => {
+    let text = ''
+    for (const [row, cells] of rows.entries()) {
+      count++
+      text += `<row r="${count}">`
+      for (const [column, value] of cells.entries()) {
+        text += cell(`${letters[column]}${count}`, style(row, column), value)
+      }
+      text += '</row>'
+    }
+    sheet.push(strToU8(text))
+  }
+
+  const columns = widths.map((width, place) => {
+    const characters = Math.max(1, width / pixelsOfCharacter).toFixed(2)
+    return `<col min="${place + 1}" max="${place + 1}" width="${characters}" customWidth="1"/>`
+  })
+  const pane = `<pane ySplit="${titles.length}" topLeftCell="A${titles.length + 1}" activePane="bottomLeft" state="frozen"/>`
+  sheet.push(
+    strToU8(
+      `${declaration}<worksheet ${main}><sheetViews><sheetView workbookViewId="0">${pane}</sheetView></sheetViews><cols>${columns.join('')}</cols><sheetData>`,
+    ),
+  )
+  write(titles, () => headerStyle)
+
+  return {
+    add({ rows, colours }) {
+      write(rows, (row, column) => {
+        const own = colours?.get(`${row},${column}`)
+        return own ? styleOf(own) : plain
+      })
+    },
+    finish() {
+      const areas = merges.map(({ from, to }) => `<mergeCell ref="${letters[from]}1:${letters[to]}1"/>`)
+      const merged = areas.length ? `<mergeCells count="${areas.length}">${areas.join('')}</mergeCells>` : ''
+      sheet.push(strToU8(`</sheetData>${merged}</worksheet>`), true)
+      addFile('xl/styles.xml', styleSheet([...styles.keys()]))
+      zip.end()
+    },
+  }
+}
+
+function cell(place: string, style: number, value: SheetValue): string {
+  const start = `<c r="${place}" s="${style}"`
+  if (value === undefined || value === '') return `${start}/>`
+  // Programs report a file as damaged when a number is none.
+  if (Number.isFinite(value)) return `${start}><v>${value}</v></c>`
+  const text = String(value).slice(0, longestText)
+  // Without the mark programs drop the blanks at both ends.
+  const mark = text.trim().length < text.length ? ' xml:space="preserve"' : ''
+  return `${start} t="inlineStr"><is><t${mark}>${escaped(text)}</t></is></c>`
+}
+
+/** Text of a file's markup; signs that it can't hold fall out. */
+function escaped(text: string): string {
+  if (!/[&<>"\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/.test(text)) return text
+  return text
+    .replace(/[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;')
+}
+
+function columnLetters(place: number): string {
+  const last = String.fromCharCode(65 + (place % 26))
+  return place < 26 ? last : columnLetters(Math.floor(place / 26) - 1) + last
+}
+
+function colour(digits: string, usual: string): string {
+  const [, ...short] = /^([\da-f])([\da-f])([\da-f])$/i.exec(digits) ?? []
+  const full = short.length ? short.map((digit) => digit + digit).join('') : digits
+  return /^[\da-f]{6}$/i.test(full) ? full.toUpperCase() : usual
+}
+
+/** Style 0 is nothing's, 1 the header's; the others are pairs of text and fill colours. */
+function styleSheet(pairs: readonly string[]): string {
+  const looks = [['FFFFFF', '409EFF'], ...pairs.map((pair) => pair.split(','))]
+  const font = (text: string, more = '') =>
+    `<font>${more}<sz val="11"/><color rgb="FF${text}"/><name val="Calibri"/></font>`
+  const fonts = looks.map(([text = ''], place) => font(text, place ? '' : '<b/>'))
+  const fills = looks.map(
+    ([, fill = '']) =>
+      `<fill><patternFill patternType="solid"><fgColor rgb="FF${fill}"/><bgColor indexed="64"/></patternFill></fill>`,
+  )
+  const sides = ['left', 'right', 'top', 'bottom'].map(
+    (side) => `<${side} style="thin"><color auto="1"/></${side}>`,
+  )
+  const formats = looks.map((_look, place) => {
+    const start = `<xf numFmtId="0" fontId="${place + 1}" fillId="${place + 2}" borderId="1" xfId="0" applyFont="1" applyFill="1" applyBorder="1"`
+    return place
+      ? `${start}/>`
+      : `${start} applyAlignment="1"><alignment horizontal="center" vertical="center" wrapText="1"/></xf>`
+  })
+  const list = (name: string, entries: string[]) =>
+    `<${name} count="${entries.length}">${entries.join('')}</${name}>`
+  const none = (name: string) => `<fill><patternFill patternType="${name}"/></fill>`
+  return [
+    `<styleSheet ${main}>`,
+    list('fonts', [font('000000'), ...fonts]),
+    list('fills', [none('none'), none('gray125'), ...fills]),
+    list('borders', ['<border/>', `<border>${sides.join('')}</border>`]),
+    '<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>',
+    list('cellXfs', ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>', ...formats]),
+    '</styleSheet>',
+  ].join('')
+}
