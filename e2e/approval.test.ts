@@ -2,31 +2,20 @@ import { randomBytes } from 'node:crypto'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openAs, recordRoute, startBrowser, TestServer } from './harness'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { prepareWalks, recordRoute } from './walks'
 
-const server = new TestServer()
-let browser: Browser
+const { server, openAs } = prepareWalks()
 const folder = mkdtempSync(join(tmpdir(), 'attached-'))
-
-beforeAll(async () => {
-  await server.start()
-  browser = await startBrowser()
-})
-
-afterAll(async () => {
-  await browser.close()
-  await server.remove()
-  rmSync(folder, { recursive: true })
-})
+afterAll(() => rmSync(folder, { recursive: true }))
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 const taskOf = (page: Page, request: string) => page.locator('td', { hasText: request })
 
 async function openTask(user: string, request: string): Promise<Page> {
-  const page = await openAs(browser, server, user, '/show?formid=my_task_list')
+  const page = await openAs(user, '/show?formid=my_task_list')
   await taskOf(page, request).dblclick()
   return page
 }
@@ -39,7 +28,7 @@ async function agree(page: Page, request: string): Promise<void> {
 }
 
 test('a request with a large attachment passes when all have agreed and signed', async () => {
-  const page = await openAs(browser, server, 'wufang', '/show?formid=request')
+  const page = await openAs('wufang', '/show?formid=request')
   await button(page, '新增').click()
   await page.getByLabel('需要日期').fill('2027-01-31')
   await field(page, '申请原因').fill('扩建仓库')

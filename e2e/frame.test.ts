@@ -1,22 +1,12 @@
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openPage, signIn, startBrowser, TestServer } from './harness'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { signIn } from './harness'
+import { prepareWalks } from './walks'
 
-const server = new TestServer()
-let browser: Browser
-
-beforeAll(async () => {
-  await server.start()
-  browser = await startBrowser()
-})
-
-afterAll(async () => {
-  await browser.close()
-  await server.remove()
-})
+const { server, openPage } = prepareWalks()
 
 async function openFrame(): Promise<Page> {
-  const page = await openPage(browser)
+  const page = await openPage()
   await page.clock.install()
   await page.goto(server.page('/login'))
   await signIn(page, 'zhangwei')
@@ -66,7 +56,7 @@ test('a lost session leaves unsaved input where it is', async () => {
 })
 
 test('a phone shows its own home', async () => {
-  const page = await openPage(browser, 390)
+  const page = await openPage(390)
   await page.goto(server.page('/app'))
   await signIn(page, 'zhangwei')
   await page.getByRole('button', { name: '更多单据' }).click()

@@ -71,38 +71,11 @@ export function startProfile(): Promise<BrowserContext> {
   return chromium.launchPersistentContext('', { ...options, args, viewport: { width: 1366, height: 768 } })
 }
 
-/** A page of a browser that knows nobody yet. */
-export async function openPage(browser: Browser, width = 1366): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width, height: 800 } })
-  return context.newPage()
-}
-
 /** Fills in the sign-in form and sends it. */
 export async function signIn(page: Page, user: string, typed = password): Promise<void> {
   await page.fill('[name=username]', user)
   await page.fill('[name=password]', typed)
   await page.keyboard.press('Enter')
-}
-
-/** A page of the client, opened by somebody who has signed in. */
-export async function openAs(
-  browser: Browser,
-  server: TestServer,
-  user: string,
-  route: string,
-): Promise<Page> {
-  const page = await openPage(browser)
-  await page.goto(server.page('/login'))
-  await signIn(page, user)
-  await page.waitForURL(/#\/index$/)
-  await page.goto(server.page(route))
-  return page
-}
-
-/** The route that opens the record of a form's page again. */
-export async function recordRoute(page: Page, form: string): Promise<string> {
-  const key = await page.evaluate<unknown>('activehost.data.keyid')
-  return `/show?formid=${form}&key=${String(key)}`
 }
 
 async function freePort(): Promise<number> {

@@ -1,19 +1,8 @@
-import type { Browser, Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openAs, recordRoute, startBrowser, TestServer } from './harness'
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { prepareWalks, recordRoute } from './walks'
 
-const server = new TestServer()
-let browser: Browser
-
-beforeAll(async () => {
-  await server.start()
-  browser = await startBrowser()
-})
-
-afterAll(async () => {
-  await browser.close()
-  await server.remove()
-})
+const { server, openAs } = prepareWalks()
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
@@ -32,7 +21,7 @@ async function walkTo(target: Locator, key: 'Tab' | 'Shift+Tab'): Promise<void> 
 const copied = ['P0201\t\t\t\t4\t400', 'P0202\t\t\t\t5\t500', 'P0203\t\t\t\t6\t600'].join('\r\n')
 
 test('an order is written by keyboard, goes on from a spreadsheet, and others do not save over it', async () => {
-  const page = await openAs(browser, server, 'zhangwei', '/show?formid=order')
+  const page = await openAs('zhangwei', '/show?formid=order')
   const { keyboard } = page
   await walkTo(button(page, '新增'), 'Tab')
   await keyboard.press('Enter')
@@ -52,7 +41,7 @@ test('an order is written by keyboard, goes on from a spreadsheet, and others do
   expect(await total(page)).toBe('80.00')
 
   const order = await recordRoute(page, 'order')
-  const other = await openAs(browser, server, 'sunyue', order)
+  const other = await openAs('sunyue', order)
   await button(other, '修改').click()
   await field(other, '联系人').fill('王经理')
 

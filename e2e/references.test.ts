@@ -1,22 +1,10 @@
-import type { Browser } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openAs, startBrowser, TestServer } from './harness'
+import { expect, test } from 'vitest'
+import { prepareWalks } from './walks'
 
-const server = new TestServer()
-let browser: Browser
-
-beforeAll(async () => {
-  await server.start()
-  browser = await startBrowser()
-})
-
-afterAll(async () => {
-  await browser.close()
-  await server.remove()
-})
+const { openAs } = prepareWalks()
 
 test('references are typed, searched and picked by keyboard alone', async () => {
-  const page = await openAs(browser, server, 'zhangwei', '/show?formid=order')
+  const page = await openAs('zhangwei', '/show?formid=order')
   await page.getByRole('button', { name: '新增' }).click()
   const field = (name: string) => page.getByRole('textbox', { name, exact: true })
   const list = page.getByRole('dialog')

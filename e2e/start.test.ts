@@ -1,22 +1,12 @@
-import type { Browser, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openPage, password, signIn, startBrowser, TestServer } from './harness'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { password, signIn } from './harness'
+import { prepareWalks } from './walks'
 
-const server = new TestServer()
-let browser: Browser
-
-beforeAll(async () => {
-  await server.start()
-  browser = await startBrowser()
-})
-
-afterAll(async () => {
-  await browser.close()
-  await server.remove()
-})
+const { server, openPage } = prepareWalks()
 
 async function open(address: string, width = 1366): Promise<Page> {
-  const page = await openPage(browser, width)
+  const page = await openPage(width)
   await page.goto(address)
   return page
 }

@@ -1,22 +1,11 @@
-import type { Browser } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openPage, signIn, startBrowser, TestServer } from './harness'
+import { expect, test } from 'vitest'
+import { signIn } from './harness'
+import { prepareWalks } from './walks'
 
-const server = new TestServer()
-let browser: Browser
-
-beforeAll(async () => {
-  await server.start()
-  browser = await startBrowser()
-})
-
-afterAll(async () => {
-  await browser.close()
-  await server.remove()
-})
+const { server, openPage } = prepareWalks()
 
 test('a phone asks before it leaves a record that is being filled in', async () => {
-  const page = await openPage(browser, 390)
+  const page = await openPage(390)
   const click = (name: string) => page.getByRole('button', { name, exact: true }).click()
   const answer = async (name: string) => {
     await click(name)

@@ -5,6 +5,11 @@ export function dayOf(date: Date): string {
   return dayjs(date).format('YYYY-MM-DD')
 }
 
+/** A moment as the platform writes it, in the server's own time zone. */
+export function timeOf(date: Date | string): string {
+  return dayjs(date).format('YYYY-MM-DD HH:mm:ss')
+}
+
 /** Reads a day that a client wrote, "2026/03/02" or "2026-03-02", and gives it as the platform writes it. */
 export function readDay(text: string): string | undefined {
   const [, year = '', month = '', day = ''] = /^(\d{4})[/-](\d\d?)[/-](\d\d?)$/.exec(text) ?? []

@@ -1,7 +1,7 @@
 import { mkdir, rename } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { operation, refuse, required, text, type CallContext } from '../core/operation'
-import { keepFile, storeOf } from '../files'
+import { dropStored, keepFile, storeOf } from '../files'
 import { sendFile } from '../files/download'
 import { readUpload } from '../files/form'
 import { checkReader, checkWriter, type FileRow } from '../files/owners'
@@ -30,8 +30,7 @@ async function keepForRecord(place: RecordField, context: CallContext): Promise<
   const { db, user, parts } = context
   const owner = { model: place.vo, record_key: place.key, field: '' }
   checkWriter(db, user, owner)
-  const store = storeOf(context)
-  const { received, partName } = await readUpload(parts, store)
+  const { received, partName } = await readUpload(parts, storeOf(context))
   const former = documentsOf(context, place)
   await keepFile(context, {
     owner: { ...owner, class: classOf(place.f) },
@@ -39,11 +38,8 @@ async function keepForRecord(place: RecordField, context: CallContext): Promise<
     name: partName || 'document',
     kind: '',
   })
-  for (const { id, stored_name } of former) {
-    db.run('delete from files where id = ?', id)
-    const path = store.pathOf(stored_name)
-    if (path) await store.drop(path)
-  }
+  for (const { id } of former) db.run('delete from files where id = ?', id)
+  await dropStored(context, former)
 }
 
 async function keepInFolder(folder: string, name: string, context: CallContext): Promise<void> {

@@ -73,6 +73,18 @@ it('what is settled about a record is settled about its files', async () => {
   expect(await filesOf(key)).toEqual([])
 })
 
+it('a new record takes no files away from another one', async () => {
+  const key = order()
+  await upload(key, 'a.txt')
+  const { result } = await call<{ KeyID: string }>('sysrun_savevodata', {
+    vo: 'order',
+    head: JSON.stringify({ vofileid: key }),
+    body: JSON.stringify({ order_lines: [{ cproduct: 'P0101' }] }),
+  })
+  await upload(key, 'b.txt')
+  expect([await filesOf(key), await filesOf(result.KeyID)]).toEqual([['a.txt', 'b.txt'], []])
+})
+
 it('files of fields and rows go with the last record that uses them', async () => {
   const place = { field: 'cdrawing' }
   const { filename = '', url: drawing } = (await upload('of an editor', 'a.png', place)).result[0] ?? {}

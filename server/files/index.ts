@@ -1,8 +1,9 @@
 import { join } from 'node:path'
-import dayjs from 'dayjs'
 import { frameworkHandler } from '../../common/addresses'
+import { timeOf } from '../core/dates'
 import type { CallContext, ValuesOf } from '../core/operation'
 import { operation, refuse, reply, required, text } from '../core/operation'
+import { decodeField } from '../lists/fields'
 import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
 import { checkReader, checkWriter, currentKey, type FileOwner, type FileRow } from './owners'
@@ -50,10 +51,10 @@ export function ownerOf(
   context: CallContext,
 ): UploadOwner {
   return {
-    record_key: decode(key, 'key', context),
-    model: decode(vo, 'vo', context),
-    field: decode(field, 'field', context),
-    class: decode(attclass, 'attclass', context),
+    record_key: decodeField(context, 'key', key),
+    model: decodeField(context, 'vo', vo),
+    field: decodeField(context, 'field', field),
+    class: decodeField(context, 'attclass', attclass),
   }
 }
 
@@ -110,13 +111,8 @@ export function sentFile({ id, created }: Pick<FileRow, 'id' | 'created'>) {
     fileid: id,
     url: `${frameworkHandler}?type=GetAttFile&fileid=${id}`,
     downloadurl: `${frameworkHandler}?type=attachmentdownload&key=${id}`,
-    ddate: dayjs(created).format('YYYY-MM-DD HH:mm:ss'),
+    ddate: timeOf(created),
   }
-}
-
-export function decode(value: string, name: string, { cipher }: CallContext): string {
-  // The phone app leaves the "+" of an encoded text as it is, which reads as a blank.
-  return value && (cipher.decode(value.replaceAll(' ', '+')) || refuse(`参数 ${name} 无法解码`))
 }
 
 /** Takes an upload, whole or in pieces. There is no file yet while pieces are missing. */

@@ -1,5 +1,6 @@
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
+import { isApprover } from '../flows/record-task'
 import { allowedModel } from '../forms/forms'
 import { bodyTableOf, tableOf, type DataModel } from '../records/model'
 import { models } from '../records/models'
@@ -62,7 +63,7 @@ function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): vo
 function checkRecord(db: Db, user: User, owner: FileOwner): void {
   const model = allowedModel(owner.model, user)
   for (const record of recordsOf(db, model, { ...owner, record_key: currentKey(db, owner, user.code) })) {
-    if (isApprover(db, user, model.code, String(record.keyid))) continue
+    if (isApprover(db, model, String(record.keyid), user.code)) continue
     allowedModel(model.code, user, 'button_edit')
     checkOpen(model, record)
   }
@@ -91,17 +92,6 @@ export function isInRows(db: Db, { model, field, stored_name }: FileRow): boolea
 
 export function isUsed(db: Db, model: DataModel, file: FileRow): boolean {
   return isInRows(db, file) || recordsOf(db, model, file).length > 0
-}
-
-function isApprover(db: Db, { code }: User, model: string, key: string): boolean {
-  const task = db.one(
-    `select 1 from flow_tasks t join flow_runs r on r.id = t.run
-     where r.model = ? and r.record_key = ? and t.person = ? and t.ready = 1`,
-    model,
-    key,
-    code,
-  )
-  return task !== undefined
 }
 
 /** An upload that ends after the first save still names the key that the form had made up. */

@@ -1,11 +1,12 @@
-import type { Db } from '../core/database'
-import { refuse } from '../core/operation'
 import { isOn } from '../../common/design'
+import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
+import { refuse } from '../core/operation'
 import { nameOf } from './approvers'
 import * as courses from './course'
 import type { Course, Opinion, SignerPlace, SignerRule, Task } from './course'
 import { nodeOf } from './flow'
-import { change, findRun, findTask, log, timeOf, type Actor, type Result, type Run } from './runs'
+import { change, findRun, findTask, log, type Actor, type Result, type Run } from './runs'
 
 /** Which of a person's tasks is meant. */
 export interface TaskName {
@@ -109,10 +110,11 @@ export function urge(
   return task
 }
 
-function knownPeople(db: Db, codes: string[]): string[] {
+/** In the order in which they were chosen: signers may be asked one after another. */
+export function knownPeople(db: Db, codes: string[]): string[] {
   return db
     .all<{ code: string }>(
-      'select code from people where code in (select value from json_each(?))',
+      'select code from json_each(?) join people on code = value group by code order by min(key)',
       JSON.stringify(codes),
     )
     .map(({ code }) => code)

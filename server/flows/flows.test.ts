@@ -2,6 +2,7 @@ import { afterAll, beforeEach, expect, it } from 'vitest'
 import { findModel } from '../records/models'
 import { startTestServer } from '../testing'
 import { superiorsOf } from './approvers'
+import { knownPeople } from './decisions'
 import { checkFlow, type Flow, type FlowNode } from './flow'
 import { publishFlow } from './runs'
 
@@ -250,6 +251,10 @@ it('finds people by department, name and page', async () => {
     label: '禾屿川贸易有限公司',
     items: expect.arrayContaining([{ value: '0103', label: '采购部', items: [] }]) as unknown,
   })
+})
+
+it('asks chosen people in the order in which they were chosen', () => {
+  expect(knownPeople(db, ['zhangwei', 'nobody', 'chenhai', 'zhangwei'])).toEqual(['zhangwei', 'chenhai'])
 })
 
 const model = findModel('request')

@@ -1,7 +1,7 @@
 import type { Db } from '../core/database'
 import type { Task } from './course'
-import { isVote, nodeOf, type Flow } from './flow'
-import { tasksOf, type Run } from './runs'
+import { isVote, nodeOf } from './flow'
+import { flowOf, tasksOf, type Run } from './runs'
 
 const urgencies: Record<string, string> = { l: '一般', m: '紧急', h: '特急' }
 
@@ -20,11 +20,7 @@ interface Person {
 
 /** All steps of a record's way as clients show them. */
 export function approvalRecords(db: Db, run: Run): Record<string, string | number>[] {
-  const graph = db.one<{ graph: string }>(
-    'select graph from flows where id = (select flow from flow_runs where id = ?)',
-    run.id,
-  )
-  const flow = JSON.parse(graph?.graph ?? '') as Flow
+  const flow = flowOf(db, run)
   const people = new Map(
     db
       .all<Person>(

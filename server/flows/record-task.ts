@@ -1,12 +1,11 @@
 import { isOn } from '../../common/design'
 import type { Db } from '../core/database'
-import type { DataModel } from '../records/model'
+import { timeOf } from '../core/dates'
+import { bodyTableOf, type DataModel } from '../records/model'
 import type { SentRecord, SentRow } from '../records/store'
-import { bodyTableOf } from '../records/model'
 import type { Task } from './course'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { settleMessages, taskTypes } from './news'
-import { timeOf } from './runs'
 
 /** What a person may do with a record because of its approval, as forms take it. */
 export interface RecordTask {
@@ -39,6 +38,11 @@ function findOwn(db: Db, model: DataModel, key: string, person: string, node = '
     node,
   )
   return task && { task, data: nodeOf(JSON.parse(task.graph) as Flow, task.node)?.meta.data ?? {} }
+}
+
+/** Whether a record waits for this person's approval. */
+export function isApprover(db: Db, model: DataModel, key: string, person: string): boolean {
+  return Boolean(findOwn(db, model, key, person)?.task.ready)
 }
 
 export function taskOnRecord(

@@ -1,10 +1,10 @@
-import dayjs from 'dayjs'
 import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { noteAction } from '../record-data/log'
-import type { DataModel } from '../records/model'
+import { tableOf, type DataModel } from '../records/model'
 import { findModel } from '../records/models'
-import { setState } from '../records/store'
+import { setState, settledStates } from '../records/store'
 import { approversOf, mayLackApprovers, nameOf } from './approvers'
 import * as courses from './course'
 import type { Course, Outcome, Task } from './course'
@@ -36,8 +36,6 @@ export interface Submission {
   urgent: boolean
 }
 
-export const timeOf = (now: Date): string => dayjs(now).format('YYYY-MM-DD HH:mm:ss')
-
 export function publishFlow(db: Db, model: DataModel, flow: Flow, now: Date): void {
   db.run(
     'insert into flows (model, graph, published) values (?, ?, ?)',
@@ -50,7 +48,7 @@ export function publishFlow(db: Db, model: DataModel, flow: Flow, now: Date): vo
 export function recordState(db: Db, model: DataModel, key: string): { name: string; state: string } {
   return (
     db.one<{ name: string; state: string }>(
-      `select "${model.key}" as name, cstate as state from vo_${model.code} where keyid = ?`,
+      `select "${model.key}" as name, cstate as state from ${tableOf(model)} where keyid = ?`,
       key,
     ) ?? refuse(`这张${model.title}已被删除`)
   )
@@ -65,7 +63,7 @@ export function submit(
   if (!model.flow) refuse(`${model.title}不需要审批`)
   db.transaction(() => {
     const { name, state } = recordState(db, model, key)
-    if (['提交', '审批中', '通过'].includes(state)) {
+    if (settledStates.includes(state)) {
       refuse(`这张${model.title}的审批状态是“${state}”，不能再提交`)
     }
     const flow =
@@ -105,6 +103,15 @@ export function withdraw(db: Db, model: DataModel, key: string, actor: Actor, is
 
 export function findRun(db: Db, version: string): Run {
   return db.one<Run>('select * from flow_runs where id = ?', version) ?? refuse('审批流程不存在')
+}
+
+/** The flow that a record is on: the one that was published when it was submitted. */
+export function flowOf(db: Db, run: Run): Flow {
+  const found = db.one<{ graph: string }>(
+    'select graph from flows where id = (select flow from flow_runs where id = ?)',
+    run.id,
+  )
+  return JSON.parse(found?.graph ?? '') as Flow
 }
 
 /** What a person can act on at a node now. */
@@ -150,13 +157,9 @@ export function change(
   happen: (course: Course) => Result,
 ): Result {
   const model = findModel(run.model)
-  const graph = db.one<{ graph: string }>(
-    'select graph from flows where id = (select flow from flow_runs where id = ?)',
-    run.id,
-  )
   const submission = { model, key: run.record_key, person: run.submitter }
   const course: Course = {
-    flow: JSON.parse(graph?.graph ?? '') as Flow,
+    flow: flowOf(db, run),
     tasks: tasksOf(db, run),
     time: timeOf(now),
     world: {

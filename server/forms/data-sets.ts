@@ -1,5 +1,5 @@
 import { listEntry, referEntry } from '../lists/entries'
-import { isNumber, type DataModel, type ModelField } from '../records/model'
+import { columnTypeOf, isNumber, type DataModel, type ModelField } from '../records/model'
 import { models } from '../records/models'
 import { stateFieldsOf } from '../records/tables'
 
@@ -67,8 +67,7 @@ function headItem(field: ModelField) {
 }
 
 function bodyItem(field: ModelField) {
-  const kinds: Partial<Record<ModelField['type'], string>> = { date: '日期', datetime: '时间' }
-  return { ...commonItem(field), dbtype: isNumber(field) ? '数字' : (kinds[field.type] ?? '文本') }
+  return { ...commonItem(field), dbtype: columnTypeOf(field) }
 }
 
 function commonItem({ name, title, value = '', precision, refer }: ModelField) {

@@ -39,6 +39,8 @@ export interface Form {
   dataSets: DataSetEntry[]
   /** The data models whose records it edits. */
   models: string[]
+  /** The lists that it shows. */
+  lists: string[]
   buttonRights: Record<string, string>
   css: string
   /** Both as JSON text, as they are sent. */
@@ -75,6 +77,7 @@ export function formOf(id: string, file: FormFile): Form {
     parameters,
     dataSets: datasets.map(dataSetEntry),
     models: datasets.flatMap((set) => (set.kind === 'datamodel' ? [set.model] : [])),
+    lists: datasets.flatMap((set) => (set.kind === 'datalist' ? [set.list] : [])),
     buttonRights: file.buttonRights ?? {},
     css: (file.css ?? []).join('\n'),
     design: JSON.stringify({ ...design, form: { title, ...design.form } }),
@@ -93,9 +96,14 @@ export function allowedForm(id: string, user: User | undefined): Form {
   return findForm(id, user) ?? refuse('没有使用这张表单的权限')
 }
 
+/** The data model whose records a form edits. */
+export function modelOf({ models: [code] }: Form): DataModel {
+  return findModel(code ?? refuse('当前窗口不存在数据模型'))
+}
+
 /**
- * The data model, for those who may open a form that edits its records. With a button's name, the form must also
- * let them use that button.
+ * The data model, for those who may use its records: whoever may open a form that edits them. With a button's name,
+ * the form must also let them use that button. All operations on records and what belongs to them ask here.
  */
 export function allowedModel(code: string, user: User, button?: string): DataModel {
   const model = findModel(code)
@@ -106,4 +114,10 @@ export function allowedModel(code: string, user: User, button?: string): DataMod
       (!button || mayUse(user, form.buttonRights[button] ?? 'user')),
   )
   return isAllowed ? model : refuse(`没有处理${model.title}的权限`)
+}
+
+/** Lists are for those who may open a form that shows them. */
+export function allowedList(name: string, user: User): void {
+  const isShown = [...forms.values()].some((form) => form.lists.includes(name) && mayUse(user, form.rights))
+  if (!isShown) refuse('没有查看这个列表的权限')
 }

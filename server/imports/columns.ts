@@ -1,4 +1,4 @@
-import { isNumber, type DataModel } from '../records/model'
+import { columnTypeOf, isNumber, type DataModel } from '../records/model'
 import { flagChoices } from './check'
 import { importFields, linkField, type ImportField } from './fields'
 import type { FileTable } from './read'
@@ -55,7 +55,7 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
   if (type === 'flag') return { type: '枚举', enumlist: flagChoices }
   if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
   if (isNumber(field)) return { type: '数字', digital: type === 'integer' ? 0 : precision }
-  return { type: { date: '日期', datetime: '时间' }[type as string] ?? '文本' }
+  return { type: columnTypeOf(field) }
 }
 
 /** The rows of a file by the fields of its columns. */

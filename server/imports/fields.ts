@@ -1,6 +1,6 @@
 import { isOn, walkControls, type FormDesign, type GridColumn } from '../../common/design'
 import { forms } from '../forms/forms'
-import type { DataModel, ModelField } from '../records/model'
+import { columnFor, type DataModel, type ModelField } from '../records/model'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
 export interface ImportField extends ModelField {
@@ -24,7 +24,7 @@ export function importFields(model: DataModel): ImportField[] {
     return fields.map((field) => {
       const name = nameOf(field.name)
       const source = fields.find((other) => other.refer?.to.split(',').includes(field.name))
-      const from = source?.refer?.from.split(',')[source.refer.to.split(',').indexOf(field.name)]
+      const from = source && columnFor(source, field.name)
       return {
         ...field,
         name,

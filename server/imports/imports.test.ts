@@ -1,5 +1,6 @@
 import excel from 'exceljs'
 import { afterAll, beforeEach, expect, it } from 'vitest'
+import { forms } from '../forms/forms'
 import { startTestServer } from '../testing'
 import type { ImportRow } from './check'
 
@@ -113,6 +114,19 @@ it('joins rows that were sent ahead, and saves them once', async () => {
   expect(await final()).toMatchObject({ bsuc: true, result: [] })
   expect(server.db.all("select 1 from vo_customer where ccode like 'NEW%'")).toHaveLength(2)
   expect(await final()).toMatchObject({ bsuc: false })
+})
+
+it('adds no records for those who may not add them', async () => {
+  const form = forms.get('customer')
+  if (!form) throw new Error('there is no form of customers')
+  const { buttonRights } = form
+  form.buttonRights = { button_add: 'admin' }
+  const data = JSON.stringify([{ ccode: 'NEW1', cname: '甲' }])
+  expect(await ask('savebatchimportdata', { vo: 'customer', data })).toMatchObject({
+    bsuc: false,
+    msg: expect.stringContaining('权限') as string,
+  })
+  form.buttonRights = buttonRights
 })
 
 it('remembers which field a column was pointed at', async () => {

@@ -7,7 +7,7 @@ import { downloadHeaders } from '../files/download'
 import { fileStore } from '../files/store'
 import { allowedForm, allowedModel } from '../forms/forms'
 import { createMemory } from '../lists/memory'
-import { isNumber, type ModelField } from '../records/model'
+import { columnTypeOf } from '../records/model'
 import { findModel } from '../records/models'
 import type { SentRow } from '../records/store'
 import { checkRows } from './check'
@@ -58,7 +58,7 @@ export const importOperations = [
           calias,
           cfieldname: field.name,
           cdescription: field.title,
-          cdbtype: kindOf(field),
+          cdbtype: columnTypeOf(field),
         })),
       ),
       result1: bodies.map(({ name, title }) => ({ calias: name, ctabtitle: title })),
@@ -109,7 +109,7 @@ export const importOperations = [
     'savebatchImportdatapre',
     { fields: { vo: required, data: rowList, guid: required, bfast: text }, right: 'user', bodyLimit },
     ({ vo, data, guid }, { user }) => {
-      allowedModel(vo, user)
+      allowedModel(vo, user, 'button_add')
       const key = `${vo} ${guid}`
       sentAhead.keep(user.code, key, [...(sentAhead.find(user.code, key) ?? []), ...data])
     },
@@ -119,7 +119,7 @@ export const importOperations = [
     'savebatchimportdata',
     { fields: { vo: required, data: rowList, guid: text, bfast: text }, right: 'user', bodyLimit },
     async ({ vo, data, guid }, context) => {
-      const model = allowedModel(vo, context.user)
+      const model = allowedModel(vo, context.user, 'button_add')
       const key = `${vo} ${guid}`
       const rows = guid ? [...(sentAhead.find(context.user.code, key) ?? []), ...data] : data
       if (!rows.length) refuse('没有收到要导入的数据，请重新导入')
@@ -140,8 +140,3 @@ export const importOperations = [
     ({ ids }, { db, user }) => forgetMeanings(db, user, ids.split(',').map(Number)),
   ),
 ]
-
-function kindOf(field: ModelField): string {
-  if (isNumber(field)) return '数字'
-  return { date: '日期', datetime: '时间' }[field.type as string] ?? '文本'
-}

@@ -1,5 +1,5 @@
-import type { ModelField } from '../records/model'
-import { lists } from './lists'
+import { columnFor, columnTypeOf, isNumber, type ModelField } from '../records/model'
+import { lists } from './known'
 import { refers } from './refers'
 import type { Source, Sources } from './source'
 
@@ -39,19 +39,20 @@ function byName<Value>(fields: Source['fields'], valueOf: (field: ModelField) =>
   return Object.fromEntries(entries.filter(([, value]) => value !== undefined))
 }
 
-const isNumber = ({ type }: ModelField): boolean => type === 'number' || type === 'integer'
-
 function itemOf(field: ModelField) {
-  const dbtype = isNumber(field)
-    ? '数字'
-    : ({ date: '日期', datetime: '时间' }[field.type as string] ?? '文本')
-  return { field: field.name, title: field.title, dbtype, precision: String(field.precision ?? -1) }
+  return {
+    field: field.name,
+    title: field.title,
+    dbtype: columnTypeOf(field),
+    precision: String(field.precision ?? -1),
+  }
 }
 
 /** What filters offer for a field: its choices, a reference list, or nothing but an input. */
-function kindOf({ name, title, choices, refer }: ModelField): string {
+function kindOf(field: ModelField): string {
+  const { name, title, choices, refer } = field
   if (choices) return `枚举$${choices.map((choice) => JSON.stringify(choice)).join(',')}`
-  const column = refer?.from.split(',')[refer.to.split(',').indexOf(name)]
+  const column = columnFor(field, name)
   return refer && column ? `参照$${refer.type}$${column}` : title
 }
 

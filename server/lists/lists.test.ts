@@ -1,6 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
+import { formOf, forms } from '../forms/forms'
 import { startTestServer } from '../testing'
-import { lists } from './lists'
+import { lists } from './known'
 import { refers } from './refers'
 
 const server = startTestServer()
@@ -28,6 +29,16 @@ it.each([...lists.values(), ...refers.values()])('has the fields that $name name
   const found = server.db.all<{ name: string }>(`select name from pragma_table_info('fields_of_list')`)
   server.db.script('drop view fields_of_list')
   expect(found.map(({ name }) => name)).toEqual(expect.arrayContaining([...fields.keys()]))
+})
+
+it('is for those who may open a form that shows it', async () => {
+  const datasets = [{ kind: 'datalist', code: 'own', list: 'order_line_list' } as const]
+  const form = { title: '明细', datasets, design: { form: {}, list: [] } }
+  forms.set('lines', formOf('lines', { ...form, rights: 'designer' }))
+  expect(await list('order_line_list')).toMatchObject({ bsuc: false, msg: '没有查看这个列表的权限' })
+  forms.set('lines', formOf('lines', form))
+  expect((await list('order_line_list')).data).toHaveLength(5)
+  forms.delete('lines')
 })
 
 it('gives one page of a filtered and sorted list with its sums', async () => {

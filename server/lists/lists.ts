@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { dayOf } from '../core/dates'
 import { bare, flag, operation, refuse, required, text } from '../core/operation'
+import { allowedList } from '../forms/forms'
 import type { ModelField } from '../records/model'
 import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
 import { count, decodeField, sortEntries } from './fields'
+import { lists } from './known'
 import { createMemory } from './memory'
-import { readSources } from './source'
 import { readCondition } from './where'
-
-export const lists = readSources('lists')
 
 const mostRows = 1_000_000
 
@@ -62,6 +61,7 @@ export const listOperations = [
     (asked, context) => {
       const { db, user, rest, now } = context
       const source = findSource(lists, asked.typeid, user)
+      allowedList(asked.typeid.toLowerCase(), user)
       const selection = selectionOf(source, user, {
         conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
         search: asked.filterval,

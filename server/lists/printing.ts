@@ -4,11 +4,12 @@ import type { Row } from '../core/database'
 import { operation, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
 import { markup, page } from '../core/page'
 import { allowedModel } from '../forms/forms'
-import type { DataModel, ModelField } from '../records/model'
+import { isNumber, type DataModel, type ModelField } from '../records/model'
 import { models } from '../records/models'
 import { readRecord } from '../records/store'
 import { stateFieldsOf } from '../records/tables'
-import { lists, seenLists, shownFields } from './lists'
+import { lists } from './known'
+import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
 import { countRows, storedRows } from './selection'
 import { shownText } from './workbook'
@@ -96,9 +97,9 @@ function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>)
 }
 
 function table(fields: ModelField[], rows: Row[]): string {
-  const classes = fields.map(({ type, choices }) => {
-    if (type === 'date' || type === 'datetime') return ' class="day"'
-    return (type === 'number' || type === 'integer') && !choices ? ' class="number"' : ''
+  const classes = fields.map((field) => {
+    if (field.type === 'date' || field.type === 'datetime') return ' class="day"'
+    return isNumber(field) && !field.choices ? ' class="number"' : ''
   })
   const titles = fields.map((field, at) => `<th${classes[at]} data-text>${markup(field.title)}</th>`)
   const lines = rows.map((row) => {

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Db, Row, SqlValue } from '../core/database'
 import { operation, record, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
 import { markup, page } from '../core/page'
-import type { ModelField } from '../records/model'
+import { isNumber, type ModelField } from '../records/model'
 import { crossTable, type CrossTable } from './cross-table'
 import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
@@ -79,7 +79,7 @@ function findSubject(key: string, { user, now }: CallContext): Subject {
   }
 }
 
-const isText = ({ type, choices }: ModelField) => !!choices || (type !== 'number' && type !== 'integer')
+const isText = (field: ModelField) => !!field.choices || !isNumber(field)
 
 /** The columns as the page described them, or the fields of its rows. */
 function fieldsOf(described: Record<string, { title?: unknown } | undefined>, rows: Row[]): ModelField[] {

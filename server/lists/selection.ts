@@ -2,7 +2,7 @@ import type { Condition } from '../../common/condition/parse'
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
-import type { ModelField } from '../records/model'
+import { isNumber, type ModelField } from '../records/model'
 import { sentValue } from '../records/values'
 import type { SortEntry, Source, Sources, Sql } from './source'
 import { columnOf, findField, holdsText, knownField, searchOf, whereOf } from './where'
@@ -108,7 +108,7 @@ export function countRows(db: Db, selection: Selection): number {
 
 /** The number of rows and the sums of some fields over all of them. */
 export function sumRows(db: Db, { from }: Selection, fields: ModelField[]): { count: number; sums: Row } {
-  const numbers = fields.filter(({ type }) => type === 'number' || type === 'integer')
+  const numbers = fields.filter(isNumber)
   const sums = numbers.map(
     (field) => `round(sum(${columnOf(field)}), ${field.precision ?? 6}) as ${columnOf(field)}`,
   )

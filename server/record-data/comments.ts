@@ -1,5 +1,5 @@
-import dayjs from 'dayjs'
 import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
 import { operation, record, refuse, required, type User } from '../core/operation'
 import { checkTarget } from './target'
 
@@ -53,7 +53,7 @@ function commentOf(row: CommentRow): Comment {
     commentUser: personOf(row.writer, row.writer_name),
     targetUser: personOf(row.answered, row.answered_name),
     content: row.content,
-    createDate: dayjs(row.created).format('YYYY-MM-DD HH:mm:ss'),
+    createDate: timeOf(row.created),
     approves: row.likes,
     myapprove: row.liked ? '1' : '0',
     commentList: [],

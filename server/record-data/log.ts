@@ -1,5 +1,5 @@
-import dayjs from 'dayjs'
 import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
 import { operation, required } from '../core/operation'
 import { allowedModel } from '../forms/forms'
 
@@ -25,7 +25,7 @@ export function noteAction(db: Db, { model, key, kind, text, person, now }: Acti
     'insert into record_log (model, record_key, time, kind, text, person) values (?, ?, ?, ?, ?, ?)',
     model,
     key,
-    dayjs(now).format('YYYY-MM-DD HH:mm:ss'),
+    timeOf(now),
     kind,
     text,
     person,

@@ -1,5 +1,5 @@
-import dayjs from 'dayjs'
 import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
 import { operation, refuse, text } from '../core/operation'
 import { checkTarget, targetFields } from './target'
 
@@ -69,7 +69,7 @@ export const markOperations = [
         target,
         keyid,
         logtype === 'write' ? user.code : null,
-        dayjs(now).format('YYYY-MM-DD HH:mm:ss'),
+        timeOf(now),
       )
       return viewsOf(db, [target, keyid])
     },

@@ -4,18 +4,18 @@ import type { DataModel } from './model'
 import { readRecord } from './store'
 
 /** Files of a new record were filed under a key that its form made up: now they are the record's. */
-export function claimFiles(db: Db, model: string, fileKey: string, key: string, person: string): void {
-  if (!fileKey || fileKey === key) return
-  // Nobody takes files away from a record by naming its key.
+export function claimFiles(db: Db, model: DataModel, fileKey: string, key: string, person: string): void {
+  // Nobody takes files away from another record by naming its key.
+  if (!fileKey || fileKey === key || readRecord(db, model, fileKey)) return
   db.run(
     'update files set record_key = ? where model = ? and record_key = ? and maker = ?',
     key,
-    model,
+    model.code,
     fileKey,
     person,
   )
   // For uploads that are still on their way.
-  db.run('insert or replace into file_keys values (?, ?, ?, ?)', model, fileKey, person, key)
+  db.run('insert or replace into file_keys values (?, ?, ?, ?)', model.code, fileKey, person, key)
 }
 
 /** Head fields that hold the key of files of their own. */

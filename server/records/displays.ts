@@ -1,6 +1,6 @@
 import type { Db, Row } from '../core/database'
 import { referRows } from '../lists/refers'
-import type { ModelBody } from './model'
+import { columnFor, type ModelBody } from './model'
 
 /**
  * Fills columns such as "cproduct$ccategory": the category of the product that the row names. They are no fields of
@@ -9,10 +9,10 @@ import type { ModelBody } from './model'
 export function addDisplayColumns(db: Db, body: ModelBody, rows: Row[], asked: string[]): void {
   for (const column of new Set(asked)) {
     const [name = '', shown = ''] = column.split('$')
-    const refer = body.fields.find((field) => field.name === name)?.refer
-    const keyColumn = refer?.from.split(',')[refer.to.split(',').indexOf(name)]
-    if (!refer || !keyColumn) continue
-    const found = referRows(db, refer.type, keyColumn, [
+    const field = body.fields.find((other) => other.name === name)
+    const keyColumn = field && columnFor(field, name)
+    if (!field?.refer || !keyColumn) continue
+    const found = referRows(db, field.refer.type, keyColumn, [
       ...new Set(rows.map((row) => String(row[name] ?? ''))),
     ])
     for (const row of rows) row[column] = found.get(String(row[name] ?? ''))?.[shown] ?? ''

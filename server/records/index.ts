@@ -3,7 +3,7 @@ import { operation, record, refuse, reply, required, text, type Field } from '..
 import { dropStored } from '../files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { dropDraft } from '../forms/drafts'
-import { allowedForm, allowedModel } from '../forms/forms'
+import { allowedForm, allowedModel, modelOf } from '../forms/forms'
 import { noteAction, noteView } from '../record-data/log'
 import { removeRecordData } from '../record-data/removal'
 import { claimFiles, fileFields, filesOf, forgetUnused } from './attachments'
@@ -58,11 +58,10 @@ export const recordOperations = [
       right: 'user',
     },
     ({ formid, key, node, bodyf }, { db, user, now }) => {
-      const [code = refuse('当前窗口不存在数据模型')] = allowedForm(formid, user).models
-      const model = allowedModel(code, user)
+      const model = modelOf(allowedForm(formid, user))
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
       const data = dataOf(db, model, key, bodyf)
-      if (data.head.length) noteView(db, code, key, user.code, now)
+      if (data.head.length) noteView(db, model.code, key, user.code, now)
       return reply({ result: { data, ...approval }, result1: task })
     },
   ),
@@ -94,7 +93,7 @@ export const recordOperations = [
         const saved = share
           ? saveRecord(db, share.model, share.sent, { ...saver, isApprover: true })
           : saveRecord(db, model, sent, saver)
-        claimFiles(db, vo, String(head.vofileid ?? ''), saved, user.code)
+        claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
         const [kind, text] = head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
         noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })
         if (tempkeyid) dropDraft(db, user.code, tempkeyid)
@@ -143,12 +142,9 @@ export const recordOperations = [
     'sysrun_tovouher',
     { fields: { formid: required, key: text, direction: required }, right: 'user' },
     ({ formid, key, direction }, { db, user }) => {
-      const [code = refuse('当前窗口不存在数据模型')] = allowedForm(formid, user).models
+      const model = modelOf(allowedForm(formid, user))
       const isBack = direction === 'first' || direction === 'prev'
-      return (
-        neighbourOf(db, allowedModel(code, user), key, direction) ??
-        refuse(isBack ? '已经是第一张' : '已经是最后一张')
-      )
+      return neighbourOf(db, model, key, direction) ?? refuse(isBack ? '已经是第一张' : '已经是最后一张')
     },
   ),
 ]

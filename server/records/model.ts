@@ -42,6 +42,17 @@ export function isNumber({ type }: Pick<ModelField, 'type'>): boolean {
   return type === 'number' || type === 'integer'
 }
 
+/** What clients call the type of a column. */
+export function columnTypeOf(field: Pick<ModelField, 'type'>): string {
+  if (isNumber(field)) return '数字'
+  return { date: '日期', datetime: '时间' }[field.type as string] ?? '文本'
+}
+
+/** The column of a reference list that fills a field. */
+export function columnFor({ refer }: Pick<ModelField, 'refer'>, field: string): string | undefined {
+  return refer?.from.split(',')[refer.to.split(',').indexOf(field)]
+}
+
 /** Names of tables and columns can't be bound as values, so nothing but these ever reaches a statement. */
 export const identifier = /^[a-z][a-z0-9_]{0,59}$/
 

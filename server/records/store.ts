@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import dayjs from 'dayjs'
 import type { Db, Row, SqlValue } from '../core/database'
+import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelBody } from './model'
 import { nextNumber } from './numbers'
@@ -117,7 +117,7 @@ function checkStamp(db: Db, stored: Row, sent: unknown): void {
   if (sent === undefined || sent === null || String(sent) === stored.zolva_timstamp) return
   const [, time, person = ''] = String(stored.zolva_timstamp).split(' ')
   const name = db.one<{ name: string }>('select name from people where code = ?', person)?.name ?? person
-  const change = time ? `已由${name}于 ${dayjs(time).format('YYYY-MM-DD HH:mm:ss')} 修改` : '已被修改'
+  const change = time ? `已由${name}于 ${timeOf(time)} 修改` : '已被修改'
   refuse(`数据${change}，不能覆盖。请重新打开后再编辑`)
 }
 
@@ -126,7 +126,8 @@ function nextStamp(stored: Row | undefined, { now, person }: Saver): string {
   return `${parseInt(String(stored?.zolva_timstamp ?? 0), 10) + 1} ${now.toISOString()} ${person}`
 }
 
-const settledStates = ['提交', '审批中', '通过']
+/** The approval states in which a record is out of its writer's hands. */
+export const settledStates = ['提交', '审批中', '通过']
 
 /** What others approve, have approved or have audited is not changed under their hands. */
 export function checkOpen(model: DataModel, stored: Row): void {

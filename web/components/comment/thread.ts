@@ -2,11 +2,11 @@ import { inject, provide, reactive, type InjectionKey } from 'vue'
 import type { ControlDescriptor } from '../../../common/design'
 import type { OpReply } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
-import { alertBox, msg } from '../../lib/messages'
+import { msg } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
 import { accepted, callOperation, Refusal } from '../../lib/request/operation'
-import { compileScript } from '../../lib/scripts/compile'
+import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
 import { getLang } from '../../lib/translation'
 import type { FormHost } from '../host'
@@ -177,16 +177,13 @@ export function createThread(form: FormHost | null, config: ControlDescriptor, b
   }
 
   for (const [event, { text, params, title }] of bdev ? [] : Object.entries(events)) {
-    const body = config[text]
-    if (typeof body !== 'string' || !body.trim()) continue
     const method = `comment_${key}_${event}`
-    const script = compileScript({
+    const script = designScript(config[text], {
       owner: name,
       name: method,
       params,
-      body,
       host: thread,
-      onCompileError: ({ message }) => void alertBox(`挂载评论组件[${name}]${title}事件出错:${message}`),
+      fault: `挂载评论组件[${name}]${title}事件出错:`,
     })
     if (script) Reflect.set(thread, method, script)
   }

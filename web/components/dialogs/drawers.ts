@@ -4,29 +4,10 @@ import { msg } from '../../lib/messages'
 import type { FormParameters } from './dialogs'
 import type { MakeOverlays, Overlay, OverlayView } from './overlays'
 
-export interface DrawerOptions {
-  id: string
-  name: string
+interface DrawerSettings {
   /** The edge that it slides in from, as the kit names it. */
-  direction?: 'rtl' | 'ltr' | 'ttb' | 'btt'
-  /** Width or height. */
-  size?: string
-  mobilesize?: string
-  title?: string
-  modal?: boolean
-  showclose?: boolean
-  showheader?: boolean
-  autoclose?: boolean
-  reload?: boolean
-  formpara?: FormParameters
-  type?: string
-  /** Asked with the drawer's id before the user closes it; false or 0 keeps it open. */
-  beforeClose?: (id: string) => unknown
-  [option: string]: unknown
-}
-
-export interface DrawerEntry extends Overlay {
   direction: 'rtl' | 'ltr' | 'ttb' | 'btt'
+  /** Width or height. */
   size: string
   title: string
   modal: boolean
@@ -36,8 +17,18 @@ export interface DrawerEntry extends Overlay {
   reload: boolean
   formpara: FormParameters
   type?: string
+  /** Asked with the drawer's id before the user closes it; false or 0 keeps it open. */
   beforeClose: (id: string) => unknown
 }
+
+export interface DrawerOptions extends Partial<DrawerSettings> {
+  id: string
+  name: string
+  mobilesize?: string
+  [option: string]: unknown
+}
+
+export interface DrawerEntry extends Overlay, DrawerSettings {}
 
 export interface Drawers {
   draweritems: DrawerEntry[]

@@ -1,14 +1,25 @@
 import { isOn, type ControlDescriptor, type TableDescriptor } from '../../../common/design'
 import type { BodyRow, FormHost, Row, RowSource } from './host'
-import type { DocumentControl } from './registries'
+import type { DocumentControl, UploadControl } from './registries'
 
 /** Designs write the name of a body in either case. */
 export function shows({ datasource }: ControlDescriptor, body: string): boolean {
   return datasource?.toLowerCase() === body.toLowerCase()
 }
 
-export function gridOf({ gridControls }: Pick<FormHost, 'gridControls'>, body: string) {
+/** The name under which the record keeps the rows of a control. */
+export function sourceOf({ datasource = '' }: ControlDescriptor): string {
+  return datasource.toLowerCase()
+}
+
+type Grids = Pick<FormHost, 'gridControls'>
+
+export function gridOf({ gridControls }: Grids, body: string): TableDescriptor | undefined {
   return gridControls.find((grid) => shows(grid, body))
+}
+
+export function gridsOf({ gridControls }: Grids, body: string): TableDescriptor[] {
+  return gridControls.filter((grid) => shows(grid, body))
 }
 
 export function bodyOf(
@@ -47,4 +58,13 @@ export function recordDocuments({ docrefs }: Pick<FormHost, 'docrefs'>): Documen
   return Object.values(docrefs).flatMap((control) =>
     control?.config.savemode === 'blob' && control.config.docfield ? [control] : [],
   )
+}
+
+/** The control with the files of a class of attachments. */
+export function uploadOf(
+  { attachment }: Pick<FormHost, 'attachment'>,
+  classCode: string,
+): UploadControl | undefined {
+  const control = attachment[`upload_${classCode}`]
+  return control && 'loadImageList' in control ? control : undefined
 }

@@ -1,5 +1,5 @@
-import { isOn } from '../../../common/design'
 import { nextTick } from 'vue'
+import { isOn } from '../../../common/design'
 import type { OpReply } from '../../../common/reply'
 import { withBusy } from '../../lib/busy'
 import { alertBox, confirm, error as warn, suc } from '../../lib/messages'

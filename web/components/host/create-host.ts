@@ -27,10 +27,10 @@ export function createHost({ features, ...given }: HostMake): FormHost {
     ...emptyState(),
     ...emptyRegistries(),
     options,
+    parent: options.parent,
+    formpara: options.formpara,
     scope,
   }
-  state.parent = options.parent
-  state.formpara = options.formpara
   const host = reactive(Object.assign(Object.create(library) as object, state)) as FormHost
   host.form = host
   scope.run(() => {
@@ -39,17 +39,15 @@ export function createHost({ features, ...given }: HostMake): FormHost {
   return host
 }
 
-function emptyState(): Omit<HostState, 'form' | 'options' | 'scope'> {
+function emptyState(): Omit<HostState, 'form' | 'options' | 'parent' | 'formpara' | 'scope'> {
   return {
     basenode: '1',
-    parent: null,
     design: false,
     formid: '',
     controls: { form: {}, list: [] },
     data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' },
     filterdata: {},
     remotedata: {},
-    formpara: {},
     urlquery: {},
     datapara: {},
     parainfo: {},

@@ -1,17 +1,16 @@
-import { addressPart } from '../../../common/address-part'
-import { frameworkHandler } from '../../../common/addresses'
 import type { OpReply } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
 import { withBusy } from '../../lib/busy'
+import { downloadAddress } from '../../lib/files/addresses'
 import { uuid } from '../../lib/format/keys'
-import { alertBox, error as warn, info, msg, suc } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
+import { error as warn, info, msg, suc } from '../../lib/messages'
 import { accepted, callOperation } from '../../lib/request/operation'
-import { server } from '../../lib/server'
 import { getLang } from '../../lib/translation'
+import { uploadOf } from './bodies'
+import { orAlert } from './busy-or-alert'
 import { draftText, readDraft } from './draft-text'
 import type { HostFeature, Row } from './host'
-import type { AttachmentRule, DocumentControl, UploadControl } from './registries'
+import type { DocumentControl } from './registries'
 
 export interface Draft {
   id: string
@@ -50,11 +49,6 @@ export const drafts: HostFeature<Drafts> = (host) => {
   function isBrowsing(): boolean {
     if (host.vostate === 'browse') msg('浏览状态,不能操作', 5)
     return host.vostate === 'browse'
-  }
-
-  const upload = (name: string) => {
-    const control = host.attachment[`upload_${name}`]
-    return control && isUpload(control) ? control : undefined
   }
 
   return {
@@ -112,20 +106,17 @@ export const drafts: HostFeature<Drafts> = (host) => {
       const classes = Object.keys(host.attachment).filter((name) => name.startsWith('att_'))
       return classes.map((name) => {
         const attclass = name.slice('att_'.length)
-        return { attclass, filelist: upload(attclass)?.fileList ?? [] }
+        return { attclass, filelist: uploadOf(host, attclass)?.fileList ?? [] }
       })
     },
     reloadAttachment(classCode) {
-      const control = upload(classCode)
+      const control = uploadOf(host, classCode)
       if (!control) return warn(asMarkup(`${getLang('附件上传组件')}${classCode}${getLang('不存在')}`))
       control.config.key = uuid()
       control.loadImageList()
     },
     download({ fileid }) {
-      const { baseUrl, edition } = server()
-      const handler =
-        edition === 'framework' ? `${frameworkHandler}?type=attachmentdownload&` : 'file/attachmentdownload?'
-      window.open(`${baseUrl}${handler}key=${addressPart(fileid)}`)
+      window.open(downloadAddress(fileid))
     },
 
     getDocElement(name) {
@@ -141,16 +132,8 @@ export const drafts: HostFeature<Drafts> = (host) => {
     },
 
     async editForm(row) {
-      try {
-        accepted(await callOperation('sysrun_editform', { formid: row.keyid }))
-        row.cusercode = host.loginInfo.loginCode
-      } catch (error) {
-        void alertBox(failureText(error))
-      }
+      const reply = await orAlert(callOperation('sysrun_editform', { formid: row.keyid }))
+      if (reply) row.cusercode = host.loginInfo.loginCode
     },
   }
-}
-
-function isUpload(control: UploadControl | AttachmentRule): control is UploadControl {
-  return 'loadImageList' in control
 }

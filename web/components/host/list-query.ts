@@ -2,6 +2,8 @@ import { joinConditions } from '../../../common/condition/join'
 import { isOn, type ControlDescriptor, type GridColumn, type TableDescriptor } from '../../../common/design'
 import type { Params } from '../../../common/operations'
 import { decode, encode } from '../../lib/encoding'
+import { textOf } from '../../lib/format/text'
+import { gridsOf } from './bodies'
 import type { FormHost, Row, RowSource } from './host'
 import type { ListFilter, ListOptions } from './lists'
 
@@ -103,11 +105,6 @@ export function pageSize(control: ListControl): number {
   return Number(control.pagesize) || usualPageSize
 }
 
-/** The grids whose rows come from the data source. */
-export function gridsOf(host: Pick<ListState, 'gridControls'>, dataSource: string): TableDescriptor[] {
-  return host.gridControls.filter((grid) => grid.datasource?.toLowerCase() === dataSource)
-}
-
 function rowLimit(control: ListControl): number {
   return control.pagetype === 'inner' ? allRows : pageSize(control)
 }
@@ -173,8 +170,4 @@ function filterInputs(host: ListState): { control: ControlDescriptor; text: stri
     const control = host.inputControls.find((input) => input.field === field)
     return control ? [{ control, text: textOf(value).trim() }] : []
   })
-}
-
-function textOf(value: unknown): string {
-  return String(value ?? '')
 }

@@ -8,10 +8,10 @@ import { alertBox, msg } from '../../lib/messages'
 import { failureText, TransportError } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
 import { accepted, callOperation, Refusal } from '../../lib/request/operation'
+import { gridsOf, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import type { HostFeature, Row, RowSource } from './host'
 import {
-  gridsOf,
   keptFilter,
   listQuery,
   missingInput,
@@ -23,8 +23,8 @@ import {
   type ListState,
 } from './list-query'
 
-/** What a list is loaded with; everything may be absent. */
-export interface ListOptions {
+/** What a data source was filtered with last. The conditions and the search text are kept encoded. */
+export interface ListFilter {
   where?: string
   lockwhere?: string
   treewhere?: string
@@ -35,6 +35,10 @@ export interface ListOptions {
   sort?: SortEntry[]
   binit?: string | number
   bsearch?: string | number
+}
+
+/** What a list is loaded with; everything may be absent. Callers write the conditions and the search text plainly. */
+export interface ListOptions extends ListFilter {
   /** Only the page changes. */
   ispaging?: boolean
   /** "1": the reply goes to the caller and is not shown. */
@@ -53,18 +57,6 @@ export interface SortEntry {
 
 /** Without a result nothing was loaded: a condition was missing, or a newer load took its place. */
 export type ListResult = { bsuc: true; data?: unknown } | { bsuc: false; msg: string } | undefined
-
-/** What a data source was filtered with last. The conditions and the search text are kept encoded. */
-export interface ListFilter {
-  where?: string
-  lockwhere?: string
-  treewhere?: string
-  cvalue?: string
-  start?: number
-  sort?: SortEntry[]
-  binit?: string | number
-  bsearch?: string | number
-}
 
 export interface Lists {
   /** By data source; by data source and "_lockwhere" (encoded), "_where" or "_treewhere" what the opener asked for. */
@@ -162,7 +154,7 @@ export const lists: HostFeature<Lists> = (host) => {
     const control: ListControl | undefined =
       host.gridControls.find(hasName) ?? host.cardControls.find(hasName)
     if (!control) return undefined
-    const dataSource = control.datasource?.toLowerCase() ?? ''
+    const dataSource = sourceOf(control)
     const source = host.bodyitems[dataSource]
     if (!source) console.error(`表格${gridName}未找到指定数据源`)
     const kind = source && kinds[source.type]
@@ -240,7 +232,7 @@ export const lists: HostFeature<Lists> = (host) => {
     autoListFilter(name) {
       const parts = name.toLowerCase().split('_')
       const isFrom = (rest: string) => (grid: ListControl) => {
-        const dataSource = grid.datasource?.toLowerCase() ?? ''
+        const dataSource = sourceOf(grid)
         return [dataSource, host.bodyitems[dataSource]?.dscode.toLowerCase()].includes(rest)
       }
       for (let from = 1; from < parts.length; from++) {

@@ -1,16 +1,17 @@
 import { addressPart } from '../../../common/address-part'
-import { frameworkHandler } from '../../../common/addresses'
 import { asMarkup } from '../../kit/escape'
-import { encode } from '../../lib/encoding'
+import { officeAddress, streamAddress, type Storage } from '../../lib/files/addresses'
 import { getFileType } from '../../lib/format/files'
 import { uuid } from '../../lib/format/keys'
 import { alertBox, error as warn, msg } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { callOperation } from '../../lib/request/operation'
-import { baseUrl, server } from '../../lib/server'
+import { baseUrl } from '../../lib/server'
 import { getLang } from '../../lib/translation'
+import { sourceOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import type { StoredFile } from './drafts'
+import { isUnfilled } from './field-rules'
 import type { HostFeature, Row } from './host'
 
 /** Files, flow maps, relation graphs and sums. */
@@ -59,7 +60,7 @@ export const previews: HostFeature<Previews> = (host) => {
     if (typeof grid !== 'string') return grid
     const control = host.gridControls.find(({ name }) => name === grid)
     if (!control) return undefined
-    const dataSource = control.datasource.toLowerCase()
+    const dataSource = sourceOf(control)
     return (host.data[dataSource] ?? host.remotedata[dataSource] ?? []) as Row[]
   }
 
@@ -145,43 +146,27 @@ export const previews: HostFeature<Previews> = (host) => {
 }
 
 function sum(values: unknown[]): number {
-  const filled = values.filter((value) => value !== undefined && value !== null && value !== '')
-  return filled.reduce<number>((total, value) => total + Number(value), 0)
+  return values
+    .filter((value) => !isUnfilled(value))
+    .reduce<number>((total, value) => total + Number(value), 0)
 }
 
-const filePath = ({ name }: StoredFile) => 'sysplat/dataget/files/' + addressPart(name)
+/** Servers of both editions give files by their names. */
+const storedAddress = ({ name }: StoredFile) => `${baseUrl()}sysplat/dataget/files/${addressPart(name)}`
 
-const storedAddress = (file: StoredFile) => baseUrl() + filePath(file)
+const storage = (onFileServer: boolean): Storage => ({ onFileServer, atttype: '', route: '' })
 
-function pictureAddress(file: StoredFile): string {
-  const { baseUrl, edition } = server()
-  if (edition === 'framework') return storedAddress(file)
-  return `${baseUrl}file/GetAttFile?fileid=${addressPart(file.fileid)}`
-}
+const streamed = ({ name: filename, fileid }: StoredFile, onFileServer: boolean) =>
+  streamAddress({ filename, fileid }, storage(onFileServer))
+
+export const pictureAddress = (file: StoredFile) => streamed(file, false)
 
 /** The address that shows a file; some differ when the files lie on a server of their own. */
 type Viewer = (file: StoredFile, onFileServer: boolean) => string
 
-const officeViewer =
-  (kind: 'doc' | 'xls'): Viewer =>
-  (file, onFileServer) => {
-    const { baseUrl, edition } = server()
-    const name = addressPart(file.name)
-    if (edition === 'core') return `${baseUrl}file/showoffice?path=&name=${name}&atttype=`
-    const source = onFileServer ? `sysrun_getfile&path=&name=${name}&atttype=` : filePath(file)
-    return `${baseUrl}officeshow.aspx?para=${encodeURIComponent(encode(`${kind}&${source}`))}`
-  }
-
 const viewers: Partial<Record<string, Viewer>> = {
-  word: officeViewer('doc'),
-  excel: officeViewer('xls'),
+  word: ({ name }, onFileServer) => officeAddress('doc', name, storage(onFileServer)),
+  excel: ({ name }, onFileServer) => officeAddress('xls', name, storage(onFileServer)),
   txt: pictureAddress,
-  pdf(file, onFileServer) {
-    if (!onFileServer) return storedAddress(file)
-    const { baseUrl, edition } = server()
-    const name = addressPart(file.name)
-    return edition === 'framework'
-      ? `${baseUrl}${frameworkHandler}?type=sysrun_getpdf&path=&name=${name}`
-      : `${baseUrl}file/GetPDF?path=&name=${name}&atttype=`
-  },
+  pdf: (file, onFileServer) => (onFileServer ? streamed(file, true) : storedAddress(file)),
 }

@@ -1,5 +1,4 @@
 import { nextTick, onScopeDispose } from 'vue'
-
 import type { OpReply } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
 import { withBusy } from '../../lib/busy'
@@ -10,7 +9,7 @@ import { latest } from '../../lib/request/latest'
 import { accepted, callOperation } from '../../lib/request/operation'
 import { getLang } from '../../lib/translation'
 import type { ApprovalTaskInfo, NodeSettings } from './approval'
-import { recordDocuments, shows } from './bodies'
+import { gridsOf, recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
 import type { BodyRow, FormHost, HostFeature } from './host'
 import { readRecord, type RecordData } from './record/read'
@@ -190,11 +189,11 @@ async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
 }
 
 /** The columns of reference rows that the grids show beside a body's own fields, such as "customer$name". */
-export function displayColumns({ bodyitems, gridControls }: Pick<FormHost, 'bodyitems' | 'gridControls'>) {
-  const bodies = Object.keys(bodyitems).filter((name) => bodyitems[name]?.type === 'datamodel')
+export function displayColumns(host: Pick<FormHost, 'bodyitems' | 'gridControls'>) {
+  const bodies = Object.keys(host.bodyitems).filter((name) => host.bodyitems[name]?.type === 'datamodel')
   return Object.fromEntries(
     bodies.map((body) => {
-      const columns = gridControls.filter((grid) => shows(grid, body)).flatMap(({ cols }) => cols)
+      const columns = gridsOf(host, body).flatMap(({ cols }) => cols)
       const fields = columns.flatMap(({ coltype, field = '' }) =>
         !coltype && field.indexOf('$') > 0 ? [field] : [],
       )

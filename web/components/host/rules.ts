@@ -1,8 +1,7 @@
 import { childLists, isOn, type ControlDescriptor } from '../../../common/design'
-import { alertBox } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
-import { accepted, callOperation } from '../../lib/request/operation'
+import { callOperation } from '../../lib/request/operation'
 import { getLang } from '../../lib/translation'
+import { orAlert } from './busy-or-alert'
 import { findError, isUnfilled, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
 import type { HostFeature } from './host'
 
@@ -135,12 +134,8 @@ export const rules: HostFeature<Rules> = (host) => {
     },
     async saveHeadHiddenItems() {
       const data = JSON.stringify(hiddenOnes(host.headHiddenItems))
-      try {
-        accepted(await callOperation('sysrun_saveheadhiddenfield', { formid: host.formid, data }))
-      } catch (error) {
-        void alertBox(failureText(error))
-        return
-      }
+      const request = { formid: host.formid, data }
+      if (!(await orAlert(callOperation('sysrun_saveheadhiddenfield', request)))) return
       host.headFieldVisible = false
       host.setCustomHidden()
     },

@@ -62,6 +62,7 @@ export interface Solutions {
 
 export const solutions: FilterFeature<Solutions> = (filter) => {
   const gridkey = () => filter.gridinfo?.key ?? ''
+  const readLastUsed = () => readKept('myadvfilter_' + (filter.gridinfo?.name ?? '')) as LastUsed | undefined
   const keepNewest = latest()
 
   /** Rows that the server gives; a refusal counts as none. */
@@ -177,7 +178,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     async getMySolution() {
       const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', { gridkey: gridkey() })
-      const lastUsed = readKept('myadvfilter_' + (filter.gridinfo?.name ?? '')) as LastUsed | undefined
+      const lastUsed = readLastUsed()
       const chosen =
         choices.find(({ id }) => id === lastUsed?.id) ??
         (filter.cursolutionid ? undefined : choices.find(({ bdefault }) => bdefault === '1'))
@@ -195,10 +196,9 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
     },
 
     getMyFilterField() {
-      const { curmysolution, gridcols, gridinfo, form } = filter
-      const lastUsed = readKept('myadvfilter_' + (gridinfo?.name ?? '')) as LastUsed | undefined
+      const { curmysolution, gridcols, form } = filter
       filter.myfilterfields = curmysolution
-        ? commonFields(curmysolution, gridcols, lastUsed, (value) => form.transLateValue(value))
+        ? commonFields(curmysolution, gridcols, readLastUsed(), (value) => form.transLateValue(value))
         : []
     },
   }

@@ -3,11 +3,11 @@ import { isOn, type ControlDescriptor } from '../../../common/design'
 import { parseRecord } from '../../../common/record-text'
 import { isRefused, type OpReply } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
-import { alertBox, error as warn, suc } from '../../lib/messages'
+import { error as warn, suc } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
 import { accepted, callOperation } from '../../lib/request/operation'
-import { compileScript } from '../../lib/scripts/compile'
+import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
 import type { FormHost } from '../host'
 import type { DocumentControl } from '../host/registries'
@@ -184,16 +184,8 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     enter() {
       const { name = '', onloadevent } = config()
       form.docrefs[name] = editor
-      if (typeof onloadevent === 'string' && onloadevent.trim()) {
-        editor.afterLoad = compileScript({
-          owner: name,
-          name: 'afterLoad',
-          params: ['name'],
-          body: onloadevent,
-          host: editor,
-          onCompileError: ({ message }) => void alertBox('文档加载完事件代码错误:' + message),
-        })
-      }
+      const script = { name: 'afterLoad', params: ['name'], fault: '文档加载完事件代码错误:' }
+      editor.afterLoad = designScript(onloadevent, { ...script, owner: name, host: editor })
       for (const [event, callback] of Object.entries(callbacks))
         Reflect.set(window, `${event}_${name}`, callback)
       start = setTimeout(() => editor.init(), 300)

@@ -2,10 +2,11 @@ import { computed, ref, watch, type Ref } from 'vue'
 import type { Params } from '../../../common/operations'
 import type { OpReply } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
+import { textOf } from '../../lib/format/text'
 import { msg } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
-import { textOf, useMarkedRecord, type MarkedRecord, type MarkProps } from './mark'
+import { useMarkedRecord, type MarkedRecord, type MarkProps } from './mark'
 
 interface CounterKind {
   /** As messages call it. */

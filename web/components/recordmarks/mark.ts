@@ -1,5 +1,6 @@
 import { computed, type ComputedRef } from 'vue'
 import type { ControlDescriptor } from '../../../common/design'
+import { textOf } from '../../lib/format/text'
 import { useHost, type FormHost, type Row } from '../host'
 
 export interface MarkProps {
@@ -15,8 +16,6 @@ export interface MarkedRecord {
   /** Empty while there is no record. */
   keyid: ComputedRef<string>
 }
-
-export const textOf = (value: unknown) => String(value ?? '')
 
 /** The record that a control marks, found by the value of its key field. */
 export function useMarkedRecord(props: Readonly<MarkProps>, keyField: () => string): MarkedRecord {

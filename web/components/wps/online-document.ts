@@ -3,10 +3,11 @@ import { isOn, type ControlDescriptor } from '../../../common/design'
 import type { OpReply } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
 import { decode } from '../../lib/encoding'
-import { alertBox, error as warn } from '../../lib/messages'
+import { textOf } from '../../lib/format/text'
+import { error as warn } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
-import { compileScript } from '../../lib/scripts/compile'
+import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
 import type { FormHost, Row } from '../host'
 import {
@@ -75,7 +76,6 @@ export interface DocumentSource {
 }
 
 const rights = ['comment', 'copy', 'download', 'print', 'read', 'update']
-const textOf = (value: unknown) => String(value ?? '')
 
 export function createOnlineDocument(source: DocumentSource): OnlineDocument {
   const { form, config, given, mount, addressedUser } = source
@@ -259,16 +259,14 @@ const hooks = [
 
 export function addHooks(document: OnlineDocument): void {
   for (const { key, name, params, when } of hooks) {
-    const body = document.config[key]
-    if (typeof body !== 'string' || !body.trim()) continue
-    document[name] = compileScript({
+    const script = designScript(document.config[key], {
       owner: document.config.name ?? 'wpsdoc',
       name,
       params,
-      body,
       async: true,
       host: document,
-      onCompileError: ({ message }) => void alertBox(`文档加载${when}事件代码错误:${message}`),
+      fault: `文档加载${when}事件代码错误:`,
     })
+    if (script) document[name] = script
   }
 }

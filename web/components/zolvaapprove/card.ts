@@ -1,4 +1,5 @@
 import { reactive, watch } from 'vue'
+import { isOn } from '../../../common/design'
 import { parseRecord } from '../../../common/record-text'
 import type { OpReply } from '../../../common/reply'
 import { encode } from '../../lib/encoding'
@@ -146,7 +147,7 @@ export function createApprovalCard(
 
     async doSP() {
       if (!card.approvememo) return msg('请输入审批意见', 3)
-      if (String(settings().sign) === '1' && !host.signdata_approve) return msg('请进行签名', 3)
+      if (isOn(settings().sign) && !host.signdata_approve) return msg('请进行签名', 3)
       const reply = await busyOrAlert('审批处理中...', async () => decided(await sendDecision()))
       if (!reply) return
       const { voucherno } = host.voucherinfo

@@ -9,6 +9,7 @@ import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '../../lib/workbook'
 import type { BodyRow, FormHost } from '../host'
+import { gridOf } from '../host/bodies'
 import { exportedColumns, fieldSheet, gridSheet, labelFault, type Alias, type FieldInfo } from './columns'
 import { previewTable } from './preview'
 import { readRows } from './read-rows'
@@ -37,8 +38,6 @@ export function createImporter(
   form: Pick<FormHost, 'gridControls'>,
   { formid, title }: { formid: string; title: string },
 ): Importer {
-  const gridOf = (source: string) =>
-    form.gridControls.find(({ datasource }) => datasource.toLowerCase() === source.toLowerCase())
   const fieldsOf = (source: string) => importer.arrmeta.filter(({ calias }) => calias === source)
 
   /** Every body with its sheet's name, and its grid when the form has one. */
@@ -46,7 +45,7 @@ export function createImporter(
     const names = sheetNames(importer.arralias.map(({ ctabtitle }) => ctabtitle))
     return importer.arralias.map(({ calias }, place) => {
       const fields = fieldsOf(calias)
-      const grid = gridOf(calias)
+      const grid = gridOf(form, calias)
       return {
         source: calias,
         sheet: names[place] ?? '',
@@ -72,7 +71,11 @@ export function createImporter(
       if (!rows.length) return []
       const alias = importer.arralias.find(({ calias }) => calias === source)
       return [
-        previewTable(source, rows, { alias, fields: fieldsOf(source), columns: gridOf(source)?.cols ?? [] }),
+        previewTable(source, rows, {
+          alias,
+          fields: fieldsOf(source),
+          columns: gridOf(form, source)?.cols ?? [],
+        }),
       ]
     })
   }

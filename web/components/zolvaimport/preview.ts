@@ -11,14 +11,8 @@ export function previewTable(
   const known = new Map(fields.map((info) => [info.cfieldname, info]))
   const shown = Object.keys(rows[0] ?? {}).flatMap((field) => {
     const info = known.get(field)
-    return info
-      ? [
-          previewColumn(
-            info,
-            columns.find((column) => column.field === field),
-          ),
-        ]
-      : []
+    const column = columns.find((column) => column.field === field)
+    return info ? [previewColumn(info, column)] : []
   })
   return {
     type: 'table',

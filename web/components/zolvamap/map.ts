@@ -2,10 +2,9 @@ import { markRaw, reactive, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '../../../common/design'
 import { contentMarkup } from '../../kit/markup'
 import { uuid } from '../../lib/format/keys'
-import { alertBox } from '../../lib/messages'
 import type { LineOptions, MapKit, ServiceMap } from '../../lib/places'
 import { pictureAddress } from '../../lib/picture-address'
-import { compileScript } from '../../lib/scripts/compile'
+import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
 import type { FormHost, Row } from '../host'
 import { marksOf, nearMarks, pairOf, pointOf, type Mark } from './marks'
@@ -80,16 +79,9 @@ const scripts = [
 
 export function addScripts(map: MapControl): void {
   for (const { name, param, fault } of scripts) {
-    const body = map.config[name]
-    if (typeof body !== 'string' || !body.trim()) continue
-    map[name] = compileScript({
-      owner: map.config.name ?? 'map',
-      name,
-      params: [param],
-      body,
-      host: map,
-      onCompileError: ({ message }) => void alertBox(fault + message),
-    })
+    const owner = map.config.name ?? 'map'
+    const script = designScript(map.config[name], { owner, name, params: [param], host: map, fault })
+    if (script) map[name] = script
   }
 }
 

@@ -1,7 +1,6 @@
 import { reactive } from 'vue'
 import type { ControlDescriptor } from '../../../common/design'
-import { alertBox } from '../../lib/messages'
-import { compileScript } from '../../lib/scripts/compile'
+import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
 import type { FormHost } from '../host'
 
@@ -17,16 +16,13 @@ export function createSign(form: FormHost | null, config: ControlDescriptor): Si
   const plain: object = Object.assign(Object.create(library) as object, { form, config })
   const control = reactive(plain) as SignControl
   const { signedevent, name = '' } = config
-  if (typeof signedevent === 'string') {
-    control.sign_click = compileScript({
-      owner: name,
-      name: 'sign_click',
-      params: ['imgdata'],
-      body: signedevent,
-      async: true,
-      host: control,
-      onCompileError: ({ message }) => void alertBox(`挂载签名[${name}]签名完成事件出错:${message}`),
-    })
-  }
+  control.sign_click = designScript(signedevent, {
+    owner: name,
+    name: 'sign_click',
+    params: ['imgdata'],
+    async: true,
+    host: control,
+    fault: `挂载签名[${name}]签名完成事件出错:`,
+  })
   return control
 }

@@ -24,6 +24,10 @@ vi.mock('../../lib/request/operation', async (original) => ({
 // The phone's layout shows cards.
 Object.defineProperty(document.documentElement, 'clientWidth', { value: 1366 })
 
+// Vue passes over events of the very millisecond in which their listeners came.
+let clock = Date.now()
+vi.spyOn(Date, 'now').mockImplementation(() => ++clock)
+
 let app: App | undefined
 afterEach(() => {
   app?.unmount()

@@ -4,7 +4,7 @@ import type { KitTreeHandle, KitTreeNode } from '../../kit/controls/tree'
 import { uuid } from '../../lib/format/keys'
 import { alertBox, info, loading } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
-import { compileScript } from '../../lib/scripts/compile'
+import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
 import { getLang } from '../../lib/translation'
 import type { FormHost, Row } from '../host'
@@ -211,16 +211,14 @@ export function setUpTree(tree: TreeControl): void {
   for (const [isMissing, text] of lacks) if (isMissing) void alertBox(text)
 
   for (const { key, name: method, params, event } of scripts) {
-    const body = config[key]
-    if (typeof body !== 'string' || !body.trim()) continue
-    tree[method] = compileScript({
+    const script = designScript(config[key], {
       owner: name,
       name: method,
       params,
-      body,
       async: true,
       host: tree,
-      onCompileError: ({ message }) => void alertBox(`挂载树节点${event}事件出错:${message}`),
+      fault: `挂载树节点${event}事件出错:`,
     })
+    if (script) tree[method] = script
   }
 }

@@ -1,6 +1,5 @@
 import type { ControlDescriptor } from '../../../common/design'
-import { alertBox } from '../../lib/messages'
-import { compileScript } from '../../lib/scripts/compile'
+import { designScript } from '../../lib/scripts/design-script'
 import type { FileEntry } from './entries'
 
 /** The scripts of a design, as methods of the control. */
@@ -32,16 +31,13 @@ const events: { key: string; method: keyof UploadHooks; params: string[]; title:
 /** Makes the methods. A broken script is shown to the user and leaves the others as they are. */
 export function addHooks(control: UploadHooks, config: ControlDescriptor): void {
   for (const { key, method, params, title, async } of events) {
-    const body = config[key]
-    if (typeof body !== 'string' || !body.trim()) continue
-    const script = compileScript({
+    const script = designScript(config[key], {
       owner: config.name ?? 'upload',
       name: method,
       params,
-      body,
       async,
       host: control,
-      onCompileError: ({ message }) => void alertBox(`挂载附件[${config.name ?? ''}]${title}出错:${message}`),
+      fault: `挂载附件[${config.name ?? ''}]${title}出错:`,
       onError: (error) => console.error(`附件[${config.name ?? ''}]${title}执行错误`, error),
     })
     if (script) control[method] = script

@@ -3,6 +3,7 @@ import type { ControlDescriptor } from '../../../common/design'
 import { uploadtype } from '../../lib/environment'
 import { archiveAddress, uploadAddress } from '../../lib/files/addresses'
 import { uuid } from '../../lib/format/keys'
+import { textOf } from '../../lib/format/text'
 import { library } from '../../lib/scripts/library'
 import type { FormHost } from '../host'
 import type { FileEntry } from './entries'
@@ -177,5 +178,3 @@ function isLocked(
   if (myvoucherno) return false
   return vostate !== 'edit' || !(isClass || approvehead.editable?.includes(field))
 }
-
-const textOf = (value: unknown): string => (value === null || value === undefined ? '' : String(value))

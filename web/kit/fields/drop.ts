@@ -8,17 +8,20 @@ export interface Drop {
   onEscape(event: KeyboardEvent): void
 }
 
+/** Whether the keyboard has left the element that listens; it may only have moved inside. */
+export function hasLeft({ currentTarget, relatedTarget }: FocusEvent): boolean {
+  const isInside =
+    currentTarget instanceof Node && relatedTarget instanceof Node && currentTarget.contains(relatedTarget)
+  return !isInside
+}
+
 /** The state of a panel that belongs to a field: it closes when the keyboard leaves both. */
 export function useDrop(): Drop {
   const open = ref(false)
   return {
     open,
-    onFocusout({ currentTarget, relatedTarget }) {
-      const isInside =
-        currentTarget instanceof Node &&
-        relatedTarget instanceof Node &&
-        currentTarget.contains(relatedTarget)
-      if (!isInside) open.value = false
+    onFocusout(event) {
+      if (hasLeft(event)) open.value = false
     },
     onEscape(event) {
       if (!open.value) return

@@ -3,6 +3,11 @@ export function getStr(value: unknown): unknown {
   return typeof value === 'string' ? value.trim() : (value ?? '')
 }
 
+/** A value as it is shown; "" for an absent one. */
+export function textOf(value: unknown): string {
+  return String(value ?? '')
+}
+
 export function isnull<T, D>(value: T, fallback: D): NonNullable<T> | D {
   return value === '' ? fallback : isnull1(value, fallback)
 }

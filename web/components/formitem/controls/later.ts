@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, reactive, watchEffect } from 'vue'
+import { onBeforeUnmount, onMounted, reactive, ref, watchEffect, type Ref } from 'vue'
 import type { ControlDescriptor } from '../../../../common/design'
 import { enterFilters } from '../item/set-up'
 import type { FormItem } from '../item/item'
@@ -34,6 +34,15 @@ export function drawLater(item: FormItem, parts: () => readonly Part[]): Readonl
   onBeforeUnmount(() => stop())
 
   return drawn
+}
+
+/** True from the first time that the condition holds: what was drawn once stays. */
+export function onceTrue(condition: () => boolean): Readonly<Ref<boolean>> {
+  const wasTrue = ref(false)
+  watchEffect(() => {
+    if (condition()) wasTrue.value = true
+  })
+  return wasTrue
 }
 
 function whenIdle(work: () => void): () => void {

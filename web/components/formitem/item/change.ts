@@ -1,7 +1,7 @@
-import { asMarkup } from '../../../kit/escape'
-import { confirm, error as warn, msg } from '../../../lib/messages'
+import { confirm, error as warn } from '../../../lib/messages'
 import { failureText } from '../../../lib/request/failure'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
+import { tellClickFault } from './scripts'
 
 const clickGuard = 300
 
@@ -85,8 +85,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
         this.form.drawvisibles[`v_${textOf(filterpanel)}`] =
           !this.form.drawvisibles[`v_${textOf(filterpanel)}`]
     } catch (error) {
-      console.error('自定义代码错误,原因:', error)
-      msg(asMarkup(`自定义代码错误,原因:${failureText(error)}`))
+      tellClickFault(error)
     }
   },
 }

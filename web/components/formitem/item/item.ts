@@ -5,6 +5,8 @@ import type { ControlDefinition } from '../control'
 import type { FormHost, Row } from '../../host'
 import type { BindingName } from './bindings'
 
+export { textOf } from '../../../lib/format/text'
+
 /** What an item is given. Containers hand everything but the descriptor on to their children. */
 export interface ItemProps {
   config: ControlDescriptor
@@ -146,5 +148,3 @@ export function isOn(flag: unknown): boolean {
 export function isBlank(value: unknown): value is '' | null | undefined {
   return value === '' || value === null || value === undefined
 }
-
-export const textOf = (value: unknown): string => (isBlank(value) ? '' : String(value))

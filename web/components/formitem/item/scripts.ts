@@ -1,6 +1,7 @@
 import type { ControlDescriptor } from '../../../../common/design'
-import { alertBox, error as warn } from '../../../lib/messages'
 import { asMarkup } from '../../../kit/escape'
+import { alertBox, error as warn, msg } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
 import { compileScript } from '../../../lib/scripts/compile'
 import { isBlank, textOf, type FormItem } from './item'
 
@@ -74,6 +75,12 @@ export function compileEvents(
     })
     if (script) Reflect.set(event.onHost ? item.form : item, name, script)
   }
+}
+
+/** For what the script of a click throws. */
+export function tellClickFault(error: unknown): void {
+  console.error('自定义代码错误,原因:', error)
+  msg(asMarkup(`自定义代码错误,原因:${failureText(error)}`))
 }
 
 /** Formulas run with every drawing: the first failure says enough. */

@@ -15,5 +15,3 @@ export function stepName({ cnodename, cactiontype }: ApprovalRecord): string {
 export function stepNumber({ cgrade }: ApprovalRecord, kind: StepKind): string {
   return String(kind === 'notice' ? cgrade : Number(cgrade) + 1)
 }
-
-export const isSet = (flag: unknown) => String(flag) === '1'

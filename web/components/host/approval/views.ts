@@ -1,16 +1,14 @@
+import { isOn } from '../../../../common/design'
 import { parseRecord } from '../../../../common/record-text'
 import type { ApprovalRecord } from '../approval'
 import type { StoredFile } from '../drafts'
 
 export const isNotice = ({ cverytype }: ApprovalRecord) => cverytype === 'notice'
 
-/** Flags arrive as texts or numbers. */
-const isSet = (flag: unknown) => String(flag) === '1'
-
 /** The approval steps worth showing: what was skipped is left out as soon as the record has passed it. */
 export function stepsToShow(records: readonly ApprovalRecord[], state: unknown): ApprovalRecord[] {
   const steps = records.filter((record) => !isNotice(record))
-  const current = Number(steps.find(({ bready }) => isSet(bready))?.cgrade ?? 0)
+  const current = Number(steps.find(({ bready }) => isOn(bready))?.cgrade ?? 0)
   const isPassed = ({ cgrade }: ApprovalRecord) =>
     state === '通过' || state === '驳回' || Number(cgrade) < current
   return steps.filter((step) => String(step.bpass) !== '-1' || !isPassed(step))

@@ -1,5 +1,6 @@
 import { isOn, type ControlDescriptor } from '../../../../common/design'
 import { encode } from '../../../lib/encoding'
+import { sourceOf } from '../bodies'
 import type { FormHost } from '../host'
 import { waitingLists } from './data-sets'
 
@@ -36,8 +37,6 @@ export function planFirstLists(host: FormHost): FirstLists {
   }
   return { loadCards: load(cards), loadGrids: load(grids) }
 }
-
-const sourceOf = ({ datasource }: ControlDescriptor) => (datasource ?? '').toLowerCase()
 
 /** Keeps the opener's conditions and filter values for a list; tells whether there is a condition. */
 function takeOpenerFilter(host: FormHost, gridName: string, source: string): boolean {

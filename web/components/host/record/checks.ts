@@ -1,8 +1,8 @@
 import type { TableDescriptor } from '../../../../common/design'
 import { getLang } from '../../../lib/translation'
-import { rowsOf } from '../bodies'
+import { rowsOf, uploadOf } from '../bodies'
 import { isUnfilled } from '../field-rules'
-import type { BodyRow, FormHost } from '../host'
+import type { FormHost } from '../host'
 import type { AttachmentRule, UploadControl } from '../registries'
 import type { SavedBody } from './request'
 
@@ -98,12 +98,11 @@ interface AttachmentClass {
   control: UploadControl | undefined
 }
 
-export function classesOf({ attachment }: Pick<FormHost, 'attachment'>): AttachmentClass[] {
-  return Object.entries(attachment).flatMap(([name, rule]) => {
+export function classesOf(host: Pick<FormHost, 'attachment'>): AttachmentClass[] {
+  return Object.entries(host.attachment).flatMap(([name, rule]) => {
     if (!name.startsWith('att_') || !rule || !('notempty' in rule)) return []
-    const control = attachment[name.replace('att_', 'upload_')]
-    return [{ rule, control: control && 'fileList' in control ? control : undefined }]
+    return { rule, control: uploadOf(host, name.slice('att_'.length)) }
   })
 }
 
-const isEmpty = (value: BodyRow[string]) => isUnfilled(value) || (Array.isArray(value) && !value.length)
+const isEmpty = (value: unknown) => isUnfilled(value) || (Array.isArray(value) && !value.length)

@@ -1,4 +1,5 @@
 import { isOn } from '../../../../common/design'
+import type { DrawerEntry } from '../../dialogs/drawers'
 import type { FormHost, OpeningParameters, Row } from '../host'
 import { conditionChanged, type ReferCondition } from './before'
 
@@ -86,8 +87,6 @@ export function settingGap(settings: ReferSettings): { name: string; level: numb
   return gap && { name: gap[1], level: gap[2] }
 }
 
-type Side = 'rtl' | 'ltr' | 'ttb' | 'btt'
-
 interface Opening {
   id: string
   title: string
@@ -125,7 +124,7 @@ export function openRefer(
     formpara,
   }
   if (opentype && opentype !== 'dialog') {
-    const direction = opentype as Side
+    const direction = opentype as DrawerEntry['direction']
     const size = drawersize || '50%'
     host.openDrawer({
       ...shown,

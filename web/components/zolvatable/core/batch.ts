@@ -2,7 +2,8 @@ import type { GridColumn } from '../../../../common/design'
 import { getDate, getDateTime } from '../../../lib/format/dates'
 import type { Row } from '../../host/host'
 import { dateOf } from '../edit/cell-value'
-import { isEmpty, textOf } from './settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from './settings'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='
 

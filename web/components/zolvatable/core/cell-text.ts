@@ -1,8 +1,8 @@
 import { isOn, type GridColumn } from '../../../../common/design'
 import { formatDate, type DateValue } from '../../../lib/format/dates'
 import { formatMoney, formatNumber } from '../../../lib/format/numbers'
-import { getStr } from '../../../lib/format/text'
-import { isEmpty, patternDigits, textOf } from './settings'
+import { getStr, textOf } from '../../../lib/format/text'
+import { isEmpty, patternDigits } from './settings'
 
 /** What a cell shows for its value: design texts may hold markup, the value itself comes back as it is. */
 export type CellText = (value: unknown) => unknown
@@ -24,8 +24,20 @@ export interface EditorOptions {
   labelname?: string
   valuename?: string
   placeholder?: string
+  /** Of files: where they are kept, and which may be chosen. */
+  atttype?: unknown
+  route?: unknown
+  base64?: unknown
+  fileextend?: unknown
+  imgsize?: unknown
+  imagewidth?: unknown
+  imageheight?: unknown
+  capture?: unknown
+  ocrtype?: unknown
+  invoicetype?: unknown
 }
 
+/** A column keeps the settings of its editor one level below its own options. */
 export function editorOptions(column: GridColumn): EditorOptions {
   return (column.options?.options ?? {}) as EditorOptions
 }

@@ -1,5 +1,6 @@
 import type { GridColumn } from '../../../../common/design'
-import { isOff, textOf } from './settings'
+import { textOf } from '../../../lib/format/text'
+import { isOff } from './settings'
 
 /** A header over several columns. */
 export interface ColumnGroup extends GridColumn {
@@ -10,16 +11,27 @@ export interface ColumnGroup extends GridColumn {
 
 export type DisplayColumn = GridColumn | ColumnGroup
 
+/** A column that holds cells, with its upper header. */
+export interface ShownColumn {
+  column: GridColumn
+  group?: ColumnGroup
+}
+
 export function isGroup(column: DisplayColumn): column is ColumnGroup {
   return column.parent === true
 }
 
+/** Columns by their place on the screen; without one they stand where the design has them. */
+export function inOrder(columns: readonly GridColumn[]): GridColumn[] {
+  return columns
+    .map((column, index) => ({ column, place: Number(column.colindex ?? index) }))
+    .sort((a, b) => a.place - b.place)
+    .map(({ column }) => column)
+}
+
 /** Columns as they stand on the screen; those with the same upper header gather where its first one stands. */
 export function displayColumns(columns: readonly GridColumn[]): DisplayColumn[] {
-  const place = new Map(columns.map((column, index) => [column, Number(column.colindex ?? index)]))
-  const shown = columns
-    .filter(({ visible }) => !isOff(visible))
-    .sort((a, b) => (place.get(a) ?? 0) - (place.get(b) ?? 0))
+  const shown = inOrder(columns).filter(({ visible }) => !isOff(visible))
   const groups = new Map<string, ColumnGroup>()
   const entries: DisplayColumn[] = []
   for (const column of shown) {
@@ -48,10 +60,8 @@ function newGroup(parentlabel: string, first: GridColumn, columns: readonly Grid
   }
 }
 
-/** The columns that hold cells, in order, each with its upper header. */
-export function leafColumns(
-  entries: readonly DisplayColumn[],
-): { column: GridColumn; group?: ColumnGroup }[] {
+/** The columns that hold cells, in order. */
+export function leafColumns(entries: readonly DisplayColumn[]): ShownColumn[] {
   return entries.flatMap((entry) =>
     isGroup(entry) ? entry.cols.map((column) => ({ column, group: entry })) : [{ column: entry }],
   )

@@ -4,9 +4,9 @@ import { formatNumber } from '../../../lib/format/numbers'
 import type { CellColours, SheetHead, SheetPart, SheetValue } from '../../../lib/workbook/sheet'
 import type { Row } from '../../host/host'
 import { dateOf } from '../edit/cell-value'
-import type { ShownColumn } from '../features/columns'
-import { columnWidth } from './columns'
-import { isEmpty, patternDigits, textOf } from './settings'
+import { columnWidth, type ShownColumn } from './columns'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty, patternDigits } from './settings'
 
 /** The header of an exported list: a second row above the titles where columns have a common one. */
 export function exportHead(columns: readonly ShownColumn[], translate: (text: string) => string): SheetHead {

@@ -1,6 +1,7 @@
 import { getDate, getDateTime, getTime, type DateValue } from '../../../lib/format/dates'
 import type { Row } from '../../host/host'
-import { isEmpty, textOf } from './settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from './settings'
 
 /** What a column header is filtered by. */
 export interface HeaderFilter {

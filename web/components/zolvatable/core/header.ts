@@ -1,13 +1,14 @@
 import type { GridColumn } from '../../../../common/design'
-import type { ShownColumn } from '../features/columns'
-import { columnWidth, shareRoom, type ColumnGroup } from './columns'
+import { columnWidth, shareRoom, type ColumnGroup, type ShownColumn } from './columns'
 
 export type Side = 'left' | 'right' | ''
 
 export interface PlacedColumn extends ShownColumn {
   side: Side
   width: number
-  /** The distance from the edge that a fixed column holds to. */
+  /** Where it stands in the unscrolled table. */
+  left: number
+  /** Its distance from the edge that it holds to while it is fixed. */
   offset: number
 }
 
@@ -22,24 +23,15 @@ export function placeColumns(columns: readonly ShownColumn[], room: number): Pla
     ordered.map(({ column }) => columnWidth(column.width)),
     room,
   )
-  const placed = ordered.map((column, place) => ({
-    ...column,
-    side: sideOf(column),
-    width: widths[place] ?? 0,
-    offset: 0,
-  }))
-  for (const [side, list] of [
-    ['left', placed],
-    ['right', [...placed].reverse()],
-  ] as const) {
-    let offset = 0
-    for (const column of list) {
-      if (column.side !== side) continue
-      column.offset = offset
-      offset += column.width
-    }
-  }
-  return placed
+  const whole = widths.reduce((sum, width) => sum + width, 0)
+  let end = 0
+  return ordered.map((column, place) => {
+    const side = sideOf(column)
+    const width = widths[place] ?? 0
+    const left = end
+    end += width
+    return { ...column, side, width, left, offset: side === 'right' ? whole - end : left }
+  })
 }
 
 export interface HeaderCell {

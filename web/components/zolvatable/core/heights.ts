@@ -1,6 +1,6 @@
 import type { TableDescriptor } from '../../../../common/design'
 import { isOn } from '../../../../common/design'
-import { textOf } from './settings'
+import { textOf } from '../../../lib/format/text'
 
 export interface GridHeights {
   /** The grid fills its parent. */

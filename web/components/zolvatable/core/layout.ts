@@ -1,6 +1,7 @@
 import { isOn, type GridColumn } from '../../../../common/design'
 import { md5 } from '../../../lib/format/digest'
-import { isEmpty, isOff, textOf } from './settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty, isOff } from './settings'
 
 /** What is stored of one column in a user's layout of a grid. */
 export interface ColumnRecord {
@@ -60,14 +61,6 @@ export function readLayout(stored: unknown): ColumnRecord[] {
   } catch {
     return []
   }
-}
-
-/** Columns by their place on the screen; without one they stand where the design has them. */
-export function inOrder(columns: readonly GridColumn[]): GridColumn[] {
-  return columns
-    .map((column, index) => ({ column, place: Number(column.colindex ?? index) }))
-    .sort((a, b) => a.place - b.place)
-    .map(({ column }) => column)
 }
 
 /** Keeps how the design has a column, for the day on which its user clears the layout. */

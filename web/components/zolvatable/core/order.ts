@@ -2,7 +2,8 @@ import type { GridColumn } from '../../../../common/design'
 import { getTime, stringToTime, type DateValue } from '../../../lib/format/dates'
 import type { Row } from '../../host/host'
 import type { SortEntry } from '../../host/lists'
-import { isEmpty, textOf } from './settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from './settings'
 
 interface SortStep {
   field: string

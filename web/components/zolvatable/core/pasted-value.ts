@@ -5,7 +5,8 @@ import { fixedText } from '../../../lib/format/numbers'
 import type { Row } from '../../host/host'
 import { choicesOf, dateOf } from '../edit/cell-value'
 import { editorOptions } from './cell-text'
-import { isEmpty, patternDigits, textOf } from './settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty, patternDigits } from './settings'
 
 /** What a cell stores for a value from outside: the empty text for what its column can't hold. */
 export function pastedValue(value: unknown, column: GridColumn, dataSets?: Row): unknown {

@@ -3,7 +3,8 @@ import { formatDate, type DateValue } from '../../../lib/format/dates'
 import { md5 } from '../../../lib/format/digest'
 import { uuid } from '../../../lib/format/keys'
 import type { BodyRow, Row } from '../../host/host'
-import { isEmpty, textOf } from './settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from './settings'
 
 /** How rows are turned: the values of one column become columns, under which the measures stand. */
 export interface PivotPlan {

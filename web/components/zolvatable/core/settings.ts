@@ -1,4 +1,5 @@
 import { isOn } from '../../../../common/design'
+import { textOf } from '../../../lib/format/text'
 
 /** Switched off by its design: what is not there is on. */
 export function isOff(value: unknown): boolean {
@@ -8,10 +9,6 @@ export function isOff(value: unknown): boolean {
 /** A script or an outside handler says no with false, 0, "0" or the empty text. No answer is no refusal. */
 export function refuses(answer: unknown): boolean {
   return answer !== undefined && answer !== null && Number(answer) === 0 && typeof answer !== 'object'
-}
-
-export function textOf(value: unknown): string {
-  return value === undefined || value === null ? '' : String(value)
 }
 
 export function isEmpty(value: unknown): value is null | undefined | '' {

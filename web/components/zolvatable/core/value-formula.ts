@@ -2,7 +2,8 @@ import type { GridColumn } from '../../../../common/design'
 import { fixedText } from '../../../lib/format/numbers'
 import { compileScript } from '../../../lib/scripts/compile'
 import type { Row } from '../../host/host'
-import { isEmpty, patternDigits, textOf } from './settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty, patternDigits } from './settings'
 
 /** Gives what a formula makes of a row's values; throws when it can't tell. */
 export type ValueFormula = (row: Row) => unknown

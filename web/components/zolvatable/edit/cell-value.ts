@@ -1,16 +1,16 @@
 import { isOn, type GridColumn } from '../../../../common/design'
+import { readNumber } from '../../../../common/read-number'
 import { readDate, readTime, type DateKind } from '../../../kit/fields/read-date'
 import { formatDate, getDate, getDateTime, type DateValue } from '../../../lib/format/dates'
 import { formatNumber } from '../../../lib/format/numbers'
 import type { Row } from '../../host/host'
 import { editorOptions } from '../core/cell-text'
-import { isEmpty, textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from '../core/settings'
 
 /** The number that a user typed, thousands separators included; `null` for what is no number. */
 export function typedNumber(text: string, column: GridColumn, precision: number | undefined): number | null {
-  const plain = text.trim()
-  const digits = /^[+-]?\d{1,3}(,\d{3})+(\.\d+)?$/.test(plain) ? plain.replaceAll(',', '') : plain
-  const number = digits === '' ? undefined : formatNumber(digits, precision)
+  const number = formatNumber(readNumber(text), precision)
   if (number === undefined) return null
   const { min, max } = editorOptions(column)
   const low = isEmpty(min) ? -Infinity : Number(min)
@@ -24,12 +24,18 @@ export interface DateForm {
   pattern: string
 }
 
+export const dateForms: Record<string, DateForm> = {
+  date: { kind: 'date', pattern: 'YYYY/MM/DD' },
+  datetime: { kind: 'datetime', pattern: 'YYYY/MM/DD HH:mm:ss' },
+  time: { kind: 'time', pattern: 'HH:mm:ss' },
+}
+
+/** The form of a column's editor, which its design may vary. */
 export function dateForm(column: GridColumn): DateForm | undefined {
   const { viewtype, timeformat } = editorOptions(column)
-  if (column.edittype === 'date') return { kind: (viewtype || 'date') as DateKind, pattern: 'YYYY/MM/DD' }
-  if (column.edittype === 'datetime') return { kind: 'datetime', pattern: 'YYYY/MM/DD HH:mm:ss' }
-  if (column.edittype === 'time') return { kind: 'time', pattern: timeformat || 'HH:mm:ss' }
-  return undefined
+  const form = dateForms[column.edittype ?? '']
+  if (form?.kind === 'date') return { ...form, kind: (viewtype || 'date') as DateKind }
+  return form?.kind === 'time' ? { ...form, pattern: timeformat || form.pattern } : form
 }
 
 /** A bare time of day is one of today. */

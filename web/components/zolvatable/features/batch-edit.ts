@@ -2,11 +2,12 @@ import { reactive } from 'vue'
 import type { GridColumn } from '../../../../common/design'
 import { msg } from '../../../lib/messages'
 import type { Row } from '../../host/host'
-import { copyObject } from '../../../lib/format/text'
+import { copyObject, textOf } from '../../../lib/format/text'
 import { matchingRows, type BatchCondition } from '../core/batch'
-import { isEmpty, refuses, textOf } from '../core/settings'
+import { isEmpty, refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 import { putCell } from './editing'
+import { isRecordLocked } from './permissions'
 
 export interface BatchEditing {
   /** The dialog is open. */
@@ -26,8 +27,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   batcheditinfo: { field: '', value: '', filter: [] },
   filtercol: {},
   openBatch() {
-    const { parent } = grid
-    if (parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock) return
+    if (isRecordLocked(grid)) return
     grid.commitCell()
     grid.editVisible = true
   },

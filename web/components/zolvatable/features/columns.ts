@@ -3,14 +3,10 @@ import { isOn, type GridColumn, type TableDescriptor } from '../../../../common/
 import { asMarkup } from '../../../kit/escape'
 import { msg } from '../../../lib/messages'
 import { compileScript, type Script } from '../../../lib/scripts/compile'
-import { displayColumns, isGroup, leafColumns, type ColumnGroup, type DisplayColumn } from '../core/columns'
-import { isOff, textOf } from '../core/settings'
+import { displayColumns, isGroup, leafColumns, type DisplayColumn, type ShownColumn } from '../core/columns'
+import { textOf } from '../../../lib/format/text'
+import { isOff } from '../core/settings'
 import type { GridFeature } from '../grid'
-
-export interface ShownColumn {
-  column: GridColumn
-  group?: ColumnGroup
-}
 
 export interface Columns {
   /** Fields that the host has hidden. */
@@ -71,11 +67,9 @@ export const columns: GridFeature<Columns> = (grid) => {
     userhiddencols: [],
     gridConfig: computed(() => ({ ...grid.config, cols: displayColumns(grid.shownCols) })),
     shownColumns: computed(() =>
-      leafColumns(grid.gridConfig.cols)
-        .filter(({ column, group }) =>
-          group && column.coltype ? ['link', 'formula'].includes(column.coltype) : grid.colVisible(column),
-        )
-        .map(({ column, group }) => (group ? { column, group } : { column })),
+      leafColumns(grid.gridConfig.cols).filter(({ column, group }) =>
+        group && column.coltype ? ['link', 'formula'].includes(column.coltype) : grid.colVisible(column),
+      ),
     ),
     colobj: computed(() =>
       Object.fromEntries(

@@ -10,6 +10,7 @@ import { editableFields, firstField, isEditable, nextField } from '../core/edit-
 import { compileFormula } from '../core/target-formula'
 import { patternDigits, refuses } from '../core/settings'
 import type { EventColumn, Grid, GridFeature } from '../grid'
+import { isRecordLocked } from './permissions'
 
 export interface EditedCell {
   row: Row
@@ -104,7 +105,7 @@ export const editing: GridFeature<Editing> = (grid) => {
   /** Why a click doesn't open a cell: the state of the form, or the column's own settings. */
   function isRefused(row: Row, field: string): boolean {
     const { parent, isdbmodel } = grid
-    if (!field) return isdbmodel && !!(parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock)
+    if (!field) return isdbmodel && isRecordLocked(grid)
     if (!grid.canWriteCell(row, field)) return true
     return !isdbmodel && !parent?.isapproving && !isOn(grid.colobj[field]?.editable)
   }

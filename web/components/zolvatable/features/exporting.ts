@@ -5,7 +5,7 @@ import { saveFile } from '../../../lib/files/save'
 import { msg } from '../../../lib/messages'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
-import { textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
 import type { GridFeature } from '../grid'
 
 export interface Exporting {

@@ -3,7 +3,8 @@ import type { GridColumn } from '../../../../common/design'
 import { compileScript, type Script } from '../../../lib/scripts/compile'
 import type { Row } from '../../host/host'
 import { columnIdentity } from '../core/layout'
-import { isEmpty, textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from '../core/settings'
 import {
   compileValueFormula,
   dependentColumns,

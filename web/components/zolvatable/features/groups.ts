@@ -2,7 +2,7 @@ import { computed, reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '../../../../common/design'
 import type { Row } from '../../host/host'
 import { groupRows, groupSums, type GroupRow } from '../core/group'
-import { textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
 import type { GridFeature } from '../grid'
 
 export interface GroupColumn extends GridColumn {

@@ -5,16 +5,17 @@ import { confirm, msg } from '../../../lib/messages'
 import { failureText } from '../../../lib/request/failure'
 import { latest } from '../../../lib/request/latest'
 import { accepted, callOperation } from '../../../lib/request/operation'
+import { inOrder } from '../core/columns'
 import {
   addedColumn,
   columnIdentity,
-  inOrder,
   keepDesign,
   layoutOf,
   readLayout,
   type ColumnRecord,
 } from '../core/layout'
-import { isEmpty, isOff, textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty, isOff } from '../core/settings'
 import type { EventColumn, GridFeature } from '../grid'
 
 export interface Layouts {

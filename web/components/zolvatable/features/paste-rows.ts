@@ -14,7 +14,7 @@ import {
   type Row,
 } from '../../host'
 import { pastedValue } from '../core/pasted-value'
-import { textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 import { referSettings } from './references'
 
@@ -42,9 +42,9 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
   }
 
   async function write(rows: readonly Row[]): Promise<void> {
-    const columns = Object.keys(rows[0] ?? {}).flatMap((field): GridColumn[] =>
-      [grid.colobj[field] ?? []].flat(),
-    )
+    const columns = Object.keys(rows[0] ?? {})
+      .map((field) => grid.colobj[field])
+      .filter((column) => column !== undefined)
     const targets = await targetsFor(rows.length)
     const checkReference = referenceCheck(grid)
     for (const [place, target] of targets.entries()) {

@@ -1,7 +1,7 @@
 import { isOn, type GridColumn } from '../../../../common/design'
 import type { Row } from '../../host/host'
-import { textOf } from '../core/settings'
-import type { GridFeature } from '../grid'
+import { textOf } from '../../../lib/format/text'
+import type { Grid, GridFeature } from '../grid'
 
 export interface Permissions {
   /** Whether the form's state lets the user write into a cell. Every way to write asks this. */
@@ -11,6 +11,10 @@ export interface Permissions {
   /** Whether rows may come and go. */
   canChangeRows(): boolean
 }
+
+/** The form's state keeps the user from changing its record. */
+export const isRecordLocked = ({ parent }: Grid): boolean =>
+  !!(parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock)
 
 export const permissions: GridFeature<Permissions> = (grid) => {
   const approvable = () => grid.config.approveeditablecols ?? []

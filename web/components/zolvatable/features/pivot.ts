@@ -13,7 +13,8 @@ import {
   type PivotPlan,
   type PivotValues,
 } from '../core/pivot'
-import { isEmpty, textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from '../core/settings'
 import type { GridFeature } from '../grid'
 
 export interface Pivot {

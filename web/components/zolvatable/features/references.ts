@@ -16,7 +16,8 @@ import {
   type ReferSettings,
   type Row,
 } from '../../host'
-import { isEmpty, textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from '../core/settings'
 import type { GridFeature } from '../grid'
 import { hasField } from './editing'
 

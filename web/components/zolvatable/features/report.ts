@@ -5,7 +5,7 @@ import { confirm } from '../../../lib/messages'
 import { accepted, callOperation } from '../../../lib/request/operation'
 import { server } from '../../../lib/server'
 import type { ListResult } from '../../host/lists'
-import { textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
 import type { GridFeature } from '../grid'
 
 export interface Report {

@@ -1,10 +1,10 @@
 import { computed } from 'vue'
 import { isOn, type GridColumn } from '../../../../common/design'
-import { copyObject } from '../../../lib/format/text'
+import { copyObject, textOf } from '../../../lib/format/text'
 import { msg } from '../../../lib/messages'
 import type { Row } from '../../host/host'
 import { isEditable } from '../core/edit-walk'
-import { isEmpty, refuses, textOf } from '../core/settings'
+import { isEmpty, refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 
 /** Rows that are edited or read as forms: in their cards on phones, or alone on the whole screen. */

@@ -1,9 +1,19 @@
 import { alertBox } from '../../../lib/messages'
 import { compileScript, type Script } from '../../../lib/scripts/compile'
-import { textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
 import type { GridFeature } from '../grid'
 
-/** The events of a grid's design: what their scripts are given, and which of them answer at once. */
+interface EventScript {
+  params: readonly string[]
+  /** The grid needs its answer at once. */
+  atOnce?: boolean
+  /** The grid's member that runs it, unless that is the event's name and "1". */
+  member?: string
+  /** What users read of it when it is faulty, unless that is the event's name. */
+  title?: string
+}
+
+/** The events of a grid's design, and what their scripts are given. */
 const events = {
   selectionchange: { params: ['selection', 'tablename'] },
   selectall: { params: ['selection'] },
@@ -32,39 +42,23 @@ const events = {
   formatter: { params: ['row', 'column', 'cellvalue', 'index'], atOnce: true },
   pageclick: { params: ['pageno', 'config', 'zolvatable'], atOnce: true },
   selectvalidate: { params: ['selection'], atOnce: true },
-} as const satisfies Record<string, { params: readonly string[]; atOnce?: boolean }>
+  valuechanged: { params: ['row', 'field', 'value'], member: 'cellvaluechanged', title: '值变更' },
+  customsumevent: { params: ['field', 'values'], atOnce: true, member: 'customSum', title: '合计值计算' },
+  toolbarbtnVisibleevent: {
+    params: ['btn'],
+    atOnce: true,
+    member: 'toolbarBtnVisible1',
+    title: '工具栏按钮控制',
+  },
+} as const satisfies Record<string, EventScript>
 
 type EventName = keyof typeof events
+type MemberOf<Name extends EventName> = (typeof events)[Name] extends { member: infer Member extends string }
+  ? Member
+  : `${Name}1`
 
-/** The scripts of the design, compiled: each under its event's name and "1". */
-export type EventScripts = { [Name in EventName as `${Name}1`]?: Script } & {
-  cellvaluechanged?: Script
-  customSum?: Script
-  toolbarBtnVisible1?: Script
-}
-
-/** Scripts with names, parameters and fault texts of their own. */
-const others = [
-  {
-    key: 'valuechanged',
-    name: 'cellvaluechanged',
-    params: ['row', 'field', 'value'],
-    fault: '挂载值变更事件出错，原因:',
-    async: true,
-  },
-  {
-    key: 'customsumevent',
-    name: 'customSum',
-    params: ['field', 'values'],
-    fault: '挂载合计值计算事件出错，原因:',
-  },
-  {
-    key: 'toolbarbtnVisibleevent',
-    name: 'toolbarBtnVisible1',
-    params: ['btn'],
-    fault: '挂载工具栏按钮控制事件出错，原因:',
-  },
-]
+/** The scripts of the design, compiled. */
+export type EventScripts = { [Name in EventName as MemberOf<Name>]?: Script }
 
 /** A script that fails says so in the console, and its event goes on as if it had given no answer. */
 export function logScriptError(name: string) {
@@ -77,31 +71,18 @@ export const eventScripts: GridFeature<EventScripts> = (grid) => {
   if (grid.props.bdev) return {}
   const { config, props } = grid
   const found: Record<string, Script | undefined> = {}
-  for (const [key, event] of Object.entries(events)) {
+  for (const [key, event] of Object.entries<EventScript>(events)) {
+    const { params, atOnce = false, member = `${key}1`, title = key } = event
     const body = textOf(config[key])
     if (!body || (key === 'rowclick' && props.tbrowclick)) continue
-    found[`${key}1`] = compileScript({
-      owner: config.name,
-      name: key,
-      params: event.params,
-      body,
-      async: !('atOnce' in event),
-      host: grid,
-      onCompileError: ({ message }) => void alertBox(`${config.name}挂载${key}事件出错，原因:${message}`),
-      onError: logScriptError(key),
-    })
-  }
-  for (const { key, name, params, fault, async = false } of others) {
-    const body = textOf(config[key])
-    if (!body) continue
-    found[name] = compileScript({
+    found[member] = compileScript({
       owner: config.name,
       name: key,
       params,
       body,
-      async,
+      async: !atOnce,
       host: grid,
-      onCompileError: ({ message }) => void alertBox(config.name + fault + message),
+      onCompileError: ({ message }) => void alertBox(`${config.name}挂载${title}事件出错，原因:${message}`),
       onError: logScriptError(key),
     })
   }

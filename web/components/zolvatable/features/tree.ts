@@ -4,7 +4,7 @@ import { msg } from '../../../lib/messages'
 import type { Row } from '../../host/host'
 import { identify } from '../core/identity'
 import { cellSpan, type Span } from '../core/merge'
-import { textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
 import type { EventColumn, GridFeature } from '../grid'
 import type { TemplateArea } from '../view/template-areas'
 

@@ -1,8 +1,11 @@
 import type { GridColumn } from '../../../../common/design'
 import { isOn } from '../../../../common/design'
+import { withUnit } from '../../../kit/words'
 import { pictureAddress, type Storage } from '../../../lib/files/addresses'
 import type { Grid } from '../grid'
-import { isEmpty, textOf } from '../core/settings'
+import { editorOptions } from '../core/cell-text'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from '../core/settings'
 
 /** The file that a cell names: its stored name, or a picture written out as text. */
 export interface CellFile {
@@ -13,12 +16,8 @@ export interface CellFile {
   picture: string
 }
 
-/** A column keeps the settings of its editor one level below its own options. */
-export const settingsOf = ({ options }: GridColumn): Record<string, unknown> =>
-  (options?.options ?? {}) as Record<string, unknown>
-
 export function storageOf(grid: Grid, column: GridColumn): Storage {
-  const { atttype, route } = settingsOf(column)
+  const { atttype, route } = editorOptions(column)
   return { onFileServer: grid.parent?.storetype === 'ftp', atttype: textOf(atttype), route: textOf(route) }
 }
 
@@ -27,7 +26,7 @@ const pictures = ['jpg', 'jpeg', 'png', 'gif', 'bmp', 'webp']
 export function fileOf(grid: Grid, column: GridColumn, value: unknown): CellFile | undefined {
   if (isEmpty(value)) return undefined
   const filename = textOf(value)
-  if (isOn(settingsOf(column).base64)) {
+  if (isOn(editorOptions(column).base64)) {
     const isPicture = /^data:image\//i.test(filename)
     return { filename, fileid: '', extension: '', picture: isPicture ? filename : '' }
   }
@@ -40,14 +39,9 @@ export function fileOf(grid: Grid, column: GridColumn, value: unknown): CellFile
 
 const usualSize = '150px'
 
-function length(value: unknown): string {
-  const text = textOf(value).trim()
-  if (!text) return usualSize
-  return text.includes('px') ? text : `${text}px`
-}
-
 export function sizeOf(column: GridColumn): { width: string; height: string } {
-  const { imagewidth, imageheight } = settingsOf(column)
+  const { imagewidth, imageheight } = editorOptions(column)
+  const length = (size: unknown) => withUnit(textOf(size).trim()) || usualSize
   return { width: length(imagewidth), height: length(imageheight) }
 }
 

@@ -16,9 +16,9 @@ import { accepted, callOperation } from '../../../lib/request/operation'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
 import { pictureFaults, pictureQuality, refusalOf } from '../../zolvaupload'
-import { textOf } from '../core/settings'
+import { editorOptions } from '../core/cell-text'
+import { textOf } from '../../../lib/format/text'
 import type { Grid } from '../grid'
-import { settingsOf } from './cell-file'
 
 export interface EditedFile {
   grid: Grid
@@ -43,28 +43,27 @@ async function write({ grid, column, row, onWritten }: EditedFile, value: string
 }
 
 function addressOf({ grid, column, key }: EditedFile): string {
-  const settings = settingsOf(column)
-  const text = (name: string) => textOf(settings[name])
+  const { atttype, ocrtype, invoicetype, route } = editorOptions(column)
   const place = {
     key,
     vo: textOf(grid.parent?.voucherinfo.voucherno),
     field: column.field ?? '',
-    atttype: text('atttype'),
-    ocrtype: text('ocrtype'),
-    invoicetype: text('invoicetype'),
+    atttype: textOf(atttype),
+    ocrtype: textOf(ocrtype),
+    invoicetype: textOf(invoicetype),
   }
-  return uploadAddress('sysrun_savefile', place, text('route'))
+  return uploadAddress('sysrun_savefile', place, textOf(route))
 }
 
 /** The allowed extensions as the browser's chooser reads them; designs write them with and without their dots. */
 export function acceptedFiles(column: GridColumn): string {
-  const entries = textOf(settingsOf(column).fileextend).split(',')
+  const entries = textOf(editorOptions(column).fileextend).split(',')
   return entries.flatMap((entry) => (entry.trim() ? `.${entry.trim().replace(/^\./, '')}` : [])).join(',')
 }
 
 export async function takeFile(edited: EditedFile, file: File): Promise<void> {
   const { column, isSmall } = edited
-  const settings = settingsOf(column)
+  const settings = editorOptions(column)
   const isPictureText = isOn(settings.base64)
   const refusal = refusalOf(file, { accept: acceptedFiles(column), maxsize: 0, isPictureText, ocrtype: '' })
   if (refusal) return warn(asMarkup(refusal))
@@ -117,7 +116,7 @@ export async function removeFile(edited: EditedFile): Promise<void> {
   if (!(await confirm('此操作将永久删除该文件, 是否继续?'))) return info('删除取消')
   // A copied row has the file of its first one.
   const isShared = grid.boundRows.some((other) => other !== toRaw(row) && other[field] === fileid)
-  if (!isShared && !isOn(settingsOf(column).base64)) {
+  if (!isShared && !isOn(editorOptions(column).base64)) {
     try {
       accepted(await callOperation('sysrun_deletefile', { fileid }))
     } catch (error) {

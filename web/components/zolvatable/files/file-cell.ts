@@ -2,12 +2,12 @@ import type { GridColumn } from '../../../../common/design'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
 import type { Grid } from '../grid'
-import type { Fill } from '../view/body'
+import type { MakeCell } from '../view/body'
 import { element } from '../view/elements'
 import { fileOf, sizeOf, type CellFile } from './cell-file'
 
 /** What a file looks like in a cell: its picture, or a sheet with its kind. A click opens it. */
-export function fileCell(grid: Grid, column: GridColumn): (cell: HTMLElement) => Fill {
+export function fileCell(grid: Grid, column: GridColumn): MakeCell {
   const { field = '' } = column
   return (cell) => {
     let shown: Row

@@ -1,6 +1,7 @@
 import { isOn, type GridColumn } from '../../../../common/design'
 import { editorOptions } from '../core/cell-text'
-import { isOff, textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
+import { isOff } from '../core/settings'
 import type { Row } from '../../host/host'
 
 export interface CardColumns {

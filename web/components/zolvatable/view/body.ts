@@ -6,6 +6,9 @@ import type { DrawnLine } from './spans'
 /** Puts a row's value into a cell; it is called again whenever something that it read has changed. */
 export type Fill = (row: Row, index: number) => void
 
+/** Prepares an empty cell for the rows that it will show. */
+export type MakeCell = (cell: HTMLElement) => Fill
+
 export interface BodyColumn {
   property: string
   className: string
@@ -17,7 +20,7 @@ export interface BodyColumn {
   isFixed: boolean
   /** Its cells may need more than one line, and so decide how high a row is. */
   isTall: boolean
-  make(cell: HTMLTableCellElement): Fill
+  make: MakeCell
 }
 
 export interface BodyLook {

@@ -1,16 +1,15 @@
 import { isOn, type GridColumn } from '../../../../common/design'
 import { editorOptions } from '../core/cell-text'
-import { isEmpty, textOf } from '../core/settings'
-import type { ShownColumn } from '../features/columns'
+import type { ShownColumn } from '../core/columns'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
 import { fileCell } from '../files/file-cell'
 import type { Grid } from '../grid'
-import type { Fill } from './body'
+import type { Fill, MakeCell } from './body'
 import { customCell } from './custom-cell'
 import { element, putContent } from './elements'
 import { expandCell, treeCell } from './tree-cells'
-
-type MakeCell = (cell: HTMLElement) => Fill
 
 /** Cells by the kind of their column; what isn't here shows its value. */
 const kinds: Record<string, (grid: Grid, column: GridColumn) => MakeCell> = {

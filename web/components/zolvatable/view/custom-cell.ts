@@ -4,10 +4,11 @@ import { iconClass } from '../../../kit/words'
 import { confirm } from '../../../lib/messages'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
-import { isEmpty, textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
+import { isEmpty } from '../core/settings'
 import type { CustomElement } from '../features/display'
 import type { Grid } from '../grid'
-import type { Fill } from './body'
+import type { MakeCell } from './body'
 import { element } from './elements'
 import { withMenu } from './split-button'
 import { templateCell } from './tree-cells'
@@ -177,7 +178,7 @@ function progressColour(row: Row, part: CustomElement): string {
 }
 
 /** The parts of a custom column, in order, or what its designer wrote as a template. */
-export function customCell(grid: Grid, column: GridColumn): (cell: HTMLElement) => Fill {
+export function customCell(grid: Grid, column: GridColumn): MakeCell {
   if (isOn(column.istemplate)) return templateCell(grid, column)
   const parts = (column.options?.custom ?? []) as CustomElement[]
   return (cell) => {

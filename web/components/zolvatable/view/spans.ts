@@ -1,8 +1,8 @@
 import { isOn } from '../../../../common/design'
 import type { Row } from '../../host/host'
 import { isMerged } from '../core/merge'
-import { textOf } from '../core/settings'
-import type { ShownColumn } from '../features/columns'
+import type { ShownColumn } from '../core/columns'
+import { textOf } from '../../../lib/format/text'
 import type { Grid } from '../grid'
 
 export interface DrawnLine {

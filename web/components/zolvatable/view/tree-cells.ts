@@ -1,13 +1,11 @@
 import type { GridColumn } from '../../../../common/design'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
-import { textOf } from '../core/settings'
+import { textOf } from '../../../lib/format/text'
 import type { Grid } from '../grid'
-import type { Fill } from './body'
+import type { MakeCell } from './body'
 import { element } from './elements'
 import { templateArea } from './template-areas'
-
-type MakeCell = (cell: HTMLElement) => Fill
 
 /** The button that shows and hides what is below a row. */
 function twig(grid: Grid) {

@@ -1,11 +1,9 @@
 import { ref } from 'vue'
 import type { ControlDescriptor } from '../../../../../common/design'
-import { asMarkup } from '../../../../kit/escape'
-import { msg } from '../../../../lib/messages'
-import { failureText } from '../../../../lib/request/failure'
 import type { Row } from '../../../host'
 import { methodOf, textOf, type FormItem } from '../../item/item'
 import { rowsOf } from '../../item/rows'
+import { tellClickFault } from '../../item/scripts'
 
 /** What scripts can ask of a card, beside the common members of items. */
 export interface CardMembers {
@@ -85,8 +83,7 @@ export function cardMembers(item: FormItem): CardMembers {
       try {
         await methodOf(item, `btn_${card.key ?? ''}_click`)?.(button, row)
       } catch (error) {
-        console.error('自定义代码错误,原因:', error)
-        msg(asMarkup(`自定义代码错误,原因:${failureText(error)}`))
+        tellClickFault(error)
       }
     },
   }

@@ -28,7 +28,7 @@ export function headerStyle(config: ControlDescriptor, isPhone: boolean): StyleV
   const { auto, height, topcss, topcss1 } = areasOf(config).header
   return [
     chosen(topcss, topcss1, isPhone, ['padding:10px 20px', 'padding:10px 0']),
-    { height: isOn(auto) || auto === true ? 'auto' : `${Number(height) || 80}px` },
+    { height: isOn(auto) ? 'auto' : `${Number(height) || 80}px` },
   ]
 }
 
@@ -42,7 +42,7 @@ export function asideStyle(config: ControlDescriptor, isSpread: boolean): StyleV
 }
 
 export function containerStyle({ flowshow, minheight, autoflex }: ControlDescriptor, isPhone: boolean) {
-  const flows = isPhone && (flowshow === true || isOn(flowshow))
+  const flows = isPhone && isOn(flowshow)
   return {
     height: flows ? 'auto' : '100%',
     minHeight: isPhone ? '' : textOf(minheight),

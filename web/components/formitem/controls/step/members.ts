@@ -1,9 +1,7 @@
-import { asMarkup } from '../../../../kit/escape'
-import { msg } from '../../../../lib/messages'
-import { failureText } from '../../../../lib/request/failure'
 import type { Row } from '../../../host'
 import { markRow } from '../../item/change'
 import { methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
+import { tellClickFault } from '../../item/scripts'
 
 interface Step {
   title: string
@@ -47,8 +45,7 @@ export function stepMembers(item: FormItem): StepMembers {
         item.target[field] = step.title
         markRow(item)
       } catch (error) {
-        console.error('自定义代码错误,原因:', error)
-        msg(asMarkup(`自定义代码错误,原因:${failureText(error)}`))
+        tellClickFault(error)
       }
     },
   }

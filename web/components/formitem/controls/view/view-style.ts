@@ -29,7 +29,7 @@ export function innerStyle(config: ControlDescriptor): StyleValue {
   const { flex, flexdirection, alignitems, justify } = config
   return [
     config.autoflex ? growing : {},
-    isOn(flex) || flex === true
+    isOn(flex)
       ? {
           display: 'flex',
           flexWrap: flexdirection === 'row' ? 'wrap' : undefined,

@@ -1,0 +1,41 @@
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll } from 'vitest'
+import { signIn, startBrowser, TestServer } from './harness'
+
+/** For a file of walks: a server and a browser of its own, there from the first walk to the last. */
+export function prepareWalks() {
+  const server = new TestServer()
+  let browser: Browser
+  beforeAll(async () => {
+    await server.start()
+    browser = await startBrowser()
+  })
+  afterAll(async () => {
+    await browser.close()
+    await server.remove()
+  })
+
+  /** A page of a browser that knows nobody yet. */
+  async function openPage(width = 1366): Promise<Page> {
+    const context = await browser.newContext({ viewport: { width, height: 800 } })
+    return context.newPage()
+  }
+
+  /** A page of the client, opened by somebody who has signed in. */
+  async function openAs(user: string, route: string): Promise<Page> {
+    const page = await openPage()
+    await page.goto(server.page('/login'))
+    await signIn(page, user)
+    await page.waitForURL(/#\/index$/)
+    await page.goto(server.page(route))
+    return page
+  }
+
+  return { server, openPage, openAs }
+}
+
+/** The route that opens the record of a form's page again. */
+export async function recordRoute(page: Page, form: string): Promise<string> {
+  const key = await page.evaluate<unknown>('activehost.data.keyid')
+  return `/show?formid=${form}&key=${String(key)}`
+}
