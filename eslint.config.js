@@ -4,7 +4,7 @@ import { defineConfig, globalIgnores } from 'eslint/config'
 import ts from 'typescript-eslint'
 
 export default defineConfig(
-  globalIgnores(['dist/', 'data/', 'node_modules/']),
+  globalIgnores(['**/dist/', 'data/', 'node_modules/']),
   ts.configs.strict,
   vue.configs['flat/recommended'],
   {

@@ -2,7 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
-import { compressed, earlyPages, entryPages, watchFirstChunk } from './scripts/vite-plugins.ts'
+import { compiledEarly, compressed, earlyPages, entryPages, watchFirstChunk } from './scripts/vite-plugins.ts'
 
 /** What the PDF viewer needs beside its script: character maps and fonts that documents do not bring along. */
 const pdfFolders = ['cmaps', 'standard_fonts', 'wasm', 'iccs']
@@ -19,6 +19,7 @@ export default defineConfig(({ command }) => ({
     packageFiles(Object.fromEntries(pdfFolders.map((name) => ['pdf/web/' + name, 'pdfjs-dist/' + name]))),
     entryPages(['go', 'iconfont/iconset', 'pdf/web/viewer']),
     earlyPages('web/main/pages.ts'),
+    compiledEarly(),
     compressed(),
     watchFirstChunk(),
   ],

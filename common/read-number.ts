@@ -3,5 +3,5 @@ export function readNumber(value: unknown): number | undefined {
   const text = String(value ?? '').trim()
   if (!text) return undefined
   const number = Number(/^[+-]?\d{1,3}(,\d{3})+(\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text)
-  return Number.isNaN(number) ? undefined : number
+  return Number.isFinite(number) ? number : undefined
 }

@@ -79,6 +79,29 @@ function askEarly(files: Record<string, string[]>): string {
   }`
 }
 
+/**
+ * Asks the browser to compile the first chunk and the one of forms and grids while they arrive, beside the page's own
+ * thread. Otherwise it stops for each function at its first call, and a list's first screen calls a great many.
+ */
+export function compiledEarly(): Plugin {
+  return {
+    name: 'compiled-early',
+    apply: 'build',
+    enforce: 'post',
+    generateBundle: {
+      order: 'post',
+      handler(_options, bundle) {
+        for (const file of Object.values(bundle)) {
+          if (file.type !== 'chunk' || !file.moduleIds.some((id) => usedAtOnce.test(id))) continue
+          file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
+        }
+      },
+    },
+  }
+}
+
+const usedAtOnce = /\/web\/(main\/main\.ts|components\/zolvatable\/ZolvaTable\.vue)$/
+
 const worthCompressing = /\.(js|mjs|css|html?|svg|json|wasm)$/
 
 /** Lays compressed copies beside the built files, so that the server never compresses while a user waits. */

@@ -17,8 +17,8 @@ interface Part {
   open: boolean
 }
 
-// Numbers stand apart from words, because "1or" is a number and a connector.
-const tokens = /'[^']*'|[()']|\d+(?:\.\d+)?|[\p{L}_$@#{][\p{L}\p{N}_$@#{}.]*/gu
+// Numbers and fields in braces stand apart from words, because "1or" and "or{a}" each hold a connector.
+const tokens = /'[^']*'|[()']|\{[^{}()']*\}|\d+(?:\.\d+)?|[\p{L}_$@#][\p{L}\p{N}_$@#.]*/gu
 
 /**
  * One condition that holds where all parts hold. Only quotes and brackets are read, so that every server's dialect

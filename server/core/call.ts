@@ -22,13 +22,20 @@ const ownPaths: ReadonlyMap<string, string> = new Map([
   ['/officeshow.aspx', 'officeshow'],
   ['/report/AnalyseRep.aspx', 'analysereport'],
   ['/mdrep/index', 'analysereport'],
-  ...['DownList', 'GetAttFile', 'attachmentdownload', 'GetPDF', 'showoffice', 'batchattachmentdownload'].map(
-    (name) => [`/file/${name}`, name] as const,
-  ),
+  ['/file/getfile', 'sysrun_getfile'],
+  ...[
+    'DownList',
+    'GetAttFile',
+    'DwonAttFile',
+    'attachmentdownload',
+    'GetPDF',
+    'showoffice',
+    'batchattachmentdownload',
+  ].map((name) => [`/file/${name}`, name] as const),
 ])
 
 /** Stored files have their names in their addresses, behind the folder that clients filed them in. */
-const storedFile = /^\/sysplat\/dataget\/[^/]+\/([^/]+)$/
+const storedFile = /^\/sysplat\/dataget\/(?<atttype>[^/]+)\/(?<name>[^/]+)$/
 
 /** Documents have their folders in their addresses. */
 const documentFile = /^\/(doc\/.+)$/
@@ -65,8 +72,9 @@ export function readAddress(url: string): Call {
     const name = withoutRoute(at < 0 ? '' : (pairs.splice(at, 1)[0]?.[1] ?? ''))
     return { name: prefix + (wireNames.get(name) ?? name), pairs }
   }
-  const [, stored] = storedFile.exec(path) ?? []
-  if (stored) return { name: 'storedfile', pairs: [['name', decodeURIComponent(stored)]] }
+  const stored = Object.entries(storedFile.exec(path)?.groups ?? {})
+  if (stored.length)
+    return { name: 'storedfile', pairs: stored.map(([name, part]) => [name, decodeURIComponent(part)]) }
   const [, document] = documentFile.exec(path) ?? []
   if (document) return { name: 'documentfile', pairs: [['path', decodeURIComponent(document)]] }
   const [, asked] = mapRequest.exec(path) ?? []

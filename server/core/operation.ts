@@ -154,6 +154,16 @@ export const required: Field<string> = (value, name) => value.trim() || refuse(`
 
 export const flag: Field<boolean> = (value) => value === '1' || value === 'true'
 
+/** A list of records. */
+export const records: Field<Record<string, unknown>[]> = (value, name) => {
+  const parsed: unknown = record(value, name)
+  return isRecordList(parsed) ? parsed : refuse(`参数 ${name} 不是有效的列表`)
+}
+
+export function isRecordList(value: unknown): value is Record<string, unknown>[] {
+  return Array.isArray(value) && value.every((entry) => typeof entry === 'object' && entry !== null)
+}
+
 export const record: Field<Record<string, unknown>> = (value, name) => {
   try {
     const parsed = parseRecord(value || '{}')

@@ -63,6 +63,8 @@ export function downloadHeaders(name: string, wanted: 'inline' | 'attachment'): 
     'content-type': type ?? 'application/octet-stream',
     'content-disposition': `${disposition}; filename*=UTF-8''${encoded}`,
     'x-content-type-options': 'nosniff',
+    // Whatever frame shows the file, it is a stranger to this server there. Browsers refuse their PDF viewers to such.
+    ...(extension !== 'pdf' && { 'content-security-policy': 'sandbox' }),
     'cache-control': 'private, no-cache',
   }
 }

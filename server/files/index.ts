@@ -4,10 +4,12 @@ import { timeOf } from '../core/dates'
 import type { CallContext, ValuesOf } from '../core/operation'
 import { operation, refuse, reply, required, text } from '../core/operation'
 import { decodeField } from '../lists/fields'
+import { recognise } from '../outside/recognition'
 import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
 import { checkReader, checkWriter, currentKey, type FileOwner, type FileRow } from './owners'
 import { fileStore, type FileStore } from './store'
+import { isWanted } from './wanted'
 
 const largestCount = 1600
 
@@ -18,21 +20,34 @@ export const uploadFields = { key: text, vo: text, field: text, attclass: text, 
 export const fileOperations = [
   operation(
     'sysrun_savefile',
-    { fields: uploadFields, right: 'user', plain: true },
+    { fields: { ...uploadFields, ocrtype: text }, right: 'user', plain: true },
     async (address, context) => {
       const owner = ownerOf(address, context)
+      const ocrtype = decodeField(context, 'ocrtype', address.ocrtype)
       checkWriter(context.db, context.user, owner)
       const store = storeOf(context)
       await store.sweep(context.now)
       const { whole, name, values } = await receiveFile(context, store)
       if (whole === undefined) return reply({ result: [] })
-      return [await keepFile(context, { owner, received: whole, name, kind: values.get('atttype') ?? '' })]
+      if (!isWanted(owner, name)) {
+        await store.drop(whole)
+        refuse('不允许上传这种类型的文件')
+      }
+      // The phone app sends nothing but the file.
+      const kind = values.get('atttype') || address.atttype
+      const file = await keepFile(context, { owner, received: whole, name, kind })
+      return reply({ result: [file], result1: recognise(ocrtype) })
     },
   ),
   operation(
     'GetAttFile',
     { fields: { fileid: required }, right: 'user', plain: true, page: true },
     ({ fileid }, context) => send(fileid, context, 'inline'),
+  ),
+  operation(
+    'DwonAttFile',
+    { fields: { fileid: required }, right: 'user', plain: true, page: true },
+    ({ fileid }, context) => send(fileid, context, 'attachment'),
   ),
   operation(
     'attachmentdownload',

@@ -7,33 +7,54 @@ import { checkReader, type FileRow } from './owners'
 const opened = { right: 'user', plain: true, page: true } as const
 const byName = { path: text, name: required, atttype: text }
 
+/** The kind of an office file, then its place: in a folder of this server, or on the file server. */
+const officeSources = [
+  /^\w+&sysplat\/dataget\/(?<atttype>[^/]+)\/(?<name>[^/]+)$/,
+  /^\w+&sysrun_getfile&path=&name=(?<name>[^&]+)(?:&atttype=(?<atttype>.*))?$/,
+]
+
+interface Place {
+  name: string
+  atttype: string
+}
+
 /** Viewers ask for files by the names under which they are stored. */
 export const previewOperations = [
   operation('storedfile', { ...opened, fields: byName }, showFile),
   operation('GetPDF', { ...opened, fields: byName }, showFile),
   operation('sysrun_getpdf', { ...opened, fields: byName }, showFile),
-  operation('showoffice', { ...opened, fields: byName }, ({ name }, context) => officePage(name, context)),
+  operation('sysrun_getfile', { ...opened, fields: byName }, showFile),
+  operation('showoffice', { ...opened, fields: byName }, officePage),
   operation('officeshow', { ...opened, fields: { para: required } }, ({ para }, context) => {
-    // The kind of the file and its address, which ends with the name or holds it as a parameter.
-    const [, name = ''] = /(?:[&?]name=|\/)([^&/]+)(?:&atttype=)?$/.exec(context.cipher.decode(para)) ?? []
-    return officePage(name, context)
+    const source = context.cipher.decode(para)
+    const { name = '', atttype = '' } =
+      officeSources.map((form) => form.exec(source)).find(Boolean)?.groups ?? {}
+    return officePage({ name, atttype }, context)
   }),
 ]
 
-function showFile({ name }: { name: string }, context: CallContext): Promise<RawReply> {
-  const file = find(name, context)
-  return sendFile(file && storeOf(context).pathOf(name), file?.name ?? '', 'inline')
+function showFile(place: Place, context: CallContext): Promise<RawReply> {
+  const file = find(place, context)
+  return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', 'inline')
 }
 
 /** Browsers don't show these files, so the page hands them to the programs that do. */
-function officePage(storedName: string, context: CallContext): RawReply {
-  const { id, name } = find(storedName, context) ?? refuse('文件不存在')
+function officePage(place: Place, context: CallContext): RawReply {
+  const { id, name, size } = find(place, context) ?? refuse('文件不存在')
   const download = `<a href="/plat/attachmentdownload?key=${markup(id)}" data-text>下载后查看</a>`
-  return page(name, `<h1>${markup(name)}</h1>${download}`)
+  return page(
+    name,
+    `<h1>${markup(name)}</h1><p>${Math.ceil(size / 1024).toLocaleString('en-US')} KB</p>${download}`,
+  )
 }
 
-function find(storedName: string, { db, user }: CallContext): FileRow | undefined {
-  const file = db.one<FileRow>('select * from files where stored_name = ?', storedName)
+/** Names and folders are only looked up, they never become a path. Every file is found in the usual folder too. */
+function find({ name, atttype }: Place, { db, user }: CallContext): FileRow | undefined {
+  const file = db.one<FileRow>(
+    "select * from files where stored_name = ? and ? in ('', 'files', kind)",
+    name,
+    atttype,
+  )
   if (file) checkReader(db, user, file)
   return file
 }

@@ -59,6 +59,19 @@ it('files an upload under its record', async () => {
   expect(await upload({ file: new Blob(['x']) }, 'key=plain')).toMatchObject({ bsuc: false })
 })
 
+it('takes for a cell the types that its column names, and tells what was read when asked', async () => {
+  const send = (filename: string, more: object = {}) => {
+    const values = Object.entries({ key: 'cell', vo: 'order', field: 'cdrawing', ...more })
+    const query = new URLSearchParams(
+      values.map(([name, value]): [string, string] => [name, server.cipher.encode(value)]),
+    )
+    return upload({ file: new Blob(['x']), filename }, query.toString())
+  }
+  expect(await send('a.exe')).toMatchObject({ bsuc: false })
+  expect(await send('a.PNG', { ocrtype: 'ocr' })).toMatchObject({ result1: { words: expect.any(Array) } })
+  expect(server.db.all("select name from files where record_key = 'cell'")).toEqual([{ name: 'a.PNG' }])
+})
+
 it('names a file once all its pieces are there', async () => {
   const pieces = ['第一', '第二', '第三']
   const replies = await Promise.all(
@@ -112,13 +125,16 @@ it('gives files to people who are signed in only', async () => {
 
 it('shows files to the viewers of both editions', async () => {
   const [pdf, doc] = await Promise.all(
-    ['a.pdf', '合同 1.docx'].map((filename) => upload({ file: new Blob(['x']), filename })),
+    ['a.pdf', '合同 1.docx'].map((filename) => upload({ file: new Blob(['x']), filename }, 'atttype=deals')),
   )
   const { filename = '' } = pdf?.result[0] ?? {}
   const files = [
     `sysplat/dataget/files/${filename}`,
     `file/GetPDF?path=&name=${filename}&atttype=`,
     `sysplat/dataget/data.ashx?type=sysrun_getpdf&path=&name=${filename}`,
+    `sysplat/dataget/data.ashx?type=sysrun_getfile&path=&name=${filename}`,
+    `file/getfile?path=&name=${filename}`,
+    `file/DwonAttFile/route?fileid=${filename.replace('.pdf', '')}`,
   ]
   for (const address of files) expect(await (await open(address)).text()).toBe('x')
 
@@ -127,8 +143,13 @@ it('shows files to the viewers of both editions', async () => {
   const pages = [
     `file/showoffice?path=&name=${name}&atttype=`,
     para(`doc&sysplat/dataget/files/${name}`),
+    para(`doc&sysplat/dataget/deals/${name}`),
     para(`doc&sysrun_getfile&path=&name=${name}&atttype=`),
+    para(`doc&sysrun_getfile&path=&name=${name}&atttype=deals`),
   ]
   for (const address of pages) expect(await (await open(address)).text()).toContain('合同 1.docx')
-  expect((await open(para('doc&../../platform.db'))).status).toBe(400)
+  for (const source of ['../../platform.db', `../${name}`, `sysplat/dataget/other/${name}`]) {
+    expect((await open(para(`doc&${source}`))).status).toBe(400)
+  }
+  expect((await open(`sysplat/dataget/other/${filename}`)).status).toBe(404)
 })

@@ -47,3 +47,23 @@ it('keeps named filter values for their person alone', async () => {
   expect(await call('getuserdeffilter', { gridkey: 'g' })).toEqual(sets)
   expect(await call('getuserdeffilter', { gridkey: 'g' }, zhangwei)).toEqual([])
 })
+
+it.each([
+  ['sysrun_savefiltersolution', { name: 'n', gridkey: 'g', bpublic: '1' }],
+  ['sysrun_savefiltersolution', { name: 'n', gridkey: 'g', items: [null] }],
+  ['sysrun_savefiltersolution', { gridkey: 'g', items: [] }],
+  ['saveuserdeffilter', { name: 'no list' }],
+  ['saveuserdefcolumndata', [null]],
+])('%s refuses %j, which no client could show', async (name, data) => {
+  expect(await call(name, { gridkey: 'g', data: JSON.stringify(data) })).toMatchObject({ bsuc: false })
+})
+
+it('keeps a layout for its person alone, until they clear it', async () => {
+  const layout = [{ field: 'a', width: 80, displayFormula: 'return 1' }]
+  await call('saveuserdefcolumndata', { gridkey: 'g', data: JSON.stringify(layout) })
+  expect(await call('getuserdefcolumndata', { gridkey: 'g' }, zhangwei)).toEqual([])
+  await call('clearuserdefcolumndata', { gridkey: 'g' }, zhangwei)
+  expect(await call('getuserdefcolumndata', { gridkey: 'g' })).toEqual(layout)
+  await call('clearuserdefcolumndata', { gridkey: 'g' })
+  expect(await call('getuserdefcolumndata', { gridkey: 'g' })).toEqual([])
+})

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../core/database'
-import { bare, operation, record, refuse, required, text } from '../core/operation'
+import { bare, isRecordList, operation, record, records, refuse, required, text } from '../core/operation'
 
 interface StoredSolution {
   id: string
@@ -61,8 +61,11 @@ export const filterOperations = [
     'sysrun_savefiltersolution',
     { fields: { data: record, name: text }, right: 'user' },
     ({ data }, { db, user }) => {
-      const { id: known, gridkey, bpublic } = data
+      const { id: known, name, gridkey, bpublic, items } = data
       if (!gridkey) refuse('缺少参数 gridkey')
+      // What is shared opens in other people's dialogs.
+      if (typeof name !== 'string' || !name.trim()) refuse('方案名称未输入')
+      if (!isRecordList(items) || items.some(({ field }) => !field)) refuse('查询条件字段未指定完毕')
       const id = String(known || randomUUID())
       // The client compares the id in the record with the one it used last.
       const solution = JSON.stringify({ ...data, id })
@@ -110,7 +113,7 @@ export const filterOperations = [
   ),
   operation(
     'saveuserdeffilter',
-    { fields: { gridkey: required, data: record }, right: 'user' },
+    { fields: { gridkey: required, data: records }, right: 'user' },
     ({ gridkey, data }, { db, user }) => {
       db.run(
         `insert into filter_sets (person, grid, sets) values (?, ?, ?)

@@ -1,5 +1,5 @@
 import type { Db } from '../core/database'
-import { bare, operation, record, required } from '../core/operation'
+import { bare, operation, records, required } from '../core/operation'
 
 /** How a person arranged these grids: the stored lists by grid key. */
 export function layoutsOf(db: Db, person: string, grids: string[]): Record<string, string> {
@@ -19,7 +19,7 @@ export const layoutOperations = [
   ),
   operation(
     'saveuserdefcolumndata',
-    { fields: { gridkey: required, data: record }, right: 'user' },
+    { fields: { gridkey: required, data: records }, right: 'user' },
     ({ gridkey, data }, { db, user }) => {
       db.run(
         `insert into grid_layouts (person, grid, layout) values (?, ?, ?)

@@ -3,6 +3,7 @@ import { formOf, forms } from '../forms/forms'
 import { startTestServer } from '../testing'
 import { lists } from './known'
 import { refers } from './refers'
+import { readCondition, whereOf } from './where'
 
 const server = startTestServer()
 const salesman = server.signIn('lina')
@@ -86,6 +87,31 @@ it('filters by what filter inputs give for its fields', async () => {
   const { data, totalCount } = await list('order_list', given)
   expect(data.map((row) => row.ccode)).toContain(ccode)
   expect(totalCount).toBeLessThan(5)
+})
+
+it('gives the orders from one day to another, both included', async () => {
+  const count = (sql: string) => server.db.all(`select 1 from vo_order where ${sql}`).length
+  const total = async (given: Record<string, string>) => (await list('order_list', given)).totalCount
+  expect(await total({ dfrom: '2025/03/03', dto: '2025/03/28' })).toBe(
+    count("ddate between '2025-03-03' and '2025-03-28'"),
+  )
+  expect(await total({ dfrom: '', dto: '2025/03/28' })).toBe(count("ddate <= '2025-03-28'"))
+})
+
+it('takes a day for all its times', () => {
+  const fields = new Map([['dsent', { name: 'dsent', title: '', type: 'datetime' } as const]])
+  for (const condition of [
+    "dsent = '2025/3/1'",
+    "dsent in ('2025/3/1', '2025/3/2')",
+    "dsent <= '2025/3/1'",
+  ]) {
+    const { text, values } = whereOf([readCondition(condition)], fields)
+    const rows = server.db.all(
+      `select 1 from (select '2025-03-01 14:00:00' as dsent) where ${text}`,
+      ...values,
+    )
+    expect(rows, condition).toHaveLength(1)
+  }
 })
 
 it('searches every text field as it is typed', async () => {

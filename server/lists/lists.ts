@@ -18,6 +18,8 @@ export interface SeenList {
   columns: string
   /** What was filtered by, in words. */
   filter: string
+  /** When it was asked for. */
+  time: number
 }
 
 /** By the grid's own key, or by the one that an export was given. */
@@ -72,6 +74,7 @@ export const listOperations = [
         selection,
         columns: asked.cols || asked.selfields,
         filter: decodeField(context, 'filtermemo', asked.filtermemo).trim(),
+        time: now.getTime(),
       }
       if (asked.listkey) seenLists.keep(user.code, asked.listkey, seen)
 

@@ -35,6 +35,8 @@ it.each([
   ['customer', 'ccode', `C0001' or '1' = '1`, '', []],
   ['customer', 'ccode', 'C0001', `clevel = 'B'`, []],
   ['customer', 'ccode', 'C0002', '', []],
+  ['customer', '', 'C0001', '', []],
+  ['customer', 'icredit', '', '', []],
   ['department', 'cname', '采购部', '', ['0103']],
   ['person', 'ccode', 'lina', '', ['lina']],
 ])('finds %s %s %s', async (refertype, field, val, con, codes) => {

@@ -71,11 +71,12 @@ export const referOperations = [
   operation(
     'sysdesign_refercheck',
     {
-      fields: { refertype: required, field: required, val: text, con: rawText, reffields: text },
+      fields: { refertype: required, field: text, val: text, con: rawText, reffields: text },
       right: 'user',
     },
     ({ refertype, field, val, con }, { db, user }) => {
       const source = findSource(refers, refertype, user)
+      if (!field || !val) return []
       const { name } = knownField(source.fields, field)
       const selection = selectionOf(source, user, {
         conditions: [{ kind: 'compare', field: name, comparison: '=', value: val }, readCondition(con)],

@@ -20,6 +20,7 @@ const sentRows = createMemory<Subject & { until: number }>(20)
 const lifetime = 60 * 60 * 1000
 const mostRows = 300_000
 const mostColumns = 100
+const mostLines = 5000
 
 export const reportOperations = [
   operation(
@@ -30,7 +31,7 @@ export const reportOperations = [
       bodyLimit: 64 * 1024 * 1024,
     },
     ({ data, cols, guid }, { user, now }) => {
-      const rows = Array.isArray(data) ? (data as Row[]) : refuse('参数 data 不是有效的记录')
+      const rows = Array.isArray(data) ? (data as Row[]).filter(Boolean) : refuse('参数 data 不是有效的记录')
       const fields = fieldsOf(cols as Record<string, { title?: unknown } | undefined>, rows)
       const subject = { title: '多维分析', fields, read: () => rows, until: now.getTime() + lifetime }
       sentRows.keep(user.code, guid, subject)
@@ -71,7 +72,8 @@ export const reportOperations = [
 function findSubject(key: string, { user, now }: CallContext): Subject {
   const sent = sentRows.find(user.code, key)
   if (sent && sent.until > now.getTime()) return sent
-  const seen = seenLists.find(user.code, key) ?? refuse('分析数据已过期，请重新打开')
+  const seen = seenLists.find(user.code, key)
+  if (!seen || seen.time + lifetime <= now.getTime()) return refuse('分析数据已过期，请重新打开')
   return {
     title: seen.selection.source.title,
     fields: shownFields(seen),
@@ -135,6 +137,7 @@ function report(subject: Subject, chosen: Chosen, address: Record<string, string
 
 function tableMarkup({ columns, rows, totals, total }: CrossTable, { by, across, sum }: Chosen): string {
   if (columns.length > mostColumns) return '<p class="filter" data-text>列的取值太多，请选择其他列</p>'
+  if (rows.length > mostLines) return '<p class="filter" data-text>行的取值太多，请选择其他列</p>'
   const digits = { minimumFractionDigits: sum?.precision ?? 0, maximumFractionDigits: sum?.precision ?? 2 }
   const number = (value: number | undefined) =>
     `<td class="number">${value?.toLocaleString('en-US', digits) ?? ''}</td>`

@@ -68,6 +68,15 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
       case 'between':
         return `${column} between ${bind(rangeOf(field, condition.from)[0])} and ${bind(rangeOf(field, condition.to)[1])}`
       case 'in': {
+        if (field.type === 'datetime') {
+          const parts = condition.values.map((value): Condition => ({
+            kind: 'compare',
+            field: field.name,
+            comparison: '=',
+            value,
+          }))
+          return sqlOf({ kind: 'or', parts })
+        }
         const choices = condition.values.map((value) => rangeOf(field, value)[0])
         return `${column} in (select value from json_each(${bind(JSON.stringify(choices))}))`
       }

@@ -21,6 +21,8 @@ export interface DialogOptions {
   data?: unknown
   /** A page to show in an inline frame instead of a form. */
   src?: string
+  /** That page is somebody's file: nothing in it may run. */
+  isSandboxed?: boolean
   /** Asked before the user closes the dialog; false or 0 keeps it open. */
   beforeClose?: (name: string) => unknown
   closed?: (name: string) => void
@@ -135,6 +137,7 @@ function filled(options: DialogOptions, { wholeMeansFull }: DialogRules): Wanted
     formpara: options.formpara ?? {},
     data: options.data ?? {},
     src: src && !/http/i.test(src) ? baseUrl() + src : src,
+    isSandboxed: Boolean(options.isSandboxed),
     beforeClose: options.beforeClose ?? (() => undefined),
     closed: options.closed ?? (() => undefined),
   }

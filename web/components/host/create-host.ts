@@ -91,6 +91,7 @@ function emptyState(): Omit<HostState, 'form' | 'options' | 'parent' | 'formpara
     saveWarning: true,
     vostate: 'browse',
     formlock: true,
+    massWrites: 0,
     formloading: true,
     visible: false,
     documentTitle: '',

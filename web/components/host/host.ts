@@ -215,6 +215,8 @@ export interface HostState {
   vostate: 'browse' | 'add' | 'edit'
   /** True while the user may not edit. */
   formlock: boolean
+  /** How many pastes, imports and fills are under way: what looks at all rows waits for their end. */
+  massWrites: number
 
   /** The placeholder is shown. */
   formloading: boolean

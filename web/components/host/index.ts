@@ -1,3 +1,4 @@
+export { sourceOf } from './bodies'
 export { createHost } from './create-host'
 export { provideHost, useHost } from './use-host'
 export type * from './host'

@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { addressPart } from '../../../common/address-part'
 import { asMarkup } from '../../kit/escape'
 import { officeAddress, streamAddress, type Storage } from '../../lib/files/addresses'
@@ -129,7 +130,8 @@ export const previews: HostFeature<Previews> = (host) => {
         return 0
       }
       try {
-        return sum(rows.map((row) => row[field]))
+        // Scripts ask after each of many cells, and plain rows are read ten times as fast.
+        return sum((host.massWrites ? toRaw(rows) : rows).map((row) => row[field]))
       } catch (error) {
         void alertBox(getLang('列合计计算异常:') + failureText(error))
         return 0

@@ -10,6 +10,8 @@ export interface GridHandle {
   userhiddencols: string[]
   /** The body's rows made of a turned grid's. */
   col2row(body: string, keyField: string): BodyRow[]
+  /** Takes over into the body what was changed in a turned grid's rows. */
+  turnBack(): boolean
   setSelection(rows: Row[]): void
   clearSelection(): void
   /** Takes over what stands in a cell's open editor. */

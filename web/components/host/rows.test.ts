@@ -92,7 +92,10 @@ test('deleted rows are kept for the save, and only rows that were there', () => 
 })
 
 test('a turned grid keeps its rows itself', async () => {
-  const handle = { pivotData: [{ id: 'a', jan: 1 }] } as Partial<GridHandle> as GridHandle
+  const handle = {
+    pivotData: [{ id: 'a', jan: 1 }],
+    turnBack: vi.fn(() => true),
+  } as Partial<GridHandle> as GridHandle
   const host = formOf([{ id: '1' }], { tbrefs: { grid: handle }, gridControls: [{ ...grid, bpivot: '1' }] })
   await host.addRow('grid', 1, 0)
   expect(handle.pivotData[1]).toMatchObject({ id: null, jan: null })
@@ -101,6 +104,8 @@ test('a turned grid keeps its rows itself', async () => {
 
   handle.pivotData.splice(0)
   await host.addRow('grid')
+  // What the user has removed must be out of the body before it is turned anew.
+  expect(handle.turnBack).toHaveBeenCalledOnce()
   expect(linesOf(host).map((row) => row.id)).toEqual([undefined, '1'])
 })
 

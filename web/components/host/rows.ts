@@ -102,6 +102,8 @@ export const rows: HostFeature<Rows> = (host) => {
         const handle = keeperOf(grid)
         if (!handle) return rows
         const pattern = handle.pivotData[0]
+        // New rows of the body turn it anew: the ones that the user has removed would return.
+        if (!pattern) handle.turnBack()
         const added = pattern ? emptyCopies(pattern, number) : newRows(host, place, number, position)
         await tellAdded(gridName, added, onAdded)
         if (pattern) handle.pivotData.push(...added)

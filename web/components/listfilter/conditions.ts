@@ -9,7 +9,7 @@ import type { FilterFeature } from './list-filter'
 /** The conditions of the advanced dialog, and what they make of the list. */
 export interface Conditions {
   filteritems: ConditionRow[]
-  /** Made of the rows when they were applied; every later search sends it again. */
+  /** Made of the rows when they were applied; every later search sends it again, unlike a solution's fields. */
   filterstr1: string
   dialogVisible: boolean
   addFilterItem(): void

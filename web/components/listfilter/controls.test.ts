@@ -129,3 +129,38 @@ test('sets of filter values change only when the server has kept them', async ()
     [{ start: 1, bsearch: 1 }],
   ])
 })
+
+test('the fields that count are those of the solution that is ticked, whatever becomes of the answers', async () => {
+  const answers = new Map<unknown, { resolve(reply: unknown): void; reject(error: Error): void }>()
+  vi.mocked(callOperation).mockImplementation(
+    (_name, params) => new Promise((resolve, reject) => answers.set(params?.key, { resolve, reject })),
+  )
+  const button = inScope(() => createSearchButton(hostWith(), { config: { gridconfig: 'grid' } }))
+  const settled = () => new Promise((later) => setTimeout(later))
+  const choose = (id: string) => ((button.cursolutionid = id), settled())
+  const answer = (key: string | undefined, result: unknown[]) => (
+    answers.get(key)?.resolve({ bsuc: true, result }),
+    settled()
+  )
+  const solution = (id: string) => [
+    { cdata: JSON.stringify({ id, items: [{ field: 'name', defvalue: id }] }) },
+  ]
+
+  localStorage.setItem('myadvfilter_grid', JSON.stringify({ id: 'used', items: [] }))
+  button.showAdvance('adv')
+  await choose('slow')
+  await choose('a')
+  await answer('a', solution('a'))
+  await answer('slow', solution('slow'))
+  await answer(undefined, [{ id: 'used' }, { id: 'a' }])
+  expect(button.cursolutionid).toBe('a')
+
+  await choose('lost')
+  answers.get('lost')?.reject(new Error('no connection'))
+  await settled()
+  expect(button.cursolutionid).toBe('a')
+
+  button.doAdvanceFilter()
+  button.doFilter()
+  expect(loads.map(({ where }) => where?.trim())).toEqual(["and m.name = N'a'", ''])
+})

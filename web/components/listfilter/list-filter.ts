@@ -2,7 +2,7 @@ import { computed, reactive, type ComputedRef } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '../../../common/design'
 import { compileScript } from '../../lib/scripts/compile'
 import { library, type Library } from '../../lib/scripts/library'
-import type { FormHost, Row, RowSource } from '../host'
+import { sourceOf, type FormHost, type Row, type RowSource } from '../host'
 import { refuses } from '../zolvatable'
 import { filterColumns, type FilterColumn } from './columns'
 import { comparetext, contains, defaultValues } from './comparisons'
@@ -39,8 +39,8 @@ export interface FilterState {
   bdev: boolean
   form: FormHost
   parent: FormHost
-  ismobile: boolean
-  isfullScreen: boolean
+  readonly ismobile: boolean
+  readonly isfullScreen: boolean
   readonly uiSize: string
   /** The list that is filtered. */
   readonly gridinfo: FilteredList | undefined
@@ -89,19 +89,19 @@ export type FilterFeature<Members> = (
 /** Made by the component that shows it, in whose scope it lives. */
 export function createListFilter(form: FormHost, props: FilterProps, variant: FilterVariant): ListFilter {
   const { config, bdev = false } = props
-  const { ismobile: isPhone } = form
+  const isPhone = computed(() => form.ismobile)
   const filter = reactive(Object.create(library) as object) as ListFilter
 
   const gridinfo = computed(() => {
     const isAsked = ({ name }: FilteredList) => Boolean(name) && name === config.gridconfig
     return form.gridControls.find(isAsked) ?? form.cardControls.find(isAsked)
   })
-  const source = computed(() => form.bodyitems[gridinfo.value?.datasource ?? ''])
+  const source = computed(() => gridinfo.value && form.bodyitems[sourceOf(gridinfo.value)])
 
   Object.assign(filter, {
     ...{ config, bdev, form, parent: form, comparetext, defaultValues },
     ...{ ismobile: isPhone, isfullScreen: isPhone },
-    uiSize: computed(() => String((isPhone && config.size1) || (config.size ?? ''))),
+    uiSize: computed(() => String((isPhone.value ? config.size1 : undefined) ?? config.size ?? '')),
     gridinfo,
     gridcols: computed(() => {
       const columns = (bdev ? [] : gridinfo.value?.cols) as GridColumn[] | undefined

@@ -81,7 +81,9 @@ export function commonFields(
     const { value, value1 } = used.find((entry) => entry.field === field) ?? { value: usual, value1: usual }
     return [
       {
-        ...{ field, label, brange, compare, value, value1 },
+        ...{ field, label, brange, value, value1 },
+        // A stored field may have none, which means equality.
+        compare: compare || '',
         dbtype: dbtype || String(viewtype ?? ''),
         ...{ reftype: f_reftype, f_reftype, retfield: f_retfield, f_retfield, f_enumstr },
         cols: 12,

@@ -60,19 +60,27 @@ export interface Solutions {
   getMyFilterField(): void
 }
 
+/** Milliseconds that the editor may take to open before the user is asked to wait. */
+const patience = 300
+
 export const solutions: FilterFeature<Solutions> = (filter) => {
   const gridkey = () => filter.gridinfo?.key ?? ''
   const readLastUsed = () => readKept('myadvfilter_' + (filter.gridinfo?.name ?? '')) as LastUsed | undefined
   const keepNewest = latest()
+  /** The solution whose fields stand in the dialog. */
+  let shownId = ''
 
-  /** Rows that the server gives; a refusal counts as none. */
-  async function rowsOf<Entry>(operation: string, params: Record<string, string>): Promise<Entry[]> {
+  /** Rows that the server gives; a refusal counts as none. Without an answer the user reads why, and nothing comes. */
+  async function rowsOf<Entry>(
+    operation: string,
+    params: Record<string, string>,
+  ): Promise<Entry[] | undefined> {
     try {
       const reply = await callOperation(operation, params)
       return isRefused(reply) ? [] : ((reply.result ?? []) as Entry[])
     } catch (error) {
       warn(asMarkup(failureText(error)))
-      return []
+      return undefined
     }
   }
 
@@ -82,7 +90,8 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
   watch(
     () => filter.cursolutionid,
-    () => filter.getSolutionByID(),
+    // Back at the solution that is shown, its values stay and no other's answer counts.
+    (id) => (id === shownId ? keepNewest(Promise.resolve()) : filter.getSolutionByID()),
   )
 
   return {
@@ -101,7 +110,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
     }),
 
     async openSolutionSet() {
-      await filter.getSolution()
+      await withBusy('数据处理中...', () => filter.getSolution(), patience)
       filter.filterdefvisible = true
     },
 
@@ -152,6 +161,8 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
       if (!saved) return
       suc('保存成功')
       cursolution.id = String(saved.result ?? '')
+      // Should the list fail to come anew, its entry must not count as unsaved.
+      for (const entry of filter.solution) if (entry.data === cursolution) entry.id = cursolution.id
       await filter.getSolution()
       const entry = filter.solution.find(({ id }) => id === cursolution.id)
       if (entry && filter.cursolution === cursolution) filter.setCurrentSolution(entry)
@@ -177,20 +188,31 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
     },
 
     async getMySolution() {
+      const before = filter.cursolutionid
       const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', { gridkey: gridkey() })
+      if (!choices) return
+      filter.mysolution = choices
+      // The user has chosen while the list was on its way.
+      if (filter.cursolutionid !== before) return
       const lastUsed = readLastUsed()
       const chosen =
         choices.find(({ id }) => id === lastUsed?.id) ??
         (filter.cursolutionid ? undefined : choices.find(({ bdefault }) => bdefault === '1'))
       if (chosen) filter.cursolutionid = chosen.id
-      filter.mysolution = choices
     },
 
     async getSolutionByID() {
       const key = filter.cursolutionid
       const asked = key ? rowsOf<{ cdata: unknown }>('sysrun_getfiltersolutionbykey', { key }) : []
-      const rows = await keepNewest(Promise.resolve(asked))
-      if (!rows) return
+      const answer = await keepNewest(Promise.resolve(asked).then((rows) => ({ rows })))
+      if (!answer) return
+      const { rows } = answer
+      if (!rows) {
+        // The choice goes back to the solution whose fields stand there, so that the other can be chosen again.
+        filter.cursolutionid = shownId
+        return
+      }
+      shownId = key
       filter.curmysolution = rows[0] && parseRecord<FilterSolution>(rows[0].cdata)
       filter.getMyFilterField()
     },

@@ -2,7 +2,7 @@ import { asMarkup } from '../../kit/escape'
 import { alertBox, confirm, msg, suc } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
-import type { FormHost, Row } from '../host'
+import { sourceOf, type FormHost, type Row } from '../host'
 import { createListFilter, type FilterProps, type FilterVariant, type ListFilter } from '../listfilter'
 
 const variant: FilterVariant = {
@@ -77,7 +77,7 @@ export function createSearchButton(form: FormHost, props: FilterProps): SearchBu
 
   /** The values of the inputs that belong to the grid's list. */
   function inputValues(): FilterSet['data'] {
-    const datasource = filter.gridinfo?.datasource ?? ''
+    const datasource = filter.gridinfo ? sourceOf(filter.gridinfo) : ''
     const code = form.bodyitems[datasource]?.dscode ?? datasource
     const isOurs = (name: string) => name.endsWith(datasource) || name.endsWith(`_${code}`)
     const ours = Object.entries(form.filterdata as Row).filter(([name]) => isOurs(name))
@@ -140,6 +140,7 @@ export function createSearchButton(form: FormHost, props: FilterProps): SearchBu
     },
 
     async saveDefFilter() {
+      if (!filter.gridinfo) return missing()
       const set = { name: filter.filtername, data: inputValues() }
       const isSame = ({ name }: FilterSet) => name === set.name
       await changeSets(

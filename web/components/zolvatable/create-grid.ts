@@ -27,6 +27,7 @@ import { report } from './features/report'
 import { rowCommands } from './features/row-commands'
 import { rowDetail } from './features/row-detail'
 import { rows } from './features/rows'
+import { scriptNames } from './features/script-names'
 import { eventScripts } from './features/scripts'
 import { selection } from './features/selection'
 import { sorting } from './features/sorting'
@@ -65,6 +66,7 @@ const features: readonly GridFeature<object>[] = [
   columnSettings,
   modelFields,
   actions,
+  scriptNames,
   eventScripts,
   choices,
 ]
@@ -90,6 +92,6 @@ export function createGrid(props: GridProps, host: FormHost | null): Grid {
     isdbmodel: computed(() => !!host?.voucherinfo?.bodys.includes(props.config.datasource)),
     uiSize: computed(() => textOf((grid.phone && grid.config.size1) || (grid.config.size ?? 'medium'))),
   })
-  for (const feature of features) Object.assign(grid, feature(grid))
+  for (const feature of features) Object.assign(start, feature(grid))
   return grid
 }

@@ -28,6 +28,7 @@ import type { CellReferences } from './features/references'
 import type { Report } from './features/report'
 import type { RowCommands } from './features/row-commands'
 import type { RowDetail } from './features/row-detail'
+import type { ScriptNames } from './features/script-names'
 import type { Selecting } from './features/selection'
 import type { Sorting } from './features/sorting'
 import type { Sums } from './features/sums'
@@ -79,6 +80,7 @@ export interface Grid
     Omit<GridHandle, 'beforrefer1' | 'afteraddrow1'>,
     GridState,
     EventScripts,
+    ScriptNames,
     Columns,
     Formulas,
     Layouts,

@@ -7,6 +7,7 @@ import { provideHost } from '../host'
 import type { FormHost, Row } from '../host/host'
 import { fakeHost } from '../host/testing'
 import { ZolvaTable, type Grid, type GridProps } from '.'
+import { unreadable } from './core/batch'
 
 // Only what is in sight is drawn.
 Object.defineProperty(HTMLElement.prototype, 'clientWidth', { value: 1366 })
@@ -162,6 +163,60 @@ test('a turned grid shows, edits and gives back its body', async () => {
   expect(texts()).toEqual(['x|4|1|', 'z|||6'])
   grid.col2row('lines', 'id')
   expect(host.bodydeldata.lines).toMatchObject([{ id: 3 }])
+})
+
+const turning = { cols: [col('a'), col('b'), amount], bpivot: 1, pivotcol: 'b', pivotcol1: 'n' }
+const months = () => [
+  { id: 1, a: 'x', b: 'M1', n: 5, more: 'p' },
+  { id: 2, a: 'y', b: 'M1', n: 2, more: 'q' },
+]
+
+test.each<[string, (grid: Grid) => unknown]>([
+  ['a filter hides its row', (grid) => grid.doFilter((rows: Row[]) => rows.filter(({ a }) => a !== 'x'))],
+  ['the user adds a column', (grid) => grid.config.cols.push(col('more', { useradded: true }))],
+  ['something changes that a filter reads', (grid) => Object.assign(grid.parent?.data ?? {}, { least: 1 })],
+])('an edit of a turned row is saved although %s', async (_when, happen) => {
+  const { grid, host } = await show({ ...turning, cols: [...turning.cols] }, months())
+  const { data } = reactive(host)
+  grid.doFilter((rows: Row[]) => rows.filter(({ n }) => Number(n) > Number(data.least ?? 0)))
+  Object.assign(grid.pivotData[0] ?? {}, { M1$n: 9 })
+  happen(grid)
+  await nextTick()
+  expect(grid.col2row('lines', 'id')).toContainEqual(expect.objectContaining({ id: 1, n: 9 }))
+  expect(host.bodydeldata.lines).toEqual([])
+})
+
+test('a batch edit writes the cells of turned rows, and nothing for a mistyped value', async () => {
+  const { grid } = await show(turning, months())
+  const saved = () => grid.col2row('lines', 'id').map(({ n }) => n)
+  grid.setSelCol(grid.batchEditableCols[0]?.field ?? '')
+  grid.batcheditinfo.value = unreadable
+  await grid.batchEdit()
+  expect(saved()).toEqual([5, 2])
+  grid.batcheditinfo.value = 4
+  await grid.batchEdit()
+  expect(saved()).toEqual([4, 4])
+})
+
+test('an edited row moves to its group, and a script sums numbers', async () => {
+  const rows = goods().map((row) => ({ ...row, n: String(row.n) }))
+  const customsumevent = 'return values.reduce((sum, value) => sum + value)'
+  const { grid, page, texts } = await show({ cols: [col('a'), amount], customsumevent }, rows)
+  expect(page.querySelector('tfoot')?.textContent).toBe('合计18')
+  grid.displayByGroup(['a'], false)
+  await nextTick()
+  grid.rowWritten(Object.assign(rows[2] ?? {}, { a: 'y' }))
+  await nextTick()
+  expect(texts()).toEqual(['x|5', 'y|13'])
+})
+
+test('times of day are compared without their dates, in filters and batch conditions alike', async () => {
+  const rows = [{ t: '08:00:00' }, { t: '2020-01-01 10:00:00' }, { t: '11:00' }]
+  const { grid } = await show({ cols: [col('t', { viewtype: 'time' })] }, rows)
+  const bound = '2026/05/05 09:00:00'
+  grid.selectChange({ type: 't', coltype: 'time', value1: bound })
+  expect(grid.tableData).toEqual(rows.slice(1))
+  expect(rows.map(({ t }) => grid.doCompare('time', '>=', t, bound))).toEqual([false, true, true])
 })
 
 test('a header filters what is here by values or bounds, and shows what holds', async () => {

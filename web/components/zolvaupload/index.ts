@@ -1,8 +1,8 @@
 import { defineAsyncComponent } from 'vue'
 
 export { default as UploadControl } from './UploadControl.vue'
-export { pictureFaults, pictureQuality, refusalOf } from './checks'
+export { aboutFile, pictureFaults, pictureQuality } from './checks'
 export type { FileEntry } from './entries'
-export { download, openDocument } from './opening'
+export { downloadFrom, openDocument } from './opening'
 
 export const VideoDialog = defineAsyncComponent(() => import('./VideoDialog.vue'))

@@ -42,8 +42,9 @@ export function openDocument(host: FormHost, entry: FileEntry, storage: Storage)
   // Official accounts of WeChat have no viewer of their own.
   const hasViewer = around === 'app' || (around === 'wx' && !('fw' in getUrlCode()))
 
-  const inDialog = (src: string) =>
-    host.showDialog({ id: filename, name: filename, title: '文档查看', src, fullscreen: true, reload: true })
+  // Viewers of PDF and office files don't work in a sandbox.
+  const shown = { id: filename, name: filename, title: '文档查看', isSandboxed: kind === 'txt' }
+  const inDialog = (src: string) => host.showDialog({ ...shown, src, fullscreen: true, reload: true })
 
   if (kind === 'word' || kind === 'excel') {
     if (hasViewer) void showFile(baseUrl() + entry.downurl.replace(/^\//, ''), entry.name)
@@ -58,8 +59,9 @@ export function openDocument(host: FormHost, entry: FileEntry, storage: Storage)
   return {}
 }
 
-export function download({ fileid }: FileEntry): void {
-  const address = downloadAddress(fileid)
+export const download = ({ fileid }: FileEntry) => downloadFrom(downloadAddress(fileid))
+
+export function downloadFrom(address: string): void {
   if (mobiletype() === 'app') void showFile(address, '')
   else window.open(address)
 }

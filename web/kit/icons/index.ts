@@ -8,6 +8,7 @@ import archive from 'lucide-static/icons/archive.svg?raw'
 import bell from 'lucide-static/icons/bell.svg?raw'
 import building2 from 'lucide-static/icons/building-2.svg?raw'
 import camera from 'lucide-static/icons/camera.svg?raw'
+import chartColumn from 'lucide-static/icons/chart-column.svg?raw'
 import chevronDown from 'lucide-static/icons/chevron-down.svg?raw'
 import chevronLeft from 'lucide-static/icons/chevron-left.svg?raw'
 import chevronRight from 'lucide-static/icons/chevron-right.svg?raw'
@@ -33,6 +34,7 @@ import layoutGrid from 'lucide-static/icons/layout-grid.svg?raw'
 import listChecks from 'lucide-static/icons/list-checks.svg?raw'
 import listIndentDecrease from 'lucide-static/icons/list-indent-decrease.svg?raw'
 import listIndentIncrease from 'lucide-static/icons/list-indent-increase.svg?raw'
+import listTree from 'lucide-static/icons/list-tree.svg?raw'
 import lock from 'lucide-static/icons/lock.svg?raw'
 import menu from 'lucide-static/icons/menu.svg?raw'
 import messageCircle from 'lucide-static/icons/message-circle.svg?raw'
@@ -44,9 +46,11 @@ import send from 'lucide-static/icons/send.svg?raw'
 import settings from 'lucide-static/icons/settings.svg?raw'
 import shirt from 'lucide-static/icons/shirt.svg?raw'
 import smartphone from 'lucide-static/icons/smartphone.svg?raw'
+import squarePen from 'lucide-static/icons/square-pen.svg?raw'
 import stamp from 'lucide-static/icons/stamp.svg?raw'
 import star from 'lucide-static/icons/star.svg?raw'
 import triangleAlert from 'lucide-static/icons/triangle-alert.svg?raw'
+import unfoldVertical from 'lucide-static/icons/unfold-vertical.svg?raw'
 import user from 'lucide-static/icons/user.svg?raw'
 import workflow from 'lucide-static/icons/workflow.svg?raw'
 import x from 'lucide-static/icons/x.svg?raw'
@@ -75,6 +79,7 @@ export const ArrowRight = drawn(chevronRight, closer)
 export const ArrowUp = drawn(chevronUp, closer)
 export const Bell = drawn(bell)
 export const Camera = drawn(camera)
+export const Chart = drawn(chartColumn)
 export const ChatDotRound = drawn(messageCircle)
 export const Checklist = drawn(listChecks)
 export const CircleCheck = drawn(circleCheck, closer)
@@ -85,6 +90,7 @@ export const Close = drawn(x, closer)
 export const Copy = drawn(copy, closer)
 export const Document = drawn(fileText)
 export const Download = drawn(download, closer)
+export const Edit = drawn(squarePen)
 export const Filter = drawn(funnel)
 export const Flow = drawn(workflow)
 export const FoldMenu = drawn(listIndentDecrease)
@@ -92,6 +98,7 @@ export const Folder = drawn(folder)
 export const FolderOpened = drawn(folderOpen)
 export const FontSize = drawn(aLargeSmall)
 export const Functions = drawn(layoutGrid)
+export const Groups = drawn(listTree)
 export const Hide = drawn(eyeOff)
 export const History = drawn(history)
 export const House = drawn(house)
@@ -111,6 +118,7 @@ export const Setting = drawn(settings)
 export const Stamp = drawn(stamp)
 export const Star = drawn(star)
 export const Theme = drawn(shirt)
+export const Unfold = drawn(unfoldVertical)
 export const UnfoldMenu = drawn(listIndentIncrease)
 export const User = drawn(user)
 export const View = drawn(eye)

@@ -3,7 +3,12 @@ import { templateOf, type Template } from './templates'
 
 /** Shows one template over one scope. What the template calls `ref` is found in the `$refs` of this component. */
 export const TemplateView = defineComponent({
-  props: { text: { type: String, required: true }, scope: { type: Object, required: true } },
+  props: {
+    text: { type: String, required: true },
+    scope: { type: Object, required: true },
+    /** It stays as it is for now, whatever happens to its values. */
+    isHeld: Boolean,
+  },
   emits: {
     /** The template stands in the page. */
     ready: () => true,
@@ -27,6 +32,7 @@ export const TemplateView = defineComponent({
         (error: unknown) => emit('fault', error),
       )
     })
-    return () => template.value?.draw(props.scope, cache)
+    let drawn: ReturnType<Template['draw']> | undefined
+    return () => (props.isHeld && drawn) || (drawn = template.value?.draw(props.scope, cache))
   },
 })

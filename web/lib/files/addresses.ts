@@ -8,11 +8,11 @@ export interface UploadPlace {
   key: string
   /** The class of attachments, for lists of many files. */
   attclass?: string
-  ocrtype: string
+  ocrtype?: string | undefined
   vo: string
   field: string
-  atttype: string
-  invoicetype: string
+  atttype?: string | undefined
+  invoicetype?: string | undefined
 }
 
 /** How the server keeps the files of a control. */
@@ -23,6 +23,8 @@ export interface Storage {
   atttype: string
   /** Larger installations put a route behind their file operations. */
   route: string
+  /** Some viewers name the route to the file server as well. */
+  isAlwaysRouted?: boolean
 }
 
 export function uploadAddress(
@@ -33,7 +35,7 @@ export function uploadAddress(
   const { baseUrl, edition } = server()
   const given = Object.entries(encoded).filter(([, value]) => value !== undefined)
   const values = given.map(([name, value]) => `${name}=${encodeURIComponent(encode(value))}`)
-  const query = [...values, `atttype=${addressPart(atttype)}`].join('&')
+  const query = values.concat(atttype === undefined ? [] : `atttype=${addressPart(atttype)}`).join('&')
   const name = operation + routePart(route)
   return edition === 'framework'
     ? `${baseUrl}${frameworkHandler}?type=${name}&${query}`
@@ -43,7 +45,7 @@ export function uploadAddress(
 /** Where a browser can read a stored file, for viewers. */
 export function streamAddress(
   { filename, fileid }: { filename: string; fileid: string },
-  { onFileServer, atttype, route }: Storage,
+  { onFileServer, atttype, route, isAlwaysRouted }: Storage,
 ): string {
   const { baseUrl, edition } = server()
   const name = addressPart(filename)
@@ -53,7 +55,7 @@ export function streamAddress(
       : `${baseUrl}sysplat/dataget/${pathPart(atttype || 'files')}/${pathPart(filename)}`
   }
   return onFileServer
-    ? `${baseUrl}file/GetPDF?path=&name=${name}&atttype=${addressPart(atttype)}`
+    ? `${baseUrl}file/GetPDF${isAlwaysRouted ? routePart(route) : ''}?path=&name=${name}&atttype=${addressPart(atttype)}`
     : `${baseUrl}file/GetAttFile${routePart(route)}?fileid=${addressPart(fileid)}`
 }
 
@@ -63,6 +65,14 @@ export function pictureAddress(file: { filename: string; fileid: string }, stora
   const { baseUrl, edition } = server()
   const operation = edition === 'framework' ? `${frameworkHandler}?type=sysrun_getfile&` : 'file/getfile?'
   return `${baseUrl}${operation}path=&name=${addressPart(file.filename)}`
+}
+
+/** Where a file is fetched from its own storage to be saved. */
+export function savingAddress(file: { filename: string; fileid: string }, storage: Storage): string {
+  const { baseUrl, edition } = server()
+  return edition === 'framework' || storage.onFileServer
+    ? pictureAddress(file, storage)
+    : `${baseUrl}file/DwonAttFile${routePart(storage.route)}?fileid=${addressPart(file.fileid)}`
 }
 
 /** The server's own page for office documents. */

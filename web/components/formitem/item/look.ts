@@ -1,7 +1,7 @@
 import type { ControlDescriptor } from '../../../../common/design'
 import { withUnit } from '../../../kit/words'
 import { screenSize } from '../../../lib/environment'
-import { store } from '../../../lib/store'
+import { chosenLook, labelColour, labelSize, labelWeight } from '../../host/label-look'
 import { boxStyle } from './box-style'
 import { isBlank, optionsOf, textOf, type FormItem, type ItemLook } from './item'
 
@@ -10,34 +10,18 @@ const underlined = ['date', 'text', 'datetime', 'textarea', 'number', 'refer', '
 /** What designs hold when nobody chose a colour. */
 const unchosenColours = ['', '#606266', '#1d1f1f']
 
-/** "9pt" becomes "11pt" for users who chose large texts. */
-function enlarged(size: string): string {
-  const number = Number.parseFloat(size)
-  return Number.isNaN(number) ? size : `${number + 2}${size.includes('px') ? 'px' : 'pt'}`
-}
-
 export const look: ItemLook & ThisType<FormItem> = {
   get labelfontsize() {
-    const { label, label_mobile } = window.globalinfo
-    const size = (this.ismobile && label_mobile ? label_mobile : label).font.size
-    if (!size) return textOf(this.form.controls.form.lablefontsize)
-    return !this.ismobile && store.get('zolva_fontsize') === 'zolva_large' ? enlarged(size) : size
+    return labelSize(this.form.controls.form, this.ismobile)
   },
   get labelfontweight() {
-    const { label, label_mobile } = window.globalinfo
-    return (this.ismobile ? label_mobile : label).font.bold
+    return labelWeight(this.ismobile)
   },
   get labelcolor() {
-    const { label, label_mobile } = window.globalinfo
-    const { form } = this.form.controls
-    const { color } = this.ismobile ? label_mobile : label
-    const own = textOf(optionsOf(this.config).labelcolor)
-    const pick = (setting: unknown, usual: string, last: string) =>
-      unchosenColours.includes(own) ? textOf(setting) || usual || last : own
-    if (this.isReadOnly) return pick(form.labelcolor_readonly, color.readonly, '#757575')
-    return optionsOf(this.config).required
-      ? pick(form.labelcolor_notnull, color.notnull, '#1d1f1f')
-      : pick(form.labelcolor, color.normal, '#1d1f1f')
+    const { labelcolor, required } = optionsOf(this.config)
+    if (!unchosenColours.includes(textOf(labelcolor))) return textOf(labelcolor)
+    const kind = this.isReadOnly ? 'readonly' : required ? 'notnull' : 'normal'
+    return labelColour(this.form.controls.form, this.ismobile, kind)
   },
   get memostyle() {
     return textOf(this.form.controls.form.memostyle) || 'dark'
@@ -71,17 +55,9 @@ export const look: ItemLook & ThisType<FormItem> = {
   },
 }
 
-/** The colours and sizes that stand for "nobody chose": the themes' own hold there. */
-const standardLook = ['#222', '#4c4c4c', '#757575', '#1d1f1f', '#939292', '9pt', '11pt', '13pt', '']
-
-/** The look of a label as far as somebody chose one. */
 export function labelStyle(item: FormItem): Record<string, string> | undefined {
-  const chosen = Object.entries({
-    color: item.labelcolor,
-    fontSize: item.labelfontsize,
-    fontWeight: item.ismobile && item.labelfontweight === '360' ? '' : item.labelfontweight,
-  }).filter(([, value]) => !standardLook.includes(value))
-  return chosen.length ? Object.fromEntries(chosen) : undefined
+  const { labelcolor: color, labelfontsize: fontSize, labelfontweight: fontWeight } = item
+  return chosenLook({ color, fontSize, fontWeight }, item.ismobile)
 }
 
 /** The label can be pressed. */

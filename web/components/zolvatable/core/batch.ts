@@ -1,8 +1,7 @@
 import type { GridColumn } from '../../../../common/design'
-import { getDate, getDateTime } from '../../../lib/format/dates'
 import type { Row } from '../../host/host'
-import { dateOf } from '../edit/cell-value'
 import { textOf } from '../../../lib/format/text'
+import { dateTexts } from './filter'
 import { isEmpty } from './settings'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='
@@ -17,6 +16,9 @@ export interface BatchCondition {
   coltype?: string
 }
 
+/** In place of a number or date that was mistyped: taken for an empty one, it would clear a whole column. */
+export const unreadable = Symbol('unreadable')
+
 const answers: Record<Comparison, (order: number) => boolean> = {
   '=': (order) => order === 0,
   '!=': (order) => order !== 0,
@@ -26,20 +28,13 @@ const answers: Record<Comparison, (order: number) => boolean> = {
   '<=': (order) => order <= 0,
 }
 
-/** One form for each kind of date, however it is written. */
-const forms: Record<string, (value: unknown) => string> = {
-  date: (value) => getDate(dateOf(value)),
-  time: (value) => getDateTime(dateOf(value)),
-  datetime: (value) => getDateTime(dateOf(value)),
-}
-
 /** Whether a row's value satisfies a condition. A missing value counts as the empty text. */
 export function doCompare(type: string, compare: Comparison, own: unknown, wanted: unknown): boolean {
   const answer = answers[compare]
   if (type === 'number') {
     return !isEmpty(own) && !isEmpty(wanted) && answer(Number(own) - Number(wanted))
   }
-  const form = forms[type] ?? textOf
+  const form = dateTexts[type] ?? textOf
   const [left, right] = [form(own), form(wanted)]
   return answer(left < right ? -1 : Number(left > right))
 }

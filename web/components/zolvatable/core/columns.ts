@@ -1,4 +1,4 @@
-import type { GridColumn } from '../../../../common/design'
+import { isOn, type GridColumn } from '../../../../common/design'
 import { textOf } from '../../../lib/format/text'
 import { isOff } from './settings'
 
@@ -64,6 +64,13 @@ function newGroup(parentlabel: string, first: GridColumn, columns: readonly Grid
 export function leafColumns(entries: readonly DisplayColumn[]): ShownColumn[] {
   return entries.flatMap((entry) =>
     isGroup(entry) ? entry.cols.map((column) => ({ column, group: entry })) : [{ column: entry }],
+  )
+}
+
+/** By field: whether its column has a setting switched on. */
+export function flagsByField(columns: readonly GridColumn[], setting: string): Record<string, boolean> {
+  return Object.fromEntries(
+    columns.flatMap((column) => (column.field ? [[column.field, isOn(column[setting])]] : [])),
   )
 }
 

@@ -1,5 +1,6 @@
-import { getDate, getDateTime, getTime, type DateValue } from '../../../lib/format/dates'
+import { getDate, getDateTime, getTime } from '../../../lib/format/dates'
 import type { Row } from '../../host/host'
+import { dateOf } from '../edit/cell-value'
 import { textOf } from '../../../lib/format/text'
 import { isEmpty } from './settings'
 
@@ -24,10 +25,15 @@ export function hasBounds(filter: HeaderFilter | null | undefined): boolean {
 
 type Test = (value: unknown) => boolean
 
-const dateTexts: Record<string, (value?: DateValue) => string> = {
-  date: getDate,
-  datetime: getDateTime,
-  time: getTime,
+/** Programs hand in dates as they are, and as numbers. */
+const dateIn = (value: unknown) =>
+  value instanceof Date || typeof value === 'number' ? value : dateOf(value)
+
+/** One form for each kind of date, however it is written. */
+export const dateTexts: Record<string, (value: unknown) => string> = {
+  date: (value) => getDate(dateIn(value)),
+  datetime: (value) => getDateTime(dateIn(value)),
+  time: (value) => getTime(dateIn(value)),
 }
 
 function within<Value extends string | number>(
@@ -48,7 +54,7 @@ const trimmed = (value: unknown) => textOf(value).trim()
 function testOf(filter: HeaderFilter): Test {
   const { coltype = '', value, arrsel } = filter
   const dateText = dateTexts[coltype]
-  if (dateText) return within(filter, (date) => dateText(date as DateValue))
+  if (dateText) return within(filter, dateText)
   if (coltype === 'number') return within(filter, (number) => Number(number) || 0)
   const text = textOf(value)
   const chosen = arrsel?.length ? new Set(arrsel.map(trimmed)) : undefined

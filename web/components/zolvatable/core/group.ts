@@ -10,7 +10,9 @@ export interface GroupRow extends Row {
 }
 
 export function groupSums(members: readonly Row[], summed: readonly string[]): Row {
-  return Object.fromEntries(summed.map((field) => [field, sumOf(members, field) ?? 0]))
+  // Columns without a format would show binary fractions.
+  const sum = (field: string) => Number((sumOf(members, field) ?? 0).toPrecision(15))
+  return Object.fromEntries(summed.map((field) => [field, sum(field)]))
 }
 
 /**
@@ -34,6 +36,6 @@ export function groupRows(
     const guid = known.get(key) ?? uuid()
     known.set(key, guid)
     const values = Object.fromEntries(fields.map((field) => [field, items[0]?.[field]]))
-    return { ...groupSums(items, summed), ...values, sys_zolvaguid: guid, items }
+    return { ...values, ...groupSums(items, summed), sys_zolvaguid: guid, items }
   })
 }

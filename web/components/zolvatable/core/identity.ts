@@ -3,10 +3,13 @@ import type { Row } from '../../host/host'
 
 /** More rows than this get their identities in pieces, while the first ones are on the screen already. */
 const pieceLength = 1000
+/** Rows for the first screen, and the milliseconds that it gets to be painted. */
+const firstLength = 100
+const firstPause = 100
 
 /** Gives every row without an identity a new one. Only one key for each piece is made from scratch. */
 export function identify(rows: readonly Row[], start = 0): void {
-  const end = start + pieceLength
+  const end = start + (start || rows.length <= pieceLength ? pieceLength : firstLength)
   let stem: string | undefined
   let number = 0
   for (let index = start; index < end && index < rows.length; index++) {
@@ -19,5 +22,5 @@ export function identify(rows: readonly Row[], start = 0): void {
     }
     row.sys_zolvaguid = stem + (number++ % 0x1_0000_0000).toString(16).padStart(8, '0')
   }
-  if (end < rows.length) setTimeout(() => identify(rows, end))
+  if (end < rows.length) setTimeout(() => identify(rows, end), start ? 0 : firstPause)
 }

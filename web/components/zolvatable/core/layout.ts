@@ -24,9 +24,15 @@ export interface ColumnRecord {
   sortindex: number
 }
 
-/** Names a column in stored layouts: its key, or a digest of its titles. */
-export function columnIdentity({ key, parentlabel, label }: GridColumn): unknown {
-  return isEmpty(key) ? md5([parentlabel, label, key].map((text) => textOf(text).trim()).join('_')) : key
+const titles = ({ parentlabel, label }: GridColumn) =>
+  `${textOf(parentlabel).trim()}_${textOf(label).trim()}_`
+
+/** Names a column in stored layouts: its key, or a digest of its titles; further ones of these titles are counted. */
+export function columnIdentity(column: GridColumn): unknown {
+  const { key, namesakes } = column
+  if (!isEmpty(key)) return key
+  const digest = md5(titles(column))
+  return namesakes ? `${digest}_${textOf(namesakes)}` : digest
 }
 
 /** The layout as these columns have it, in their order. */
@@ -57,7 +63,7 @@ export function layoutOf(columns: readonly GridColumn[]): ColumnRecord[] {
 export function readLayout(stored: unknown): ColumnRecord[] {
   try {
     const found: unknown = typeof stored === 'string' ? JSON.parse(stored) : stored
-    return Array.isArray(found) ? (found as ColumnRecord[]) : []
+    return Array.isArray(found) ? (found as ColumnRecord[]).filter(Boolean) : []
   } catch {
     return []
   }
@@ -71,9 +77,15 @@ export function keepDesign(columns: readonly GridColumn[]): void {
     Object.assign(column, {
       originvisible: !isOff(visible),
       originwidth: width,
+      newwidth: width,
       originindex: index,
       orifixed: fixed,
     })
+    if (!isEmpty(column.key)) continue
+    const namesakes = columns
+      .slice(0, index)
+      .filter((other) => isEmpty(other.key) && titles(other) === titles(column)).length
+    if (namesakes) column.namesakes = namesakes
   }
 }
 

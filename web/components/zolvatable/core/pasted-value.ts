@@ -17,13 +17,22 @@ export function pastedValue(value: unknown, column: GridColumn, dataSets?: Row):
 /** Numbers and dates as their columns store them. */
 export function storedForm(value: unknown, { edittype = '', viewtype, viewformatter }: GridColumn): unknown {
   if (viewtype === 'number') {
-    const number = readNumber(value)
-    if (isEmpty(viewformatter)) return number ?? value
+    if (isEmpty(viewformatter)) return readNumber(value) ?? value
+    const number = readNumber(withoutUnit(textOf(value)))
     return number === undefined ? '' : fixedText(number, patternDigits(viewformatter))
   }
   const kind = ['date', 'datetime', 'time'].includes(edittype) ? edittype : viewtype
-  if (kind === 'date') return getDate(dateOf(value))
-  return kind === 'time' || kind === 'datetime' ? getDateTime(dateOf(value)) : value
+  if (kind === 'date') return getDate(pastedDate(value))
+  return kind === 'time' || kind === 'datetime' ? getDateTime(pastedDate(value)) : value
+}
+
+/** Spreadsheets copy amounts as they show them: "-¥3.50", "12 kg". A unit that multiplies can't be left out. */
+function withoutUnit(text: string): string {
+  return text.replace(/^\s*([+-]?)[¥￥$€£]/, '$1').replace(/(\d)[^\d百千万亿]+$/, '$1')
+}
+
+function pastedDate(value: unknown): Date | undefined {
+  return dateOf(textOf(value).replace(/^\s*(\d+)年(\d+)月(\d+)日\s*/, '$1/$2/$3 '))
 }
 
 /** Choices that are not there yet, or that the user may add to, rule nothing out. */

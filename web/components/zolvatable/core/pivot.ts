@@ -41,8 +41,9 @@ export function pivotPlan(
       const column = columns.find((candidate) => candidate.field === field)
       return column ? [{ field, isText: column.edittype !== 'number' }] : []
     }),
-    identity: columns.flatMap(({ field }) =>
-      field && field !== pivotField && !measured.includes(field) ? field : [],
+    // A user's layout must not decide which records are one.
+    identity: columns.flatMap(({ field, useradded }) =>
+      field && !useradded && field !== pivotField && !measured.includes(field) ? field : [],
     ),
   }
 }

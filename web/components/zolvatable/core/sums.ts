@@ -7,19 +7,27 @@ export function isSummed(column: GridColumn): boolean {
   return isOn(column.autosum) && !isOff(column.visible)
 }
 
-/** The sum of a column's numbers; none when it has no number at all. */
-export function sumOf(rows: readonly Row[], field: string): number | undefined {
-  let sum = 0
-  let isNumeric = false
-  for (const row of rows) {
-    const value = row[field]
-    const number = typeof value === 'number' ? value : Number(value ?? 0)
-    if (Number.isNaN(number)) continue
-    sum += number
-    isNumeric = true
+/**
+ * The sums of columns by their fields; none for one that has no number at all. Each row is visited once: fetching it
+ * takes longer than adding.
+ */
+export function sumsOf(rows: readonly Row[], fields: readonly string[]): Map<string, number | undefined> {
+  const sums = new Float64Array(fields.length)
+  const hasNumber = new Uint8Array(fields.length)
+  for (let index = 0; index < rows.length; index++) {
+    const row = rows[index] as Row
+    for (let place = 0; place < fields.length; place++) {
+      const value = row[fields[place] as string]
+      const number = typeof value === 'number' ? value : Number(value ?? 0)
+      if (Number.isNaN(number)) continue
+      sums[place] = (sums[place] ?? 0) + number
+      hasNumber[place] = 1
+    }
   }
-  return isNumeric ? sum : undefined
+  return new Map(fields.map((field, place) => [field, hasNumber[place] ? sums[place] : undefined]))
 }
+
+export const sumOf = (rows: readonly Row[], field: string) => sumsOf(rows, [field]).get(field)
 
 export function sumText(column: GridColumn, sum: unknown): string {
   const digits = patternDigits(column.viewformatter)

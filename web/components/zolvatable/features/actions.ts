@@ -1,4 +1,4 @@
-import { isOn, type GridColumn } from '../../../../common/design'
+import { isOn } from '../../../../common/design'
 import { compileScript } from '../../../lib/scripts/compile'
 import type { Row } from '../../host/host'
 import { textOf } from '../../../lib/format/text'
@@ -31,13 +31,6 @@ export interface Actions {
   toolbarBtnVisible(button: ToolbarButton): boolean
   close(dialog: string): void
   getParent(): unknown
-  /** Older scripts call these; there is nothing left for them to do. */
-  loadTable(): void
-  dotest(): void
-  inputCheck(value: unknown, column: GridColumn): boolean
-  /** The same: a mark of theirs, which nothing else reads. */
-  setEditMode(row: Row): void
-  saveRow(row: Row): void
 }
 
 const shortestPause = 300
@@ -138,10 +131,5 @@ export const actions: GridFeature<Actions> = (grid) => {
       if (item) item.visible = false
     },
     getParent: () => grid.parent?.parent ?? null,
-    loadTable: () => undefined,
-    dotest: () => undefined,
-    inputCheck: () => true,
-    setEditMode: (row) => void (row.editMode = true),
-    saveRow: (row) => void (row.editMode = false),
   }
 }

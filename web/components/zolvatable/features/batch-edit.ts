@@ -1,10 +1,11 @@
-import { reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import type { GridColumn } from '../../../../common/design'
 import { msg } from '../../../lib/messages'
 import type { Row } from '../../host/host'
 import { copyObject, textOf } from '../../../lib/format/text'
-import { matchingRows, type BatchCondition } from '../core/batch'
-import { isEmpty, refuses } from '../core/settings'
+import { doCompare, matchingRows, unreadable, type BatchCondition } from '../core/batch'
+import { isEditable } from '../core/edit-walk'
+import { isEmpty, isOff, refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 import { putCell } from './editing'
 import { isRecordLocked } from './permissions'
@@ -15,6 +16,10 @@ export interface BatchEditing {
   batcheditinfo: { field: string; value: unknown; filter: BatchCondition[] }
   /** The column that is changed. */
   filtercol: Partial<GridColumn>
+  /** The columns that conditions can name, and those of them that may be changed now. */
+  readonly batchCols: GridColumn[]
+  readonly batchEditableCols: GridColumn[]
+  doCompare: typeof doCompare
   openBatch(): void
   setSelCol(field: string): void
   setSelCol1(condition: BatchCondition): void
@@ -26,9 +31,18 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   editVisible: false,
   batcheditinfo: { field: '', value: '', filter: [] },
   filtercol: {},
+  batchCols: computed(() =>
+    grid.shownCols.filter(({ visible, field, coltype }) => !isOff(visible) && field && !coltype),
+  ),
+  batchEditableCols: computed(() =>
+    grid.batchCols.filter((column) => isEditable(column) && grid.canWriteCell({}, column.field ?? '')),
+  ),
+  doCompare,
   openBatch() {
     if (isRecordLocked(grid)) return
     grid.commitCell()
+    // The column of the last time may have been hidden or locked since.
+    if (!grid.batchEditableCols.some(({ field }) => field === grid.batcheditinfo.field)) grid.setSelCol('')
     grid.editVisible = true
   },
   setSelCol(field) {
@@ -41,6 +55,9 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   async batchEdit() {
     const { field, filter } = grid.batcheditinfo
     if (!field) return msg('请选择修改字段', 4)
+    const mistyped = [grid.batcheditinfo, ...filter].filter(({ value }) => value === unreadable)
+    for (const entry of mistyped) entry.value = ''
+    if (mistyped.length) return msg('输入的值无效，请重新输入', 4)
     const isCleared = grid.filtercol.edittype === 'number' && isEmpty(grid.batcheditinfo.value)
     const value = isCleared ? null : grid.batcheditinfo.value
     for (const condition of filter) {

@@ -19,6 +19,8 @@ export interface Columns {
   readonly colobj: Record<string, GridColumn>
   /** Some column can be edited: only then are there editors and live check boxes. */
   readonly canedit: boolean
+  /** The same with hidden columns. */
+  readonly hasEditCols: boolean
   readonly multiselect: boolean
   readonly singlesel: boolean
   colVisible(column: GridColumn): boolean
@@ -61,13 +63,15 @@ export const columns: GridFeature<Columns> = (grid) => {
     return formulas.get(body)
   }
 
+  // Apart from the descriptor's other keys: each list load writes some, and must not draw the columns anew.
+  const entries = computed(() => displayColumns(grid.shownCols))
   const selectionColumn = computed(() => grid.config.cols.find(({ coltype }) => coltype === 'selection'))
 
   return {
     userhiddencols: [],
-    gridConfig: computed(() => ({ ...grid.config, cols: displayColumns(grid.shownCols) })),
+    gridConfig: computed(() => ({ ...grid.config, cols: entries.value })),
     shownColumns: computed(() =>
-      leafColumns(grid.gridConfig.cols).filter(({ column, group }) =>
+      leafColumns(entries.value).filter(({ column, group }) =>
         group && column.coltype ? ['link', 'formula'].includes(column.coltype) : grid.colVisible(column),
       ),
     ),
@@ -81,6 +85,7 @@ export const columns: GridFeature<Columns> = (grid) => {
     canedit: computed(() =>
       grid.config.cols.some(({ visible, editable }) => !isOff(visible) && isOn(editable)),
     ),
+    hasEditCols: computed(() => grid.config.cols.some(({ editable }) => isOn(editable))),
     multiselect: computed(() => !!selectionColumn.value),
     singlesel: computed(() => isOn(selectionColumn.value?.singlesel)),
     colVisible(column) {

@@ -50,9 +50,9 @@ export interface Editing {
   rowWritten(row: Row): void
   /**
    * Writes many cells: rows keep their places, and sums their values, until the work has ended. The answer tells
-   * whether nothing failed.
+   * whether nothing failed. A mask covers work that takes a while; one with a text of its own comes at once.
    */
-  writeMany(work: () => Promise<void>): Promise<boolean>
+  writeMany(work: () => Promise<void>, text?: string): Promise<boolean>
 }
 
 /** Whether a row of the grid has a field; the user reads of one that the design has and the rows have not. */
@@ -90,7 +90,7 @@ export const editing: GridFeature<Editing> = (grid) => {
   function settle(): void {
     if (!isUnsettled || writers) return
     isUnsettled = false
-    const isMoved = grid.sortlist.length > 0 || grid.deffilterflag || grid.deffilterflag1
+    const isMoved = grid.sortlist.length > 0 || grid.deffilterflag || grid.deffilterflag1 || grid.showGroup
     if (isMoved) grid.settled++
   }
 
@@ -202,12 +202,15 @@ export const editing: GridFeature<Editing> = (grid) => {
       if (!grid.editedCell) settle()
     },
 
-    async writeMany(work) {
+    async writeMany(work, text) {
+      const { parent } = grid
       const focused = document.activeElement
       writers++
+      if (parent) parent.massWrites++
       drawn = performance.now()
-      const isDone = await withBusy('数据处理中', () => work().then(() => true), patience)
+      const isDone = await withBusy(text ?? '数据处理中', () => work().then(() => true), text ? 0 : patience)
       writers--
+      if (parent) parent.massWrites--
       grid.sumsChanged++
       if (!grid.editedCell) settle()
       // A mask takes the focus away.

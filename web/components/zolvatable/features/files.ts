@@ -19,6 +19,7 @@ export const files: GridFeature<Files> = (grid) => ({
     if (file.picture) return preViewImg(0, [file.picture])
     if (!grid.parent || !file.fileid) return
     const { openFile } = await import('../files/open-file')
-    grid.shownVideo = openFile(grid.parent, file, storageOf(grid, column)) ?? ''
+    const storage = { ...storageOf(grid, column), isAlwaysRouted: !grid.ismobile }
+    grid.shownVideo = openFile(grid.parent, file, storage) ?? ''
   },
 })

@@ -54,6 +54,8 @@ export const groups: GridFeature<Groups> = (grid) => {
     groupVisible: false,
     groupedRows(rows) {
       if (!grid.showGroup) return rows
+      // An edited row may belong to another group.
+      void grid.settled
       const fields = grid.config.cols.flatMap(({ field, isgroupcheck }) =>
         field && isOn(isgroupcheck) ? field : [],
       )

@@ -155,3 +155,20 @@ test('a column of one’s own is checked, shown after the save, edited and delet
   expect(shown()).toEqual(['A 100 ', 'B 50% left'])
   expect(host.loadListData).toHaveBeenCalledOnce()
 })
+
+test('columns without keys and of one title keep their own widths', async () => {
+  const twins = () => ['a', 'b'].map((field) => ({ field, label: 'T', width: 100, visible: true }))
+  const { grid, stored } = open(undefined, twins())
+  grid.headerDrag(150, 100, grid.config.cols[0] ?? {})
+  await vi.waitFor(() => expect(msg).toHaveBeenCalled())
+  expect(open(stored(), twins()).shown()).toEqual(['T 150 ', 'T 100 '])
+})
+
+test('a column that its user hides filters no more', async () => {
+  const { grid } = open()
+  grid.selectChange({ type: 'a', value: 'nothing' })
+  grid.setFieldVisible()
+  Object.assign(grid.colstoset?.[0] ?? {}, { visible: false })
+  await grid.saveDefCols()
+  expect(grid.tableData).toHaveLength(1)
+})

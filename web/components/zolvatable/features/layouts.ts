@@ -110,6 +110,13 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     )
   }
 
+  /** A filter goes with its column: nothing would show it, and nobody could reset it. */
+  function dropHiddenFilters(): void {
+    for (const [type, filter] of Object.entries(grid.filterdata)) {
+      if (filter && isOff(grid.colobj[type]?.visible)) grid.resetChange({ type })
+    }
+  }
+
   function take(list: ColumnRecord[]): void {
     grid.userdefcolsaved = list
     const { griddefconfig } = grid.parent ?? {}
@@ -169,6 +176,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       grid.commitCell()
       take(list)
       grid.loadFormat()
+      dropHiddenFilters()
       msg('设置成功', 2)
       if (addedFields().some((field) => !before.includes(field))) reload()
       done?.()

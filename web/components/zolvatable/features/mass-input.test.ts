@@ -62,6 +62,30 @@ test('a block goes down and right from its cell, into new rows at the end', asyn
     { a: 'q', n: '', d: '' },
   ])
   expect(lines).toHaveLength(4)
+  expect(msg).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('abc、never'), 4, 6000)
+})
+
+test.each([
+  ['n', '¥1,200.5', '1200.50'],
+  ['n', '-$3', '-3.00'],
+  ['n', '12 kg', '12.00'],
+  ['n', '1.5万', ''],
+  ['n', '1,23', ''],
+  ['n', 'Infinity', ''],
+  ['d', '2026年5月2日', '2026/05/02'],
+])('%s takes what a spreadsheet shows as %s', async (field, text, stored) => {
+  const { grid, row, lines } = open(letters('1'))
+  await grid.pasteBlock(row(0), field, [[text]])
+  expect(lines[0]?.[field]).toBe(stored)
+})
+
+test('sums follow what a script writes into rows that are not drawn', () => {
+  const { grid, row } = open(letters('1', '2'), { cols: [{ field: 'n', viewtype: 'number', autosum: 1 }] })
+  grid.phone = false
+  const sum = () => grid.getSummaries({ columns: [{ property: 'n' }] })
+  expect(sum()).toEqual(['2'])
+  row(1).n = 5
+  expect(sum()).toEqual(['6'])
 })
 
 test('sorted rows hold their places until the whole block is written', async () => {

@@ -22,6 +22,8 @@ export const modelFields: GridFeature<ModelFields> = (grid) => ({
       row[target.field] = row[field]
       row[field] = null
     }
+    // It would keep every row out, and have no header left to be reset in.
+    if (grid.filterdata[field]) grid.resetChange({ type: field })
     column.field = target.field
     const [title = ''] = textOf(column.label).split('>')
     column.label = `${title}>${target.title}`

@@ -1,6 +1,8 @@
 import { reactive, toRaw } from 'vue'
 import type { GridColumn } from '../../../../common/design'
+import { asMarkup } from '../../../kit/escape'
 import { msg } from '../../../lib/messages'
+import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
 import { isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
@@ -19,6 +21,12 @@ export interface PastedCells {
 /** A text is no file. */
 const takesText = (column: GridColumn) => isEditable(column) && !isFileColumn(column)
 
+function tellUnread(texts: readonly string[]): void {
+  const first = texts.slice(0, 3).map((text) => text.slice(0, 20))
+  const more = texts.length > first.length ? ` … (${texts.length})` : ''
+  msg(asMarkup(`${getLang('以下内容不是数字或日期，单元格已留空')}: ${first.join('、')}${more}`), 4, 6000)
+}
+
 export const pasteCells: GridFeature<PastedCells> = (grid) => {
   /** New rows at the end; where a script decides about every row they come one by one. */
   async function newRows(missing: number): Promise<Row[]> {
@@ -31,7 +39,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     return added
   }
 
-  async function write(lines: readonly string[][], columns: GridColumn[], targets: Row[]): Promise<void> {
+  async function write(lines: readonly string[][], columns: GridColumn[], targets: Row[], unread: string[]) {
     const checkReference = referenceCheck(grid)
     for (const [place, line] of lines.entries()) {
       if (refuses(await grid.beforeaddrow1?.(grid))) return
@@ -43,6 +51,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
         const text = line[at] ?? ''
         if (!text.trim() || !takesText(column) || !grid.canWriteCell(target, field)) continue
         const value = storedForm(text, column)
+        if (value === '') unread.push(text)
         const row = putCell(grid, target, field, value)
         grid.rowWritten(row)
         if (column.edittype === 'refer') await checkReference(row, column)
@@ -59,7 +68,9 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       const columns = shown.slice(Math.max(0, first)).slice(0, lines[0]?.length)
       const targets = rowsFrom(grid, row, lines.length)
       if (!targets.length) return
-      await grid.writeMany(() => write(lines, columns, targets))
+      const unread: string[] = []
+      await grid.writeMany(() => write(lines, columns, targets, unread))
+      if (unread.length) tellUnread(unread)
     },
   }
 }

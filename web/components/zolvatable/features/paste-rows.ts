@@ -1,5 +1,4 @@
 import { isOn, type GridColumn } from '../../../../common/design'
-import { withBusy } from '../../../lib/busy'
 import { alertBox, msg } from '../../../lib/messages'
 import { failureText, TransportError } from '../../../lib/request/failure'
 import { getLang } from '../../../lib/translation'
@@ -47,6 +46,7 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       .filter((column) => column !== undefined)
     const targets = await targetsFor(rows.length)
     const checkReference = referenceCheck(grid)
+    const scripts: Promise<void>[] = []
     for (const [place, target] of targets.entries()) {
       try {
         for (const column of columns) {
@@ -58,12 +58,13 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
           target.sys_zolvaflag = '1'
           if (!isChecked()) continue
           if (column.edittype === 'refer') await checkReference(target, column)
-          void grid.valuechanged(target, field, written)
+          scripts.push(grid.valuechanged(target, field, written))
         }
       } catch (error) {
         throw new Error(`${getLang('导入中断，行号')} ${place + 1}: ${failureText(error)}`, { cause: error })
       }
     }
+    await Promise.all(scripts)
   }
 
   return {
@@ -76,7 +77,7 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       }
       if (rows.length > manyRows) msg('数据超过2000条，建议分次导入', 4)
       grid.commitCell()
-      await withBusy('数据导入中...', () => write(rows))
+      await grid.writeMany(() => write(rows), '数据导入中...')
       grid.turnAnew()
     },
   }
@@ -97,7 +98,7 @@ export function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Pr
 
   async function fill(row: Row, column: GridColumn): Promise<void> {
     const { field = '' } = column
-    const { refertype = '', referfield, retfield, autocheck } = referSettings(column)
+    const { refertype = '', referfield = '', retfield, autocheck } = referSettings(column)
     const pairs = referPairs(referfield, retfield)
     const { filter, refused } = await grid.referConditionOf(row, column)
     if (refused) return void clearFilled(row, pairs)
@@ -107,7 +108,13 @@ export function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Pr
       faulty.add(column)
       return
     }
-    const found = await ask({ refertype, column: keyField, value: row[field], condition: filter })
+    const found = await ask({
+      refertype,
+      column: keyField,
+      value: row[field],
+      condition: filter,
+      columns: referfield,
+    })
     if (found) fillFrom(row, pairs, found)
     else if (found === null && isOn(autocheck)) clearFilled(row, pairs)
   }

@@ -1,8 +1,9 @@
 import { computed, reactive, ref, toRaw } from 'vue'
-import { isOn, type GridColumn } from '../../../../common/design'
+import { isOn, type GridColumn, type TableDescriptor } from '../../../../common/design'
 import { asMarkup } from '../../../kit/escape'
 import { uuid } from '../../../lib/format/keys'
 import { msg } from '../../../lib/messages'
+import { failureText } from '../../../lib/request/failure'
 import type { BodyRow, Row } from '../../host/host'
 import {
   bodyRows,
@@ -12,10 +13,12 @@ import {
   turnRows,
   type PivotPlan,
   type PivotValues,
+  type TurnedRows,
 } from '../core/pivot'
 import { textOf } from '../../../lib/format/text'
 import { isEmpty } from '../core/settings'
 import type { GridFeature } from '../grid'
+import { isRecordLocked } from './permissions'
 
 export interface Pivot {
   /** The values of one column stand beside each other, as columns. On phones the rows stay as they are. */
@@ -24,18 +27,34 @@ export interface Pivot {
   readonly isPivotUnset: boolean
   /** The columns that are shown: the design's, or those of turned rows. */
   readonly shownCols: GridColumn[]
+  /** The descriptor with these columns. */
+  readonly pivotConfig: TableDescriptor
+  /** The column that is turned, the fields of all columns, and those that tell the turned rows apart. */
+  readonly pivotcol: GridColumn | undefined
+  readonly pivotcolfields: string[]
+  readonly arractivecol: string[]
   /** The turned rows. What the user writes into them reaches the body when the record is saved. */
   pivotData: BodyRow[]
   readonly pivotOrginData: Row[]
   row2col(rows: Row[], pivotField: string, measures: string[]): BodyRow[] | undefined
   col2row(body: string, keyField: string): BodyRow[]
   getSum(rows: Row[], field: string): unknown
-  /** Takes over into the body what the user has changed in the turned rows, before they are made anew. */
-  turnBack(): void
+  /**
+   * Takes over into the body what the user has changed in the turned rows, before they are made anew. When it can't,
+   * the user is told, and they must stay.
+   */
+  turnBack(): boolean
   /** Body rows for an import to write into. */
   bodyForImport(count: number, isReplacing: boolean): Row[]
   /** Shows what was written into the body since. */
   turnAnew(): void
+}
+
+interface Turn extends TurnedRows {
+  /** What the rows were made of. */
+  causes: unknown[]
+  /** The rows as they were made. */
+  untouched: string
 }
 
 export const pivot: GridFeature<Pivot> = (grid) => {
@@ -53,11 +72,14 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   })
 
   const turns = ref(0)
-  const turned = computed(() => {
-    void turns.value
+  const turned = computed<Turn | undefined>((old) => {
     if (!plan.value) return undefined
-    const rows = grid.boundRows as Row[]
-    return turnRows(grid.deffilterflag ? grid.userrowfilter([...rows]) : rows, plan.value)
+    const { boundRows, deffilterflag } = grid
+    const causes = [turns.value, plan.value, boundRows, deffilterflag]
+    // Whatever else a script's filter reads must not take the user's edits away.
+    if (old?.causes.every((cause, place) => cause === causes[place])) return old
+    const made = turnRows(deffilterflag ? grid.userrowfilter([...boundRows]) : boundRows, plan.value)
+    return { ...made, causes, untouched: JSON.stringify(made.rows) }
   })
 
   /** The columns stay when the last row has gone. */
@@ -70,6 +92,8 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   /** Body rows that left their list before the save, by that list: a record that is loaded has a new one. */
   const removed = new WeakMap<Row[], Row[]>()
 
+  const bodyList = () => (grid.props.pagetype === 'inner' ? grid.props.innerdata : grid.props.griddata) ?? []
+
   function bodyNow(keyField = '') {
     if (!plan.value || !turned.value) return undefined
     const { rows, origin } = turned.value
@@ -80,6 +104,28 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     const rows = new Set(gone)
     removed.set(toRaw(list), [...(removed.get(toRaw(list)) ?? []), ...gone])
     list.splice(0, list.length, ...toRaw(list).filter((row) => !rows.has(toRaw(row))))
+  }
+
+  function writeBack(): void {
+    grid.commitCell()
+    if (grid.isdbmodel && isRecordLocked(grid)) return
+    // Rows that share a cell become one on their way back: not without need.
+    const now = JSON.stringify(turned.value?.rows) === turned.value?.untouched ? undefined : bodyNow()
+    if (!now) return
+    const list = bodyList()
+    for (const made of now.rows) {
+      const source = now.sources.get(made)
+      const row = { ...made, sys_zolvaguid: source?.sys_zolvaguid ?? uuid() }
+      if (source) Object.assign(source, row)
+      else list.push(row)
+    }
+    remove(list, now.gone)
+  }
+
+  /** Changed rows of the body that a script's filter keeps out of the turned ones. */
+  function changedOutside(): BodyRow[] {
+    const inside = new Set(turned.value?.origin.map(toRaw))
+    return (grid.boundRows as BodyRow[]).filter((row) => !inside.has(row) && row.sys_zolvaflag === '1')
   }
 
   function tellFaults(): void {
@@ -107,6 +153,12 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         ? pivotColumns(cols, plan.value, [...values.value.keys()]).map((column) => reactive(column))
         : cols
     }),
+    pivotConfig: computed(() => ({ ...grid.config, cols: grid.shownCols })),
+    pivotcol: computed(() =>
+      grid.config.cols.find(({ field }) => field && field === plan.value?.pivot.field),
+    ),
+    pivotcolfields: computed(() => (plan.value ? grid.config.cols.flatMap(({ field }) => field || []) : [])),
+    arractivecol: computed(() => plan.value?.identity ?? []),
     pivotData: computed(() => reactive(turned.value?.rows ?? [])),
     pivotOrginData: computed(() => reactive([...(turned.value?.origin ?? [])])),
     row2col(rows, pivotField, measured) {
@@ -121,26 +173,23 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         msg('交叉列名不存在', 4)
         return []
       }
-      const gone = [...(removed.get(toRaw(grid.props.innerdata ?? [])) ?? []), ...now.gone]
+      const gone = [...(removed.get(toRaw(bodyList())) ?? []), ...now.gone]
       if (grid.parent) grid.parent.bodydeldata[body] = gone.filter((row) => !isEmpty(row[keyField]))
-      return now.rows
+      return [...now.rows, ...changedOutside()]
     },
     turnBack() {
-      const list = grid.props.innerdata
-      const now = bodyNow()
-      if (!list || !now || (grid.isdbmodel && grid.parent?.formlock)) return
-      for (const made of now.rows) {
-        const source = now.sources.get(made)
-        const row = { ...made, sys_zolvaguid: source?.sys_zolvaguid ?? uuid() }
-        if (source) Object.assign(source, row)
-        else list.push(row)
+      try {
+        writeBack()
+        return true
+      } catch (error) {
+        msg(asMarkup(failureText(error)), 4)
+        return false
       }
-      remove(list, now.gone)
     },
     bodyForImport(count, isReplacing) {
-      const list = grid.props.innerdata ?? []
+      const list = bodyList()
       if (isReplacing) remove(list, toRaw(list).map(toRaw))
-      else grid.turnBack()
+      else writeBack()
       while (list.length < count && grid.canChangeRows())
         list.push({ sys_zolvaguid: uuid(), sys_zolvaflag: '1' })
       return list.slice(0, count)

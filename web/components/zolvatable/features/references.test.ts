@@ -3,8 +3,9 @@ import '../../../lib/test-page'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn } from '../../../../common/design'
-import { alertBox } from '../../../lib/messages'
+import { alertBox, msg } from '../../../lib/messages'
 import { callOperation } from '../../../lib/request/operation'
+import type { DialogEntry } from '../../dialogs/dialogs'
 import type { Row } from '../../host'
 import { fakeHost } from '../../host/testing'
 import { createGrid } from '../create-grid'
@@ -34,7 +35,13 @@ function setUp(options: Row = {}, scripts: Row = {}) {
     edittype: 'refer',
     options: { options: settings },
   }
-  const host = fakeHost([], { showDialog: vi.fn(), isapproving: false, formlock: false })
+  const host = fakeHost([], {
+    showDialog: vi.fn(),
+    dialogitems: [],
+    draweritems: [],
+    isapproving: false,
+    formlock: false,
+  })
   const griddata: Row[] = ['a', 'b', 'c'].map((name) => ({ product: name, price: 1, product$name: '' }))
   const config = { name: 'lines', datasource: 'lines', cols: [column], ...scripts }
   const grid = effectScope().run(() => createGrid({ config, griddata, pagetype: 'all' }, host))
@@ -73,6 +80,15 @@ test.each<[string, Row, Row, Row[], Row, number]>([
   await type('x')
   expect(row).toMatchObject({ ...expected, sys_zolvaflag: '1' })
   await vi.waitFor(() => expect(opened()).toHaveLength(count))
+})
+
+test('an unknown code leaves the list alone that is open for another row, and is told', async () => {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
+  const { host, type, opened } = setUp({ autocheck: 1 })
+  host.dialogitems.push({ id: 'form_c1', visible: true } as DialogEntry)
+  await type('x')
+  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('商品 [x] 不存在，行号 2', 4, 6000))
+  expect(opened()).toEqual([])
 })
 
 test('what the user types while a code is looked up stays', async () => {

@@ -1,7 +1,9 @@
 import { toRaw } from 'vue'
 import { isOn, type GridColumn } from '../../../../common/design'
-import { alertBox } from '../../../lib/messages'
+import { asMarkup } from '../../../kit/escape'
+import { alertBox, msg } from '../../../lib/messages'
 import { compileScript, type Script } from '../../../lib/scripts/compile'
+import { getLang } from '../../../lib/translation'
 import {
   checkTyped,
   clearFilled,
@@ -117,8 +119,20 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const condition = await grid.referConditionOf(row, column)
       const rowindex = grid.keptRows.indexOf(toRaw(row))
       if (condition.refused || !parent || rowindex < 0) return
+      const id = `form_${key}`
+      // With a slow server the list may be open for another row by now: what is picked there belongs to that one.
+      if (
+        typed &&
+        [...parent.dialogitems, ...parent.draweritems].some((shown) => shown.id === id && shown.visible)
+      ) {
+        return msg(
+          asMarkup(`${getLang(label)} [${typed}] ${getLang('不存在，行号')} ${rowindex + 1}`),
+          4,
+          6000,
+        )
+      }
       openRefer(parent, settings, {
-        id: `form_${key}`,
+        id,
         title: label,
         condition,
         kept: {

@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { copyObject, textOf } from '../../../lib/format/text'
 import { msg } from '../../../lib/messages'
@@ -13,6 +13,10 @@ export interface RowDetail {
   rowtable: Row[]
   /** The row is shown over the whole screen. */
   dialogVisible: boolean
+  /** No field of that row takes input. */
+  readonly rowdisabled: boolean
+  /** What the fields of a row's form demand, by field. */
+  readonly rules: Record<string, { required: true; message: string; trigger: 'blur' }[]>
   /** The phone's list has cards that are forms. */
   readonly hasRowForms: boolean
   rowEditClick(row: Row): void
@@ -35,9 +39,32 @@ export interface RowDetail {
 export const rowDetail: GridFeature<RowDetail> = (grid) => {
   const isRequired = ({ coltype, field, allownull }: GridColumn) => !coltype && !!field && !isOn(allownull)
 
+  // An editor doesn't move between the dialog and the rows behind it.
+  watch(
+    () => !!grid.dialogVisible,
+    () => grid.commitCell(),
+  )
+
   return {
     rowtable: [],
     dialogVisible: false,
+    rowdisabled: computed(
+      () =>
+        grid.dialogVisible &&
+        grid.config.cols.every(
+          (column) => !grid.colVisible(column) || grid.rowIputReadOly(column.field ?? ''),
+        ),
+    ),
+    rules: computed(() => {
+      // Only phones ask for every field: elsewhere the record is checked when it is saved.
+      const required = grid.phone ? grid.config.cols.filter(isRequired) : []
+      return Object.fromEntries(
+        required.map(({ field, label }) => [
+          field,
+          [{ required: true, message: `${textOf(label)}不能为空`, trigger: 'blur' }],
+        ]),
+      )
+    }),
     isFaultShown: false,
     hasRowForms: computed(() => {
       const { parent, isdbmodel, props, canedit } = grid
@@ -66,12 +93,11 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     },
 
     missingIn(row) {
-      // Only phones ask for every field: elsewhere the record is checked when it is saved.
-      if (!grid.phone) return {}
-      const missing = grid.config.cols.filter(
-        (column) => isRequired(column) && grid.colVisible(column) && isEmpty(row[column.field ?? '']),
-      )
-      return Object.fromEntries(missing.map(({ field, label }) => [field, `${textOf(label)}不能为空`]))
+      const missing = Object.entries(grid.rules).filter(([field]) => {
+        const column = grid.colobj[field]
+        return column && grid.colVisible(column) && isEmpty(row[field])
+      })
+      return Object.fromEntries(missing.map(([field, [rule]]) => [field, rule?.message ?? '']))
     },
 
     confirmRowEdit() {
@@ -98,6 +124,9 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       if (row) await grid.openCellRefer(row, column)
     },
 
-    mobileRow: (row) => copyObject(row),
+    mobileRow(row) {
+      const own = Object.entries(row).filter(([field]) => field in grid.colobj)
+      return { ...copyObject(row), ...Object.fromEntries(own) }
+    },
   }
 }

@@ -1,4 +1,3 @@
-import { isOn } from '../../../../common/design'
 import { computed, reactive, toRaw } from 'vue'
 import { uuid } from '../../../lib/format/keys'
 import type { Row } from '../../host/host'
@@ -74,11 +73,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
     orderedRows: computed(() => {
       const { keptRows, config } = grid
       if (grid.initsort) return keptRows
-      return designedOrder(
-        keptRows,
-        config.cols,
-        config.cols.some(({ editable }) => isOn(editable)),
-      )
+      return designedOrder(keptRows, config.cols, grid.hasEditCols)
     }),
     pageRows: computed(() => {
       const { config1, page, props, orderedRows: ordered } = grid
@@ -107,7 +102,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
       grid.deffilterflag1 = ''
     },
     doFilter(filter) {
-      if (grid.isTurned) grid.turnBack()
+      if (grid.isTurned && !grid.turnBack()) return
       const isFilter = typeof filter === 'function' && ((filter as RowFilter)([]) ?? undefined) !== undefined
       scriptFilter = isFilter ? (filter as RowFilter) : undefined
       grid.deffilterflag = isFilter ? uuid() : ''

@@ -2,7 +2,7 @@ import { computed, nextTick } from 'vue'
 import { isOn, type GridColumn } from '../../../../common/design'
 import type { Row } from '../../host/host'
 import type { SortEntry } from '../../host/lists'
-import { compareRows } from '../core/order'
+import { compareRows, designedOrder } from '../core/order'
 import type { GridFeature } from '../grid'
 
 export type SortOrder = 'ascending' | 'descending'
@@ -18,6 +18,9 @@ export interface Sorting {
   readonly localSort: boolean
   colSortable(column: GridColumn): boolean
   tableSortChange(sort: { prop: string; order?: SortOrder | null }): void
+  clearSort(): void
+  /** Brings a list into the order that the design asks for, unless the user has sorted. */
+  sortData(rows: Row[], isEmptyLast?: boolean): void
   table_sort(a: Row, b: Row, column: GridColumn): number
 }
 
@@ -58,6 +61,15 @@ export const sorting: GridFeature<Sorting> = (grid) => {
       else grid.sortlist.push({ property: prop, direction })
       if (grid.localSort) grid.sortinfo = { field: prop, sorttype: direction }
       else if (isServerList()) void sortByServer()
+    },
+    clearSort() {
+      if (!grid.sortlist.length) return
+      grid.sortlist = []
+      if (!grid.localSort && isServerList()) void sortByServer()
+    },
+    sortData(rows, isEmptyLast = false) {
+      if (grid.initsort) return
+      designedOrder([...rows], grid.config.cols, isEmptyLast).forEach((row, place) => (rows[place] = row))
     },
     table_sort: compareRows,
   }

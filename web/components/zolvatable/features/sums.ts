@@ -1,21 +1,34 @@
-import { computed } from 'vue'
+import { computed, reactive } from 'vue'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
-import { isSummed, sumOf, sumText } from '../core/sums'
+import { flagsByField } from '../core/columns'
+import { isSummed, sumOf, sumsOf, sumText } from '../core/sums'
 import { isEmpty } from '../core/settings'
 import type { EventColumn, GridFeature } from '../grid'
 
 export interface Sums {
   readonly showSummary: boolean
+  /** By field: whether its column is summed. */
+  readonly autosumconfig: Record<string, boolean>
   /** Goes up when a value that may be summed has changed. */
   sumsChanged: number
   /** The texts of the sum row, one for each column. */
   getSummaries(asked: { columns: readonly EventColumn[] }): string[]
 }
 
+const longestWatched = 500
+
+/** Scripts write into rows that aren't in sight too. Sums of an ordinary page follow them; longer ones wait for a sign. */
+const watched = (rows: readonly Row[]) =>
+  rows.length > longestWatched ? rows : rows.map((row) => reactive(row))
+
 export const sums: GridFeature<Sums> = (grid) => {
-  function customSum(field: string, values: unknown[], text: string): string {
-    const answer = grid.customSum?.(field, values)
+  function customSum(field: string, rows: readonly Row[], text: string): string {
+    // Rows hold amounts as texts too, which a script's "+" would join.
+    const answer = grid.customSum?.(
+      field,
+      rows.map((row) => Number(row[field] ?? 0)),
+    )
     return answer === undefined || answer === null ? text : String(answer)
   }
 
@@ -28,19 +41,18 @@ export const sums: GridFeature<Sums> = (grid) => {
   const pageSums = computed(() => {
     void grid.sumsChanged
     const fields = grid.shownCols.filter(isSummed).map(({ field = '' }) => field)
-    return new Map(fields.map((field) => [field, sumOf(grid.summedRows, field)]))
+    return sumsOf(watched(grid.summedRows), fields)
   })
 
   /** Cards have no columns: one text names all sums. */
   function cardSums(): string {
     void grid.sumsChanged
-    const rows = grid.keptRows
+    const rows = watched(grid.keptRows)
     const parts = grid.config.cols.filter(isSummed).flatMap((column) => {
       const { field = '', label = '' } = column
       const sum = sumOf(rows, field)
       if (sum === undefined) return []
-      const values = grid.customSum ? rows.map((row) => row[field]) : []
-      return `${getLang(label)}: ${customSum(field, values, sumText(column, sum))}`
+      return `${getLang(label)}: ${customSum(field, rows, sumText(column, sum))}`
     })
     return parts.join(' ')
   }
@@ -49,23 +61,18 @@ export const sums: GridFeature<Sums> = (grid) => {
     showSummary: computed(() =>
       grid.config.cols.some((column) => isSummed(column) && column.viewtype === 'number'),
     ),
+    autosumconfig: computed(() => flagsByField(grid.config.cols, 'autosum')),
     sumsChanged: 0,
     getSummaries({ columns }) {
       if (grid.ismobile) return [cardSums()]
-      const shown = grid.summedRows
       const texts = columns.map(({ property = '' }) => {
         const column = grid.colobj[property]
         if (!column || !isSummed(column)) return ''
-        const sum = pageSums.value.get(property)
+        const sum = pageSums.value.get(property) ?? (grid.isTurned ? 0 : undefined)
         let text = sum === undefined ? 'N/A' : sumText(column, sum)
         if (grid.config.summarytype === 'server' && !grid.isTurned)
           text += `/${sumText(column, wholeSum(property))}`
-        if (!grid.customSum) return text
-        return customSum(
-          property,
-          shown.map((row) => row[property]),
-          text,
-        )
+        return customSum(property, grid.summedRows, text)
       })
       if (isEmpty(texts[0])) texts[0] = '合计'
       return texts

@@ -2,6 +2,7 @@ import { computed, shallowReactive, toRaw } from 'vue'
 import { isOn } from '../../../../common/design'
 import { msg } from '../../../lib/messages'
 import type { Row } from '../../host/host'
+import { flagsByField } from '../core/columns'
 import { identify } from '../core/identity'
 import { cellSpan, type Span } from '../core/merge'
 import { textOf } from '../../../lib/format/text'
@@ -39,6 +40,9 @@ export interface Tree {
   toggleRowExpansion(row: Row, open?: boolean): void
   /** All rows are as they were first. */
   closeRows(): void
+  /** By field: whether its column shows equal values as one; and whether any does. */
+  readonly mergecols: Record<string, boolean>
+  readonly autoRowMerge: boolean
   /** How far a cell reaches in a column that shows equal values as one. */
   mergeRowMethod(cell: { row: Row; column: EventColumn; rowIndex: number }): Span | undefined
 }
@@ -120,6 +124,8 @@ export const tree: GridFeature<Tree> = (grid) => {
       if (!grid.toggledRows.delete(key)) grid.toggledRows.add(key)
     },
     closeRows: () => grid.toggledRows.clear(),
+    mergecols: computed(() => flagsByField(grid.config.cols, 'automerge')),
+    autoRowMerge: computed(() => Object.values(grid.mergecols).includes(true)),
     mergeRowMethod: ({ column: { property = '' }, rowIndex }) =>
       isOn(grid.colobj[property]?.automerge)
         ? cellSpan(grid.pageRows, rowIndex, property, grid.config.mergeby)

@@ -1,4 +1,7 @@
-import { nextTick } from 'vue'
+import { computed, nextTick } from 'vue'
+import { isOn } from '../../../../common/design'
+import { uuid } from '../../../lib/format/keys'
+import { textOf } from '../../../lib/format/text'
 import type { Row } from '../../host/host'
 import type { GridFeature } from '../grid'
 
@@ -11,13 +14,32 @@ export interface TableView {
 export interface View {
   /** Absent while the rows are shown as cards. */
   tableview?: TableView | undefined
+  /** The table's element has the id "tbcontainer" and this. */
+  myguid: string
+  /** A script that gives it a new value gets a new table. */
+  tableKey: string
   /** Brings a row into sight once it is drawn. */
   reveal(row: Row): void
   doLayout(): void
+  /** There is a bar of buttons above the rows. */
+  readonly headerShow: boolean
+  readonly toolbarType: string
+  readonly toolbarPlain: boolean
 }
 
 export const view: GridFeature<View> = (grid) => ({
   tableview: undefined,
+  myguid: uuid(),
+  tableKey: '',
   reveal: (row) => void nextTick(() => grid.tableview?.reveal(row)),
   doLayout: () => grid.tableview?.layout(),
+  headerShow: computed(() => {
+    const { btns, batchedit, bshowall, export: exports, mdrep, isgroup, addrow } = grid.config
+    return (
+      (Array.isArray(btns) && btns.length > 0) ||
+      [batchedit, bshowall, exports, mdrep, isgroup, addrow].some(isOn)
+    )
+  }),
+  toolbarType: computed(() => textOf(grid.config.toolbartype) || 'primary'),
+  toolbarPlain: computed(() => !grid.config.toolbardeep),
 })

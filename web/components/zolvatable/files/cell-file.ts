@@ -37,6 +37,12 @@ export function fileOf(grid: Grid, column: GridColumn, value: unknown): CellFile
   return { ...file, extension, picture }
 }
 
+const icons: Record<string, string> = { xls: 'excel', xlsx: 'excel', doc: 'word', docx: 'word', pdf: 'pdf' }
+
+/** For templates, which show every file as a picture. */
+export const pictureOrIcon = ({ picture, extension }: CellFile): string =>
+  picture || `img/${Object.hasOwn(icons, extension) ? icons[extension] : 'file'}.png`
+
 const usualSize = '150px'
 
 export function sizeOf(column: GridColumn): { width: string; height: string } {

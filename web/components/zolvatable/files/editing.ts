@@ -1,6 +1,7 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { appCalls, appMessageKinds, type AppUploadRequest } from '../../../../common/bridge'
 import { isOn, type GridColumn } from '../../../../common/design'
+import { allowedTypes, isOfType } from '../../../../common/file-types'
 import { parseRecord } from '../../../../common/record-text'
 import { asMarkup } from '../../../kit/escape'
 import { postAppMessage } from '../../../lib/bridge'
@@ -13,9 +14,10 @@ import { uuid } from '../../../lib/format/keys'
 import { alertBox, confirm, error as warn, info, msg, suc } from '../../../lib/messages'
 import { failureText } from '../../../lib/request/failure'
 import { accepted, callOperation } from '../../../lib/request/operation'
+import { server } from '../../../lib/server'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
-import { pictureFaults, pictureQuality, refusalOf } from '../../zolvaupload'
+import { aboutFile, pictureFaults, pictureQuality } from '../../zolvaupload'
 import { editorOptions } from '../core/cell-text'
 import { textOf } from '../../../lib/format/text'
 import type { Grid } from '../grid'
@@ -27,8 +29,8 @@ export interface EditedFile {
   row: Row
   /** What all uploads of an editor are filed under. */
   key: string
-  /** Rows that are edited as forms keep pictures very small. */
-  isSmall: boolean
+  /** In the table. Rows that are edited as forms keep pictures very small. */
+  inCell: boolean
   /** Told as soon as the row has another value. */
   onWritten: () => void
 }
@@ -42,38 +44,31 @@ async function write({ grid, column, row, onWritten }: EditedFile, value: string
   await grid.valuechanged(row, field, heard)
 }
 
-function addressOf({ grid, column, key }: EditedFile): string {
+function addressOf({ grid, column, key, inCell }: EditedFile): string {
   const { atttype, ocrtype, invoicetype, route } = editorOptions(column)
   const place = {
     key,
     vo: textOf(grid.parent?.voucherinfo.voucherno),
     field: column.field ?? '',
-    atttype: textOf(atttype),
-    ocrtype: textOf(ocrtype),
-    invoicetype: textOf(invoicetype),
+    atttype: inCell ? undefined : textOf(atttype),
+    ocrtype: textOf(ocrtype) || undefined,
+    invoicetype: textOf(invoicetype) || undefined,
   }
-  return uploadAddress('sysrun_savefile', place, textOf(route))
-}
-
-/** The allowed extensions as the browser's chooser reads them; designs write them with and without their dots. */
-export function acceptedFiles(column: GridColumn): string {
-  const entries = textOf(editorOptions(column).fileextend).split(',')
-  return entries.flatMap((entry) => (entry.trim() ? `.${entry.trim().replace(/^\./, '')}` : [])).join(',')
+  return uploadAddress('sysrun_savefile', place, server().edition === 'core' ? textOf(route) : '')
 }
 
 export async function takeFile(edited: EditedFile, file: File): Promise<void> {
-  const { column, isSmall } = edited
+  const { column, inCell } = edited
   const settings = editorOptions(column)
   const isPictureText = isOn(settings.base64)
-  const refusal = refusalOf(file, { accept: acceptedFiles(column), maxsize: 0, isPictureText, ocrtype: '' })
-  if (refusal) return warn(asMarkup(refusal))
+  if (!isOfType(file.name, allowedTypes(column))) return warn(asMarkup(aboutFile(file.name, '不允许上传')))
   if (isPictureText) {
     const faults = pictureFaults(file, Number(settings.imgsize) || 200)
     for (const fault of faults) msg(asMarkup(fault), 5)
     if (faults.length) return
   }
   await withBusy('正在上传文件，请稍后...', async () => {
-    if (isPictureText) return write(edited, await pictureText(file, isSmall ? pictureQuality(file.size) : 1))
+    if (isPictureText) return write(edited, await pictureText(file, inCell ? 1 : pictureQuality(file.size)))
     const reply = await uploadFile<UploadReply & { result1?: unknown }>(addressOf(edited), file, {
       atttype: textOf(settings.atttype),
     })

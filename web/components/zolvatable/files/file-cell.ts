@@ -36,12 +36,18 @@ function fileButton({ picture, extension }: CellFile, column: GridColumn, open: 
       open()
     },
   })
+  const showKind = () =>
+    button.replaceChildren(
+      element('span', { className: `sheet ${extension}`, textContent: extension || '?' }),
+    )
   if (!picture) {
-    button.append(element('span', { className: `sheet ${extension}`, textContent: extension || '?' }))
+    showKind()
     return button
   }
   // Pictures come late, and must not push the rows below them.
   Object.assign(button.style, sizeOf(column))
-  button.append(element('img', { src: picture, alt: '', loading: 'lazy', decoding: 'async' }))
+  button.append(
+    element('img', { src: picture, alt: '', loading: 'lazy', decoding: 'async', onerror: showKind }),
+  )
   return button
 }

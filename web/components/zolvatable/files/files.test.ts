@@ -3,6 +3,7 @@ import '../../../lib/test-page'
 import { effectScope, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '../../../../common/design'
+import { allowedTypes } from '../../../../common/file-types'
 import { bridge } from '../../../lib/bridge'
 import { uploadFile } from '../../../lib/files'
 import { confirm, msg } from '../../../lib/messages'
@@ -10,7 +11,7 @@ import { callOperation } from '../../../lib/request/operation'
 import type { Row } from '../../host/host'
 import { fakeHost } from '../../host/testing'
 import { createGrid } from '../create-grid'
-import { acceptedFiles, askForPhoto, removeFile, takeFile, type EditedFile } from './editing'
+import { askForPhoto, removeFile, takeFile, type EditedFile } from './editing'
 import { openFile } from './open-file'
 
 vi.mock('../../../lib/messages', async (original) => ({
@@ -52,7 +53,7 @@ function edit(settings: object = {}, rows: Row[] = [{ sys_zolvaguid: 'a', pic: '
     column,
     row,
     key: 'up',
-    isSmall: true,
+    inCell: false,
     onWritten: vi.fn(),
   })
   return { host, grid, heard, edited, row: grid.pageData[0] ?? {} }
@@ -68,9 +69,22 @@ test('an uploaded file is in its row by its stored name, and scripts hear what w
   expect(heard).toHaveBeenCalledWith(row, 'pic', { filename: '7.jpg', ocr: 'text' })
 })
 
+test.each([
+  [{}, true, ['key', 'vo', 'field']],
+  [
+    { ocrtype: 'invoice', invoicetype: 'vat' },
+    false,
+    ['key', 'vo', 'field', 'ocrtype', 'invoicetype', 'atttype'],
+  ],
+])('the address of an upload names only what is set: %o', async (settings, inCell, names) => {
+  await takeFile({ ...edit(settings).edited(), inCell }, fileNamed('a.jpg'))
+  const [address = ''] = vi.mocked(uploadFile).mock.lastCall ?? []
+  expect([...new URLSearchParams(address.split('?')[1]).keys()]).toEqual(names)
+})
+
 test('what is refused or lost on its way leaves the cell alone', async () => {
   const { edited, row } = edit({ fileextend: ' PDF,.Doc' })
-  expect(acceptedFiles(edited().column)).toBe('.PDF,.Doc')
+  expect(allowedTypes(edited().column)).toEqual(['.pdf', '.doc'])
   await takeFile(edited(), fileNamed('a.jpg'))
   expect(uploadFile).not.toHaveBeenCalled()
   vi.mocked(uploadFile).mockRejectedValue(new Error('断开'))

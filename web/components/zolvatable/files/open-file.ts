@@ -2,7 +2,7 @@ import { downloadAddress, pictureAddress, type Storage } from '../../../lib/file
 import { getFileType } from '../../../lib/format/files'
 import { baseUrl } from '../../../lib/server'
 import type { FormHost } from '../../host'
-import { download, openDocument } from '../../zolvaupload'
+import { downloadFrom, openDocument } from '../../zolvaupload'
 import type { CellFile } from './cell-file'
 
 const readable: unknown[] = ['word', 'excel', 'pdf', 'txt', 'video']
@@ -16,7 +16,7 @@ export function openFile(host: FormHost, file: CellFile, storage: Storage): stri
   return undefined
 }
 
-export const downloadFile = (file: CellFile) => download(entryOf(file))
+export const downloadFile = (file: CellFile) => downloadFrom(downloadAddress(file.fileid))
 
 function entryOf({ filename, fileid }: CellFile) {
   const downurl = downloadAddress(fileid).slice(baseUrl().length)

@@ -11,7 +11,8 @@ export interface CardColumns {
   actions: GridColumn[]
 }
 
-const isData = ({ coltype, field }: GridColumn) => !!field && (!coltype || coltype === 'link')
+const isData = ({ coltype, field }: GridColumn) =>
+  coltype === 'formula' || (!!field && (!coltype || coltype === 'link'))
 const place = ({ sort }: GridColumn) => Number(sort) || 0
 
 /**
@@ -37,14 +38,4 @@ export function tickText(column: GridColumn, row: Row): string {
   const { truelabel, trueview, falseview } = editorOptions(column)
   const isTicked = row[column.field ?? ''] === truelabel
   return isTicked ? textOf(trueview ?? true) : textOf(falseview ?? false)
-}
-
-const leftOut = ['link', 'image', 'html']
-
-/** A custom column without the parts that cards have no room for. */
-export function cardParts(column: GridColumn): GridColumn {
-  const parts = column.options?.custom
-  if (!Array.isArray(parts)) return column
-  const custom = (parts as { type: string }[]).filter(({ type }) => !leftOut.includes(type))
-  return { ...column, options: { ...column.options, custom } }
 }

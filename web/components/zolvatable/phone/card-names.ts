@@ -1,10 +1,10 @@
+import { textOf } from '../../../lib/format/text'
 import type { Row } from '../../host/host'
-import { fileOf } from '../files/cell-file'
+import { fileOf, pictureOrIcon } from '../files/cell-file'
 import type { Grid } from '../grid'
 
 /** What templates on a card may speak of, beside their form and the script library. */
-export function cardNames(grid: Grid, row: Row, card: object): object {
-  const item = grid.mobileRow(row)
+export function cardNames(grid: Grid, row: Row, item: Row, card: object): object {
   const file = (field: string) => {
     const column = grid.colobj[field]
     return column && fileOf(grid, column, row[field])
@@ -17,7 +17,7 @@ export function cardNames(grid: Grid, row: Row, card: object): object {
     item,
     row,
     parent: grid.parent,
-    itemValue: (field: string) => grid.colformatter(item, field, item[field], 0),
+    itemValue: (field: string) => textOf(grid.shownValue(item, field, item[field], 0)) || '\u00a0',
     cellStyle: (field: string) => grid.cellstyle(cell(field)),
     rowStyle: () => grid.rowstyle({ row: item, rowIndex: 0 }),
     linkClick: (_item: unknown, part: Record<string, unknown>) => grid.linkClick(row, part),
@@ -25,7 +25,10 @@ export function cardNames(grid: Grid, row: Row, card: object): object {
     tmpbtnclick1: button,
     getTagType: (_item: unknown, part: Parameters<Grid['getTagType']>[1]) => grid.getTagType(row, part),
     isimg: (field: string) => !!file(field)?.picture,
-    imageurl: (field: string) => file(field)?.picture ?? '',
+    imageurl(field: string) {
+      const found = file(field)
+      return found ? pictureOrIcon(found) : ''
+    },
     doPreview(field: string) {
       const column = grid.colobj[field]
       return column && grid.openFile(row, column)

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import '../../../lib/test-page'
-import { createApp, defineComponent, h, reactive, type App } from 'vue'
+import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '../../../../common/design'
 import { msg } from '../../../lib/messages'
 import { provideHost } from '../../host'
 import type { FormHost, Row } from '../../host/host'
 import { fakeHost } from '../../host/testing'
+import '../../formitem/item/testing'
 import { ZolvaTable, type Grid } from '..'
 import { cardColumns } from './card-columns'
 // The grid loads them when they are shown.
@@ -131,6 +132,31 @@ test('a required field says so once the user has left it empty', async () => {
   expect(cards()[1]?.textContent).not.toContain('不能为空')
   press(0, '1')
   await vi.waitFor(() => expect(cards()[1]?.textContent).toContain('B不能为空'))
+})
+
+test('labels take the colours of their form, and a box that may not be written stays as it is', async () => {
+  const tick = { edittype: 'checkbox', allownull: true, options: { options: { truelabel: 'yes' } } }
+  const cols = [column('a', { allownull: 0 }), column('b', { editable: 0 }), column('c', tick)]
+  const { host, grid, cards } = await show({ cols })
+  Object.assign(host.controls.form, {
+    labelcolor_notnull: 'red',
+    labelcolor_readonly: 'gray',
+    labelcolor: 'blue',
+  })
+  grid.cellclick1 = (row) => (row as Row).a === 'z'
+  await nextTick()
+  const captions = [...(cards()[0]?.querySelectorAll<HTMLElement>('.caption') ?? [])]
+  expect(captions.map(({ style }) => style.color)).toEqual(['red', 'gray', 'blue'])
+  expect(cards().map((card) => card.querySelector('input')?.disabled)).toEqual([true, false])
+})
+
+test('a template on a card selects its row, and has a picture for every file', async () => {
+  const template = `<input type="checkbox" v-model="item.bzolva_check" @change="ck_change()"><img :src="imageurl('a')">`
+  const cols = [column('a'), { coltype: 'custom', visible: true, istemplate: 1, template }]
+  const { grid, page, rows } = await show({ cols }, { formlock: true }, { formlock: true })
+  await vi.waitFor(() => expect(page.querySelector('img')?.getAttribute('src')).toBe('img/file.png'))
+  page.querySelector('input')?.click()
+  expect(grid.mobileSelection).toEqual([rows[0]])
 })
 
 test('what a template on a card shows follows its row', async () => {

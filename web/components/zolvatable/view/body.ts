@@ -37,7 +37,7 @@ export interface BodyLook {
 
 interface Line {
   element: HTMLTableRowElement
-  /** Cells out of sight are empty until they come near. */
+  /** They end with the last column that has come near; those out of sight are empty. */
   cells: { element: HTMLTableCellElement; fill: Fill | undefined }[]
   index: number
   /** The row as it is; `effect` reads its reactive form. */
@@ -48,7 +48,7 @@ interface Line {
 export interface TableBody {
   setColumns(columns: readonly BodyColumn[], look: BodyLook): void
   setRows(rows: readonly Row[]): void
-  /** Draws what is in sight now. */
+  /** Looks what is in sight now, and draws it. */
   draw(): void
   reveal(row: Row): void
   placeOf(
@@ -79,11 +79,13 @@ export function tableBody(
   let heights: RowHeights = rowHeights(0, 36)
   /** Heights outlive a new list: rows that come or go must not move the others. */
   let tallRows = new Map<Row, number>()
-  let lines: Line[] = []
+  const lines: Line[] = []
   const waiting = new Set<Line>()
   /** Which columns have their cells filled, as a text to tell changes by. */
   let near: boolean[] = []
   let nearKey = ''
+  /** As it was seen last: every look makes the browser lay the table out. */
+  let sight = { scrollTop: 0, scrollLeft: 0, clientWidth: 0, clientHeight: 0 }
   const above = gap()
   const below = gap()
   body.replaceChildren(above, below)
@@ -101,13 +103,23 @@ export function tableBody(
       if (!waiting.size) queueMicrotask(fillWaiting)
       waiting.add(line)
     }
-    line.cells = columns.map((column) => {
-      const cell = element.insertCell()
-      cell.className = column.className
-      cell.style.cssText = column.style
-      return { element: cell, fill: undefined }
-    })
     return line
+  }
+
+  function lengthen({ element, cells }: Line): void {
+    for (const { className, style } of columns.slice(cells.length, near.lastIndexOf(true) + 1)) {
+      const cell = element.insertCell()
+      cell.className = className
+      if (style) cell.style.cssText = style
+      cells.push({ element: cell, fill: undefined })
+    }
+  }
+
+  function restyle({ cells }: Line): void {
+    cells.forEach(({ element }, place) => {
+      element.className = columns[place]?.className ?? ''
+      element.style.cssText = columns[place]?.style ?? ''
+    })
   }
 
   function fillWaiting(): void {
@@ -183,7 +195,7 @@ export function tableBody(
 
   /** Whether other columns than before are in sight. */
   function lookAside(): boolean {
-    const { scrollLeft, clientWidth } = scroller
+    const { scrollLeft, clientWidth } = sight
     const start = scrollLeft - sideMargin
     const end = scrollLeft + clientWidth + sideMargin
     near = columns.map(
@@ -196,15 +208,24 @@ export function tableBody(
   }
 
   function draw(): void {
-    if (!lines.length) setGaps()
+    const { scrollTop, scrollLeft, clientWidth, clientHeight, scrollHeight } = scroller
+    const isToEnd = scrollTop > sight.scrollTop && scrollTop + clientHeight >= scrollHeight - 1
+    sight = { scrollTop, scrollLeft, clientWidth, clientHeight }
+    drawSight()
+    // The last rows may turn out higher than thought: whoever went to the end still wants to see it.
+    if (isToEnd) scroller.scrollTop = scroller.scrollHeight
+  }
+
+  function drawSight(): void {
     if (!columns.length) return
-    const { scrollTop, clientHeight } = scroller
+    const { scrollTop, clientHeight } = sight
     const isAside = lookAside()
     const inSight = Math.ceil((clientHeight - look.frameHeight) / look.rowHeight) + 1
-    const count = Math.min(rows.length, Math.max(0, inSight) + 2 * margin)
+    // The first screen has nothing above it.
+    const count = Math.min(rows.length, Math.max(0, inSight) + (scrollTop ? 2 * margin : margin))
     const first = Math.max(0, Math.min(heights.at(scrollTop) - margin, rows.length - count))
-    // From an even row on, so that a line keeps its stripe.
-    const start = first - (first % 2)
+    // From an even row on, so that a line keeps its stripe; but the last row must be among them.
+    const start = first + count < rows.length ? first - (first % 2) : first
     if (lines.length > count) drop(lines.splice(count))
     roll(start)
     if (lines.length < count) {
@@ -213,6 +234,7 @@ export function tableBody(
       below.before(...added.map(({ element }) => element))
     }
     const changed = lines.filter((line, place) => {
+      if (isAside || !line.cells.length) lengthen(line)
       const isNew = show(line, start + place)
       if (isAside && !isNew) line.effect.run()
       return isNew || isAside
@@ -241,7 +263,7 @@ export function tableBody(
     if (!isMoved) return
     setGaps()
     const push = heights.top(first) - before
-    if (push) scroller.scrollTop = scrollTop + push
+    if (push) scroller.scrollTop = sight.scrollTop = scrollTop + push
     // An open editor lies over its cell and goes with it.
     onDrawn()
   }
@@ -250,16 +272,24 @@ export function tableBody(
 
   return {
     setColumns(newColumns, newLook) {
+      const isAlike =
+        newColumns.length === columns.length &&
+        newColumns.every(({ make }, place) => make === columns[place]?.make) &&
+        !look.arrange === !newLook.arrange &&
+        !look.cellStyle === !newLook.cellStyle
       columns = newColumns
       if (look.rowHeight !== newLook.rowHeight) heights = rowHeights(rows.length, newLook.rowHeight)
       look = newLook
       above.cells[0]?.setAttribute('colspan', String(columns.length || 1))
       below.cells[0]?.setAttribute('colspan', String(columns.length || 1))
-      drop(lines)
-      lines = []
-      draw()
+      // Columns that have only changed their widths keep their cells.
+      if (isAlike) lines.forEach(restyle)
+      else drop(lines.splice(0))
+      nearKey = ''
+      drawSight()
     },
     setRows(newRows) {
+      if (newRows === rows) return
       rows = newRows
       heights = rowHeights(rows.length, look.rowHeight)
       if (tallRows.size) {
@@ -272,10 +302,7 @@ export function tableBody(
           tallRows.set(row, height)
         })
       }
-      if (!rows.length) {
-        drop(lines)
-        lines = []
-      }
+      if (!rows.length) drop(lines.splice(0))
       setGaps()
       draw()
     },

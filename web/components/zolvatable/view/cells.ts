@@ -44,7 +44,7 @@ function recordCell(grid: Grid, make: MakeCell): MakeCell {
   }
 }
 
-function plainMaker(grid: Grid, column: GridColumn): MakeCell {
+export function plainMaker(grid: Grid, column: GridColumn): MakeCell {
   const make = kinds[column.coltype ?? '']
   if (make) return make(grid, column)
   if (grid.canedit && column.edittype === 'checkbox') return checkCell(grid, column)

@@ -1,7 +1,7 @@
 import { isOn, type GridColumn } from '../../../../common/design'
 import { safeUrl } from '../../../../common/safe-url'
 import { iconClass } from '../../../kit/words'
-import { confirm } from '../../../lib/messages'
+import { confirm, preViewImg } from '../../../lib/messages'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
 import { textOf } from '../../../lib/format/text'
@@ -16,16 +16,29 @@ import { templateCell } from './tree-cells'
 /** What a part of a custom column looks like for a row: equal texts need no new drawing. */
 type Drawing = Record<string, string | number | boolean>
 
+/** How cards draw the parts otherwise than the table. */
+export interface PartsVariant {
+  /** Kinds that there is no room for. */
+  leftOut?: string[]
+  /** Texts are the stored values, not the formatted ones. */
+  isStored?: boolean
+  /** Buttons have their labels as written, whatever they are bound to, and tags have one look. */
+  isBare?: boolean
+  buttonClass?: string
+  /** A tap enlarges a picture. */
+  enlarges?: boolean
+}
+
 interface Kind {
   /** Nothing where the part isn't shown. */
-  look(grid: Grid, row: Row, part: CustomElement): Drawing | undefined
+  look(grid: Grid, row: Row, part: CustomElement, variant: PartsVariant): Drawing | undefined
   draw(drawing: Drawing, act: () => void): HTMLElement
   act?(grid: Grid, row: Row, part: CustomElement): unknown
 }
 
-function plainText(grid: Grid, row: Row, { field }: CustomElement): string {
+function plainText(grid: Grid, row: Row, { field }: CustomElement, { isStored }: PartsVariant): string {
   const name = textOf(field)
-  return isEmpty(row[name]) ? '' : textOf(grid.shownValue(row, name, row[name], 0))
+  return textOf(isStored || isEmpty(row[name]) ? row[name] : grid.shownValue(row, name, row[name], 0))
 }
 
 const number = (row: Row, { field }: CustomElement) => Number(row[textOf(field)]) || 0
@@ -33,19 +46,19 @@ const openLink = (grid: Grid, row: Row, part: CustomElement) => grid.linkClick(r
 
 const kinds: Record<string, Kind> = {
   tag: {
-    look(grid, row, part) {
-      const text = plainText(grid, row, part)
+    look(grid, row, part, variant) {
+      const text = plainText(grid, row, part, variant)
       if (!text) return undefined
       return {
         text,
-        type: `tag ${grid.getTagType(row, part) || 'primary'} ${textOf(part.effect) || 'light'}`,
+        type: `tag ${grid.getTagType(row, part) || 'primary'} ${(!variant.isBare && textOf(part.effect)) || 'light'}`,
       }
     },
     draw: ({ text, type }) => element('span', { className: String(type), textContent: String(text) }),
   },
   link: {
-    look: (grid, row, part) => ({
-      text: plainText(grid, row, part),
+    look: (grid, row, part, variant) => ({
+      text: plainText(grid, row, part, variant),
       type: `link ${textOf(part.csstype)}`,
       address: textOf(part.linktemplate).replace(/\{([^{}]+)\}/g, (_match, name: string) =>
         encodeURIComponent(textOf(row[name])),
@@ -61,19 +74,22 @@ const kinds: Record<string, Kind> = {
       }),
   },
   linkbutton: {
-    look: (grid, row, part) => ({ text: plainText(grid, row, part), type: `link ${textOf(part.csstype)}` }),
+    look: (grid, row, part, variant) => ({
+      text: plainText(grid, row, part, variant),
+      type: `link ${textOf(part.csstype)}`,
+    }),
     draw: drawButton,
     act: openLink,
   },
   button: {
-    look(grid, row, part) {
+    look(grid, row, part, variant) {
+      const { isBare, buttonClass = '' } = variant
+      const label = isBare ? textOf(part.label) : getLang(textOf(part.label))
       const bound = textOf(part.field)
       const shape = `${isOn(part.plain) ? ' plain' : ''}${isOn(part.round) ? ' round' : ''}`
       return {
-        text: isOn(part.isbind)
-          ? plainText(grid, row, part) || (bound && ' - ')
-          : getLang(textOf(part.label)),
-        type: `part-button ${grid.getTagType(row, part)}${shape}`,
+        text: isOn(part.isbind) && !isBare ? plainText(grid, row, part, variant) || (bound && ' - ') : label,
+        type: `part-button ${grid.getTagType(row, part)}${shape} ${buttonClass}`,
       }
     },
     draw: drawButton,
@@ -94,16 +110,17 @@ const kinds: Record<string, Kind> = {
     act: openLink,
   },
   image: {
-    look(grid, row, part) {
+    look(grid, row, part, { enlarges = false }) {
       const address = grid.imgUrl(row[textOf(part.field)])
       return address
-        ? { address, width: Number(part.width) || 0, height: Number(part.height) || 0 }
+        ? { address, enlarges, width: Number(part.width) || 0, height: Number(part.height) || 0 }
         : undefined
     },
-    draw({ address, width, height }) {
+    draw({ address, enlarges, width, height }) {
       const picture = element('img', { src: String(address), alt: '', loading: 'lazy' })
       if (width) picture.width = Number(width)
       if (height) picture.height = Number(height)
+      if (enlarges) picture.onclick = () => preViewImg(0, [String(address)])
       return picture
     },
   },
@@ -178,16 +195,17 @@ function progressColour(row: Row, part: CustomElement): string {
 }
 
 /** The parts of a custom column, in order, or what its designer wrote as a template. */
-export function customCell(grid: Grid, column: GridColumn): MakeCell {
+export function customCell(grid: Grid, column: GridColumn, variant: PartsVariant = {}): MakeCell {
   if (isOn(column.istemplate)) return templateCell(grid, column)
-  const parts = (column.options?.custom ?? []) as CustomElement[]
+  const all = (column.options?.custom ?? []) as CustomElement[]
+  const parts = all.filter(({ type }) => !variant.leftOut?.includes(type))
   return (cell) => {
     let shown: Row
     let last = ''
     return (row) => {
       shown = row
       const looks = parts.map((part) =>
-        grid.customeShow(row, part) ? kinds[part.type]?.look(grid, row, part) : undefined,
+        grid.customeShow(row, part) ? kinds[part.type]?.look(grid, row, part, variant) : undefined,
       )
       const text = JSON.stringify(looks)
       if (text === last) return
@@ -198,7 +216,9 @@ export function customCell(grid: Grid, column: GridColumn): MakeCell {
           const look = looks[place]
           if (!kind || !look) return []
           const drawn = kind.draw(look, () => void kind.act?.(grid, shown, part))
-          return [withMenu(drawn, part, (name) => void grid.tmpbtnclick1({ name, row: shown }))]
+          return [
+            withMenu(drawn, part, (name) => void grid.tmpbtnclick1({ name, row: shown }), variant.isBare),
+          ]
         }),
       )
     }

@@ -2,7 +2,8 @@ import { effect, stop, type Directive, type ReactiveEffectRunner } from 'vue'
 import type { GridColumn } from '../../../../common/design'
 import type { Row } from '../../host/host'
 import type { Grid } from '../grid'
-import { cellMaker } from './cells'
+import { plainMaker } from './cells'
+import { customCell, type PartsVariant } from './custom-cell'
 
 interface DrawnCell {
   row: Row
@@ -10,7 +11,7 @@ interface DrawnCell {
 }
 
 /** Draws a row's value into any element as the table does, and again whenever it changes. */
-export function drawnCell(grid: Grid): Directive<HTMLElement, DrawnCell> {
+export function drawnCell(grid: Grid, variant?: PartsVariant): Directive<HTMLElement, DrawnCell> {
   const runners = new WeakMap<HTMLElement, ReactiveEffectRunner>()
 
   function end(element: HTMLElement): void {
@@ -21,7 +22,8 @@ export function drawnCell(grid: Grid): Directive<HTMLElement, DrawnCell> {
   function draw(element: HTMLElement, { row, column }: DrawnCell): void {
     end(element)
     element.replaceChildren()
-    const fill = cellMaker(grid, { column })(element)
+    const make = column.coltype === 'custom' ? customCell(grid, column, variant) : plainMaker(grid, column)
+    const fill = make(element)
     runners.set(
       element,
       effect(() => fill(row, grid.pageData.indexOf(row))),

@@ -34,10 +34,13 @@ export function cellKeys(
     body.value?.reveal(row)
   }
 
-  function open(event: Event): void {
+  function open(event: KeyboardEvent): void {
     const { currow, curcolumnname } = grid
     const column = columns.value.find(({ property }) => property === curcolumnname)
-    if (currow && column) grid.cellClick(currow, column, body.value?.cellOf(currow, curcolumnname), event)
+    if (!currow || !column) return
+    // A list has nothing to type into: Enter does to its row what a double click does.
+    if (event.key === 'Enter' && !grid.canedit) grid.rowdblclick(currow, column, event)
+    else grid.cellClick(currow, column, body.value?.cellOf(currow, curcolumnname), event)
   }
 
   /** In a reference list: what is ticked is taken, else the row under the cursor. */

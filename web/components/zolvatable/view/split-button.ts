@@ -13,12 +13,16 @@ export function withMenu(
   button: HTMLElement,
   part: CustomElement,
   pick: (name: string) => void,
+  isAsWritten = false,
 ): HTMLElement {
   const entries = entriesOf(part)
   if (!entries.length) return button
   const menu = element('select', { className: `${button.className} more`, ariaLabel: getLang('更多') })
   const option = (textContent: string) => element('option', { textContent, hidden: !textContent })
-  menu.append(option(''), ...entries.map(({ label }) => option(getLang(textOf(label)))))
+  menu.append(
+    option(''),
+    ...entries.map(({ label }) => option(isAsWritten ? textOf(label) : getLang(textOf(label)))),
+  )
   menu.onclick = (event) => event.stopPropagation()
   menu.onchange = () => {
     const entry = entries[menu.selectedIndex - 1]

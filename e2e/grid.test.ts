@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { prepareWalks } from './walks'
+
+const { openAs } = prepareWalks()
+
+test('a list is scrolled to its last row at any height, and opens a record by keyboard', async () => {
+  const page = await openAs('zhangwei', '/show?formid=order_list')
+  const list = page.getByRole('group', { name: '销售订单列表' })
+  const lines = list.locator('tbody tr:not(.gap)')
+  await lines.first().waitFor()
+  // One row more or less in sight.
+  for (const height of [800, 768]) {
+    await page.setViewportSize({ width: 1366, height })
+    await list.evaluate((element) => (element.scrollTop = element.scrollHeight))
+    await expect.poll(() => lines.last().locator('td').first().textContent()).toBe('50')
+    const rest = () =>
+      list.evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight)
+    await expect.poll(rest).toBeLessThan(1)
+  }
+
+  const code = await lines.last().locator('td').nth(1).textContent()
+  await lines.last().locator('td').nth(1).click()
+  const [order] = await Promise.all([page.context().waitForEvent('page'), page.keyboard.press('Enter')])
+  await expect.poll(() => order.getByRole('textbox', { name: '订单号' }).inputValue()).toBe(code)
+})

@@ -1,0 +1,8 @@
+const samples = new Map<string, object>([
+  ['ocr', { words: ['示例文字第一行', '示例文字第二行'] }],
+  ['ocrcard', { name: '示例姓名', number: '000000000000000000', address: '示例地址' }],
+  ['invoice', { number: '00000000', date: '2026-01-01', seller: '示例销售方', amount: 100, tax: 13 }],
+])
+
+/** What was read in a picture. Reading is another server's work: a sample of each kind stands for its answer. */
+export const recognise = (kind: string): object | undefined => samples.get(kind)

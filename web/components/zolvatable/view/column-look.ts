@@ -1,0 +1,20 @@
+import { isOn, type GridColumn } from '../../../../common/design'
+import { textOf } from '../../../lib/format/text'
+import type { PlacedColumn } from '../core/header'
+import type { EventColumn } from '../grid'
+
+export function eventColumn({ field, label, key, coltype }: GridColumn): EventColumn {
+  // Only columns that hold data have a property.
+  return { property: coltype ? undefined : field, label, columnKey: key }
+}
+
+export function cellClass({ column, side }: PlacedColumn): string {
+  const { align, coltype, showoverflow } = column
+  const kind = coltype ? coltype === 'custom' && coltype : 'value'
+  const names = [textOf(align) || 'center', kind, side && 'fixed', isOn(showoverflow) && 'line']
+  return names.filter(Boolean).join(' ')
+}
+
+export function stickyStyle({ side, offset }: PlacedColumn): string {
+  return side ? `${side}:${offset}px` : ''
+}
