@@ -23,3 +23,13 @@ test('a list is scrolled to its last row at any height, and opens a record by ke
   const [order] = await Promise.all([page.context().waitForEvent('page'), page.keyboard.press('Enter')])
   await expect.poll(() => order.getByRole('textbox', { name: '订单号' }).inputValue()).toBe(code)
 })
+
+test('a page that does not come leaves the pager with the rows that are shown', async () => {
+  const page = await openAs('zhangwei', '/show?formid=order_list')
+  const second = page.getByRole('button', { name: '2', exact: true })
+  await second.waitFor()
+  await page.context().setOffline(true)
+  await second.click()
+  await page.getByText('无法连接服务器').first().waitFor()
+  await expect.poll(() => page.locator('[aria-current=page]').innerText()).toBe('1')
+})

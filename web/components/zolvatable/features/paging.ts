@@ -45,6 +45,10 @@ export const paging: GridFeature<Paging> = (grid) => {
     }),
     pageCount: computed(() => Math.ceil(grid.totalCount / (Number(grid.config1.pagesize) || firstSize))),
     toPage(page) {
+      const {
+        currentPage: before,
+        config: { resetpage },
+      } = grid
       grid.commitCell()
       grid.currentPage = page
       if (!isRemote()) {
@@ -58,7 +62,12 @@ export const paging: GridFeature<Paging> = (grid) => {
       if (!grid.parent?.toPage) return
       grid.pagerdisabled = true
       grid.mobileSelection = []
-      grid.parent.toPage(page, grid.config.name, undefined, () => (grid.pagerdisabled = false))
+      grid.parent.toPage(page, grid.config.name, undefined, (result) => {
+        grid.pagerdisabled = false
+        // The old rows are still there, unless another load has taken its place.
+        const isNewest = grid.currentPage === page && grid.config.resetpage === resetpage
+        if (!result?.bsuc && isNewest) grid.currentPage = before
+      })
     },
     handleSizeChange(size) {
       grid.commitCell()
