@@ -4,14 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { prepareWalks, recordRoute } from './walks'
+import { button, field, prepareWalks, recordRoute } from './walks'
 
 const { server, openAs } = prepareWalks()
 const folder = mkdtempSync(join(tmpdir(), 'attached-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 const taskOf = (page: Page, request: string) => page.locator('td', { hasText: request })
 
 async function openTask(user: string, request: string): Promise<Page> {

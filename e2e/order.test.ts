@@ -1,11 +1,9 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { prepareWalks, recordRoute } from './walks'
+import { button, field, prepareWalks, recordRoute } from './walks'
 
 const { server, openAs } = prepareWalks()
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 const lines = (page: Page) => page.getByRole('group', { name: '订单明细' })
 const total = (page: Page) => field(page, '订单金额').inputValue()
 const hasFocus = (target: Locator) => target.evaluate((element) => element === document.activeElement)

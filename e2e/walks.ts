@@ -1,4 +1,4 @@
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, FrameLocator, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import { signIn, startBrowser, TestServer } from './harness'
 
@@ -39,3 +39,9 @@ export async function recordRoute(page: Page, form: string): Promise<string> {
   const key = await page.evaluate<unknown>('activehost.data.keyid')
   return `/show?formid=${form}&key=${String(key)}`
 }
+
+export const button = (place: Page | Locator | FrameLocator, name: string) =>
+  place.getByRole('button', { name, exact: true })
+
+export const field = (place: Page | Locator | FrameLocator, name: string) =>
+  place.getByRole('textbox', { name, exact: true })
