@@ -7,6 +7,8 @@ export interface OpReply<Result = unknown> {
   result2?: unknown
   result3?: unknown
   result4?: unknown
+  /** Our own server marks the refusals that come for want of a session. */
+  nosession?: boolean
 }
 
 /** Only an explicit 0 or false is a refusal: list bodies carry no `bsuc` at all. */

@@ -149,6 +149,22 @@ create table file_keys (
   primary key (model, file_key, person)
 );
 
+-- What the last save of an editing has stored, in case its answer was lost and it comes again.
+create table saves (
+  editkey text not null,
+  person text not null references people,
+  model text not null,
+  asked_key text not null, -- empty for a new record
+  attempt integer not null,
+  record_key text not null,
+  stamp text not null,
+  added text not null, -- a JSON record: by body, the keys of the rows that the save made
+  saved text not null,
+  primary key (editkey, person, model, asked_key)
+);
+
+create index saves_by_time on saves (saved);
+
 -- The last number that records of a model were given, by what their numbers begin with.
 create table number_series (
   model text not null,

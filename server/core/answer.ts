@@ -74,7 +74,8 @@ async function run(
   const claim = readClaim(request, cipher, declaration.page)
   const session = findSession(db, claim, now, settings.sessionHours)
   if (!mayUse(session?.user, declaration.right)) {
-    throw new Denied(session ? '没有使用这项功能的权限' : '没有登录或登录已失效，请重新登录')
+    if (session) throw new Denied('没有使用这项功能的权限')
+    throw new Denied('没有登录或登录已失效，请重新登录', { nosession: true })
   }
 
   const read = (name: string): string => {

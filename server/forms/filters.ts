@@ -66,6 +66,11 @@ export const filterOperations = [
       // What is shared opens in other people's dialogs.
       if (typeof name !== 'string' || !name.trim()) refuse('方案名称未输入')
       if (!isRecordList(items) || items.some(({ field }) => !field)) refuse('查询条件字段未指定完毕')
+      // Whoever got no answer saves it again.
+      const twin = solutionsOf(db, user.code, String(gridkey)).find(
+        ({ id, person, solution }) => person === user.code && solution === JSON.stringify({ ...data, id }),
+      )
+      if (twin && !known) return twin.id
       const id = String(known || randomUUID())
       // The client compares the id in the record with the one it used last.
       const solution = JSON.stringify({ ...data, id })

@@ -40,6 +40,7 @@ export const formOperations = [
         result2: user ? layoutsOf(db, user.code, gkeys.split(',')) : {},
         result3: form.css,
         result4: precisionsOf(form.models),
+        savesonce: true,
       })
     },
   ),

@@ -86,6 +86,9 @@ function findComment(db: Db, id: string, user: User): CommentRow {
   return found
 }
 
+/** Milliseconds within which the same words are the same comment. */
+const repeatedWithin = 5 * 60_000
+
 const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '')
 
 export const commentOperations = [
@@ -119,15 +122,20 @@ export const commentOperations = [
           key,
         )
       if (answered) refuse('评论已不存在')
-      const { id } = db.run(
-        'insert into comments (target, record_key, parent, writer, content, created) values (?, ?, ?, ?, ?, ?)',
-        target,
-        key,
-        parent ? Number(parent) : null,
-        user.code,
-        content,
-        now.toISOString(),
-      )
+      const said = [target, key, parent ? Number(parent) : null, user.code, content]
+      // Whoever got no answer sends it again.
+      const { id } =
+        db.one<{ id: number }>(
+          `select id from comments
+           where target = ? and record_key = ? and parent is ? and writer = ? and content = ? and created > ?`,
+          ...said,
+          new Date(now.getTime() - repeatedWithin).toISOString(),
+        ) ??
+        db.run(
+          'insert into comments (target, record_key, parent, writer, content, created) values (?, ?, ?, ?, ?, ?)',
+          ...said,
+          now.toISOString(),
+        )
       return commentOf(findComment(db, String(id), user))
     },
   ),

@@ -1,6 +1,7 @@
 import type { Db, Row } from '../core/database'
 import { operation, record, refuse, reply, required, text, type Field } from '../core/operation'
 import { dropStored } from '../files'
+import type { FileRow } from '../files/owners'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { dropDraft } from '../forms/drafts'
 import { allowedForm, allowedModel, modelOf } from '../forms/forms'
@@ -9,7 +10,16 @@ import { removeRecordData } from '../record-data/removal'
 import { claimFiles, fileFields, filesOf, forgetUnused } from './attachments'
 import { addDisplayColumns } from './displays'
 import { recordLimit, type DataModel, type ModelField } from './model'
-import { awaitsNumber, deleteRecord, neighbourOf, readRecord, saveRecord, type SentRow } from './store'
+import { saveOnce } from './repeats'
+import {
+  awaitsNumber,
+  deleteRecord,
+  neighbourOf,
+  readRecord,
+  saveRecord,
+  type SentRecord,
+  type SentRow,
+} from './store'
 import { stateFieldsOf } from './tables'
 import { sentValue } from './values'
 
@@ -71,6 +81,8 @@ export const recordOperations = [
     {
       fields: {
         savekey: text,
+        editkey: text,
+        attempt: text,
         vo: required,
         formid: text,
         tempkeyid: text,
@@ -81,24 +93,29 @@ export const recordOperations = [
       right: 'user',
       bodyLimit: recordLimit,
     },
-    async ({ vo, tempkeyid, head, body, bodydel }, context) => {
+    async ({ vo, editkey, attempt, tempkeyid, head, body, bodydel }, context) => {
       const { db, user, now, businessDate } = context
       const model = allowedModel(vo, user)
       const sent = { head, bodies: body, deleted: bodydel }
       const saver = { person: user.code, now, businessDate }
-      const { key, unused } = db.transaction(() => {
-        const files = filesOf(db, model, String(head.keyid ?? ''))
-        const share = approverShare(db, model, sent, user.code)
+      let unused: FileRow[] = []
+      const save = (whole: SentRecord) => {
+        const files = filesOf(db, model, String(whole.head.keyid ?? ''))
+        const share = approverShare(db, model, whole, user.code)
         if (!share) allowedModel(vo, user, head.keyid ? 'button_edit' : 'button_add')
         const saved = share
           ? saveRecord(db, share.model, share.sent, { ...saver, isApprover: true })
-          : saveRecord(db, model, sent, saver)
+          : saveRecord(db, model, whole, saver)
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
-        const [kind, text] = head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
+        const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
         noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })
         if (tempkeyid) dropDraft(db, user.code, tempkeyid)
-        return { key: saved, unused: forgetUnused(db, model, files) }
-      })
+        unused = forgetUnused(db, model, files)
+        return saved
+      }
+      const key = db.transaction(() =>
+        saveOnce(db, model, sent, { ...saver, editkey, attempt: Number(attempt) || 0 }, save),
+      )
       await dropStored(context, unused)
       return { KeyID: key }
     },

@@ -61,7 +61,8 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
   return db.transaction(() => {
     const asked = String(sent.head.keyid ?? '')
     const stored = asked
-      ? (readHead(db, model, asked) ?? refuse(`这张${model.title}已被删除，不能保存`))
+      ? (readHead(db, model, asked) ??
+        refuse(`这张${model.title}已被删除，不能保存。您填写的内容还在本页，如仍需要，请另开一页新增`))
       : undefined
     if (stored) {
       checkStamp(db, stored, sent.head.zolva_timstamp)
@@ -118,7 +119,7 @@ function checkStamp(db: Db, stored: Row, sent: unknown): void {
   const [, time, person = ''] = String(stored.zolva_timstamp).split(' ')
   const name = db.one<{ name: string }>('select name from people where code = ?', person)?.name ?? person
   const change = time ? `已由${name}于 ${timeOf(time)} 修改` : '已被修改'
-  refuse(`数据${change}，不能覆盖。请重新打开后再编辑`)
+  refuse(`数据${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`)
 }
 
 /** The count tells two changes within one moment apart; time and person are for the message. */

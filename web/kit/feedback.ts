@@ -12,7 +12,8 @@ export type Look = 'success' | 'info' | 'warning' | 'error'
 export async function toast(markup: string, type: Look | 'primary', duration: number): Promise<void> {
   const isPlain = !/<(?!br\s*\/?>)/i.test(markup)
   const message = isPlain ? markup : await cleaned(markup)
-  ElMessage({ message, dangerouslyUseHTMLString: true, type, duration })
+  // One lost connection fails many requests: what stands there already is not said again.
+  ElMessage({ message, dangerouslyUseHTMLString: true, type, duration, grouping: true })
 }
 
 /** Few texts hold other markup, so its cleaner loads on first use; without a connection they are shown as text. */

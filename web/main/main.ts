@@ -1,11 +1,13 @@
 import '../kit/theme/index.css'
 // It notes the path that the page was opened with.
 import '../lib/address'
-import { createApp, defineAsyncComponent } from 'vue'
+import { createApp } from 'vue'
 import { dialogDrag } from '../kit/directives'
 import { documentTitle } from '../lib/brand'
 import { installNumberRule } from '../lib/format/numbers'
 import { installTextOperations } from '../lib/format/text'
+import { lazyView } from '../lib/lazy-view'
+import { msg } from '../lib/messages'
 import { failureText } from '../lib/request/failure'
 import { provideStatusControl } from '../lib/status-control'
 import { BackButton } from './back-button'
@@ -25,7 +27,7 @@ const app = createApp(Root, { backButton })
 app.use(router)
 app.component(
   'chart',
-  defineAsyncComponent(() => import('../kit/chart/Chart.vue')),
+  lazyView(() => import('../kit/chart/Chart.vue')),
 )
 app.directive('title', { mounted: () => void (document.title = documentTitle) })
 app.directive('dialogDrag', dialogDrag)
@@ -36,6 +38,7 @@ router.isReady().then(
   () => {
     holder?.removeAttribute('id')
     app.mount(holder ?? document.body)
+    router.onError((error) => msg(failureText(error), 5))
   },
   (error: unknown) => {
     console.error(error)

@@ -5,7 +5,7 @@ import { asMarkup } from '../../kit/escape'
 import { msg } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
-import { accepted, callOperation, Refusal } from '../../lib/request/operation'
+import { accepted, callOperation, Refusal, resultRows } from '../../lib/request/operation'
 import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
 import { getLang } from '../../lib/translation'
@@ -83,7 +83,7 @@ export function createThread(form: FormHost | null, config: ControlDescriptor, b
         : Promise.resolve({ bsuc: true, msg: '', result: [] })
       try {
         const reply = await newest(answer)
-        if (reply) thread.commentList = accepted(reply).result ?? []
+        if (reply) thread.commentList = resultRows(reply)
       } catch (error) {
         console.error(error)
         thread.commentList = []

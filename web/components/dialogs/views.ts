@@ -1,8 +1,9 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import { type Component } from 'vue'
+import { lazyView } from '../../lib/lazy-view'
 
-const notBuilt = defineAsyncComponent(() => import('../notbuilt/NotBuilt.vue'))
+const notBuilt = lazyView(() => import('../notbuilt/NotBuilt.vue'))
 
 /** What dialogs show. Views take `name`, `formpara`, `dialogid` and the host around as `parentwin`. */
-export const formView: Component = defineAsyncComponent(() => import('../formshow/FormShow.vue'))
+export const formView: Component = lazyView(() => import('../formshow/FormShow.vue'))
 export const portalView: Component = notBuilt
 export const screenView: Component = notBuilt

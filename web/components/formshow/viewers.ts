@@ -1,6 +1,7 @@
-import { defineAsyncComponent, h, type Component } from 'vue'
+import { h, type Component } from 'vue'
+import { lazyView } from '../../lib/lazy-view'
 
-const NotBuilt = defineAsyncComponent(() => import('../notbuilt/NotBuilt.vue'))
+const NotBuilt = lazyView(() => import('../notbuilt/NotBuilt.vue'))
 
 const missing = (name: string): Component => ({ inheritAttrs: false, render: () => h(NotBuilt, { name }) })
 

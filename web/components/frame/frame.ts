@@ -148,6 +148,8 @@ export interface Watch {
   signInVisible: boolean
   /** The server can't be reached at the moment. */
   offline: boolean
+  /** Asks for the session now, instead of when its time comes. */
+  checkSession(): void
   startTimer(): void
   clearTimer(): void
   getWebMsg(): Promise<void>

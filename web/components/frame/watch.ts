@@ -112,6 +112,11 @@ export function watch(frame: Frame): Watch {
     signInVisible: false,
     offline: false,
 
+    checkSession() {
+      // Without the timer the user is being asked already.
+      if (frame.logincheckflag) void checkState()
+    },
+
     startTimer() {
       frame.clearTimer()
       username ||= store.get('username')

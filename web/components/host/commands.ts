@@ -69,6 +69,7 @@ export const commands: HostFeature<Commands> = (host) => {
       // All at once and before any answer is waited for: the user may type and save from here on.
       host.oldkeyid = host.data.keyid
       host.mytmpkeyid = ''
+      host.editkey = ''
       host.bodydeldata = {}
       host.outdated = false
       host.haveflow = false

@@ -4,7 +4,7 @@ import { withBusy } from '../../lib/busy'
 import { downloadAddress } from '../../lib/files/addresses'
 import { uuid } from '../../lib/format/keys'
 import { error as warn, info, msg, suc } from '../../lib/messages'
-import { accepted, callOperation } from '../../lib/request/operation'
+import { accepted, callOperation, resultRows } from '../../lib/request/operation'
 import { getLang } from '../../lib/translation'
 import { uploadOf } from './bodies'
 import { orAlert } from './busy-or-alert'
@@ -71,8 +71,9 @@ export const drafts: HostFeature<Drafts> = (host) => {
       if (isBrowsing()) return
       const request = { vo: host.voucherinfo.voucherno, formid: host.formid }
       await withBusy('努力加载中...', async () => {
-        const { result } = accepted(await callOperation<OpReply<Draft[]>>('sysrun_loadtempdata', request))
-        const [draft, ...others] = result ?? []
+        const [draft, ...others] = resultRows(
+          await callOperation<OpReply<Draft[]>>('sysrun_loadtempdata', request),
+        )
         if (!draft) return info('无暂存数据')
         if (!others.length) return host.loadTempData1(draft)
         host.mytmpdata = [draft, ...others]
@@ -89,6 +90,7 @@ export const drafts: HostFeature<Drafts> = (host) => {
         return msg('暂存数据无法读取', 5)
       }
       host.mytmpkeyid = draft.id
+      host.editkey = ''
       host.mytmpdatavisible = false
       host.clearValidate()
       suc('读取完毕')

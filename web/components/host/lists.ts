@@ -188,7 +188,10 @@ export const lists: HostFeature<Lists> = (host) => {
     try {
       const reply = await keepNewest(dataSource, request)
       if (reply === undefined) return undefined
-      show(control, dataSource, kind.read(reply))
+      const page = kind.read(reply)
+      // An empty list would tell the user that there is nothing.
+      if (!isPage(page)) throw new TransportError('garbled')
+      show(control, dataSource, page)
       return { bsuc: true }
     } finally {
       if (awaited.get(name) === request) control.loading = '0'
@@ -244,6 +247,10 @@ export const lists: HostFeature<Lists> = (host) => {
       void host.afterListLoad?.(gridName)
     },
   }
+}
+
+function isPage(page: Page | undefined): page is Page {
+  return Array.isArray(page?.data) || page?.data === null || page?.totalCount !== undefined
 }
 
 function isExport(options: ListOptions): boolean {

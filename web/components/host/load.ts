@@ -6,7 +6,7 @@ import { error as tell } from '../../lib/messages'
 import { onFullScreenChange } from '../../lib/page'
 import { setPageTitle } from '../../lib/page-title'
 import { jsconfig } from '../../lib/platforms'
-import { failureText } from '../../lib/request/failure'
+import { failureText, TransportError } from '../../lib/request/failure'
 import type { Script } from '../../lib/scripts/compile'
 import { isProduc } from '../../lib/server'
 import { askUser, takeUser } from '../../lib/session'
@@ -27,8 +27,11 @@ import { isShown } from './shown'
 export interface FormLoad {
   /** Why the form can't be shown. */
   loadFault: string
+  /** The fault is the connection's, so another try may do. */
+  loadMayRetry: boolean
   /** Runs once, when the form is shown. */
   load(): Promise<void>
+  loadAgain(): Promise<void>
   VoucherInit(): Promise<void>
   /** Runs the form's last script and releases what the form holds. */
   leave(): void
@@ -51,10 +54,17 @@ const patience = 800
 
 export const load: HostFeature<FormLoad> = (host) => ({
   loadFault: '',
+  loadMayRetry: false,
 
   async load() {
     window.activehost = host
     guardUnsaved(host)
+    await host.loadAgain()
+  },
+
+  async loadAgain() {
+    host.loadFault = ''
+    host.formloading = true
     try {
       const settings = await prepare(host)
       buildDataSets(host)
@@ -191,6 +201,7 @@ function takeFailure(host: FormHost, error: unknown): void {
   // Once the form stands, it stays.
   if (host.visible) return tell(asMarkup(fault))
   host.loadFault = fault
+  host.loadMayRetry = error instanceof TransportError
   host.formloading = false
 }
 

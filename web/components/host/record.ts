@@ -12,7 +12,7 @@ import type { ApprovalTaskInfo, NodeSettings } from './approval'
 import { gridsOf, recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
 import type { BodyRow, FormHost, HostFeature } from './host'
-import { readRecord, type RecordData } from './record/read'
+import { isRecordData, readRecord, type RecordData } from './record/read'
 import { checksDone } from './refer'
 import { classesOf, saveProblems } from './record/checks'
 import { bodiesToSave, saveRequest } from './record/request'
@@ -38,6 +38,10 @@ export interface VoucherRecord {
   /** Rows deleted since the last load, by body. */
   bodydeldata: Record<string, BodyRow[]>
   savekey?: string
+  /** Names the saves of what is being edited, so that the server knows one that comes again. */
+  editkey: string
+  /** The server does know: a save whose answer was lost may simply be repeated. */
+  savesonce: boolean
   saving: boolean
   savtimer: boolean
   /** "1": the next save tells nothing when it succeeds. */
@@ -92,6 +96,7 @@ export const record: HostFeature<VoucherRecord> = (host) => {
     const shownKey = head ? key : ''
     host.bodydeldata = {}
     host.mytmpkeyid = ''
+    host.editkey = ''
     host.outdated = false
     Object.assign(host.data, readRecord(host.headitems, host.voucherinfo.bodys, data), {
       keyid: shownKey,
@@ -116,6 +121,7 @@ export const record: HostFeature<VoucherRecord> = (host) => {
 
   function showSaved(key: string): void {
     host.mytmpkeyid = ''
+    host.editkey = ''
     host.formlock = true
     host.vostate = 'browse'
     host.bodydeldata = {}
@@ -128,6 +134,8 @@ export const record: HostFeature<VoucherRecord> = (host) => {
     oldkeyid: '',
     bodydeldata: {},
     savekey: undefined,
+    editkey: '',
+    savesonce: false,
     saving: false,
     savtimer: false,
     bnotsavemsg: undefined,
@@ -185,7 +193,8 @@ async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
     approvetype: host.approvetype,
     bodyf: JSON.stringify(displayColumns(host)),
   })
-  return accepted(reply)
+  if (!isRecordData(accepted(reply).result?.data)) throw new TransportError('garbled')
+  return reply
 }
 
 /** The columns of reference rows that the grids show beside a body's own fields, such as "customer$name". */
@@ -202,10 +211,13 @@ export function displayColumns(host: Pick<FormHost, 'bodyitems' | 'gridControls'
   )
 }
 
+/** Counts the page's saves, so that the server can tell a later one from an earlier. */
+let attempts = 0
+
 /** The key of the saved record, or nothing when the user has read why it was not saved. */
 async function checkAndSave(host: FormHost): Promise<string | undefined> {
   try {
-    await entriesDone(host)
+    if (!(await entriesDone(host))) return undefined
     const bodies = bodiesToSave(host)
     const [problem] = saveProblems(host, bodies)
     if (problem !== undefined) {
@@ -214,23 +226,24 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
     }
     for (const { control } of classesOf(host)) if (control) control.allowreload = true
     host.savekey ??= uuid()
-    const request = saveRequest(host, bodies)
+    host.editkey ||= uuid()
+    const request = { ...saveRequest(host, bodies), editkey: host.editkey, attempt: ++attempts }
     const { result } = await masked(() =>
       callOperation<OpReply<{ KeyID: string }>>('sysrun_savevodata', request),
     )
-    if (!result?.KeyID) throw new Error(maybeSaved)
+    if (!result?.KeyID) throw new TransportError('garbled')
     return result.KeyID
   } catch (error) {
-    msg(saveFailure(error), 5, 8000)
+    msg(saveFailure(host, error), 5, 8000)
     return undefined
   }
 }
 
-/** What was typed last belongs to the record, with all that scripts and references make of it. */
-async function entriesDone(host: FormHost): Promise<void> {
+/** What was typed last belongs to the record, with all that scripts and references make of it. False when they can't. */
+async function entriesDone(host: FormHost): Promise<boolean> {
   for (const grid of Object.values(host.tbrefs)) grid?.commitCell()
   await nextTick()
-  await checksDone(host)
+  return checksDone(host)
 }
 
 async function masked<T>(work: () => Promise<T>): Promise<T> {
@@ -242,11 +255,11 @@ async function masked<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-const maybeSaved = '数据可能已经保存，请核对后再操作'
-
-function saveFailure(error: unknown): string {
+function saveFailure({ savesonce }: FormHost, error: unknown): string {
   const text = getLang(failureText(error))
-  return error instanceof TransportError ? `${text}<br/>${getLang(maybeSaved)}` : text
+  if (!(error instanceof TransportError)) return text
+  const advice = savesonce ? '填写的内容还在，请再次保存，不会重复' : '数据可能已经保存，请核对后再操作'
+  return `${text}<br/>${getLang(advice)}`
 }
 
 async function saveDocuments(host: FormHost, key: string): Promise<void> {

@@ -1,12 +1,12 @@
 import { computed, watch } from 'vue'
 import { parseRecord } from '../../../common/record-text'
-import { isRefused } from '../../../common/reply'
+import { isRefused, type OpReply } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
 import { withBusy } from '../../lib/busy'
 import { confirm, error as warn, msg, suc } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
-import { accepted, callOperation } from '../../lib/request/operation'
+import { accepted, callOperation, resultRows } from '../../lib/request/operation'
 import { getLang } from '../../lib/translation'
 import { readKept } from './kept'
 import type { FilterFeature } from './list-filter'
@@ -76,8 +76,8 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
     params: Record<string, string>,
   ): Promise<Entry[] | undefined> {
     try {
-      const reply = await callOperation(operation, params)
-      return isRefused(reply) ? [] : ((reply.result ?? []) as Entry[])
+      const reply = await callOperation<OpReply<Entry[]>>(operation, params)
+      return isRefused(reply) ? [] : resultRows(reply)
     } catch (error) {
       warn(asMarkup(failureText(error)))
       return undefined
@@ -116,9 +116,11 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     async getSolution() {
       try {
-        const reply = accepted(await callOperation('sysrun_getfiltersolution', { gridkey: gridkey() }))
+        const reply = await callOperation<OpReply<SolutionEntry[]>>('sysrun_getfiltersolution', {
+          gridkey: gridkey(),
+        })
         const unsaved = filter.solution.filter(({ data }) => !data.id)
-        filter.solution = [...((reply.result ?? []) as SolutionEntry[]), ...unsaved]
+        filter.solution = [...resultRows(reply), ...unsaved]
       } catch (error) {
         warn(asMarkup(failureText(error)))
       }

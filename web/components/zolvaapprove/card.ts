@@ -1,7 +1,5 @@
 import { reactive, watch } from 'vue'
 import { isOn } from '../../../common/design'
-import { parseRecord } from '../../../common/record-text'
-import type { OpReply } from '../../../common/reply'
 import { encode } from '../../lib/encoding'
 import { taskText, type ApprovalReply } from '../../lib/actions/flow'
 import { confirm, error as warn, msg, suc } from '../../lib/messages'
@@ -80,7 +78,7 @@ export function createApprovalCard(
 
   const task = () => ({ version: version(), nodeid: host.nodeid, vo: host.voucherinfo.voucherno })
 
-  function sendDecision(): Promise<unknown> {
+  function sendDecision(): Promise<ApprovalReply> {
     const { approvetype: ispass, approvememo: memo, backnodeid, personsel, redirectmemo } = card
     const { version: cversion, nodeid: cnodeid, vo: cvoucherno } = task()
     const signature = host.signdata_approve && encode(host.signdata_approve)
@@ -189,9 +187,7 @@ export function createApprovalCard(
       const { operation, busy, done } = handOvers[optype]
       const percode = persons.map(({ copercode }) => copercode).join(',')
       const request = { ...task(), percode, memo, ...(optype === 'add' && { cktype, verytype }) }
-      const reply = await busyOrAlert(busy, async () =>
-        read<OpReply>(await callOperation(operation, request)),
-      )
+      const reply = await busyOrAlert(busy, () => callOperation(operation, request))
       if (!reply) return
       card.personVisible = false
       suc(done)
@@ -240,18 +236,7 @@ function firstMemo({ passmemo = '', rejectmemo, backmemo }: NodeSettings, stored
   return stored && !isLeftOver ? stored : passmemo
 }
 
-function read<Reply extends object>(answer: unknown): Reply {
-  try {
-    const reply = parseRecord<Reply | null>(answer)
-    if (reply && typeof reply === 'object') return reply
-  } catch (error) {
-    console.error(error)
-  }
-  throw new Error('服务器的答复无法读取')
-}
-
-function decided(answer: unknown): ApprovalReply {
-  const reply = read<ApprovalReply>(answer)
+function decided(reply: ApprovalReply): ApprovalReply {
   if (!isDone(reply)) throw new Refusal(reply)
   return reply
 }

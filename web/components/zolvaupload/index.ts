@@ -1,8 +1,8 @@
-import { defineAsyncComponent } from 'vue'
+import { lazyView } from '../../lib/lazy-view'
 
 export { default as UploadControl } from './UploadControl.vue'
 export { aboutFile, pictureFaults, pictureQuality } from './checks'
 export type { FileEntry } from './entries'
 export { downloadFrom, openDocument } from './opening'
 
-export const VideoDialog = defineAsyncComponent(() => import('./VideoDialog.vue'))
+export const VideoDialog = lazyView(() => import('./VideoDialog.vue'))

@@ -6,7 +6,7 @@ import { storedReply } from '../../lib/files/reply'
 import { alertBox, confirm, error as warn, info, suc } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
-import { accepted, callOperation, Refusal } from '../../lib/request/operation'
+import { accepted, callOperation, Refusal, resultRows } from '../../lib/request/operation'
 import { inOrder, listedEntry, pictureEntry, uploadedEntry, type FileEntry, type ListedFile } from './entries'
 import type { Upload } from './upload'
 
@@ -27,6 +27,18 @@ export interface Listing {
   remove(entry: FileEntry): Promise<void>
 }
 
+export async function filesUnder({ settings, voucherno, field }: Upload, key: string): Promise<FileEntry[]> {
+  const reply = await callOperation<OpReply<ListedFile[]>>('sysrun_getfiles', {
+    vo: voucherno,
+    key,
+    field,
+    attclass: settings.isClass ? settings.classCode : '',
+    atttype: settings.atttype,
+    route: settings.route,
+  })
+  return resultRows(reply).map(listedEntry)
+}
+
 export function listing(self: () => Upload): Listing {
   const newest = latest()
 
@@ -35,18 +47,6 @@ export function listing(self: () => Upload): Listing {
     self().fileList = files
     const rule = form.attachment[`att_${settings.classCode || 'file'}`]
     if (settings.isClass && rule && 'notempty' in rule) rule.data = files
-  }
-
-  function ask(): Promise<OpReply<ListedFile[]>> {
-    const { settings, value, voucherno, field } = self()
-    return callOperation<OpReply<ListedFile[]>>('sysrun_getfiles', {
-      vo: voucherno,
-      key: value,
-      field,
-      attclass: settings.isClass ? settings.classCode : '',
-      atttype: settings.atttype,
-      route: settings.route,
-    }).then(accepted)
   }
 
   return {
@@ -64,9 +64,8 @@ export function listing(self: () => Upload): Listing {
       show(settings.isPictureText && value ? [pictureEntry(value)] : [])
       if (!isAsked) return void newest(Promise.resolve())
       try {
-        const reply = await newest(ask())
-        if (!reply) return
-        const listed = (reply.result ?? []).map(listedEntry)
+        const listed = await newest(filesUnder(upload, value))
+        if (!listed) return
         const known = new Set(listed.map(({ fileid }) => fileid))
         // What arrived while the server was asked may be missing in its answer.
         const added = upload.fileList.filter(({ fileid }) => !known.has(fileid))

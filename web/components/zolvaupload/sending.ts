@@ -1,6 +1,6 @@
 import { nextTick, reactive } from 'vue'
 import { asMarkup } from '../../kit/escape'
-import { UnfinishedUpload, uploadFile, type StoredFile, type UploadReply } from '../../lib/files'
+import { UnfinishedUpload, uploadFile, type UploadReply } from '../../lib/files'
 import { compressPicture, pictureText } from '../../lib/files/pictures'
 import { getFileType } from '../../lib/format/files'
 import { uuid } from '../../lib/format/keys'
@@ -9,6 +9,7 @@ import { failureText } from '../../lib/request/failure'
 import { getLang } from '../../lib/translation'
 import { aboutFile, pictureFaults, pictureQuality, refusalOf } from './checks'
 import { pictureEntry, uploadedEntry, type FileEntry } from './entries'
+import { filesUnder } from './listing'
 import { beginUpload, endUpload, tellProgress, type Sending } from './progress'
 import type { UploadSettings } from './settings'
 import type { Upload } from './upload'
@@ -29,12 +30,12 @@ export interface SendingFiles {
 export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => void): SendingFiles {
   async function send(one: Sending): Promise<void> {
     const upload = self()
+    const isRepeat = one.fault !== ''
     Object.assign(one, { part: 0, fault: '' })
     beginUpload(one)
     try {
-      const { row, ocr } = await store(upload, one)
+      const entry = (isRepeat && (await arrived(upload, one))) || (await store(upload, one))
       upload.dismiss(one)
-      const entry = uploadedEntry(row, one.file.name, ocr)
       if (!upload.add(entry, one.key)) return
       await nextTick()
       await upload.afterupload?.(entry, upload.fileList, upload.filecount)
@@ -86,7 +87,16 @@ export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => 
   }
 }
 
-async function store(upload: Upload, one: Sending): Promise<{ row: StoredFile; ocr: unknown }> {
+/** The file may be stored although its answer was lost: sent again, it would be attached twice. */
+async function arrived(upload: Upload, { file, key }: Sending): Promise<FileEntry | undefined> {
+  const shown = new Set(upload.fileList.map(({ fileid }) => fileid))
+  const stored = await filesUnder(upload, key).catch(() => [])
+  return stored.find(
+    ({ fileid, name, size }) => !shown.has(fileid) && name === file.name && size === file.size,
+  )
+}
+
+async function store(upload: Upload, one: Sending): Promise<FileEntry> {
   const { file, key } = one
   const address = upload.address('sysrun_savefile', key)
   const sent = await smaller(file, upload.settings)
@@ -102,7 +112,7 @@ async function store(upload: Upload, one: Sending): Promise<{ row: StoredFile; o
   const row = reply.result?.[0]
   if (!row?.filename) throw new Error(aboutFile(file.name, '上传失败'))
   if (reply.msg) msg(reply.msg)
-  return { row, ocr: reply.result1 }
+  return uploadedEntry(row, file.name, reply.result1)
 }
 
 async function keepPicture(upload: Upload, file: File): Promise<void> {

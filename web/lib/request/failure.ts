@@ -2,10 +2,11 @@ const reasons = {
   status: '服务器错误，请稍后重试',
   lost: '无法连接服务器，请检查网络后重试',
   late: '服务器响应超时，请稍后重试',
+  garbled: '服务器返回的内容无法识别，请稍后重试',
   stopped: '请求已取消',
 }
 
-/** No usable answer came: the connection was lost, the time ran out, or the server answered with an error status. */
+/** No usable answer came: the connection was lost, the time ran out, or what came is an error status or no reply. */
 export class TransportError extends Error {
   constructor(
     readonly reason: keyof typeof reasons,
@@ -15,7 +16,13 @@ export class TransportError extends Error {
   }
 }
 
+/** How browsers and the build's loader say that a part of the client did not arrive. */
+export function isMissingCode({ message }: Error): boolean {
+  return /dynamically imported module|Importing a module script failed|Unable to preload CSS/.test(message)
+}
+
 /** What a user reads when a request, or the work around it, failed. */
 export function failureText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
+  if (!(error instanceof Error)) return String(error)
+  return isMissingCode(error) ? '页面加载失败，请检查网络后重试' : error.message
 }

@@ -3,7 +3,10 @@ import { travelsPlain, type HttpMethod, type Params } from '../../../common/oper
 import { isRefused, type OpReply } from '../../../common/reply'
 import { encode } from '../encoding'
 import { server } from '../server'
+import { doubtSession } from '../session-doubt'
+import { TransportError } from './failure'
 import { send } from './http'
+import { readReply } from './read-reply'
 
 export interface CallOptions {
   /** For operations outside the operation table. */
@@ -16,7 +19,7 @@ export interface CallOptions {
 
 /**
  * Calls an operation of the platform server by name and gives its reply, refusals included. It rejects when no
- * reply came. The caller's record stays as it is.
+ * reply came, or something else in its place. The caller's record stays as it is.
  */
 export async function callOperation<Reply = OpReply>(
   name: string,
@@ -26,8 +29,10 @@ export async function callOperation<Reply = OpReply>(
   const { baseUrl, edition } = server()
   const address = operationAddress(edition, name, params, prefix)
   const values = travelsPlain(name, 'callback') ? params : encodedCopy(params)
-  const response = await send<Reply>(baseUrl + address.url, address.method ?? method, values, options)
-  return response.data
+  const response = await send(baseUrl + address.url, address.method ?? method, values, options)
+  const reply = await readReply(name, response.data)
+  if ((reply as OpReply | null)?.nosession) doubtSession()
+  return reply as Reply
 }
 
 function encodedCopy(params: Params): Params {
@@ -45,4 +50,11 @@ export class Refusal extends Error {
 export function accepted<Reply>(reply: Reply): Reply {
   if (isRefused(reply)) throw new Refusal(reply as OpReply)
   return reply
+}
+
+/** The rows in the result of an accepted reply. Without a result there are none. */
+export function resultRows<Row>(reply: OpReply<Row[]>): Row[] {
+  const rows = accepted(reply).result || []
+  if (!Array.isArray(rows)) throw new TransportError('garbled')
+  return rows
 }

@@ -1,4 +1,5 @@
 import { TransportError } from './failure'
+import { beginWaiting, noteProgress } from './waiting'
 
 export interface HttpRequest {
   url: string
@@ -36,9 +37,21 @@ export function transport<Body = unknown>(request: HttpRequest): Promise<HttpRes
     xhr.onerror = () => reject(new TransportError('lost'))
     xhr.ontimeout = () => reject(new TransportError('late'))
     xhr.onabort = () => reject(new TransportError('stopped'))
-    if (onProgress) xhr.upload.onprogress = ({ loaded, total }) => onProgress(total ? loaded / total : 0)
+    if (onProgress) {
+      xhr.upload.onprogress = ({ loaded, total }) => {
+        noteProgress()
+        onProgress(total ? loaded / total : 0)
+      }
+    }
     signal?.addEventListener('abort', () => xhr.abort())
     xhr.send(body ?? null)
+    // Who sets a shorter time needs no help from the user.
+    if (timeout < usualTimeout) return
+    xhr.onprogress = noteProgress
+    xhr.onloadend = beginWaiting(() => {
+      reject(new TransportError('late'))
+      xhr.abort()
+    })
   })
 }
 

@@ -1,3 +1,4 @@
+import { isRefused, type OpReply } from '../../../../common/reply'
 import { withBusy } from '../../../lib/busy'
 import { uuid } from '../../../lib/format/keys'
 import { confirm, error as warn, msg, suc } from '../../../lib/messages'
@@ -35,6 +36,15 @@ export const submitting: HostFeature<Pick<ApprovalState, Members>> = (host) => {
     await work().finally(() => (host.commiting = false))
   }
 
+  /** Mostly a refusal means that the record is further than it is shown: by others, or by a try whose answer was lost. */
+  function changeState(call: () => Promise<OpReply>): Promise<OpReply | undefined> {
+    return busyOrAlert('努力处理中...', async () => {
+      const reply = await call()
+      if (isRefused(reply) && !reply.nosession) void host.loadVoucherData(host.data.keyid)
+      return reply
+    })
+  }
+
   function showChanged(text: string): void {
     host.setButtonStatus()
     void host.loadVoucherData(host.data.keyid)
@@ -54,7 +64,7 @@ export const submitting: HostFeature<Pick<ApprovalState, Members>> = (host) => {
         const question = submit ? '确定要进行提交操作吗' : '确定要进行撤销操作吗'
         if (!(await confirm(question))) return msg('操作已取消', 3)
         const submission = { vo: host.voucherinfo.voucherno, formid: host.formid, key, submit, urgent }
-        if (!(await busyOrAlert('努力处理中...', () => send(submission)))) return
+        if (!(await changeState(() => send(submission)))) return
         showChanged(submit ? '提交成功' : '取消提交成功')
         onDone?.()
       })
@@ -72,7 +82,7 @@ export const submitting: HostFeature<Pick<ApprovalState, Members>> = (host) => {
     async verifyVoucher(audit) {
       if (!host.formlock) return warn('编辑状态,不能操作')
       const request = { vo: host.voucherinfo.voucherno, key: host.data.keyid, vtype: audit ? '1' : '0' }
-      if (await busyOrAlert('努力处理中...', () => callOperation('sysrun_vouchervery', request)))
+      if (await changeState(() => callOperation('sysrun_vouchervery', request)))
         showChanged(audit ? '审核成功' : '弃审成功')
     },
 

@@ -12,12 +12,13 @@ export function askFormData({ formid, gridControls }: FormHost): Promise<OpReply
   return callOperation('sysrun_formdata', { gkeys, formid, srvtype: ServerType() })
 }
 
-export function takeFormData(host: FormHost, reply: OpReply): void {
+export function takeFormData(host: FormHost, reply: OpReply & { savesonce?: boolean }): void {
   if (isRefused(reply)) {
     void alertBox(reply.msg || '操作失败')
     // The placeholder stays.
     throw new LoadStop()
   }
+  host.savesonce = reply.savesonce === true
   host.precisionData = readStored('小数位', reply.result4, [])
   host.dsconfig = readStored<DataSetDefinition[]>('数据集', reply.result, [])
   const layouts = readStored<Record<string, unknown>>('列布局', reply.result2, {})

@@ -4,6 +4,10 @@ import type { HeadItem, Row } from '../host'
 /** A record as the server sends it: its head, none or one row, and the rows of each body. */
 export type RecordData = Record<string, Row[] | undefined>
 
+export function isRecordData(data: unknown): boolean {
+  return typeof data === 'object' && data !== null && !Array.isArray(data)
+}
+
 /** The values of a record, all plain, so that they can be set on the shown one in one go. */
 export function readRecord(
   items: Record<string, HeadItem>,

@@ -1,6 +1,7 @@
 import { parseRecord } from '../../../../common/record-text'
 import type { OpReply } from '../../../../common/reply'
 import { encode } from '../../../lib/encoding'
+import { TransportError } from '../../../lib/request/failure'
 import { accepted, callOperation } from '../../../lib/request/operation'
 import type { Row } from '../host'
 
@@ -20,7 +21,7 @@ export async function findRow(question: LookUp): Promise<Row | null> {
   const { refertype, column, value, condition = '', columns = '' } = question
   const request = { refertype, field: column, val: value, con: condition, reffields: columns }
   const { result } = accepted(await callOperation<OpReply<Row[]>>('sysdesign_refercheck', request))
-  if (!Array.isArray(result)) throw new Error(`参照[${refertype}]检查失败`)
+  if (!Array.isArray(result)) throw new TransportError('garbled')
   return result[0] ?? null
 }
 

@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 import { isOn } from '../../../../common/design'
 import { asMarkup } from '../../../kit/escape'
 import { error as warn } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
+import { failureText, TransportError } from '../../../lib/request/failure'
 import { isUnfilled } from '../field-rules'
 import type { Row } from '../host'
 import { findRow } from './ask'
@@ -21,6 +21,8 @@ export interface TypedValue {
   isOpen(): boolean
   /** Tells of fields that the target lacks and gives the ones to write. */
   writable(pairs: ReferPair[]): ReferPair[]
+  /** Does all anew that follows the typing, when the look-up was lost on its way. */
+  again(): Promise<void>
 }
 
 export interface Checked {
@@ -31,8 +33,28 @@ export interface Checked {
 
 const underWay = new WeakMap<object, Set<Promise<unknown>>>()
 
-/** Ends when all typed values of a host's record have been looked up: only then is the record whole. */
-export async function checksDone(host: object): Promise<void> {
+type Unchecked = Pick<TypedValue, 'target' | 'field' | 'value' | 'isOpen' | 'again'>
+
+/** The typed values that the server has not answered for. */
+const lost = new WeakMap<object, Unchecked[]>()
+
+const isLate = ({ target, field, value, isOpen }: Unchecked) => target[field] !== value || !isOpen()
+
+const lostChecks = (host: object) => (lost.get(toRaw(host)) ?? []).filter((typed) => !isLate(typed))
+
+/**
+ * Ends when all typed values of a host's record have been looked up: only then is the record whole. Lost look-ups are
+ * asked again; false when one is lost once more, which the user has read.
+ */
+export async function checksDone(host: object): Promise<boolean> {
+  await settled(host)
+  const repeated = lostChecks(host)
+  await Promise.all(repeated.map((typed) => typed.again()))
+  await settled(host)
+  return lostChecks(host).every((check) => repeated.includes(check))
+}
+
+async function settled(host: object): Promise<void> {
   const checks = underWay.get(toRaw(host))
   // The answer to one step may begin the next.
   while (checks?.size) await Promise.allSettled(checks)
@@ -49,16 +71,16 @@ export function partOfCheck<T>(host: object, step: Promise<T>): Promise<T> {
 
 /** Looks up what the user typed and fills the fields that depend on it. */
 export function checkTyped(host: object, typed: TypedValue): Promise<Checked> {
-  return partOfCheck(host, resolve(typed))
+  return partOfCheck(host, resolve(host, typed))
 }
 
-async function resolve(typed: TypedValue): Promise<Checked> {
-  const { settings, condition, target, field, value, isOpen, writable } = typed
+async function resolve(host: object, typed: TypedValue): Promise<Checked> {
+  const { settings, condition, target, field, value, writable } = typed
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
   const pairs = referPairs(referfield, retfield)
   const column = keyfield || keyColumn(pairs, field) || ''
-  const isLate = () => target[field] !== value || !isOpen()
-  const before = { ...target }
+  // A lost look-up has left these fields empty.
+  const before: Row = takeLost(host, typed) ? { [field]: value } : { ...target }
   // What the user has typed into the other fields meanwhile is newer than the answer.
   const isUntouched = (pair: ReferPair) =>
     isUnfilled(target[pair.target]) || target[pair.target] === before[pair.target]
@@ -67,11 +89,31 @@ async function resolve(typed: TypedValue): Promise<Checked> {
     if (!isUnfilled(value))
       row = await findRow({ refertype, column, value, condition: condition.filter, columns: referfield })
   } catch (error) {
-    if (isLate()) return { outcome: 'late', written: [] }
+    if (isLate(typed)) return { outcome: 'late', written: [] }
     warn(asMarkup(failureText(error)))
+    if (error instanceof TransportError) checkLater(host, typed, pairs.filter(isUntouched))
     return { outcome: 'failed', written: [] }
   }
-  if (isLate()) return { outcome: 'late', written: [] }
+  if (isLate(typed)) return { outcome: 'late', written: [] }
   if (row) return { outcome: 'found', written: fillFrom(target, writable(pairs.filter(isUntouched)), row) }
   return { outcome: 'unknown', written: isOn(autocheck) ? clearFilled(target, pairs) : [] }
+}
+
+/** Keeps a value whose look-up was lost for the next save. What the value before has brought along goes at once. */
+export function checkLater(host: object, typed: Unchecked, pairs: readonly ReferPair[]): void {
+  const { target, field, value } = typed
+  clearFilled(target, pairs)
+  target[field] = value
+  takeLost(host, typed)
+  lost.set(toRaw(host), [...lostChecks(host), typed])
+}
+
+function takeLost(host: object, { target, field }: Unchecked): Unchecked | undefined {
+  const checks = lostChecks(host)
+  const found = checks.find((typed) => toRaw(typed.target) === toRaw(target) && typed.field === field)
+  lost.set(
+    toRaw(host),
+    checks.filter((check) => check !== found),
+  )
+  return found
 }

@@ -4,12 +4,12 @@ import { failureText, TransportError } from '../../../lib/request/failure'
 import { getLang } from '../../../lib/translation'
 import {
   askOnce,
+  checkLater,
   clearFilled,
   fillFrom,
   findRow,
   keyColumn,
   referPairs,
-  type lookUp,
   type Row,
 } from '../../host'
 import { pastedValue } from '../core/pasted-value'
@@ -83,17 +83,19 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
   }
 }
 
-/** A refusal concerns one value; without a connection the others can't be looked up either. */
-const findUnlessRefused: typeof lookUp = (question) =>
-  findRow(question).catch((error: unknown) => {
-    if (error instanceof TransportError) throw error
-    console.error(failureText(error))
-    return undefined
-  })
-
 /** Looks pasted values up in their reference lists, which fill the other fields of the row. */
 export function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Promise<void> {
-  const ask = askOnce(findUnlessRefused)
+  let isLost = false
+  // A refusal concerns one value; without a connection the others can't be looked up either.
+  const ask = askOnce((question) =>
+    findRow(question).catch((error: unknown) => {
+      isLost = error instanceof TransportError
+      if (isLost)
+        msg(`${getLang(failureText(error))}<br/>${getLang('内容已经写入，保存时会再核对')}`, 4, 6000)
+      else console.error(failureText(error))
+      return undefined
+    }),
+  )
   const faulty = new Set<GridColumn>()
 
   async function fill(row: Row, column: GridColumn): Promise<void> {
@@ -108,14 +110,14 @@ export function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Pr
       faulty.add(column)
       return
     }
-    const found = await ask({
-      refertype,
-      column: keyField,
-      value: row[field],
-      condition: filter,
-      columns: referfield,
-    })
-    if (found) fillFrom(row, pairs, found)
+    const value = row[field]
+    const question = { refertype, column: keyField, value, condition: filter, columns: referfield }
+    const found = isLost ? undefined : await ask(question)
+    if (isLost) {
+      const isOpen = () => grid.canWriteCell(row, field)
+      const again = () => grid.referChanged(row, column, value)
+      checkLater(grid.parent ?? grid, { target: row, field, value, isOpen, again }, pairs)
+    } else if (found) fillFrom(row, pairs, found)
     else if (found === null && isOn(autocheck)) clearFilled(row, pairs)
   }
 

@@ -98,6 +98,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
             for (const { target } of found) hasField(grid, row, target)
             return found
           },
+          again: () => grid.referChanged(row, column, value),
         })
         if (outcome === 'late' || outcome === 'failed') return
         if (outcome === 'unknown' && isOn(settings.autocheck) && !isEmpty(value)) {

@@ -1,4 +1,4 @@
-import { defineAsyncComponent } from 'vue'
+import { lazyView } from '../../../../lib/lazy-view'
 
 /** Most forms never open one. */
-export const SideDrawer = defineAsyncComponent(() => import('./SideDrawer.vue'))
+export const SideDrawer = lazyView(() => import('./SideDrawer.vue'))

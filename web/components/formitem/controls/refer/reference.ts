@@ -85,6 +85,7 @@ export function referMembers(
           value,
           isOpen: () => !isLocked(this),
           writable: (found) => writable(this, found),
+          again: async () => this.valueChanged(value),
         })
         if (outcome === 'late') return
         told(this, written)
