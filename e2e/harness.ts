@@ -40,10 +40,10 @@ export class TestServer {
   }
 
   /** Ends the server; its data stays, so that it can start again. */
-  async stop(): Promise<void> {
+  async stop(signal: NodeJS.Signals = 'SIGTERM'): Promise<void> {
     if (!this.process || this.process.exitCode !== null) return
     const ended = once(this.process, 'exit')
-    this.process.kill()
+    this.process.kill(signal)
     await ended
   }
 

@@ -173,7 +173,7 @@ test.each<[string, string, string | undefined, RegExp]>([
     payload,
   })
   expect(response.statusCode).toBe(200)
-  expect(response.json()).toEqual({ bsuc: false, msg: expect.stringMatching(message) as string })
+  expect(response.json()).toMatchObject({ bsuc: false, msg: expect.stringMatching(message) as string })
 })
 
 test('a failure of the server tells its caller nothing and the log no secrets', async () => {

@@ -23,6 +23,8 @@ it('lets owners change their filter solutions and others use those that are shar
     return call('sysrun_savefiltersolution', { data, name: 'n' }, person)
   }
   const id = (await save({ id: '' })).result as string
+  // Sent again, as after a lost answer.
+  expect((await save({ id: '' })).result).toBe(id)
   const read = async (person = chenhai) =>
     (await call('sysrun_getfiltersolutionbykey', { key: id }, person)).result as { cdata: string }[]
   expect(JSON.parse((await read())[0]?.cdata ?? '')).toMatchObject({ id, gridkey: 'g' })

@@ -27,6 +27,8 @@ test('comments are answered, liked and told apart by their record', async () => 
     })
   const { result: first } = await say('<b>one</b>')
   await say('two')
+  // Sent again, as after a lost answer.
+  await say('two')
   const { result: answer } = await say('three', first.id)
   expect(answer).toMatchObject({ targetUser: { id: 'chenhai' }, content: 'three', commentList: [] })
   expect(await say('elsewhere', first.id, 'order-2')).toMatchObject({ bsuc: false, msg: '评论已不存在' })

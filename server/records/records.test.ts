@@ -108,7 +108,11 @@ it.each([
   ['a text for a number', { idiscount: '5 折' }, '“折扣率”不是有效的数字'],
   ['a day that does not exist', { ddate: '2026/02/30' }, '“订单日期”不是有效的日期'],
   ['a number that another record has', { ccode: 'SO2025010001' }, '订单号“SO2025010001”已经存在'],
-  ['a record that is gone', { keyid: 'gone' }, '这张销售订单已被删除，不能保存'],
+  [
+    'a record that is gone',
+    { keyid: 'gone' },
+    '这张销售订单已被删除，不能保存。您填写的内容还在本页，如仍需要，请另开一页新增',
+  ],
   ['an audited record', { keyid: 'order-1' }, '这张销售订单已审核，不能修改或删除'],
 ])('refuses %s and stores nothing', async (_, head, reason) => {
   const count = () => db.one('select count(*) as n from vb_order_lines')
@@ -173,6 +177,36 @@ it('files the attachments of a new record under its key, and only those of its w
   const { data } = (await call('sysrun_copyvouher', { vo: 'order', key: 'order-1' })).result
   expect(data.head).toMatchObject([{ caddress: '' }])
 })
+
+it.each(['new', 'stored'])(
+  'takes the repeated save of a %s record in place of the first',
+  async (editkey) => {
+    const stored = editkey === 'stored' && (await load((await save({}, [line])).result.KeyID))
+    const [head = {}] = stored ? stored.head : []
+    const attempt = (attempt: number, products: string[]) =>
+      call('sysrun_savevodata', {
+        vo: 'order',
+        editkey,
+        attempt,
+        head,
+        body: { order_lines: products.map((cproduct) => ({ cproduct })) },
+        bodydel: { order_lines: stored ? stored.order_lines : [] },
+      })
+    const { KeyID } = (await attempt(1, ['P0102', 'P0103'])).result
+    const { ccode } = (await load(KeyID)).head[0] ?? {}
+    expect((await attempt(3, ['P0102', 'P0201'])).result).toEqual({ KeyID })
+    // Held up on its way.
+    await attempt(2, ['P0202'])
+    const saved = await load(KeyID)
+    expect(saved).toMatchObject({
+      head: [{ ccode }],
+      order_lines: [{ cproduct: 'P0102' }, { cproduct: 'P0201' }],
+    })
+
+    await save({ ...saved.head[0], ccontact: '别人' }, [], [], 'zhangwei')
+    expect((await attempt(4, ['P0102'])).msg).toContain('已由张唯一')
+  },
+)
 
 it('wants lines where the model does', async () => {
   expect(await save({ ccode: '' })).toMatchObject({ bsuc: false, msg: '订单明细不能为空' })

@@ -2,7 +2,7 @@ import { isRefused, type OpReply } from '../../../common/reply'
 import { alertBox, error, msg } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
-import { callOperation } from '../../lib/request/operation'
+import { callOperation, resultRows } from '../../lib/request/operation'
 import { store } from '../../lib/store'
 import { giveUpUnsaved } from '../../lib/unsaved'
 import { withBusy } from '../../lib/busy'
@@ -33,7 +33,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
     async loadCompanies() {
       try {
         const reply = await callOperation<OpReply<Company[]>>('sysrun_getmycorp')
-        if (!isRefused(reply)) frame.mycorp = reply.result ?? []
+        if (!isRefused(reply)) frame.mycorp = resultRows(reply)
       } catch (failure) {
         // The frame works without the list, and its start tells when the server can't be reached.
         console.error(failure)

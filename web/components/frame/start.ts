@@ -5,7 +5,7 @@ import type { TabEntry } from '../../lib/frame-host'
 import { msg } from '../../lib/messages'
 import { setBodyClass } from '../../lib/page'
 import { failureText } from '../../lib/request/failure'
-import { accepted, callOperation } from '../../lib/request/operation'
+import { accepted, callOperation, resultRows } from '../../lib/request/operation'
 import { askUser, storedSession, takeUser } from '../../lib/session'
 import { store } from '../../lib/store'
 import type { Frame, Start } from './frame'
@@ -57,11 +57,12 @@ export function start(frame: Frame): Start {
     Object.assign(frame.loginInfo, { version: result.ver ?? '', sysDate: result.sysdate ?? '' })
     frame.title = options.pageTitle(result.usercorp ?? '')
     document.title = frame.title
-    const { result: entries, result1, result2, indexfun } = accepted(menu)
+    const entries = resultRows(menu)
+    const { result1, result2, indexfun } = menu
     frame.startTimer()
 
     if (options.runsServerScript && indexfun?.trim()) await runServerScript(frame, indexfun)
-    frame.takeMenu(entries ?? [], result2 ?? [])
+    frame.takeMenu(entries, result2 ?? [])
     frame.startfun = startFunctions(result1 ?? [])
     void openStartFunctions()
     await scripts

@@ -106,7 +106,7 @@ export const commands: HostFeature<Commands> = (host) => {
 
     editVoucher(buttonName) {
       if (host.outdated) {
-        void host.loadVoucherData(host.data.keyid, () => host.editVoucher(buttonName))
+        void host.loadVoucherData(host.data.keyid, () => host.outdated || host.editVoucher(buttonName))
         return
       }
       host.oldkeyid = host.data.keyid

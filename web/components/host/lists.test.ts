@@ -168,6 +168,7 @@ test.each([
   ['a', { bsuc: 0, msg: '不行' }, '不行', msg],
   ['a', "{success:0,msg:'不行'}", '不行', msg],
   ['a', 'no record', '加载列表数据错误:', msg],
+  ['a', { bsuc: true }, '无法识别', msg],
   ['a', new Error('lost'), 'lost', msg],
   ['refer', { bsuc: false, msg: '不行' }, '不行', alertBox],
 ])('the grid %s answered with %j tells the user and its caller', async (name, answer, text, told) => {

@@ -119,6 +119,12 @@ export const record: HostFeature<VoucherRecord> = (host) => {
     void nextTick(() => host.afterVoucherLoad(shownKey))
   }
 
+  /** Beside the notice of success, "try again" alone would make the user doubt the save. */
+  function explain(error: unknown): never {
+    const isSaved = host.outdated && error instanceof TransportError
+    throw isSaved ? new Error('数据已经保存，但没能重新载入。请检查网络，点“修改”时会再载入') : error
+  }
+
   function showSaved(key: string): void {
     host.mytmpkeyid = ''
     host.editkey = ''
@@ -148,7 +154,7 @@ export const record: HostFeature<VoucherRecord> = (host) => {
       const wasAdding = host.vostate === 'add'
       host.clearValidate()
       const reply = key
-        ? await withBusy('努力加载中...', () => newest(askForRecord(host, key)))
+        ? await withBusy('努力加载中...', () => newest(askForRecord(host, key).catch(explain)))
         : await newest(Promise.resolve(noRecord))
       // A new record that was begun meanwhile stays.
       if (!reply || (host.vostate === 'add' && !wasAdding)) return

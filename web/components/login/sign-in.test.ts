@@ -55,7 +55,7 @@ const expired = { bsuc: 1, result: '2', code: '-106', msg: '密码已过期', da
 
 test('an accepted sign-in keeps the session and goes on', async () => {
   const form = await openForm()
-  await attempt(form, "{bsuc: 1, result: '1', info: 'flag', soketurl: 'http://chat'}")
+  await attempt(form, { bsuc: 1, result: '1', info: 'flag', soketurl: 'http://chat' })
   expect(attempts()[0]?.[1]).toMatchObject({
     code: 'zhang',
     ddate: '2026/03/05',
@@ -173,8 +173,6 @@ test('a second press sends nothing, and a lost connection gives the form back wi
   await unanswered
   expect(lastMessage()).toEqual(['服务器响应超时，请稍后重试', 4])
 
-  await attempt(form, '<html>')
-  expect(lastMessage()).toEqual(['服务器返回的内容无法识别', 4])
   signedIn.mockRejectedValueOnce(new Error('页面加载失败'))
   await attempt(form, { bsuc: 1, result: '1', info: 'flag' })
   expect(lastMessage()).toEqual(['页面加载失败', 4])

@@ -32,7 +32,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   localStorage.removeItem('v1&n')
   vi.mocked(environment.bMobile).mockReturnValue(false)
-  call.mockResolvedValue("{success:true,bsuc:true,msg:''}")
+  call.mockResolvedValue({ success: true, bsuc: true, msg: '' })
 })
 
 function cardOf(
@@ -114,7 +114,11 @@ test('what fails is told and leaves the card as it was', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { card, host, onClose } = cardOf()
   card.statechange('2')
-  for (const answer of ["{success:true,bsuc:0,msg:'已审批'}", "{success:false,msg:'没有权限'}", '<html>']) {
+  for (const answer of [
+    { success: true, bsuc: 0, msg: '已审批' },
+    { success: false, msg: '没有权限' },
+    { bsuc: true },
+  ]) {
     call.mockResolvedValueOnce(answer)
     await card.spClick()
   }
@@ -122,7 +126,7 @@ test('what fails is told and leaves the card as it was', async () => {
     'sysrun_backveryvoucher',
     { info: 'request^7^n^v1^sp^', ispass: '2', memo: 'B', version: 'v1^sp' },
   ])
-  expect(alertBox.mock.calls).toEqual([['已审批'], ['没有权限'], ['服务器的答复无法读取']])
+  expect(alertBox.mock.calls).toEqual([['已审批'], ['没有权限'], ['操作失败']])
   expect(onClose).not.toHaveBeenCalled()
 
   call.mockClear()

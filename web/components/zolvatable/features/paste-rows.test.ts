@@ -101,7 +101,7 @@ test('without checks the rows replace the old ones, which the next save deletes'
   expect(callOperation).not.toHaveBeenCalled()
 })
 
-test('a lost connection ends the import, a refused look-up does not', async () => {
+test('neither a refused look-up nor a lost connection ends the import', async () => {
   const { paste, shown } = open({})
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '无此参照' })
   await paste([{ code: 'P0' }, { code: 'P1' }])
@@ -109,8 +109,11 @@ test('a lost connection ends the import, a refused look-up does not', async () =
 
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
   await paste([{ code: 'P2' }, { code: 'P3' }])
-  expect(shown()).toMatchObject([{ code: 'P2', sys_zolvaflag: '1' }, { code: 'P1' }])
-  expect(error).toHaveBeenCalledWith(expect.stringContaining('导入中断，行号 1: 无法连接服务器'))
+  expect(shown()).toMatchObject([
+    { code: 'P2', sys_zolvaflag: '1' },
+    { code: 'P3', name: '' },
+  ])
+  expect(msg).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('保存时会再核对'), 4, 6000)
 })
 
 test('a locked record stays as it is, and a failure tells its row', async () => {

@@ -3,6 +3,7 @@ import '../../../../lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '../../../../../common/design'
 import { alertBox, error as warn, msg } from '../../../../lib/messages'
+import { TransportError } from '../../../../lib/request/failure'
 import { callOperation } from '../../../../lib/request/operation'
 import { checksDone, type FormHost, type Row } from '../../../host'
 import type { ItemProps } from '../../item/item'
@@ -68,6 +69,19 @@ test.each<[string, Row, Row[], Row, string[]]>([
   await type(item, 'x')
   expect(host.data).toMatchObject(expected)
   expect(opened(host).map(({ formpara }) => formpara?.inputval)).toEqual(searched)
+})
+
+test('a code whose look-up was lost stands without the old name, and is looked up before a save', async () => {
+  vi.mocked(callOperation).mockRejectedValue(new TransportError('lost'))
+  const { host, item } = refer()
+  await type(item, 'C1')
+  expect(host.data).toMatchObject({ ...emptied, cust: 'C1' })
+  host.data.town = '苏州'
+  expect(await checksDone(host)).toBe(false)
+
+  answer([customer])
+  expect(await checksDone(host)).toBe(true)
+  expect(host.data).toMatchObject({ ...filled, town: '苏州' })
 })
 
 test('the script before may set a condition or forbid the reference', async () => {

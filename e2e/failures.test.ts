@@ -1,0 +1,168 @@
+import type { Page, Route } from 'playwright-core'
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { signIn } from './harness'
+import { button, field, prepareWalks } from './walks'
+
+const { server, openAs } = prepareWalks()
+
+let page: Page
+const errors: Error[] = []
+beforeAll(async () => {
+  page = await openAs('zhangwei', '/show?formid=order')
+  page.on('pageerror', (error) => errors.push(error))
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.clock.install()
+  await page.reload()
+})
+afterEach(() => expect(errors.splice(0)).toEqual([]))
+
+const rows = () => page.getByRole('group', { name: '订单明细' }).locator('tbody tr:not(.gap)')
+const told = (text: string) => page.getByRole('alert').filter({ hasText: text })
+const customerName = () => field(page, '客户名称').inputValue()
+
+async function typeCustomer(code: string): Promise<void> {
+  await field(page, '客户编码').fill(code)
+  await page.keyboard.press('Enter')
+}
+
+async function pasteLines(): Promise<void> {
+  await rows().first().locator('td').nth(2).click()
+  await page.evaluate(() => navigator.clipboard.writeText('P0201\t\t\t\t4\t400\r\nP0202\t\t\t\t5\t500'))
+  await page.keyboard.press('Control+V')
+  await expect.poll(() => field(page, '订单金额').inputValue()).toBe('4100.00')
+}
+
+async function writeOrder(): Promise<void> {
+  await button(page, '新增').click()
+  await typeCustomer('C0003')
+  await expect.poll(customerName).toContain('远帆')
+  await pasteLines()
+}
+
+/** A second press within half a second counts as a double click. */
+async function save(): Promise<void> {
+  await page.clock.fastForward(600)
+  await button(page, '保存').click()
+}
+
+async function saveForGood(): Promise<void> {
+  await save()
+  await page.waitForFunction('activehost.vostate === "browse" && !activehost.outdated')
+  expect(await rows().count()).toBe(2)
+  // What was said goes, so that the next walk reads its own messages.
+  await page.mouse.move(0, 0)
+  await page.clock.fastForward(9000)
+}
+
+async function killServer(route: Route): Promise<void> {
+  await server.stop('SIGKILL')
+  await route.abort()
+  await server.start()
+}
+
+async function giveUpWaiting(): Promise<void> {
+  await page.clock.fastForward(11_000)
+  await button(page, '不再等待').click()
+}
+
+test.each<[string, (route: Route) => Promise<void>, string]>([
+  ['dies with the server', killServer, '无法连接服务器'],
+  ['never comes', giveUpWaiting, '服务器响应超时'],
+  ['is a gateway error', (route) => route.fulfill({ status: 502 }), '服务器错误'],
+  ['is some page', (route) => route.fulfill({ body: '<html>Welcome</html>' }), '无法识别'],
+  ['names no record', (route) => route.fulfill({ json: { bsuc: true } }), '无法识别'],
+])('an order is stored once when the answer to its save %s', async (_, spoil, text) => {
+  await writeOrder()
+  const saving = new Promise<Route>((caught) => void page.route(/savevodata/, caught, { times: 1 }))
+  await save()
+  const route = await saving
+  const { result } = (await (await route.fetch()).json()) as { result: { KeyID: string } }
+  await Promise.all([spoil(route), told(text).filter({ hasText: '请再次保存' }).waitFor()])
+
+  await field(page, '联系人').fill('王经理')
+  await saveForGood()
+  expect(await page.evaluate('activehost.data.keyid')).toBe(result.KeyID)
+  expect(await field(page, '联系人').inputValue()).toBe('王经理')
+})
+
+test('a slow double click on 保存 does not reach the button that takes its place', async () => {
+  await writeOrder()
+  await page.clock.fastForward(1000)
+  await saveForGood()
+  await button(page, '新增').dispatchEvent('click', { detail: 2 })
+  expect(await page.evaluate('activehost.vostate')).toBe('browse')
+})
+
+test('codes that are typed and pasted without a connection get their names before the save', async () => {
+  await button(page, '新增').click()
+  await typeCustomer('C0003')
+  await expect.poll(customerName).toContain('远帆')
+  await page.route(/refercheck/, (route) => route.abort())
+  await typeCustomer('C0002')
+  await expect.poll(customerName).toBe('')
+  await pasteLines()
+  await told('保存时会再核对').waitFor()
+
+  await page.unroute(/refercheck/)
+  await saveForGood()
+  expect(await customerName()).toContain('三叶草')
+  expect(await page.evaluate('activehost.data.order_lines.every((line) => line.cproductname)')).toBe(true)
+})
+
+test('a calendar whose code did not arrive comes when the connection is back', async () => {
+  await page.route(/DatePanel/, (route) => route.abort())
+  await page.reload()
+  await writeOrder()
+  await page.getByRole('combobox', { name: '订单日期' }).click()
+  await told('部分页面没有加载').waitFor()
+  await page.unroute(/DatePanel/)
+  await page.locator('.el-date-table').waitFor()
+  await page.keyboard.press('Escape')
+  await saveForGood()
+})
+
+test.each<[string, (other: Page) => Promise<unknown>]>([
+  ['ends', (other) => other.goto(server.origin + '/plat/sysrun_loginout').then(() => save())],
+  ['becomes that of somebody else', signInAsClerk],
+])('an order is kept for its writer when the session %s', async (_, disturb) => {
+  await writeOrder()
+  const other = await page.context().newPage()
+  await disturb(other)
+  await other.close()
+  await page.getByRole('dialog', { name: '重新登录' }).waitFor()
+  await signIn(page, 'zhangwei')
+  await told('连接成功').waitFor()
+  await saveForGood()
+})
+
+async function signInAsClerk(other: Page): Promise<void> {
+  await other.goto(server.page('/pop'))
+  await other.evaluate(() => localStorage.removeItem('info'))
+  await other.goto(server.page('/login'))
+  await signIn(other, 'sunyue')
+  await other.waitForURL(/#\/index$/)
+}
+
+test('in a tab of the main frame a file whose answer was lost is attached once, and a lost session is noticed at once', async () => {
+  await page.goto(server.page('/index'))
+  await page.getByRole('tab', { name: '首页' }).waitFor()
+  await page.waitForFunction('!framehost.isloading')
+  await page.evaluate("AddTab('#/show?formid=request', '申请', 'walk')")
+  const tab = page.frameLocator('#frame_walk')
+  await button(tab, '新增').click()
+  // A route can't pass a file on, so the browser itself drops the answers.
+  const network = await page.context().newCDPSession(page)
+  network.on('Fetch.requestPaused', ({ requestId }) => {
+    void network.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionReset' })
+  })
+  await network.send('Fetch.enable', { patterns: [{ urlPattern: '*savefile*', requestStage: 'Response' }] })
+  const file = { name: '报价.txt', mimeType: 'text/plain', buffer: Buffer.from('100') }
+  await tab.getByLabel('点击、拖入或粘贴文件').setInputFiles(file)
+  // Every upload fails here, so it is the stored file that shows.
+  await button(tab, '重试 报价.txt').click()
+  await button(tab, '下载 报价.txt').waitFor()
+
+  await page.request.get(server.origin + '/plat/sysrun_loginout')
+  await tab.locator('body').evaluate('activehost.saveTempData()')
+  await page.getByRole('dialog', { name: '重新登录' }).waitFor({ timeout: 10_000 })
+})
