@@ -68,7 +68,8 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
 
   function visit(): void {
     const { logtype } = props.config
-    if (kind.countsVisits && (logtype === 'write' || logtype === 'count'))
+    // A record that is still being written has no visitors.
+    if (kind.countsVisits && keyid.value && (logtype === 'write' || logtype === 'count'))
       void counter.toggle_like({ logtype })
     void counter.getCount()
   }
