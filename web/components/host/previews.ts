@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { addressPart } from '../../../common/address-part'
+import { isBlank } from '../../../common/blank'
 import { asMarkup } from '../../kit/escape'
 import { officeAddress, streamAddress, type Storage } from '../../lib/files/addresses'
 import { getFileType } from '../../lib/format/files'
@@ -12,7 +13,6 @@ import { getLang } from '../../lib/translation'
 import { sourceOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import type { StoredFile } from './drafts'
-import { isUnfilled } from './field-rules'
 import type { HostFeature, Row } from './host'
 
 /** Files, flow maps, relation graphs and sums. */
@@ -148,9 +148,7 @@ export const previews: HostFeature<Previews> = (host) => {
 }
 
 function sum(values: unknown[]): number {
-  return values
-    .filter((value) => !isUnfilled(value))
-    .reduce<number>((total, value) => total + Number(value), 0)
+  return values.filter((value) => !isBlank(value)).reduce<number>((total, value) => total + Number(value), 0)
 }
 
 /** Servers of both editions give files by their names. */

@@ -1,4 +1,5 @@
 import { computed, reactive, ref, toRaw } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn, type TableDescriptor } from '../../../../common/design'
 import { asMarkup } from '../../../kit/escape'
 import { uuid } from '../../../lib/format/keys'
@@ -16,7 +17,6 @@ import {
   type TurnedRows,
 } from '../core/pivot'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 import type { GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
 
@@ -174,7 +174,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         return []
       }
       const gone = [...(removed.get(toRaw(bodyList())) ?? []), ...now.gone]
-      if (grid.parent) grid.parent.bodydeldata[body] = gone.filter((row) => !isEmpty(row[keyField]))
+      if (grid.parent) grid.parent.bodydeldata[body] = gone.filter((row) => !isBlank(row[keyField]))
       return [...now.rows, ...changedOutside()]
     },
     turnBack() {

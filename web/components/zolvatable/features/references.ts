@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { asMarkup } from '../../../kit/escape'
 import { alertBox, msg } from '../../../lib/messages'
@@ -19,7 +20,6 @@ import {
   type Row,
 } from '../../host'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 import type { GridFeature } from '../grid'
 import { hasField } from './editing'
 
@@ -83,7 +83,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
 
       if (isOn(settings.droprefer)) {
         if (isOption(value)) fillFrom(row, pairs, value.data)
-        else if (isEmpty(value)) clearFilled(row, pairs)
+        else if (isBlank(value)) clearFilled(row, pairs)
       } else {
         if (!keyColumn(pairs, field)) return void alertBox('参照回写字段定义不正确')
         if (condition.refused) return void clearFilled(row, pairs)
@@ -100,7 +100,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
           },
         })
         if (outcome === 'late' || outcome === 'failed') return
-        if (outcome === 'unknown' && isOn(settings.autocheck) && !isEmpty(value)) {
+        if (outcome === 'unknown' && isOn(settings.autocheck) && !isBlank(value)) {
           void grid.openCellRefer(row, column, textOf(value))
         }
       }
