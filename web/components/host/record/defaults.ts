@@ -3,7 +3,7 @@ import { isOn, type ControlDescriptor } from '../../../../common/design'
 import type { FormHost, HeadItem, Row } from '../host'
 import { holdsList, mapItems } from './read'
 
-/** Controls that the text cursor can go into. */
+/** The controls that say `takesFocus`; hosts stand below the registry and can't ask it. */
 const typedInto = ['text', 'number', 'date', 'datetime', 'time', 'refer']
 
 export const takesCursor = ({ type = '' }: ControlDescriptor) => typedInto.includes(type)
