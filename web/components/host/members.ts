@@ -9,7 +9,7 @@ import { toggleFullScreen } from '../../lib/page'
 import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
 import type { FormHost, HostFeature, Row } from './host'
-import { loadPath } from './load-path'
+import { loadPath } from './router-control'
 
 /** What scripts, controls, the phone app and the main frame ask of any host. */
 export interface HostMembers {

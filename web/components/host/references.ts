@@ -5,7 +5,7 @@ import { bMobile } from '../../lib/environment'
 import { error as warn } from '../../lib/messages'
 import { bodyOf } from './bodies'
 import type { BodyRow, FormHost, HostFeature, Row } from './host'
-import { bodyReferences, headReferences, type Reference } from './reference-list'
+import { bodyReferences, headReferences, type Reference } from './refer/reference-list'
 import {
   askOnce,
   clearFilled,
