@@ -81,7 +81,7 @@ export const previews: HostFeature<Previews> = (host) => {
     showPreview(file) {
       const kind = getFileType(file.name)
       if (kind === 'image') {
-        host.previewList = [pictureAddress(file)]
+        host.previewList = [previewAddress(file)]
         host.imgVisible = true
         return
       }
@@ -159,7 +159,7 @@ const storage = (onFileServer: boolean): Storage => ({ onFileServer, atttype: ''
 const streamed = ({ name: filename, fileid }: StoredFile, onFileServer: boolean) =>
   streamAddress({ filename, fileid }, storage(onFileServer))
 
-export const pictureAddress = (file: StoredFile) => streamed(file, false)
+export const previewAddress = (file: StoredFile) => streamed(file, false)
 
 /** The address that shows a file; some differ when the files lie on a server of their own. */
 type Viewer = (file: StoredFile, onFileServer: boolean) => string
@@ -167,6 +167,6 @@ type Viewer = (file: StoredFile, onFileServer: boolean) => string
 const viewers: Partial<Record<string, Viewer>> = {
   word: ({ name }, onFileServer) => officeAddress('doc', name, storage(onFileServer)),
   excel: ({ name }, onFileServer) => officeAddress('xls', name, storage(onFileServer)),
-  txt: pictureAddress,
+  txt: previewAddress,
   pdf: (file, onFileServer) => (onFileServer ? streamed(file, true) : storedAddress(file)),
 }

@@ -19,6 +19,10 @@ export interface ReferOption {
   data: Row
 }
 
+export function isReferOption(value: unknown): value is ReferOption {
+  return typeof value === 'object' && value !== null && 'data' in value
+}
+
 export interface ReferSearch {
   options: ReferOption[]
   isSearching: boolean

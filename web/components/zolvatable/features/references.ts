@@ -9,13 +9,13 @@ import {
   checkTyped,
   clearFilled,
   fillFrom,
+  isReferOption,
   keyColumn,
   openRefer,
   partOfCheck,
   referCondition,
   referPairs,
   type ReferCondition,
-  type ReferOption,
   type ReferSettings,
   type Row,
 } from '../../host'
@@ -82,7 +82,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const condition = await partOfCheck(host, grid.referConditionOf(row, column))
 
       if (isOn(settings.droprefer)) {
-        if (isOption(value)) fillFrom(row, pairs, value.data)
+        if (isReferOption(value)) fillFrom(row, pairs, value.data)
         else if (isBlank(value)) clearFilled(row, pairs)
       } else {
         if (!keyColumn(pairs, field)) return void alertBox('参照回写字段定义不正确')
@@ -162,8 +162,4 @@ export const references: GridFeature<CellReferences> = (grid) => {
       void grid.cellvaluechanged?.(row, field, row[field ?? ''])
     },
   }
-}
-
-function isOption(value: unknown): value is ReferOption {
-  return typeof value === 'object' && value !== null && 'data' in value
 }

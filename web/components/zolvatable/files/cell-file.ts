@@ -2,7 +2,7 @@ import { isBlank } from '../../../../common/blank'
 import type { GridColumn } from '../../../../common/design'
 import { isOn } from '../../../../common/design'
 import { withUnit } from '../../../kit/words'
-import { pictureAddress, type Storage } from '../../../lib/files/addresses'
+import { mediaAddress, type Storage } from '../../../lib/files/addresses'
 import type { Grid } from '../grid'
 import { editorOptions } from '../core/cell-text'
 import { textOf } from '../../../lib/format/text'
@@ -33,7 +33,7 @@ export function fileOf(grid: Grid, column: GridColumn, value: unknown): CellFile
   const fileid = filename.split('.', 1)[0] ?? ''
   const extension = filename.includes('.') ? filename.slice(filename.lastIndexOf('.') + 1).toLowerCase() : ''
   const file = { filename, fileid }
-  const picture = pictures.includes(extension) ? pictureAddress(file, storageOf(grid, column)) : ''
+  const picture = pictures.includes(extension) ? mediaAddress(file, storageOf(grid, column)) : ''
   return { ...file, extension, picture }
 }
 
