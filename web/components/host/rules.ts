@@ -6,8 +6,6 @@ import { orAlert } from './busy-or-alert'
 import { findError, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
 import type { HostFeature } from './host'
 
-export type { Rule } from './field-rules'
-
 /** Which head fields must be filled and how, and which are shown or locked. */
 export interface Rules {
   rules: Record<string, Rule[]>

@@ -22,7 +22,7 @@ interface Settings {
   autocheck?: unknown
 }
 
-export function referenceOf(field: string, settings: Settings): Reference {
+function referenceOf(field: string, settings: Settings): Reference {
   const pairs = referPairs(settings.referfield, settings.retfield)
   return {
     field,

@@ -48,7 +48,7 @@ export function pivotPlan(
   }
 }
 
-export const cellKey = (value: string, measure: string) => `${value}$${measure}`
+const cellKey = (value: string, measure: string) => `${value}$${measure}`
 
 function pivotText({ viewtype, viewformatter }: PivotPlan['pivot'], value: unknown): string {
   if (isBlank(value)) return ''
