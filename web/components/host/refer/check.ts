@@ -1,9 +1,7 @@
 import { toRaw } from 'vue'
 import { isBlank } from '../../../../common/blank'
 import { isOn } from '../../../../common/design'
-import { asMarkup } from '../../../kit/escape'
-import { error as warn } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
+import { tellFailure } from '../../../lib/tell-failure'
 import type { Row } from '../host'
 import { findRow } from './ask'
 import type { ReferCondition } from './before'
@@ -68,7 +66,7 @@ async function resolve(typed: TypedValue): Promise<Checked> {
       row = await findRow({ refertype, column, value, condition: condition.filter, columns: referfield })
   } catch (error) {
     if (isLate()) return { outcome: 'late', written: [] }
-    warn(asMarkup(failureText(error)))
+    tellFailure(error)
     return { outcome: 'failed', written: [] }
   }
   if (isLate()) return { outcome: 'late', written: [] }

@@ -1,11 +1,10 @@
 import { toRaw, watch } from 'vue'
 import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
-import { asMarkup } from '../../../kit/escape'
 import { confirm, msg } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
 import { latest } from '../../../lib/request/latest'
 import { accepted, callOperation } from '../../../lib/request/operation'
+import { tellFailure } from '../../../lib/tell-failure'
 import { inOrder } from '../core/columns'
 import {
   addedColumn,
@@ -131,7 +130,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       const reply = await keepNewest(callOperation(operation, { gridkey: grid.config.key, ...params }))
       return reply !== undefined && !!accepted(reply)
     } catch (error) {
-      msg(asMarkup(failureText(error)), 5)
+      tellFailure(error, 5)
       return false
     }
   }
@@ -161,7 +160,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
         grid.userdefcolsaved = readLayout(reply)
         if (grid.userdefcolsaved.length) grid.loadFormat()
       } catch (error) {
-        msg(asMarkup(failureText(error)), 4)
+        tellFailure(error)
       }
     },
     loadFormat() {

@@ -4,7 +4,7 @@ import { isOn, type GridColumn, type TableDescriptor } from '../../../../common/
 import { asMarkup } from '../../../kit/escape'
 import { uuid } from '../../../lib/format/keys'
 import { msg } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
+import { tellFailure } from '../../../lib/tell-failure'
 import type { BodyRow, Row } from '../../host/host'
 import {
   bodyRows,
@@ -182,7 +182,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         writeBack()
         return true
       } catch (error) {
-        msg(asMarkup(failureText(error)), 4)
+        tellFailure(error)
         return false
       }
     },
