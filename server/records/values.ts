@@ -1,5 +1,4 @@
 import dayjs from 'dayjs'
-import { isBlank } from '../../common/blank'
 import type { SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { refuse } from '../core/operation'
@@ -8,7 +7,7 @@ import { emptyValue } from './tables'
 
 /** A value as a client sent it, as its column holds it. */
 export function storedValue({ type, title }: ModelField, sent: unknown): SqlValue {
-  if (isBlank(sent)) return emptyValue(type)
+  if (sent === null || sent === undefined || sent === '') return emptyValue(type)
   if (type === 'flag') return Number(['1', 'true'].includes(textOf(sent)))
   const text = textOf(sent)
   switch (type) {

@@ -18,7 +18,7 @@ function within(value: number, { min, max, precision }: NumberRule): number {
 }
 
 /** The number that a user typed, also with group commas and wide digits; undefined for none, null for no number. */
-export function typedNumber(text: string, rule: NumberRule): number | undefined | null {
+export function readNumber(text: string, rule: NumberRule): number | undefined | null {
   const plain = text.normalize('NFKC').replace(/[,\s]/g, '')
   if (!plain) return undefined
   const number = Number(plain)
