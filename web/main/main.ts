@@ -1,6 +1,6 @@
 import '../kit/theme/index.css'
 // It notes the path that the page was opened with.
-import '../lib/address'
+import '../lib/page/address'
 import { createApp, defineAsyncComponent } from 'vue'
 import { dialogDrag } from '../kit/directives'
 import { documentTitle } from '../lib/brand'
