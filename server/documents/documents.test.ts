@@ -38,7 +38,7 @@ async function send(address: string, text: string, name = 'a.txt', headers = lin
 
 it('keeps one document for each field of a record, for those who may use the record', async () => {
   const { keyid } =
-    server.db.one<{ keyid: string }>("select keyid from vo_order where cvery = '' limit 1") ?? {}
+    server.db.one<{ keyid: string }>("select keyid from vo_order where cstate = '' limit 1") ?? {}
   const place = `typeid=&key=${keyid}&vo=order&f=bcontract`
   const check = async () =>
     (

@@ -44,7 +44,7 @@ async function filesOf(key: string): Promise<string[]> {
   return result.map(({ filename }) => filename)
 }
 
-const order = () => db.one<{ keyid: string }>("select keyid from vo_order where cvery = ''")?.keyid ?? ''
+const order = () => db.one<{ keyid: string }>("select keyid from vo_order where cstate = ''")?.keyid ?? ''
 
 it('a file that arrives after the first save lands with the record', async () => {
   await upload('made-up', '先到.txt')
@@ -55,20 +55,20 @@ it('a file that arrives after the first save lands with the record', async () =>
   })
   await upload('made-up', '后到.txt')
   expect(await filesOf(result.KeyID)).toEqual(['先到.txt', '后到.txt'])
-  db.run("update vo_order set cvery = 'admin' where keyid = ?", result.KeyID)
+  db.run("update vo_order set cstate = '通过' where keyid = ?", result.KeyID)
   expect(await upload('made-up', '太晚.txt')).toMatchObject({ bsuc: false })
 })
 
 it('what is settled about a record is settled about its files', async () => {
   const key = order()
   const fileid = (await upload(key, 'a.txt')).result[0]?.fileid ?? ''
-  db.run("update vo_order set cvery = 'admin' where keyid = ?", key)
-  const refused = { bsuc: false, msg: expect.stringContaining('已审核') as string }
+  db.run("update vo_order set cstate = '通过' where keyid = ?", key)
+  const refused = { bsuc: false, msg: expect.stringContaining('通过') as string }
   expect(await upload(key, 'b.txt')).toMatchObject(refused)
   expect(await upload(key, 'b.txt', { attclass: 'c', field: 'cmemo' })).toMatchObject(refused)
   expect(await call('sysrun_deletefile', { fileid })).toMatchObject(refused)
   expect(await filesOf(key)).toEqual(['a.txt'])
-  db.run("update vo_order set cvery = '' where keyid = ?", key)
+  db.run("update vo_order set cstate = '' where keyid = ?", key)
   expect(await call('sysrun_deletefile', { fileid })).toMatchObject({ bsuc: true })
   expect(await filesOf(key)).toEqual([])
 })

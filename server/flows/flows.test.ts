@@ -218,15 +218,16 @@ it('decides on several records together or on none', async () => {
   expect(state()).toMatchObject({ cstate: '提交' })
 })
 
-it('audits an order once, and takes it back', async () => {
-  const audit = (vtype: string) => call('zhangwei', 'sysrun_vouchervery', { vo: 'order', key: order, vtype })
-  const order = db.one<{ keyid: string }>("select keyid from vo_order where cvery = ''")?.keyid ?? ''
+it('audits a customer once, keeps it from change, and takes that back', async () => {
+  const customer = { vo: 'customer', key: 'customer-1' }
+  const audit = (vtype: string) => call('zhangwei', 'sysrun_vouchervery', { ...customer, vtype })
   expect([
     (await audit('1')).msg,
     (await audit('1')).msg,
+    (await call('admin', 'sysrun_deletevo', customer)).msg,
     (await audit('0')).msg,
     (await audit('0')).msg,
-  ]).toEqual(['', '这张销售订单已由张唯一审核', '', '这张销售订单还没有审核'])
+  ]).toEqual(['', '这张客户已由张唯一审核', '这张客户已审核，不能修改或删除', '', '这张客户还没有审核'])
 })
 
 it.each([

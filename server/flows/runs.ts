@@ -194,7 +194,8 @@ export function change(
   const news = course.tasks.filter((task) =>
     task.kind === 'notice' ? task.arrived && !notices.has(task) : task.ready && !known.has(task.id),
   )
-  tellNews(db, { run, result, news, now, person })
+  const decided = course.tasks.find((task) => known.has(task.id) && task.person === person && task.done)
+  tellNews(db, { run, result, news, now, person, memo: decided?.memo ?? '' })
   return result
 }
 

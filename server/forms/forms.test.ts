@@ -54,7 +54,7 @@ it('describes the data sets of a form, the rights on its buttons and the layouts
         ddate: { type: 'string', value: '@@date' },
         itotal: { type: 'string', dbtype: 'number' },
         cservices: { type: 'list' },
-        cvery: { value: '' },
+        cstate: { value: '' },
       },
       bodyitems: [
         {

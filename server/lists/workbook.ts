@@ -7,7 +7,6 @@ const formats: Partial<Record<ModelField['type'], string>> = {
   date: 'yyyy/mm/dd',
   datetime: 'yyyy/mm/dd hh:mm:ss',
 }
-const widths: Partial<Record<ModelField['type'], number>> = { text: 22, list: 22, datetime: 20 }
 
 /** An .xlsx file of one sheet, written while it is read: a title row, then the rows with real numbers and dates. */
 export async function writeWorkbook(title: string, fields: ModelField[], rows: Row[]): Promise<Readable> {
@@ -20,7 +19,7 @@ export async function writeWorkbook(title: string, fields: ModelField[], rows: R
   })
   sheet.columns = fields.map((field) => ({
     header: field.title,
-    width: widths[field.type] ?? 14,
+    width: widthOf(field, rows),
     style: { numFmt: formatOf(field) },
   }))
   sheet.getRow(1).font = { bold: true }
@@ -36,6 +35,13 @@ export async function writeWorkbook(title: string, fields: ModelField[], rows: R
   }
   write().catch((error: unknown) => stream.destroy(error instanceof Error ? error : new Error(String(error))))
   return stream
+}
+
+/** Room for the title and the first rows, in widths of a digit: Chinese characters take two. */
+function widthOf(field: ModelField, rows: Row[]): number {
+  const texts = [field.title, ...rows.slice(0, 200).map((row) => shownText(field, row[field.name] ?? null))]
+  const longest = Math.max(...texts.map((text) => text.replace(/[^ -~]/gu, '00').length))
+  return Math.min(Math.max(longest + 3, 10), 60)
 }
 
 function formatOf({ type, precision }: ModelField): string {

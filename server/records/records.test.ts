@@ -64,7 +64,7 @@ it('gives back what was saved, in the form in which clients hold it', async () =
         ddate: '2026/03/02',
         cservices: 'install,upstairs',
         idiscount: 5,
-        cvery: '',
+        cstate: '',
       },
     ].map((row) => ({ ...row, ccode: expect.stringMatching(row.ccode) as string })),
   )
@@ -113,7 +113,7 @@ it.each([
     { keyid: 'gone' },
     '这张销售订单已被删除，不能保存。您填写的内容还在本页，如仍需要，请另开一页新增',
   ],
-  ['an audited record', { keyid: 'order-1' }, '这张销售订单已审核，不能修改或删除'],
+  ['an approved record', { keyid: 'order-1' }, '这张销售订单的审批状态是“通过”，不能修改或删除'],
 ])('refuses %s and stores nothing', async (_, head, reason) => {
   const count = () => db.one('select count(*) as n from vb_order_lines')
   const before = count()
@@ -136,7 +136,7 @@ it('numbers records one by one and never gives a number twice', async () => {
 it('copies a record as a new one', async () => {
   const { data } = (await call('sysrun_copyvouher', { vo: 'order', key: 'order-1' })).result
   expect(data.head).toMatchObject([
-    { keyid: '', ccode: '自动编号', cvery: '', ccustomer: expect.any(String) as string },
+    { keyid: '', ccode: '自动编号', cstate: '', ccustomer: expect.any(String) as string },
   ])
   expect(data.order_lines?.length).toBeGreaterThan(1)
   expect(data.order_lines?.every((row) => row.linekey === '')).toBe(true)

@@ -1,15 +1,15 @@
 import '../kit/theme/index.css'
 // It notes the path that the page was opened with.
-import '../lib/address'
+import '../lib/page/address'
 import { createApp } from 'vue'
 import { dialogDrag } from '../kit/directives'
 import { documentTitle } from '../lib/brand'
 import { installNumberRule } from '../lib/format/numbers'
 import { installTextOperations } from '../lib/format/text'
 import { lazyView } from '../lib/lazy-view'
-import { msg } from '../lib/messages'
 import { failureText } from '../lib/request/failure'
 import { provideStatusControl } from '../lib/status-control'
+import { tellFailure } from '../lib/tell-failure'
 import { BackButton } from './back-button'
 import { makePageSettings } from './page-settings'
 import Root from './Root.vue'
@@ -38,7 +38,7 @@ router.isReady().then(
   () => {
     holder?.removeAttribute('id')
     app.mount(holder ?? document.body)
-    router.onError((error) => msg(failureText(error), 5))
+    router.onError((error) => tellFailure(error, 5))
   },
   (error: unknown) => {
     console.error(error)

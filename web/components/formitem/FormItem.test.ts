@@ -3,6 +3,8 @@ import '../../lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '../../../common/design'
+import { takesCursor } from '../host/record/defaults'
+import * as controls from './controls'
 import FormItem from './FormItem.vue'
 import { formHost, show } from './item/testing'
 
@@ -98,4 +100,9 @@ test('a container draws its children with the same record', () => {
   const { host, find } = draw({ type: 'layout', cols })
   type(find('input'), 'x')
   expect(host.data.a).toBe('x')
+})
+
+test('a new record puts the cursor into just those controls that can take it', () => {
+  const all = Object.values(controls)
+  expect(all.filter(({ type }) => takesCursor({ type }))).toEqual(all.filter(({ takesFocus }) => takesFocus))
 })

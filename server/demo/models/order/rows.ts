@@ -10,9 +10,11 @@ interface Customer {
   cphone: string
   ccity: string
   csales: string
+  csalesname: string
 }
 
 const firstDay = dayjs('2025-01-02')
+const latestOrders = 20
 
 /** Orders of two years. What varies follows from the order's number, so every start makes the same. */
 export function rows(count = 2000): DemoRow[] {
@@ -56,9 +58,10 @@ export function rows(count = 2000): DemoRow[] {
       burgent: Number(index % 13 === 5),
       itotal: cents(lines.reduce((sum, line) => sum + line.iamount, 0)),
       csales: customer.csales,
+      csalesname: customer.csalesname,
       cdept: '销售中心',
-      // Orders of past years are closed.
-      cvery: day.year() < 2026 ? '张唯一' : '',
+      // Only the latest orders have their way through approval on record.
+      cstate: index < count - latestOrders ? '通过' : '',
       order_lines: lines,
     }
   })

@@ -1,9 +1,8 @@
 import { toRaw } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn } from '../../../../common/design'
-import { asMarkup } from '../../../kit/escape'
-import { error as warn } from '../../../lib/messages'
-import { failureText, TransportError } from '../../../lib/request/failure'
-import { isUnfilled } from '../field-rules'
+import { TransportError } from '../../../lib/request/failure'
+import { tellFailure } from '../../../lib/tell-failure'
 import type { Row } from '../host'
 import { findRow } from './ask'
 import type { ReferCondition } from './before'
@@ -83,14 +82,14 @@ async function resolve(host: object, typed: TypedValue): Promise<Checked> {
   const before: Row = takeLost(host, typed) ? { [field]: value } : { ...target }
   // What the user has typed into the other fields meanwhile is newer than the answer.
   const isUntouched = (pair: ReferPair) =>
-    isUnfilled(target[pair.target]) || target[pair.target] === before[pair.target]
+    isBlank(target[pair.target]) || target[pair.target] === before[pair.target]
   let row: Row | null = null
   try {
-    if (!isUnfilled(value))
+    if (!isBlank(value))
       row = await findRow({ refertype, column, value, condition: condition.filter, columns: referfield })
   } catch (error) {
     if (isLate(typed)) return { outcome: 'late', written: [] }
-    warn(asMarkup(failureText(error)))
+    tellFailure(error)
     if (error instanceof TransportError) checkLater(host, typed, pairs.filter(isUntouched))
     return { outcome: 'failed', written: [] }
   }

@@ -1,3 +1,4 @@
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { readNumber } from '../../../../common/read-number'
 import { getDate, getDateTime } from '../../../lib/format/dates'
@@ -6,7 +7,7 @@ import type { Row } from '../../host/host'
 import { choicesOf, dateOf } from '../edit/cell-value'
 import { editorOptions } from './cell-text'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty, patternDigits } from './settings'
+import { patternDigits } from './settings'
 
 /** What a cell stores for a value from outside: the empty text for what its column can't hold. */
 export function pastedValue(value: unknown, column: GridColumn, dataSets?: Row): unknown {
@@ -17,7 +18,7 @@ export function pastedValue(value: unknown, column: GridColumn, dataSets?: Row):
 /** Numbers and dates as their columns store them. */
 export function storedForm(value: unknown, { edittype = '', viewtype, viewformatter }: GridColumn): unknown {
   if (viewtype === 'number') {
-    if (isEmpty(viewformatter)) return readNumber(value) ?? value
+    if (isBlank(viewformatter)) return readNumber(value) ?? value
     const number = readNumber(withoutUnit(textOf(value)))
     return number === undefined ? '' : fixedText(number, patternDigits(viewformatter))
   }

@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { asMarkup } from '../../../kit/escape'
 import { alertBox, msg } from '../../../lib/messages'
@@ -8,18 +9,17 @@ import {
   checkTyped,
   clearFilled,
   fillFrom,
+  isReferOption,
   keyColumn,
   openRefer,
   partOfCheck,
   referCondition,
   referPairs,
   type ReferCondition,
-  type ReferOption,
   type ReferSettings,
   type Row,
 } from '../../host'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 import type { GridFeature } from '../grid'
 import { hasField } from './editing'
 
@@ -82,8 +82,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const condition = await partOfCheck(host, grid.referConditionOf(row, column))
 
       if (isOn(settings.droprefer)) {
-        if (isOption(value)) fillFrom(row, pairs, value.data)
-        else if (isEmpty(value)) clearFilled(row, pairs)
+        if (isReferOption(value)) fillFrom(row, pairs, value.data)
+        else if (isBlank(value)) clearFilled(row, pairs)
       } else {
         if (!keyColumn(pairs, field)) return void alertBox('参照回写字段定义不正确')
         if (condition.refused) return void clearFilled(row, pairs)
@@ -101,7 +101,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
           again: () => grid.referChanged(row, column, value),
         })
         if (outcome === 'late' || outcome === 'failed') return
-        if (outcome === 'unknown' && isOn(settings.autocheck) && !isEmpty(value)) {
+        if (outcome === 'unknown' && isOn(settings.autocheck) && !isBlank(value)) {
           void grid.openCellRefer(row, column, textOf(value))
         }
       }
@@ -163,8 +163,4 @@ export const references: GridFeature<CellReferences> = (grid) => {
       void grid.cellvaluechanged?.(row, field, row[field ?? ''])
     },
   }
-}
-
-function isOption(value: unknown): value is ReferOption {
-  return typeof value === 'object' && value !== null && 'data' in value
 }
