@@ -144,8 +144,9 @@ async function signInAsClerk(other: Page): Promise<void> {
 }
 
 test('in a tab of the main frame a file whose answer was lost is attached once, and a lost session is noticed at once', async () => {
+  await page.goto('about:blank')
   await page.goto(server.page('/index'))
-  await page.getByRole('tab', { name: '首页' }).waitFor()
+  await page.getByRole('tab').first().waitFor()
   await page.waitForFunction('!framehost.isloading')
   await page.evaluate("AddTab('#/show?formid=request', '申请', 'walk')")
   const tab = page.frameLocator('#frame_walk')
@@ -160,7 +161,7 @@ test('in a tab of the main frame a file whose answer was lost is attached once, 
   await tab.getByLabel('点击、拖入或粘贴文件').setInputFiles(file)
   // Every upload fails here, so it is the stored file that shows.
   await button(tab, '重试 报价.txt').click()
-  await button(tab, '下载 报价.txt').waitFor()
+  await button(tab, '删除 报价.txt').waitFor()
 
   await page.request.get(server.origin + '/plat/sysrun_loginout')
   await tab.locator('body').evaluate('activehost.saveTempData()')

@@ -134,7 +134,8 @@ export const settledStates = ['提交', '审批中', '通过']
 export function checkOpen(model: DataModel, stored: Row): void {
   if (stored.cvery) refuse(`这张${model.title}已审核，不能修改或删除`)
   if (settledStates.includes(String(stored.cstate))) {
-    refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能修改或删除`)
+    const advice = stored.cstate === '通过' ? '' : '。请提交人撤销后再试'
+    refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能修改或删除${advice}`)
   }
 }
 

@@ -7,9 +7,9 @@ import { documentTitle } from '../lib/brand'
 import { installNumberRule } from '../lib/format/numbers'
 import { installTextOperations } from '../lib/format/text'
 import { lazyView } from '../lib/lazy-view'
-import { failureText } from '../lib/request/failure'
 import { provideStatusControl } from '../lib/status-control'
 import { tellFailure } from '../lib/tell-failure'
+import { getLang } from '../lib/translation'
 import { BackButton } from './back-button'
 import { makePageSettings } from './page-settings'
 import Root from './Root.vue'
@@ -43,7 +43,7 @@ router.isReady().then(
   (error: unknown) => {
     console.error(error)
     const note = holder?.firstElementChild
-    if (note) note.textContent = failureText(error)
+    if (note) note.textContent = getLang('页面加载失败，请检查网络后刷新页面')
     note?.removeAttribute('hidden')
   },
 )

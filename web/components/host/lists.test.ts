@@ -167,7 +167,8 @@ test('a newer load takes the place of an older one; exports and prints stand bes
 test.each([
   ['a', { bsuc: 0, msg: '不行' }, '不行', msg],
   ['a', "{success:0,msg:'不行'}", '不行', msg],
-  ['a', 'no record', '加载列表数据错误:', msg],
+  ['a', 'no record', '无法识别', msg],
+  ['refer', { bsuc: true, result: 'no record' }, '加载列表数据错误:', msg],
   ['a', { bsuc: true }, '无法识别', msg],
   ['a', new Error('lost'), 'lost', msg],
   ['refer', { bsuc: false, msg: '不行' }, '不行', alertBox],
