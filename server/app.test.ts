@@ -239,5 +239,5 @@ test('the client comes from the same server', async () => {
   })
   const page = await app.inject('/zolva/go.htm')
   expect(page.headers).toMatchObject({ 'cache-control': 'no-cache', etag: expect.any(String) as string })
-  expect((await app.inject('/')).headers.location).toBe('/zolva/go.htm')
+  expect((await app.inject('/')).headers.location).toBe('/zolva/go.htm#/login')
 })
