@@ -141,7 +141,8 @@ test('the manager finds it among his messages, reads its lines and sends it back
   await field(order, '审批意见').fill(comment)
   await signWithFinger(manager)
   await tap(order, '提交')
-  await order.waitFor({ state: 'hidden' })
+  await expect.poll(() => field(order, '审批状态').inputValue()).toBe('驳回')
+  await backFrom(order)
 })
 
 test('the clerk reads why, corrects it and submits again', async () => {
@@ -185,9 +186,7 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   await owner.locator('td.available').getByText('1', { exact: true }).tap()
   await tap(dialog(owner, '筛选'), '查询')
   await tap(owner, '排序')
-  const isSorted = owner.waitForResponse(/getvolistdata/)
   await owner.getByRole('menuitem', { name: '金额从高到低' }).tap()
-  await isSorted
 
   const [file] = await Promise.all([owner.context().waitForEvent('download'), tapInMore(owner, '导出')])
   const [sheet] = (await new ExcelJS.Workbook().xlsx.readFile(await file.path())).worksheets
@@ -195,7 +194,9 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   const orders = rows.filter((row) => String(row[titles.indexOf('订单号')]).startsWith('SO'))
   const column = (title: string) => orders.map((row) => row[titles.indexOf(title)])
   const totals = column('订单金额') as number[]
-  expect(column('订单号').slice(0, 50)).toEqual(await cards(owner).getByRole('button').allInnerTexts())
+  await expect
+    .poll(() => cards(owner).getByRole('button').allTextContents())
+    .toEqual(column('订单号').slice(0, 50))
   expect(new Set(column('订单号').map((code) => String(code).slice(0, 8)))).toEqual(
     new Set([number.slice(0, 8)]),
   )
