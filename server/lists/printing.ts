@@ -103,9 +103,11 @@ function table(fields: ModelField[], rows: Row[]): string {
   })
   const titles = fields.map((field, at) => `<th${classes[at]} data-text>${markup(field.title)}</th>`)
   const lines = rows.map((row) => {
-    const cells = fields.map(
-      (field, at) => `<td${classes[at]}>${markup(shownText(field, row[field.name] ?? null))}</td>`,
-    )
+    const cells = fields.map((field, at) => {
+      const text = shownText(field, row[field.name] ?? null)
+      // A long word would push the other columns off the paper; codes and numbers stay whole.
+      return `<td${text.length > 30 ? ' class="long"' : classes[at]}>${markup(text)}</td>`
+    })
     return `<tr>${cells.join('')}</tr>`
   })
   return `<div class="rows"><table><thead><tr>${titles.join('')}</tr></thead><tbody>${lines.join('')}</tbody></table></div>`
