@@ -50,7 +50,8 @@ function openFile(folder: string): Database.Database {
 
 /** The database ends a text at its first NUL, and the rest would be lost without a word. */
 export function checkText(value: SqlValue, title = '输入的内容'): void {
-  if (typeof value === 'string' && value.includes('\0')) refuse(`${title}含有不可见的空字符（NUL），请删除后重试`)
+  if (typeof value === 'string' && value.includes('\0'))
+    refuse(`${title}含有不可见的空字符（NUL），请删除后重试`)
 }
 
 function whole(values: SqlValue[]): SqlValue[] {

@@ -16,7 +16,8 @@ export async function writeWorkbook(title: string, fields: ModelField[], rows: R
   // Loaded with the first export: nothing else needs it.
   const { default: excel } = await import('exceljs')
   const stream = new PassThrough()
-  const workbook = new excel.stream.xlsx.WorkbookWriter({ stream, useStyles: true })
+  // Without shared strings texts are written as results of formulas, and "&amp;" is read back as "&".
+  const workbook = new excel.stream.xlsx.WorkbookWriter({ stream, useStyles: true, useSharedStrings: true })
   const sheet = workbook.addWorksheet(title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31), {
     views: [{ state: 'frozen', ySplit: 1 }],
   })

@@ -127,7 +127,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
         [...parent.dialogitems, ...parent.draweritems].some((shown) => shown.id === id && shown.visible)
       ) {
         return msg(
-          asMarkup(`${getLang(label)} [${shortened(String(typed))}] ${getLang('不存在，行号')} ${rowindex + 1}`),
+          asMarkup(
+            `${getLang(label)} [${shortened(String(typed))}] ${getLang('不存在，行号')} ${rowindex + 1}`,
+          ),
           4,
           6000,
         )
