@@ -35,7 +35,7 @@ export default defineConfig(
     },
   },
   {
-    // Imports run downwards only: pages -> components -> kit, lib -> common.
+    // Imports run downwards only: pages -> components -> lib -> kit -> common.
     files: ['common/**'],
     rules: {
       'no-restricted-imports': ['error', { patterns: ['**/web/**', '**/server/**', 'vue', 'node:*'] }],
@@ -64,7 +64,16 @@ export default defineConfig(
     },
   },
   {
-    files: ['web/pages/**', 'web/components/**', 'web/main/**'],
+    files: ['web/components/**'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        { patterns: [{ regex: '^(\\.\\./)+(pages|main)/' }, { group: ['element-plus*'] }] },
+      ],
+    },
+  },
+  {
+    files: ['web/pages/**', 'web/main/**'],
     rules: { 'no-restricted-imports': ['error', { patterns: ['element-plus*'] }] },
   },
   {

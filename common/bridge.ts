@@ -24,12 +24,6 @@ export interface AppMessage<Data = unknown> {
   call: string | ((...values: never[]) => unknown)
 }
 
-export interface AppWindowRequest {
-  formid: string
-  title: string
-  formpara: Record<string, unknown>
-}
-
 /** Calls a method of the other open form pages. A list holds one argument each. */
 export interface AppParentCall {
   method: string
@@ -50,12 +44,6 @@ export interface AppUploadRequest {
   type?: 'canmera' | 'photo'
   /** The page-wide name of the control that takes the answers. */
   keyobj: string
-}
-
-/** What the phone app hands to `appCallBack`; a reading of its hardware scanner has the type "appscan". */
-export interface AppCallBackMessage {
-  type: string
-  data: unknown
 }
 
 /**

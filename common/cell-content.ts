@@ -1,9 +1,11 @@
+import { isBlank } from './blank'
+
 /** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
 export type CellContent = string | number | boolean | Date | undefined
 
 /** The plain content of a cell as the workbook library gives it: styled texts, links and formulas are records. */
 export function cellContent(value: unknown): CellContent {
-  if (value === null || value === undefined || value === '') return undefined
+  if (isBlank(value)) return undefined
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value
   if (typeof value !== 'object') return value as string | number | boolean
   const { richText, text, result } = value as {
@@ -15,6 +17,9 @@ export function cellContent(value: unknown): CellContent {
     ? richText.map((part) => part.text ?? '').join('')
     : cellContent(text ?? result)
 }
+
+/** Programs report a file as damaged when a cell holds a longer text. */
+export const longestCellText = 32_767
 
 const secondsOfDay = 86_400
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { button, field, prepareWalks, recordRoute } from './walks'
+import { button, field, prepareWalks, recordRoute, sign } from './walks'
 
 const { server, openAs } = prepareWalks()
 const folder = mkdtempSync(join(tmpdir(), 'attached-'))
@@ -50,14 +50,7 @@ test('a request with a large attachment passes when all have agreed and signed',
   await agree(await openTask('zhaolei', request), request)
 
   const director = await openTask('chenhai', request)
-  await button(director, '签名').click()
-  const pad = director.getByLabel('在此手写签名')
-  await pad.hover({ position: { x: 100, y: 100 } })
-  await director.mouse.down()
-  await pad.hover({ position: { x: 300, y: 200 } })
-  await director.mouse.up()
-  await button(director, '签名完成').click()
-  await director.getByRole('img', { name: '签名' }).waitFor()
+  await sign(director)
   await agree(director, request)
 
   await page.goto(server.page(await recordRoute(page, 'request')))

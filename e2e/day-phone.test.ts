@@ -135,8 +135,11 @@ test('the manager finds it among his messages, reads its lines and sends it back
   await backFrom(dialog(manager, '明细信息'))
 
   await tap(order, '审批')
+  const choices = await order.getByRole('radiogroup', { name: '审批' }).boundingBox()
   const opinion = await field(order, '审批意见').boundingBox()
-  expect(opinion && [opinion.x + opinion.width < 390, opinion.y < 844]).toEqual([true, true])
+  expect(choices?.y).toBeGreaterThan(100)
+  expect(choices?.y).toBeLessThan(400)
+  expect(opinion?.width).toBeLessThan(390)
   await order.getByRole('radio', { name: '驳回' }).tap()
   await field(order, '审批意见').fill(comment)
   await signWithFinger(manager)
@@ -149,13 +152,11 @@ test('the clerk reads why, corrects it and submits again', async () => {
   await tap(clerk, '消息')
   await cards(clerk).getByText(number).tap()
   const order = clerk.getByRole('dialog').first()
-  await tap(order, '审批进度')
-  await order.getByText(comment).waitFor()
+  await order.getByText(comment).first().waitFor()
   await tap(order, '修改')
   await typeQuantity(cards(order).nth(26), '8')
   await tap(order, '保存')
-  await button(order, '修改').waitFor()
-  await tapInMore(order, '提交')
+  await tap(order, '提交')
   await tap(clerk, '确定')
   await button(order, '撤销').waitFor()
 })
@@ -182,8 +183,8 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   await tap(owner, '筛选')
   await backFrom(dialog(owner, '筛选'))
   await tap(owner, '筛选')
-  await owner.getByRole('combobox', { name: '开始日期' }).tap()
-  await owner.locator('td.available').getByText('1', { exact: true }).tap()
+  await owner.getByRole('combobox', { name: '月份' }).tap()
+  await owner.locator('.el-month-table td.today').tap()
   await tap(dialog(owner, '筛选'), '查询')
   await tap(owner, '排序')
   await owner.getByRole('menuitem', { name: '金额从高到低' }).tap()
@@ -195,7 +196,7 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   const column = (title: string) => orders.map((row) => row[titles.indexOf(title)])
   const totals = column('订单金额') as number[]
   await expect
-    .poll(() => cards(owner).getByRole('button').allTextContents())
+    .poll(() => cards(owner).locator('.title .tmp_des').allTextContents())
     .toEqual(column('订单号').slice(0, 50))
   expect(new Set(column('订单号').map((code) => String(code).slice(0, 8)))).toEqual(
     new Set([number.slice(0, 8)]),

@@ -3,7 +3,7 @@ import { prepareWalks } from './walks'
 
 const { openAs } = prepareWalks()
 
-test('a list is scrolled to its last row at any height, and opens a record by keyboard', async () => {
+test('a list is scrolled to its last row at any height, follows the arrows, and opens a record by keyboard', async () => {
   const page = await openAs('zhangwei', '/show?formid=order_list')
   const list = page.getByRole('group', { name: '销售订单列表' })
   const lines = list.locator('tbody tr:not(.gap)')
@@ -19,7 +19,12 @@ test('a list is scrolled to its last row at any height, and opens a record by ke
   }
 
   const code = await lines.last().locator('td').nth(1).textContent()
-  await lines.last().locator('td').nth(1).click()
+  await page.setViewportSize({ width: 1000, height: 768 })
+  await lines.last().locator('td').nth(2).click()
+  for (let step = 0; step < 8; step++) await page.keyboard.press('ArrowRight')
+  const hidden = () =>
+    list.evaluate(({ scrollWidth, scrollLeft, clientWidth }) => scrollWidth - scrollLeft - clientWidth)
+  await expect.poll(hidden).toBeLessThan(1)
   const [order] = await Promise.all([page.context().waitForEvent('page'), page.keyboard.press('Enter')])
   await expect.poll(() => order.getByRole('textbox', { name: '订单号' }).inputValue()).toBe(code)
 })

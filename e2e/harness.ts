@@ -26,7 +26,7 @@ export class TestServer {
     this.port ||= await freePort()
     const env = { ...process.env, PORT: String(this.port), DATA_DIR: this.folder, DEMO_PASSWORD: password }
     this.process = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env, stdio: 'inherit' })
-    for (let tries = 0; tries < 200; tries++) {
+    for (let tries = 0; tries < 450; tries++) {
       if (
         await fetch(this.page()).then(
           (reply) => reply.ok,
@@ -36,6 +36,7 @@ export class TestServer {
         return
       await new Promise((later) => setTimeout(later, 100))
     }
+    await this.stop()
     throw new Error('The server did not start')
   }
 

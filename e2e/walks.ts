@@ -7,8 +7,8 @@ export function prepareWalks() {
   const server = new TestServer()
   let browser: Browser
   beforeAll(async () => {
-    await server.start()
     browser = await startBrowser()
+    await server.start()
   })
   afterAll(async () => {
     await browser.close()
@@ -55,3 +55,15 @@ export const button = (place: Page | Locator | FrameLocator, name: string) =>
 
 export const field = (place: Page | Locator | FrameLocator, name: string) =>
   place.getByRole('textbox', { name, exact: true })
+
+/** Writes a stroke into the signature pad of an approval card. */
+export async function sign(form: Page | FrameLocator): Promise<void> {
+  await button(form, '签名').click()
+  const pad = form.getByLabel('在此手写签名')
+  await pad.hover({ position: { x: 100, y: 100 } })
+  await pad.page().mouse.down()
+  for (const x of [150, 200, 250]) await pad.hover({ position: { x, y: 100 + (x % 100) } })
+  await pad.page().mouse.up()
+  await button(form, '签名完成').click()
+  await form.getByRole('img', { name: '签名' }).first().waitFor()
+}

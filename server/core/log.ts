@@ -6,7 +6,7 @@ const inRecord = new RegExp(
 )
 
 /** Takes passwords, tokens and connection texts out of a line before it is written anywhere. */
-export function maskSecrets(line: string): string {
+function maskSecrets(line: string): string {
   return line.replace(inAddress, '$1=***').replace(inRecord, '$1***')
 }
 

@@ -16,6 +16,15 @@ export const actions = new Map<string, ServerAction>(
       return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
     },
 
+    /** Marks one of the user's messages as read, or all that have arrived. */
+    readmessages({ id = '' }, { db, user }) {
+      db.run(
+        "update web_messages set read = 1, shown = 1 where person = ? and created <> '' and ? in ('', id || '')",
+        user.code,
+        id,
+      )
+    },
+
     /** The price after the discount of the customer's level. */
     saleprice({ customer = '', product = '' }, { db }) {
       const found = db.one<{ iprice: number; clevel: string }>(

@@ -148,6 +148,9 @@ function seedMenu(db: Db, entries: MenuEntry[], parent = '', parentRights = 'use
   })
 }
 
+/** Whoever has chosen no function to start with sees what waits for their approval. */
+const usualStart = '50010103'
+
 function seedMenuUse(db: Db): void {
   for (const use of readDemoFile<MenuUse[]>('company/menu-use.json')) {
     db.run(
@@ -159,6 +162,11 @@ function seedMenuUse(db: Db): void {
       use.startPlace ?? 0,
     )
   }
+  db.run(
+    `insert into menu_use (person, menu, uses, favourite, start_place)
+     select code, ?, 0, 0, 1 from people where code not in (select person from menu_use)`,
+    usualStart,
+  )
 }
 
 function seedFrames(db: Db): void {

@@ -11,6 +11,8 @@ interface News {
   now: Date
   /** Who caused it. */
   person: string
+  /** What they said. */
+  memo: string
 }
 
 const endings: Partial<Record<Result, string>> = {
@@ -20,7 +22,7 @@ const endings: Partial<Record<Result, string>> = {
 }
 
 /** Tells approvers what waits for them, and the submitter how it ended. */
-export function tellNews(db: Db, { run, result, news, now, person }: News): void {
+export function tellNews(db: Db, { run, result, news, now, person, memo }: News): void {
   const submitter = nameOf(db, run.submitter)
   for (const task of news) {
     sendMessage(db, now, {
@@ -35,7 +37,7 @@ export function tellNews(db: Db, { run, result, news, now, person }: News): void
   sendMessage(db, now, {
     person: run.submitter,
     title: '审批结果',
-    body: `${run.title} ${ending}`,
+    body: `${run.title} ${ending}${memo && result !== 'passed' ? `。${nameOf(db, person)}：${memo}` : ''}`,
     address: addressOf(run),
   })
 }

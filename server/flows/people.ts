@@ -9,7 +9,7 @@ interface Department {
 }
 
 /** Companies with their departments, for choosing people. */
-export function departmentTree(db: Db): Department[] {
+function departmentTree(db: Db): Department[] {
   const departments = db.all<{ code: string; name: string; parent: string; company: string }>(
     'select code, name, parent, company from departments order by code',
   )

@@ -1,3 +1,4 @@
+import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
@@ -75,7 +76,7 @@ export function submit(
       flow.id,
       model.code,
       key,
-      `${model.title} ${name}`,
+      `${model.title} ${shortened(name, 80)}`,
       form,
       person,
       timeOf(now),
@@ -194,7 +195,8 @@ export function change(
   const news = course.tasks.filter((task) =>
     task.kind === 'notice' ? task.arrived && !notices.has(task) : task.ready && !known.has(task.id),
   )
-  tellNews(db, { run, result, news, now, person })
+  const decided = course.tasks.find((task) => known.has(task.id) && task.person === person && task.done)
+  tellNews(db, { run, result, news, now, person, memo: decided?.memo ?? '' })
   return result
 }
 

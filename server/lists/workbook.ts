@@ -1,5 +1,7 @@
 import { PassThrough, type Readable } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
+import { longestCellText } from '../../common/cell-content'
+import { shortened } from '../../common/shortened'
 import type { Row, SqlValue } from '../core/database'
 import type { ModelField } from '../records/model'
 
@@ -7,20 +9,20 @@ const formats: Partial<Record<ModelField['type'], string>> = {
   date: 'yyyy/mm/dd',
   datetime: 'yyyy/mm/dd hh:mm:ss',
 }
-const widths: Partial<Record<ModelField['type'], number>> = { text: 22, list: 22, datetime: 20 }
 
 /** An .xlsx file of one sheet, written while it is read: a title row, then the rows with real numbers and dates. */
 export async function writeWorkbook(title: string, fields: ModelField[], rows: Row[]): Promise<Readable> {
   // Loaded with the first export: nothing else needs it.
   const { default: excel } = await import('exceljs')
   const stream = new PassThrough()
-  const workbook = new excel.stream.xlsx.WorkbookWriter({ stream, useStyles: true })
+  // Without shared strings texts are written as results of formulas, and "&amp;" is read back as "&".
+  const workbook = new excel.stream.xlsx.WorkbookWriter({ stream, useStyles: true, useSharedStrings: true })
   const sheet = workbook.addWorksheet(title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31), {
     views: [{ state: 'frozen', ySplit: 1 }],
   })
   sheet.columns = fields.map((field) => ({
     header: field.title,
-    width: widths[field.type] ?? 14,
+    width: widthOf(field, rows),
     style: { numFmt: formatOf(field) },
   }))
   sheet.getRow(1).font = { bold: true }
@@ -38,6 +40,13 @@ export async function writeWorkbook(title: string, fields: ModelField[], rows: R
   return stream
 }
 
+/** Room for the title and the first rows, in widths of a digit: Chinese characters take two. */
+function widthOf(field: ModelField, rows: Row[]): number {
+  const texts = [field.title, ...rows.slice(0, 200).map((row) => shownText(field, row[field.name] ?? null))]
+  const longest = Math.max(...texts.map((text) => text.replace(/[^ -~]/gu, '00').length))
+  return Math.min(Math.max(longest + 3, 10), 60)
+}
+
 function formatOf({ type, precision }: ModelField): string {
   return formats[type] ?? (type === 'number' && precision ? `0.${'0'.repeat(precision)}` : 'General')
 }
@@ -46,7 +55,8 @@ function cellOf(field: ModelField, value: SqlValue): string | number | Date | nu
   if (value === null || value === '') return null
   // Sheets know no time zone: what stands in the cell are the date's UTC parts.
   if (formats[field.type]) return new Date(String(value).replace(/ (.+)/, 'T$1Z'))
-  return typeof value === 'number' && field.type !== 'flag' ? value : shownText(field, value)
+  if (typeof value === 'number' && field.type !== 'flag') return value
+  return shortened(shownText(field, value), longestCellText)
 }
 
 /** A value as people read it: the names of choices in place of their codes. */

@@ -45,18 +45,21 @@ test('the menu holds what its user may open, and work items unless they are hidd
   expect(clerk?.tree.every(({ ccode }) => ccode.length === 4)).toBe(true)
 
   const [shown, hidden] = [await menuOf('lina'), await menuOf('lina', '1')]
-  expect(shown.start.map(({ menuname }) => menuname)).toEqual(['销售订单列表', '待办事项'])
+  expect(shown.start.map(({ menuname }) => menuname)).toEqual(['销售订单列表', '待办审批'])
   expect(hidden.start).toHaveLength(1)
   expect([hidden.all, hidden.frequent].flat()).not.toContain('待办事项')
 })
 
 test('functions used and starred come back as frequent and favourite ones', async () => {
-  for (const menucode of ['10010101', '10010102', '10010102']) {
+  for (const menucode of ['10010101', '10010201', '10010201']) {
     await call('xumei', 'sysrun_menulog', { menucode })
   }
   await call('xumei', 'sysrun_menufav', { menucode: '10010101', bfav: '1' })
   const { frequent, favourites } = await menuOf('xumei')
-  expect({ frequent, favourites }).toEqual({ frequent: ['报价单', '客户档案'], favourites: ['客户档案'] })
+  expect({ frequent, favourites }).toEqual({
+    frequent: ['销售订单录入', '客户档案'],
+    favourites: ['客户档案'],
+  })
 })
 
 test.each([

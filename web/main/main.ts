@@ -1,6 +1,6 @@
 import '../kit/theme/index.css'
 // It notes the path that the page was opened with.
-import '../lib/address'
+import '../lib/page/address'
 import { createApp, defineAsyncComponent } from 'vue'
 import { dialogDrag } from '../kit/directives'
 import { documentTitle } from '../lib/brand'
@@ -8,6 +8,7 @@ import { installNumberRule } from '../lib/format/numbers'
 import { installTextOperations } from '../lib/format/text'
 import { failureText } from '../lib/request/failure'
 import { provideStatusControl } from '../lib/status-control'
+import { tellCutPaste } from '../lib/typing'
 import { BackButton } from './back-button'
 import { makePageSettings } from './page-settings'
 import Root from './Root.vue'
@@ -16,6 +17,7 @@ import { buildRouter } from './router'
 makePageSettings()
 installNumberRule()
 installTextOperations()
+addEventListener('paste', tellCutPaste)
 
 const router = buildRouter()
 const backButton = new BackButton(router)

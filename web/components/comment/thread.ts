@@ -1,13 +1,12 @@
 import { inject, provide, reactive, type InjectionKey } from 'vue'
 import type { ControlDescriptor } from '../../../common/design'
 import type { OpReply } from '../../../common/reply'
-import { asMarkup } from '../../kit/escape'
 import { msg } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
 import { accepted, callOperation, Refusal } from '../../lib/request/operation'
 import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
+import { tellFailure } from '../../lib/tell-failure'
 import { getLang } from '../../lib/translation'
 import type { FormHost } from '../host'
 import { analyzeEmoji } from './faces'
@@ -164,7 +163,7 @@ export function createThread(form: FormHost | null, config: ControlDescriptor, b
 
   function fail(error: unknown): false {
     console.error(error)
-    if (!(error instanceof Refusal && run('unlogin'))) msg(asMarkup(failureText(error)), 4)
+    if (!(error instanceof Refusal && run('unlogin'))) tellFailure(error)
     return false
   }
 

@@ -3,6 +3,8 @@ import '../../lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '../../../common/design'
+import { takesCursor } from '../host/record/defaults'
+import * as controls from './controls'
 import FormItem from './FormItem.vue'
 import { formHost, show } from './item/testing'
 
@@ -50,8 +52,9 @@ test('typed dates and numbers are read, and what is none changes nothing', () =>
   type(date.find('input'), '2024-3-5')
   type(date.find('input'), 'soon')
   const number = draw({ type: 'number', field: 'f', options: { precision: 1, max: 2000 } })
-  type(number.find('input'), '1,234.56')
+  type(number.find('input'), '１，234.56')
   type(number.find('input'), 'many')
+  type(number.find('input'), '1,5')
   press(number.find('input'), 'ArrowUp')
   expect([date.host.data.f, number.host.data.f]).toEqual(['2024/03/05', 1235.6])
   type(number.find('input'), '9999')
@@ -98,4 +101,9 @@ test('a container draws its children with the same record', () => {
   const { host, find } = draw({ type: 'layout', cols })
   type(find('input'), 'x')
   expect(host.data.a).toBe('x')
+})
+
+test('a new record puts the cursor into just those controls that can take it', () => {
+  const all = Object.values(controls)
+  expect(all.filter(({ type }) => takesCursor({ type }))).toEqual(all.filter(({ takesFocus }) => takesFocus))
 })

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '../../../common/design'
 import type { Row } from '../host'
 import type { BoundValue } from './item/bindings'
@@ -7,7 +8,7 @@ import type { FormItem } from './item/item'
 /** A component that draws an item. */
 export type ControlComponent = new (...given: never[]) => { $props: { item: FormItem } }
 
-/** One type of control. A new one is a folder in `controls` and a line in the registry. */
+/** One type of control. A new one is a folder in `controls` and a line in `controls/index.ts`. */
 export interface ControlDefinition {
   type: string
   /** Stands in the labelled field frame; `group` when several elements share the label. */
@@ -25,8 +26,14 @@ export interface ControlDefinition {
   members?(item: FormItem): object
   /** What the user of an empty box is told on phones: to pick or to type. */
   asksFor?: 'choice' | 'text'
-  /** Its input can take the keyboard from the field before. */
+  /** Its input can take the keyboard from the field before. The host names these types too, in `takesCursor`. */
   takesFocus?: boolean
+  /** A line in place of a box, in a phone's form style. */
+  underlined?: boolean
+  /** Its choices may be the rows of a data set. */
+  offersRows?: boolean
+  /** What its outer box has other than that of any control; an empty text takes a property away. */
+  box?(config: ControlDescriptor, isPhone: boolean): CSSProperties | undefined
 }
 
 export function defineControl(definition: ControlDefinition): ControlDefinition {

@@ -1,8 +1,8 @@
 import type { ControlDefinition } from './control'
-import { controls } from './controls'
+import * as controls from './controls'
 import { notBuilt } from './controls/notbuilt'
 
-const byType = new Map([...controls, ...notBuilt].map((control) => [control.type, control]))
+const byType = new Map([...Object.values(controls), ...notBuilt].map((control) => [control.type, control]))
 
 /** A type that nobody knows is a labelled frame with nothing in it. */
 const unknown: ControlDefinition = { type: '', framed: true }

@@ -27,10 +27,6 @@ export interface FrameConfig {
 /** Older records hold numbers and texts. */
 export type Flag = boolean | number | string
 
-export function isOn(flag: Flag | undefined): boolean {
-  return flag === true || String(flag) === '1' || flag === 'true'
-}
-
 /** A text of blanks counts as none. */
 export function given(text: string | undefined): string {
   return text?.trim() ? text : ''

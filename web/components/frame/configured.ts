@@ -1,6 +1,7 @@
+import { isOn } from '../../../common/design'
 import { compileScript } from '../../lib/scripts/compile'
 import { baseUrl, getServerType } from '../../lib/server'
-import { given, isOn, type FrameConfig } from './config'
+import { given, type FrameConfig } from './config'
 import type { FrameOptions } from './options'
 
 /** The options of a frame that a stored record shapes. The record is read anew each time, so it may be edited. */

@@ -1,4 +1,5 @@
-import { isOn, type FrameConfig } from './config'
+import { isOn } from '../../../common/design'
+import type { FrameConfig } from './config'
 
 export type HeaderPart =
   | 'drawer'

@@ -129,7 +129,7 @@ function isModule({ ccode, cparent }: MenuNode): boolean {
   return ccode.length === 4 || (cparent?.length === 4 && ccode.startsWith('5001'))
 }
 
-export function standardEntries(menu: MenuNode[], theme: string, stored: string): SideEntries {
+function standardEntries(menu: MenuNode[], theme: string, stored: string): SideEntries {
   if (theme === 'blue1') return { menuitems: menu }
   const [first] = menu
   if (!first) return {}
@@ -142,7 +142,7 @@ export function standardEntries(menu: MenuNode[], theme: string, stored: string)
   return { menucode, navTitle, ...(chosen.items?.length && { menuitems: chosen.items }) }
 }
 
-export function configuredEntries(menu: MenuNode[], theme: string, starting: boolean): SideEntries {
+function configuredEntries(menu: MenuNode[], theme: string, starting: boolean): SideEntries {
   if (theme === 'blue2') return { menuitems: menu[0]?.items ?? [] }
   return starting || theme === 'blue1' ? { menuitems: menu } : {}
 }

@@ -8,7 +8,7 @@ import type { Frame } from './frame'
 type FrameScript = Pick<ScriptSource, 'name' | 'body' | 'onCompileError' | 'onError'>
 
 /** Makes a stored text an operation of the frame. What scripts find on `this` loads with the first one. */
-export async function frameScript(frame: Frame, source: FrameScript): Promise<Script | undefined> {
+async function frameScript(frame: Frame, source: FrameScript): Promise<Script | undefined> {
   const [{ compileScript }, { library }] = await Promise.all([
     import('../../lib/scripts/compile'),
     import('../../lib/scripts/library'),

@@ -47,7 +47,7 @@ test('user-defined rows go to their callers, and the parameters are remembered',
   })
   vi.mocked(callOperation).mockRejectedValueOnce(new Error('lost'))
   host.loadUserDefData('ds1')
-  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('lost', '4'))
+  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('lost', 4))
   expect(onData).toHaveBeenCalledOnce()
 })
 

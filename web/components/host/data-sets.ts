@@ -1,10 +1,9 @@
-import { asMarkup } from '../../kit/escape'
 import { ask, loadAjaxData1, loadUserDefDataAnsyc, userDefRows } from '../../lib/actions/data-sets'
 import { getStr } from '../../lib/format/text'
 import { msg } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
 import type { Script } from '../../lib/scripts/compile'
 import { askUser, takeUser, type LoginInfo } from '../../lib/session'
+import { tellFailure } from '../../lib/tell-failure'
 import type { HostFeature, Row } from './host'
 
 type OnData = (data?: unknown) => void
@@ -111,5 +110,5 @@ export const dataSets: HostFeature<DataSets> = (host) => ({
 /** These loaders answer by callback, so nobody else could tell what failed. */
 function tell(error: unknown): void {
   console.error(error)
-  msg(asMarkup(failureText(error)), '4')
+  tellFailure(error)
 }

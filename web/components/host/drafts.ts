@@ -8,7 +8,7 @@ import { accepted, callOperation } from '../../lib/request/operation'
 import { getLang } from '../../lib/translation'
 import { uploadOf } from './bodies'
 import { orAlert } from './busy-or-alert'
-import { draftText, readDraft } from './draft-text'
+import { draftText, readDraft } from './record/draft-text'
 import type { HostFeature, Row } from './host'
 import type { DocumentControl } from './registries'
 

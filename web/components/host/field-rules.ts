@@ -1,3 +1,4 @@
+import { isBlank } from '../../../common/blank'
 import type { ControlDescriptor } from '../../../common/design'
 import { alertBox } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
@@ -21,14 +22,9 @@ export interface Demands {
   note(finding: string): void
 }
 
-/** 0 is a value. */
-export function isUnfilled(value: unknown): boolean {
-  return value === null || value === undefined || value === ''
-}
-
 /** Scripts that say themselves what must be filled count 0, false and an empty list as empty. */
 export function isUnfilledOrZero(value: unknown): boolean {
-  return isUnfilled(value) || value === 0 || value === false || (Array.isArray(value) && String(value) === '')
+  return isBlank(value) || value === 0 || value === false || (Array.isArray(value) && String(value) === '')
 }
 
 export function ruleOf(control: ControlDescriptor, { required, mustFill, isEmpty, note }: Demands): Rule {
@@ -54,7 +50,7 @@ export function ruleOf(control: ControlDescriptor, { required, mustFill, isEmpty
 
 /** A pattern that can't be read is the designer's fault and stops nobody. */
 function matches({ regex, title = '' }: ControlDescriptor, value: unknown): boolean {
-  if (!regex || isUnfilled(value)) return true
+  if (!regex || isBlank(value)) return true
   try {
     return new RegExp(String(regex)).test(String(value))
   } catch (error) {
@@ -73,7 +69,7 @@ export function findError(rules: Rule | Rule[] | undefined, value: unknown): str
 }
 
 function errorOf(rule: Rule, value: unknown): string {
-  if (!rule.validator) return rule.required && isUnfilled(value) ? rule.message || getLang('不能为空') : ''
+  if (!rule.validator) return rule.required && isBlank(value) ? rule.message || getLang('不能为空') : ''
   let found = ''
   try {
     rule.validator(rule, value, (error) => {

@@ -6,10 +6,10 @@ import { asMarkup } from '../../kit/escape'
 import { callAppParent } from '../../lib/bridge'
 import { msg } from '../../lib/messages'
 import { toggleFullScreen } from '../../lib/page'
-import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
+import { tellFailure } from '../../lib/tell-failure'
 import type { FormHost, HostFeature, Row } from './host'
-import { loadPath } from './load-path'
+import { loadPath } from './router-control'
 
 /** What scripts, controls, the phone app and the main frame ask of any host. */
 export interface HostMembers {
@@ -126,7 +126,7 @@ export const members: HostFeature<HostMembers> = (host) => ({
     try {
       host.formcss1 = String(accepted(await callOperation<unknown>('sysrun_getcss')) ?? '')
     } catch (error) {
-      msg(asMarkup(failureText(error)), '4')
+      tellFailure(error)
     }
   },
 

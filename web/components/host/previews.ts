@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { addressPart } from '../../../common/address-part'
+import { isBlank } from '../../../common/blank'
 import { asMarkup } from '../../kit/escape'
 import { officeAddress, streamAddress, type Storage } from '../../lib/files/addresses'
 import { getFileType } from '../../lib/format/files'
@@ -12,7 +13,6 @@ import { getLang } from '../../lib/translation'
 import { sourceOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import type { StoredFile } from './drafts'
-import { isUnfilled } from './field-rules'
 import type { HostFeature, Row } from './host'
 
 /** Files, flow maps, relation graphs and sums. */
@@ -81,7 +81,7 @@ export const previews: HostFeature<Previews> = (host) => {
     showPreview(file) {
       const kind = getFileType(file.name)
       if (kind === 'image') {
-        host.previewList = [pictureAddress(file)]
+        host.previewList = [previewAddress(file)]
         host.imgVisible = true
         return
       }
@@ -148,9 +148,7 @@ export const previews: HostFeature<Previews> = (host) => {
 }
 
 function sum(values: unknown[]): number {
-  return values
-    .filter((value) => !isUnfilled(value))
-    .reduce<number>((total, value) => total + Number(value), 0)
+  return values.filter((value) => !isBlank(value)).reduce<number>((total, value) => total + Number(value), 0)
 }
 
 /** Servers of both editions give files by their names. */
@@ -161,7 +159,7 @@ const storage = (onFileServer: boolean): Storage => ({ onFileServer, atttype: ''
 const streamed = ({ name: filename, fileid }: StoredFile, onFileServer: boolean) =>
   streamAddress({ filename, fileid }, storage(onFileServer))
 
-export const pictureAddress = (file: StoredFile) => streamed(file, false)
+export const previewAddress = (file: StoredFile) => streamed(file, false)
 
 /** The address that shows a file; some differ when the files lie on a server of their own. */
 type Viewer = (file: StoredFile, onFileServer: boolean) => string
@@ -169,6 +167,6 @@ type Viewer = (file: StoredFile, onFileServer: boolean) => string
 const viewers: Partial<Record<string, Viewer>> = {
   word: ({ name }, onFileServer) => officeAddress('doc', name, storage(onFileServer)),
   excel: ({ name }, onFileServer) => officeAddress('xls', name, storage(onFileServer)),
-  txt: pictureAddress,
+  txt: previewAddress,
   pdf: (file, onFileServer) => (onFileServer ? streamed(file, true) : storedAddress(file)),
 }

@@ -245,7 +245,8 @@ async function masked<T>(work: () => Promise<T>): Promise<T> {
 const maybeSaved = '数据可能已经保存，请核对后再操作'
 
 function saveFailure(error: unknown): string {
-  const text = getLang(failureText(error))
+  // A refusal may quote what was typed; only its line breaks are markup.
+  const text = asMarkup(getLang(failureText(error))).replace(/&lt;br\s*\/?>/gi, '<br/>')
   return error instanceof TransportError ? `${text}<br/>${getLang(maybeSaved)}` : text
 }
 

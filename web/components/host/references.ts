@@ -1,11 +1,11 @@
 import { reactive } from 'vue'
+import { isBlank } from '../../../common/blank'
 import { isOn } from '../../../common/design'
 import { bMobile } from '../../lib/environment'
 import { error as warn } from '../../lib/messages'
 import { bodyOf } from './bodies'
 import type { BodyRow, FormHost, HostFeature, Row } from './host'
-import { isUnfilled } from './field-rules'
-import { bodyReferences, headReferences, type Reference } from './reference-list'
+import { bodyReferences, headReferences, type Reference } from './refer/reference-list'
 import {
   askOnce,
   clearFilled,
@@ -63,7 +63,7 @@ export const references: HostFeature<References> = (host) => ({
     for (const { items } of Object.values(host.bodyitems)) {
       for (const { field, column, pairs, refertype } of bodyReferences(items, [])) {
         const value = host.transLateValue(items[field]?.value)
-        const row = column && !isUnfilled(value) ? await ask({ refertype, column, value }) : undefined
+        const row = column && !isBlank(value) ? await ask({ refertype, column, value }) : undefined
         if (!row) continue
         const defaults: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
         for (const name of fillFrom(defaults, pairs, row)) {
@@ -130,7 +130,7 @@ async function refreshHead(host: FormHost, fields?: string[] | null): Promise<vo
   const ask = askOnce()
   for (const { field, column, pairs, refertype } of headReferences(host, fields)) {
     const value = data[field]
-    if (isUnfilled(value)) {
+    if (isBlank(value)) {
       clearFilled(data, pairs)
       continue
     }
@@ -169,7 +169,7 @@ async function refreshRow(
 ): Promise<void> {
   const typed = target[field]
   const value = host.transLateValue(typed)
-  if (!column || isUnfilled(value)) return
+  if (!column || isBlank(value)) return
   const answer = await host.tbrefs[gridName]?.beforrefer1?.(refertype, target, field)
   const row = await ask({ refertype, column, value, condition: referCondition(answer).filter })
   if (row === undefined || target[field] !== typed) return

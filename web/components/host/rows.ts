@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { isBlank } from '../../../common/blank'
 import { isOn, type TableDescriptor } from '../../../common/design'
 import { asMarkup } from '../../kit/escape'
 import { uuid } from '../../lib/format/keys'
@@ -6,7 +7,6 @@ import { copyObject } from '../../lib/format/text'
 import { alertBox, msg } from '../../lib/messages'
 import { bodyOf, keepsRows, keyFieldOf, rowsOf, sortFieldOf } from './bodies'
 import { tellCallbackError } from './callbacks'
-import { isUnfilled } from './field-rules'
 import type { BodyItem, BodyRow, FormHost, HostFeature, Row, RowSource } from './host'
 import type { GridHandle } from './registries'
 import { highestNumber, numberBehind, numberStep } from './record/sort-numbers'
@@ -192,7 +192,7 @@ function newRows(host: FormHost, { grid, items, rows }: Place, count: number, in
 }
 
 function defaultOf({ dbtype, value }: BodyItem): unknown {
-  return dbtype === '数字' && isUnfilled(value) ? undefined : value
+  return dbtype === '数字' && isBlank(value) ? undefined : value
 }
 
 function emptyCopies(pattern: BodyRow, count: number): BodyRow[] {

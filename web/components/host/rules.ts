@@ -1,11 +1,10 @@
+import { isBlank } from '../../../common/blank'
 import { childLists, isOn, type ControlDescriptor } from '../../../common/design'
 import { callOperation } from '../../lib/request/operation'
 import { getLang } from '../../lib/translation'
 import { orAlert } from './busy-or-alert'
-import { findError, isUnfilled, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
+import { findError, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
 import type { HostFeature } from './host'
-
-export type { Rule } from './field-rules'
 
 /** Which head fields must be filled and how, and which are shown or locked. */
 export interface Rules {
@@ -69,7 +68,7 @@ export const rules: HostFeature<Rules> = (host) => {
       for (const control of clear ? [] : headInputs()) {
         const required = isOn(control.options?.required)
         if (!control.field || !(required || control.regex)) continue
-        made[control.field] = [ruleOf(control, { required, mustFill: required, isEmpty: isUnfilled, note })]
+        made[control.field] = [ruleOf(control, { required, mustFill: required, isEmpty: isBlank, note })]
       }
       host.rules = made
       host.clearValidate()
@@ -110,7 +109,7 @@ export const rules: HostFeature<Rules> = (host) => {
       if (formRef === 'myform') host.clearValidate()
     },
     numValidate(_rule, value, callback) {
-      callback(isUnfilled(value) ? new Error(getLang('不能为空')) : undefined)
+      callback(isBlank(value) ? new Error(getLang('不能为空')) : undefined)
     },
     async inputCheck() {},
 

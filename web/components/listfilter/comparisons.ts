@@ -11,13 +11,17 @@ export const comparetext = [
   { code: '包含', value: "like N'%*%'" },
 ] as const
 
-/** As a field offers them; a stored one that is none of them shows as it is. */
-export const comparisonChoices = comparetext.map(({ code, value }) => ({ label: code, value }))
-
 export const contains = "like N'%*%'"
 /** Of rows that the user adds, and of the one that is left after clearing: stored conditions hold them too. */
 export const containsPlain = "like '%*%'"
 export const equalsPlain = "='*'"
+
+/** As a field offers them: one without its "N" is called like the one with it, an unknown one shows as it is. */
+export const comparisonChoices = (chosen: string): { label: string; value: string }[] =>
+  comparetext.map(({ code, value }) => ({
+    label: code,
+    value: value.replace("N'", "'") === chosen ? chosen : value,
+  }))
 
 const known = new Set<string>([...comparetext.map(({ value }) => value), containsPlain, equalsPlain])
 

@@ -4,9 +4,9 @@ import { isRefused } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
 import { withBusy } from '../../lib/busy'
 import { confirm, error as warn, msg, suc } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
 import { accepted, callOperation } from '../../lib/request/operation'
+import { tellFailure } from '../../lib/tell-failure'
 import { getLang } from '../../lib/translation'
 import { readKept } from './kept'
 import type { FilterFeature } from './list-filter'
@@ -79,7 +79,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
       const reply = await callOperation(operation, params)
       return isRefused(reply) ? [] : ((reply.result ?? []) as Entry[])
     } catch (error) {
-      warn(asMarkup(failureText(error)))
+      tellFailure(error)
       return undefined
     }
   }
@@ -120,7 +120,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
         const unsaved = filter.solution.filter(({ data }) => !data.id)
         filter.solution = [...((reply.result ?? []) as SolutionEntry[]), ...unsaved]
       } catch (error) {
-        warn(asMarkup(failureText(error)))
+        tellFailure(error)
       }
       await filter.getSolutionByID()
     },

@@ -13,8 +13,8 @@ import { ask } from './ask'
 import type { SignInVariant } from './variant'
 
 export { hasLiveSession } from './stored-session'
-export { fullRules, simpleRules, staffSignIn } from './variant'
-export type { SignInOutcome, SignInVariant } from './variant'
+export { simpleRules, staffSignIn } from './variant'
+export type { SignInVariant } from './variant'
 
 /** One sign-in form: what it holds and what it does. `SignInForm.vue` draws it. */
 export interface SignIn extends SignInState {

@@ -4,11 +4,11 @@ import { parseRecord } from '../../../common/record-text'
 import { isRefused, type OpReply } from '../../../common/reply'
 import { asMarkup } from '../../kit/escape'
 import { error as warn, suc } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
 import { accepted, callOperation } from '../../lib/request/operation'
 import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
+import { tellFailure } from '../../lib/tell-failure'
 import type { FormHost } from '../host'
 import type { DocumentControl } from '../host/registries'
 import { fileAddress, recordAddress, uploadAddress } from './addresses'
@@ -80,7 +80,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     } catch (error) {
       isAsking = false
       editor.dockeyid = ''
-      warn(asMarkup(failureText(error)))
+      tellFailure(error)
     }
   }
 

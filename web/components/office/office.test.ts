@@ -2,7 +2,7 @@
 import '../../lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '../../../common/design'
-import { alertBox, error as warn, suc } from '../../lib/messages'
+import { alertBox, error as warn, msg, suc } from '../../lib/messages'
 import { callOperation } from '../../lib/request/operation'
 import { fakeHost } from '../host/testing'
 import { fileAddress } from './addresses'
@@ -85,7 +85,7 @@ test('a record brings its document; one without leaves nothing open that could b
     await loading
     editor.saveDocument()
   }
-  expect(warn).toHaveBeenCalledExactlyOnceWith('无权限')
+  expect(msg).toHaveBeenCalledExactlyOnceWith('无权限', 4)
   expect(editor.dockeyid).toBe('')
   expect(plugIn.SaveToURL).not.toHaveBeenCalled()
 })

@@ -1,2 +1,1 @@
-export { nearPages } from './near-pages'
 export { default as Pager } from './Pager.vue'

@@ -1,11 +1,10 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import type { Params } from '../../../common/operations'
 import type { OpReply } from '../../../common/reply'
-import { asMarkup } from '../../kit/escape'
 import { textOf } from '../../lib/format/text'
 import { msg } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
+import { tellFailure } from '../../lib/tell-failure'
 import { useMarkedRecord, type MarkedRecord, type MarkProps } from './mark'
 
 interface CounterKind {
@@ -26,7 +25,7 @@ export interface Counter extends MarkedRecord {
   toggle_like(more?: Params): Promise<void>
 }
 
-export const tellFailure = (error: unknown) => msg(asMarkup(failureText(error)), 5)
+const tell = (error: unknown) => tellFailure(error, 5)
 
 /** A number that the server keeps for a record, told apart by the record's kind and key. */
 export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Counter {
@@ -54,7 +53,7 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
     target,
     async getCount() {
       if (!keyid.value) return
-      await ask(kind.read).catch(kind.isLoud ? tellFailure : console.error)
+      await ask(kind.read).catch(kind.isLoud ? tell : console.error)
     },
     async toggle_like(more) {
       if (!keyid.value) return msg(`标识字段[${keyField()}]值不能为空`, 4)
@@ -62,13 +61,14 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
         ...more,
         usercode: host?.loginInfo.loginCode ?? '',
         username: host?.loginInfo.loginName ?? '',
-      }).catch(tellFailure)
+      }).catch(tell)
     },
   }
 
   function visit(): void {
     const { logtype } = props.config
-    if (kind.countsVisits && (logtype === 'write' || logtype === 'count'))
+    // A record that is still being written has no visitors.
+    if (kind.countsVisits && keyid.value && (logtype === 'write' || logtype === 'count'))
       void counter.toggle_like({ logtype })
     void counter.getCount()
   }

@@ -37,7 +37,7 @@ test('visits count with each record that is shown, if the design says so', async
   ])
   host.data.keyid = ''
   await settled()
-  expect(vi.mocked(msg).mock.calls).toEqual([['标识字段[keyid]值不能为空', 4]])
+  expect(msg).not.toHaveBeenCalled()
 })
 
 test('a star belongs to its record', async () => {

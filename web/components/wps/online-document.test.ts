@@ -3,7 +3,7 @@ import '../../lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '../../../common/design'
-import { alertBox, error as warn } from '../../lib/messages'
+import { alertBox, error as warn, msg } from '../../lib/messages'
 import { callOperation } from '../../lib/request/operation'
 import { fakeHost } from '../host/testing'
 import { addHooks, createOnlineDocument, type TableField } from './online-document'
@@ -114,6 +114,7 @@ test('what prevents a document is told', async () => {
   await control.initDocument()
   vi.mocked(callOperation).mockResolvedValueOnce({ result: { ...known, appid: '' } })
   await control.initDocument()
-  expect(vi.mocked(warn).mock.calls.flat()).toEqual(['文件不存在', '请先配置文档应用ID'])
+  expect(msg).toHaveBeenCalledExactlyOnceWith('文件不存在', 4)
+  expect(warn).toHaveBeenCalledExactlyOnceWith('请先配置文档应用ID')
   expect(control.docinstance).toBeUndefined()
 })

@@ -1,14 +1,13 @@
 import { markRaw, reactive } from 'vue'
 import { isOn, type ControlDescriptor } from '../../../common/design'
 import type { OpReply } from '../../../common/reply'
-import { asMarkup } from '../../kit/escape'
 import { decode } from '../../lib/encoding'
 import { textOf } from '../../lib/format/text'
 import { error as warn } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
 import { designScript } from '../../lib/scripts/design-script'
 import { library } from '../../lib/scripts/library'
+import { tellFailure } from '../../lib/tell-failure'
 import type { FormHost, Row } from '../host'
 import {
   openService,
@@ -91,7 +90,7 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       const reply = accepted(await callOperation<OpReply<KnownDocument>>(name, question))
       return mine === opened ? reply : undefined
     } catch (error) {
-      warn(asMarkup(failureText(error)))
+      tellFailure(error)
       return undefined
     }
   }
@@ -116,7 +115,7 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       await editor.ready()
       return mine === opened
     } catch (error) {
-      warn(asMarkup(failureText(error)))
+      tellFailure(error)
       return false
     }
   }
@@ -193,7 +192,7 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       for (const [table, body] of firsts) {
         const rows = record[body]
         if (!Array.isArray(rows)) continue
-        document.fillTable(table, rows as Row[]).catch((error: unknown) => warn(asMarkup(failureText(error))))
+        document.fillTable(table, rows as Row[]).catch(tellFailure)
       }
     },
 

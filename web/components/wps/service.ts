@@ -1,4 +1,4 @@
-import { loadScript } from '../../lib/load-script'
+import { loadScript } from '../../lib/page/load-script'
 import { settings } from '../../lib/settings'
 
 /** Every read of a document asks the editor and may take its time. */

@@ -3,7 +3,7 @@ import { appCalls, appMessageKinds } from '../../../common/bridge'
 import { postAppMessage } from '../../lib/bridge'
 import { bMobile } from '../../lib/environment'
 import { suc } from '../../lib/messages'
-import { finishInOlderFrame } from '../../lib/older-frame'
+import { finishInOlderFrame } from '../../lib/platforms/older-frame'
 import { openPlatform } from '../../lib/platforms'
 import type { FormHost } from '../host'
 import { taskList } from '../host/approval/batch'
@@ -24,7 +24,7 @@ export async function closeCard(host: FormHost, stay: () => void, reason?: 'hold
     host.close()
   } else if (isPhone && !opener) host.options.go('/mywork')
   else stay()
-  if (isPhone) suc(reason === 'hold' ? '挂起成功' : '审批完毕')
+  if (reason !== 'hold') suc('审批完毕')
 }
 
 /** The work list of phones knows by itself what to load. */

@@ -1,2 +1,1 @@
-export { default as ApprovalCard } from './ApprovalCard.vue'
 export { default as TaskCard } from './TaskCard.vue'

@@ -5,8 +5,8 @@ import { asMarkup } from '../../kit/escape'
 import { withBusy } from '../../lib/busy'
 import { saveFile } from '../../lib/files/save'
 import { alertBox, msg } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
+import { tellFailure } from '../../lib/tell-failure'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '../../lib/workbook'
 import type { BodyRow, FormHost } from '../host'
 import { gridOf } from '../host/bodies'
@@ -106,7 +106,7 @@ export function createImporter(
       try {
         await metaLoaded()
       } catch (error) {
-        msg(asMarkup(failureText(error)))
+        tellFailure(error, 1)
       }
     },
 

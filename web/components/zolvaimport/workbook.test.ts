@@ -104,7 +104,7 @@ test('columns with one header each keep their own values', async () => {
 test('fields that did not come are asked for again with the template', async () => {
   vi.mocked(callOperation).mockRejectedValueOnce(new Error('网络中断'))
   const imported = await importer()
-  expect(msg).toHaveBeenCalledWith('网络中断')
+  expect(msg).toHaveBeenCalledWith('网络中断', 1)
   await imported.doExport()
   expect((await template()).worksheets.map(({ name }) => name)).toEqual(['明细', '说明'])
 })

@@ -42,7 +42,7 @@ export class PlainPoint extends Events<{ lnglat: Position }> {
   }
 }
 
-export class PlainLine {
+class PlainLine {
   readonly path: Position[]
 
   constructor(readonly look: LineOptions) {

@@ -1,7 +1,6 @@
-import { asMarkup } from '../../kit/escape'
 import { alertBox, confirm, msg, suc } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
+import { tellFailure } from '../../lib/tell-failure'
 import { sourceOf, type FormHost, type Row } from '../host'
 import { createListFilter, type FilterProps, type FilterVariant, type ListFilter } from '../listfilter'
 
@@ -71,7 +70,7 @@ export function createSearchButton(form: FormHost, props: FilterProps): SearchBu
         done()
       })
     } catch (error) {
-      msg(asMarkup(failureText(error)), 5)
+      tellFailure(error, 5)
     }
   }
 
@@ -99,7 +98,7 @@ export function createSearchButton(form: FormHost, props: FilterProps): SearchBu
       try {
         filter.userdeffilter = await keptSets()
       } catch (error) {
-        msg(asMarkup(failureText(error)), 4)
+        tellFailure(error)
       }
     },
 
@@ -153,7 +152,7 @@ export function createSearchButton(form: FormHost, props: FilterProps): SearchBu
       try {
         accepted(await callOperation('saveuserdeffilter', { gridkey, data: JSON.stringify(list) }))
       } catch (error) {
-        return msg(asMarkup(failureText(error)), 5)
+        return tellFailure(error, 5)
       }
       done?.()
       suc('保存成功')

@@ -1,9 +1,9 @@
 import type { OpReply } from '../../../common/reply'
-import { asMarkup } from '../../kit/escape'
 import { formatDate, get_Date } from '../../lib/format/dates'
-import { msg, suc } from '../../lib/messages'
+import { suc } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { accepted, callOperation } from '../../lib/request/operation'
+import { tellFailure } from '../../lib/tell-failure'
 import { getLang } from '../../lib/translation'
 
 export interface ScheduleInfo {
@@ -65,7 +65,7 @@ export function createSchedule(curl: string): Schedule {
         this.info.id = accepted(reply).result ?? ''
         suc('设定成功')
       } catch (error) {
-        msg(asMarkup(failureText(error)), 4)
+        tellFailure(error)
       }
     },
   }

@@ -1,12 +1,12 @@
 import { parseRecord } from '../../../common/record-text'
 import type { OpReply } from '../../../common/reply'
-import { asMarkup } from '../../kit/escape'
 import type { UploadReply } from '../../lib/files'
 import { storedReply } from '../../lib/files/reply'
-import { alertBox, confirm, error as warn, info, suc } from '../../lib/messages'
+import { alertBox, confirm, info, suc } from '../../lib/messages'
 import { failureText } from '../../lib/request/failure'
 import { latest } from '../../lib/request/latest'
 import { accepted, callOperation, Refusal } from '../../lib/request/operation'
+import { tellFailure } from '../../lib/tell-failure'
 import { inOrder, listedEntry, pictureEntry, uploadedEntry, type FileEntry, type ListedFile } from './entries'
 import type { Upload } from './upload'
 
@@ -105,7 +105,7 @@ export function listing(self: () => Upload): Listing {
         const entry = upload.take(parseRecord(text), upload.appkey || upload.ownKey())
         if (entry) void upload.afterupload?.(entry, upload.fileList, 0)
       } catch (error) {
-        warn(asMarkup(failureText(error)))
+        tellFailure(error)
       }
     },
 

@@ -1,5 +1,5 @@
 import { showFile } from '../../lib/bridge'
-import { getUrlCode } from '../../lib/address'
+import { getUrlCode } from '../../lib/page/address'
 import { bMobile, mobiletype } from '../../lib/environment'
 import { downloadAddress, officeAddress, streamAddress, type Storage } from '../../lib/files/addresses'
 import { getFileType } from '../../lib/format/files'

@@ -1,14 +1,12 @@
 import { appCalls, appMessageKinds, type AppUploadRequest } from '../../../common/bridge'
-import { asMarkup } from '../../kit/escape'
 import { postAppMessage } from '../../lib/bridge'
 import { withBusy } from '../../lib/busy'
 import { encode } from '../../lib/encoding'
 import { getDate } from '../../lib/format/dates'
-import { error as warn } from '../../lib/messages'
 import { openPlatform } from '../../lib/platforms/platform'
-import { failureText } from '../../lib/request/failure'
 import { send } from '../../lib/request/http'
 import { store } from '../../lib/store'
+import { tellFailure } from '../../lib/tell-failure'
 import type { FileEntry } from './entries'
 import { pageNameOf } from './register'
 import type { Upload } from './upload'
@@ -69,7 +67,7 @@ async function savePictures(
         const entry = upload.take(data, key)
         if (entry) added.push(entry)
       } catch (error) {
-        warn(asMarkup(failureText(error)))
+        tellFailure(error)
       }
     }
   })

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, shallowReactive } from 'vue'
 import * as environment from '../../lib/environment'
 import { uploadFile } from '../../lib/files'
-import { alertBox, confirm, error as warn } from '../../lib/messages'
+import { alertBox, confirm, error as warn, msg } from '../../lib/messages'
 import { callOperation } from '../../lib/request/operation'
 import type { FormHost } from '../host'
 import { saveProblems } from '../host/record/checks'
@@ -201,7 +201,7 @@ test('the phone app hands over what it has uploaded', async () => {
   const { upload, props } = await controlOf({}, {}, { ismobile: true })
   upload.getAppFiles("{bsuc:true,result:[{filename:'1.png',fileid:'1'}]}")
   upload.getAppFiles("{bsuc:false,msg:'空间不足'}")
-  expect([names(upload), vi.mocked(warn).mock.calls]).toEqual([['1.png'], [['空间不足']]])
+  expect([names(upload), vi.mocked(msg).mock.calls]).toEqual([['1.png'], [['空间不足', 4]]])
 
   askApp(upload, 'photo')
   props.modelValue = 'another'

@@ -1,2 +1,2 @@
 export { dialogDrag, movableDialog } from './dialog-drag'
-export { dragSize, type DragSizeOptions } from './drag-size'
+export { dragSize } from './drag-size'

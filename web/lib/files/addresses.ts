@@ -60,7 +60,7 @@ export function streamAddress(
 }
 
 /** Where pictures are read, and videos that browsers play by themselves. A file server sends them as they are. */
-export function pictureAddress(file: { filename: string; fileid: string }, storage: Storage): string {
+export function mediaAddress(file: { filename: string; fileid: string }, storage: Storage): string {
   if (!storage.onFileServer) return streamAddress(file, storage)
   const { baseUrl, edition } = server()
   const operation = edition === 'framework' ? `${frameworkHandler}?type=sysrun_getfile&` : 'file/getfile?'
@@ -71,7 +71,7 @@ export function pictureAddress(file: { filename: string; fileid: string }, stora
 export function savingAddress(file: { filename: string; fileid: string }, storage: Storage): string {
   const { baseUrl, edition } = server()
   return edition === 'framework' || storage.onFileServer
-    ? pictureAddress(file, storage)
+    ? mediaAddress(file, storage)
     : `${baseUrl}file/DwonAttFile${routePart(storage.route)}?fileid=${addressPart(file.fileid)}`
 }
 

@@ -5,7 +5,7 @@ import { completingReply, storedReply, type UploadReply } from './reply'
 import { formOf, uploadChunks, uploadForm, type OnProgress } from './send'
 
 export { completingReply, UnfinishedUpload, type StoredFile, type UploadReply } from './reply'
-export { uploadChunks, uploadForm, type ChunkedFile } from './send'
+export { uploadChunks } from './send'
 
 export interface UploadOptions {
   /** The storage folder on the server. */

@@ -1,4 +1,4 @@
-import { runScript } from '../load-script'
+import { runScript } from '../page/load-script'
 
 let requests = 0
 

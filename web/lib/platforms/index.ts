@@ -3,9 +3,8 @@ import { getSysRemotData } from '../request/script-forms'
 export { knowCorporation } from './corporation'
 export { mobile } from './mobile'
 export { errorText, openPlatform } from './platform'
-export type { Place, PlatformName, PlatformSetup, Signature } from './platform'
 export { clientAddress, configure, ddready, getWxInfo, jsconfig } from './setup'
-export { ddconfig, type SignOnResult } from './sign-on'
+export { ddconfig } from './sign-on'
 export { addDdConfig, getDdConfig } from './stored-configs'
 
 /** Has the server send a user a message in WeChat. */

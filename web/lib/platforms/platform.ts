@@ -1,4 +1,4 @@
-import { loadScript } from '../load-script'
+import { loadScript } from '../page/load-script'
 import { settings } from '../settings'
 
 /** With it a platform lets a page call what it offers. */

@@ -11,7 +11,7 @@ export { menuAuth, menuFav } from '../actions/menu'
 export { exportUserDefExcel } from '../actions/spreadsheet'
 export * from '../actions/table'
 
-export { getPath, getUrlCode } from '../address'
+export { getPath, getUrlCode } from '../page/address'
 export {
   callAppParent,
   callAppReferSet,
@@ -80,7 +80,7 @@ export {
 } from '../platforms'
 
 export { jsonp as $jsonp } from '../places/jsonp'
-export { printElement as $print } from '../print'
+export { printElement as $print } from '../page/print'
 export { formBody } from '../request/http'
 export {
   getRemotData,
@@ -96,4 +96,4 @@ export { baseUrl, getServerType, isProduc, ServerType } from '../server'
 export { cancelLogin, checkLogin, checkOnLine, login } from '../session'
 export { store as $store } from '../store'
 export { getLang, getLangData } from '../translation'
-export { watermark } from '../watermark'
+export { watermark } from '../page/watermark'

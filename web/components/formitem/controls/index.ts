@@ -1,122 +1,56 @@
-/** All types of controls that forms know. */
-import { affix } from './affix'
-import { amap } from './amap'
-import { btngroup } from './btngroup'
-import { button } from './button'
-import { card } from './card'
-import { cascader } from './cascader'
-import { checkbox, checkboxgroup, radiogroup, switchControl } from './choice'
-import { coder } from './coder'
-import { collapse } from './collapse'
-import { color } from './color'
-import { comment } from './comment'
-import { container } from './container'
-import { date, datetime } from './date'
-import { divider } from './divider'
-import { doccompare } from './doccompare'
-import { dropdownbtn } from './dropdownbtn'
-import { esign } from './esign'
-import { flowaprrove } from './flowaprrove'
-import { flowurgent } from './flowurgent'
-import { icon } from './icon'
-import { iframe } from './iframe'
-import { image } from './image'
-import { label } from './label'
-import { layout } from './layout'
-import { link } from './link'
-import { login } from './login'
-import { number } from './number'
-import { office } from './office'
-import { pdfview } from './pdfview'
-import { progress } from './progress'
-import { qrcode } from './qrcode'
-import { quickfilter } from './quickfilter'
-import { rate } from './rate'
-import { mystore, support, tagdata, viewcount } from './recordmarks'
-import { refer } from './refer'
-import { repeat } from './repeat'
-import { richtext } from './richtext'
-import { router } from './router'
-import { searchbutton } from './searchbutton'
-import { select } from './select'
-import { slider } from './slider'
-import { step } from './step'
-import { table } from './table'
-import { tabpanel } from './tabpanel'
-import { tag } from './tag'
-import { text, textarea } from './text'
-import { time } from './time'
-import { transfer } from './transfer'
-import { tree } from './tree'
-import { upload } from './upload'
-import { usercomp } from './usercomp'
-import { usertmp } from './usertmp'
-import { view } from './view'
-import { wpsdoc } from './wpsdoc'
-import { zolvaheadertab } from './zolvaheadertab'
-
-export const controls = [
-  affix,
-  amap,
-  btngroup,
-  button,
-  card,
-  cascader,
-  checkbox,
-  checkboxgroup,
-  coder,
-  collapse,
-  color,
-  comment,
-  container,
-  date,
-  datetime,
-  divider,
-  doccompare,
-  dropdownbtn,
-  esign,
-  flowaprrove,
-  flowurgent,
-  icon,
-  iframe,
-  image,
-  label,
-  layout,
-  link,
-  login,
-  mystore,
-  number,
-  office,
-  pdfview,
-  progress,
-  qrcode,
-  quickfilter,
-  radiogroup,
-  rate,
-  refer,
-  repeat,
-  richtext,
-  router,
-  searchbutton,
-  select,
-  slider,
-  step,
-  support,
-  switchControl,
-  table,
-  tabpanel,
-  tag,
-  tagdata,
-  text,
-  textarea,
-  time,
-  transfer,
-  tree,
-  upload,
-  usercomp,
-  usertmp,
-  view,
-  viewcount,
-  wpsdoc,
-  zolvaheadertab,
-]
+/** All types of controls that forms know: a line for each folder. */
+export { affix } from './affix'
+export { amap } from './amap'
+export { btngroup } from './btngroup'
+export { button } from './button'
+export { card } from './card'
+export { cascader } from './cascader'
+export { checkbox, checkboxgroup, radiogroup, switchControl } from './choice'
+export { coder } from './coder'
+export { collapse } from './collapse'
+export { color } from './color'
+export { comment } from './comment'
+export { container } from './container'
+export { date, datetime } from './date'
+export { divider } from './divider'
+export { doccompare } from './doccompare'
+export { dropdownbtn } from './dropdownbtn'
+export { esign } from './esign'
+export { flowaprrove } from './flowaprrove'
+export { flowurgent } from './flowurgent'
+export { icon } from './icon'
+export { iframe } from './iframe'
+export { image } from './image'
+export { label } from './label'
+export { layout } from './layout'
+export { link } from './link'
+export { login } from './login'
+export { number } from './number'
+export { office } from './office'
+export { pdfview } from './pdfview'
+export { progress } from './progress'
+export { qrcode } from './qrcode'
+export { quickfilter } from './quickfilter'
+export { rate } from './rate'
+export { mystore, support, tagdata, viewcount } from './recordmarks'
+export { refer } from './refer'
+export { repeat } from './repeat'
+export { richtext } from './richtext'
+export { router } from './router'
+export { searchbutton } from './searchbutton'
+export { select } from './select'
+export { slider } from './slider'
+export { step } from './step'
+export { table } from './table'
+export { tabpanel } from './tabpanel'
+export { tag } from './tag'
+export { text, textarea } from './text'
+export { time } from './time'
+export { transfer } from './transfer'
+export { tree } from './tree'
+export { upload } from './upload'
+export { usercomp } from './usercomp'
+export { usertmp } from './usertmp'
+export { view } from './view'
+export { wpsdoc } from './wpsdoc'
+export { zolvaheadertab } from './zolvaheadertab'

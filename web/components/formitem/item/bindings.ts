@@ -36,7 +36,7 @@ export type BindingName =
   | 'cascaderData'
   | 'switchdata'
 
-export const bindings: Record<BindingName, Binding> = {
+const bindings: Record<BindingName, Binding> = {
   plain: { read: same, write: same },
   form_numvalue: {
     read: same,

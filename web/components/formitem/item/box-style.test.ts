@@ -1,4 +1,7 @@
+// @vitest-environment happy-dom
+import '../../../lib/test-page'
 import { expect, test } from 'vitest'
+import { findControl } from '../registry'
 import { boxStyle } from './box-style'
 
 test.each([
@@ -17,5 +20,5 @@ test.each([
     { display: 'flex', flex: '1', flexDirection: 'inherit', width: '100%' },
   ],
 ])('the box of %j, on a phone %s', (config, isPhone, expected) => {
-  expect(boxStyle(config, isPhone)).toEqual(expected)
+  expect(boxStyle(findControl(config.type), config, isPhone)).toEqual(expected)
 })

@@ -5,6 +5,8 @@ import type { ControlDefinition } from '../control'
 import type { FormHost, Row } from '../../host'
 import type { BindingName } from './bindings'
 
+export { isBlank } from '../../../../common/blank'
+export { isOn } from '../../../../common/design'
 export { textOf } from '../../../lib/format/text'
 
 /** What an item is given. Containers hand everything but the descriptor on to their children. */
@@ -138,13 +140,4 @@ export function methodOf(owner: object, name: string): ((...args: unknown[]) => 
 
 export function optionsOf(config: ControlDescriptor): Record<string, unknown> {
   return config.options ?? {}
-}
-
-/** Designs write flags as true, 1 or "1". */
-export function isOn(flag: unknown): boolean {
-  return Number(flag) === 1
-}
-
-export function isBlank(value: unknown): value is '' | null | undefined {
-  return value === '' || value === null || value === undefined
 }

@@ -5,8 +5,6 @@ import { chosenLook, labelColour, labelSize, labelWeight } from '../../host/labe
 import { boxStyle } from './box-style'
 import { isBlank, optionsOf, textOf, type FormItem, type ItemLook } from './item'
 
-/** Types that a phone's form style underlines. */
-const underlined = ['date', 'text', 'datetime', 'textarea', 'number', 'refer', 'select']
 /** What designs hold when nobody chose a colour. */
 const unchosenColours = ['', '#606266', '#1d1f1f']
 
@@ -38,10 +36,7 @@ export const look: ItemLook & ThisType<FormItem> = {
     return [
       style === 'underline' && 'formitem_input',
       this.ismobile && ['xs', 'sm'].includes(screenSize()) && 'formitemclass',
-      this.ismobile &&
-        mobilestyle === 'mobile' &&
-        underlined.includes(this.config.type ?? '') &&
-        'zolva_input_underline',
+      this.ismobile && mobilestyle === 'mobile' && this.control.underlined && 'zolva_input_underline',
     ]
       .filter(Boolean)
       .join(' ')
@@ -51,7 +46,7 @@ export const look: ItemLook & ThisType<FormItem> = {
     return this.ismobile ? `mobile_span ${textOf(usercssname1)}` : textOf(usercssname)
   },
   get spanStyle() {
-    return boxStyle(this.config, this.ismobile)
+    return boxStyle(this.control, this.config, this.ismobile)
   },
 }
 

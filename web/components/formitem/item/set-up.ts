@@ -68,15 +68,14 @@ export function enterFilters(form: FormHost, controls: readonly ControlDescripto
   }
 }
 
-const rowLists = ['select', 'checkboxgroup', 'radiogroup']
 const rowSettings = [
   ['datasourcefield', '未设定行数据源字段'],
   ['labelname', '未设定Label字段'],
   ['valuename', '未设定Value字段'],
 ] as const
 
-function missingRowSource({ config }: FormItem): string | undefined {
+function missingRowSource({ config, control }: FormItem): string | undefined {
   const options = optionsOf(config)
-  if (!options.browdata || !rowLists.includes(config.type ?? '')) return undefined
+  if (!options.browdata || !control.offersRows) return undefined
   return rowSettings.find(([setting]) => isBlank(options[setting]))?.[1]
 }

@@ -1,7 +1,7 @@
 import { baseUrl } from '../../../lib/server'
 import type { ApprovalState } from '../approval'
 import type { HostFeature } from '../host'
-import { pictureAddress } from '../previews'
+import { previewAddress } from '../previews'
 
 type Members = 'openFlowFile' | 'approveimgUrl' | 'getSignImgUrl' | 'getVeryColor'
 
@@ -10,7 +10,7 @@ const stateColours: Record<string, string> = { 通过: '#0bbd87', 驳回: 'red' 
 /** What approvers left with their decisions. */
 export const flowFiles: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
   openFlowFile: (file) => host.showPreview(file),
-  approveimgUrl: pictureAddress,
+  approveimgUrl: previewAddress,
   getSignImgUrl: (path) => `${baseUrl()}sysplat/${path.replace("'", '')}`,
   getVeryColor: ({ cstate }) => stateColours[cstate] ?? '#ccc',
 })

@@ -33,7 +33,7 @@ async function reportFields(host: FormHost): Promise<void> {
 
 const typeNames: Record<string, string> = { number: '数字', date: '日期', datetime: '日期' }
 
-export function fieldList({ voucherinfo, inputControls, gridControls }: FormHost): object[] {
+function fieldList({ voucherinfo, inputControls, gridControls }: FormHost): object[] {
   const cvo = voucherinfo.voucherno
   const head = inputControls.map(({ field, type = '', options }) => ({
     cvo,

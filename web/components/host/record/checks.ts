@@ -1,7 +1,7 @@
+import { isBlank } from '../../../../common/blank'
 import type { TableDescriptor } from '../../../../common/design'
 import { getLang } from '../../../lib/translation'
 import { rowsOf, uploadOf } from '../bodies'
-import { isUnfilled } from '../field-rules'
 import type { FormHost } from '../host'
 import type { AttachmentRule, UploadControl } from '../registries'
 import type { SavedBody } from './request'
@@ -50,7 +50,7 @@ function* requiredCells(grid: TableDescriptor, rows: SavedBody['rows']): Generat
   )
   for (const { row, place } of rows) {
     for (const { field = '', label = field } of required) {
-      if (isUnfilled(row[field])) yield cellProblem(grid.title || grid.name, place, label)
+      if (isBlank(row[field])) yield cellProblem(grid.title || grid.name, place, label)
     }
   }
 }
@@ -60,7 +60,7 @@ function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
   const { require = [] } = host.apporvebodys.find(({ bodyname }) => bodyname === grid.datasource) ?? {}
   for (const [place, { row }] of rows.entries()) {
     for (const field of require) {
-      if (isUnfilled(row[field]))
+      if (isBlank(row[field]))
         yield cellProblem(getLang(grid.title || grid.name), place, labelOf(grid, field))
     }
   }
@@ -82,7 +82,7 @@ function phrase(...pieces: string[]): string {
 
 function* headAttachments({ headattachment, data }: FormHost): Generator<string> {
   for (const [field, { notempty, title }] of Object.entries(headattachment)) {
-    if (notempty && isUnfilled(data[field])) yield phrase(getLang('附件'), getLang(title), getLang('未上传'))
+    if (notempty && isBlank(data[field])) yield phrase(getLang('附件'), getLang(title), getLang('未上传'))
   }
 }
 
@@ -105,4 +105,4 @@ export function classesOf(host: Pick<FormHost, 'attachment'>): AttachmentClass[]
   })
 }
 
-const isEmpty = (value: unknown) => isUnfilled(value) || (Array.isArray(value) && !value.length)
+const isEmpty = (value: unknown) => isBlank(value) || (Array.isArray(value) && !value.length)

@@ -1,9 +1,9 @@
+import { isBlank } from '../../../../common/blank'
 import { isOn, type ControlDescriptor } from '../../../../common/design'
-import { isUnfilled } from '../field-rules'
 import type { FormHost, HeadItem, Row } from '../host'
 import { holdsList, mapItems } from './read'
 
-/** Controls that the text cursor can go into. */
+/** The controls that say `takesFocus`; hosts stand below the registry and can't ask it. */
 const typedInto = ['text', 'number', 'date', 'datetime', 'time', 'refer']
 
 export const takesCursor = ({ type = '' }: ControlDescriptor) => typedInto.includes(type)
@@ -17,7 +17,7 @@ export function newHead(host: FormHost): Row {
   for (const control of host.inputControls) {
     const { field = '', type, options, isfilter } = control
     const current = field in head ? head[field] : host.data[field]
-    if (isUnfilled(options?.defaultValue)) {
+    if (isBlank(options?.defaultValue)) {
       if (type === 'number' && current === '') head[field] = undefined
       continue
     }
@@ -44,7 +44,7 @@ function startValue(host: FormHost, item: HeadItem, field: string): unknown {
 /** How many rows each body of a new record starts with: the pressed button may say so. */
 export function startRows(buttons: readonly ControlDescriptor[], pressed: string): number {
   const button = buttons.find(({ name, btnfun }) => btnfun === pressed || name === pressed)
-  return isUnfilled(button?.newrowcount) ? 10 : Number(button?.newrowcount)
+  return isBlank(button?.newrowcount) ? 10 : Number(button?.newrowcount)
 }
 
 /** The control in which typing goes on: the first that is open and empty. */
@@ -58,7 +58,7 @@ export function firstToFill(
       takesCursor(control) &&
       ![disabled, breadonly, locked].some(isOn) &&
       String(allowedit) !== '0' &&
-      isUnfilled(record[control.field ?? ''])
+      isBlank(record[control.field ?? ''])
     )
   })
 }

@@ -1,4 +1,4 @@
-import { isUnfilled } from '../field-rules'
+import { isBlank } from '../../../../common/blank'
 import type { HeadItem, Row } from '../host'
 
 /** A record as the server sends it: its head, none or one row, and the rows of each body. */
@@ -21,7 +21,7 @@ export function readRecord(
 function headValues(items: Record<string, HeadItem>, row: Row): Row {
   return mapItems(items, (item, field) => {
     const value = row[field]
-    if (holdsList(item)) return isUnfilled(value) ? [] : String(value).split(',')
+    if (holdsList(item)) return isBlank(value) ? [] : String(value).split(',')
     return item.dbtype === 'number' && (value === null || value === '') ? undefined : value
   })
 }

@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 import { isOn, type TableDescriptor } from '../../../../common/design'
 import { gridOf, keepsRows, keyFieldOf, rowsOf, shows } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
-import { storedRow } from '../row-texts'
+import { storedRow } from './row-texts'
 
 /** What the next save takes of a body. */
 export interface SavedBody {

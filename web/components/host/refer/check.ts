@@ -1,9 +1,7 @@
 import { toRaw } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn } from '../../../../common/design'
-import { asMarkup } from '../../../kit/escape'
-import { error as warn } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
-import { isUnfilled } from '../field-rules'
+import { tellFailure } from '../../../lib/tell-failure'
 import type { Row } from '../host'
 import { findRow } from './ask'
 import type { ReferCondition } from './before'
@@ -61,14 +59,14 @@ async function resolve(typed: TypedValue): Promise<Checked> {
   const before = { ...target }
   // What the user has typed into the other fields meanwhile is newer than the answer.
   const isUntouched = (pair: ReferPair) =>
-    isUnfilled(target[pair.target]) || target[pair.target] === before[pair.target]
+    isBlank(target[pair.target]) || target[pair.target] === before[pair.target]
   let row: Row | null = null
   try {
-    if (!isUnfilled(value))
+    if (!isBlank(value))
       row = await findRow({ refertype, column, value, condition: condition.filter, columns: referfield })
   } catch (error) {
     if (isLate()) return { outcome: 'late', written: [] }
-    warn(asMarkup(failureText(error)))
+    tellFailure(error)
     return { outcome: 'failed', written: [] }
   }
   if (isLate()) return { outcome: 'late', written: [] }

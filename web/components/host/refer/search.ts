@@ -1,8 +1,6 @@
 import { shallowReactive } from 'vue'
-import { asMarkup } from '../../../kit/escape'
 import { uuid } from '../../../lib/format/keys'
-import { error as warn } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
+import { tellFailure } from '../../../lib/tell-failure'
 import type { Row } from '../host'
 import { searchRefer } from './ask'
 import type { ReferCondition } from './before'
@@ -17,6 +15,10 @@ export interface ReferOption {
   /** Tells rows with like values apart. */
   note: string
   data: Row
+}
+
+export function isReferOption(value: unknown): value is ReferOption {
+  return typeof value === 'object' && value !== null && 'data' in value
 }
 
 export interface ReferSearch {
@@ -63,7 +65,7 @@ export function referSearch(
         const rows = mine === asked ? await searchRefer(refertype, query, filter) : undefined
         if (mine === asked && rows) state.options = rows.map(optionOf)
       } catch (error) {
-        if (mine === asked) warn(asMarkup(failureText(error)))
+        if (mine === asked) tellFailure(error)
       } finally {
         if (mine === asked) state.isSearching = false
       }

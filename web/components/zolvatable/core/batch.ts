@@ -1,8 +1,8 @@
+import { isBlank } from '../../../../common/blank'
 import type { GridColumn } from '../../../../common/design'
 import type { Row } from '../../host/host'
 import { textOf } from '../../../lib/format/text'
 import { dateTexts } from './filter'
-import { isEmpty } from './settings'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='
 
@@ -32,7 +32,7 @@ const answers: Record<Comparison, (order: number) => boolean> = {
 export function doCompare(type: string, compare: Comparison, own: unknown, wanted: unknown): boolean {
   const answer = answers[compare]
   if (type === 'number') {
-    return !isEmpty(own) && !isEmpty(wanted) && answer(Number(own) - Number(wanted))
+    return !isBlank(own) && !isBlank(wanted) && answer(Number(own) - Number(wanted))
   }
   const form = dateTexts[type] ?? textOf
   const [left, right] = [form(own), form(wanted)]

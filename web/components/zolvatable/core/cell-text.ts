@@ -1,8 +1,9 @@
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { formatDate, type DateValue } from '../../../lib/format/dates'
 import { formatMoney, formatNumber } from '../../../lib/format/numbers'
 import { getStr, textOf } from '../../../lib/format/text'
-import { isEmpty, patternDigits } from './settings'
+import { patternDigits } from './settings'
 
 /** What a cell shows for its value: design texts may hold markup, the value itself comes back as it is. */
 export type CellText = (value: unknown) => unknown
@@ -67,12 +68,12 @@ function choiceText(column: GridColumn): CellText {
 function numberText({ viewformatter, zeroshow }: GridColumn, precision?: number): CellText {
   const digits = precision ?? patternDigits(viewformatter)
   const fixed = isOn(zeroshow)
-  return (value) => (isEmpty(value) ? value : formatMoney(formatNumber(value, digits), digits, fixed))
+  return (value) => (isBlank(value) ? value : formatMoney(formatNumber(value, digits), digits, fixed))
 }
 
 function dateText({ viewformatter }: GridColumn): CellText {
   const pattern = viewformatter === '' ? 'YYYY-MM-DD' : (viewformatter as string | undefined)
-  return (value) => (isEmpty(value) ? value : (formatDate(value as DateValue, pattern) ?? value))
+  return (value) => (isBlank(value) ? value : (formatDate(value as DateValue, pattern) ?? value))
 }
 
 function formText(column: GridColumn, precision?: number): CellText {

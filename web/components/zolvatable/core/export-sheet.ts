@@ -1,3 +1,4 @@
+import { isBlank } from '../../../../common/blank'
 import type { GridColumn } from '../../../../common/design'
 import { getDate } from '../../../lib/format/dates'
 import { formatNumber } from '../../../lib/format/numbers'
@@ -6,7 +7,7 @@ import type { Row } from '../../host/host'
 import { dateOf } from '../edit/cell-value'
 import { columnWidth, type ShownColumn } from './columns'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty, patternDigits } from './settings'
+import { patternDigits } from './settings'
 
 /** The header of an exported list: a second row above the titles where columns have a common one. */
 export function exportHead(columns: readonly ShownColumn[], translate: (text: string) => string): SheetHead {
@@ -36,7 +37,7 @@ function equalRuns(texts: readonly string[]): { from: number; to: number }[] {
 export function exportValue(column: GridColumn, value: unknown): SheetValue {
   // What a formula shows is its own text.
   const { viewtype, viewformatter } = column.coltype === 'formula' ? {} : column
-  if (isEmpty(value)) return undefined
+  if (isBlank(value)) return undefined
   if (viewtype === 'date') return getDate(dateOf(value)) || textOf(value)
   if (viewtype === 'number') return formatNumber(value, patternDigits(viewformatter))
   return typeof value === 'number' ? value : textOf(value).trim()

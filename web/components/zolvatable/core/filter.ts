@@ -1,8 +1,8 @@
+import { isBlank } from '../../../../common/blank'
 import { getDate, getDateTime, getTime } from '../../../lib/format/dates'
 import type { Row } from '../../host/host'
 import { dateOf } from '../edit/cell-value'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from './settings'
 
 /** What a column header is filtered by. */
 export interface HeaderFilter {
@@ -20,7 +20,7 @@ export interface HeaderFilter {
 export function hasBounds(filter: HeaderFilter | null | undefined): boolean {
   if (!filter) return false
   const { value, value1, value2, arrsel } = filter
-  return !!arrsel?.length || [value, value1, value2].some((set) => !isEmpty(set))
+  return !!arrsel?.length || [value, value1, value2].some((set) => !isBlank(set))
 }
 
 type Test = (value: unknown) => boolean
@@ -40,8 +40,8 @@ function within<Value extends string | number>(
   { value1, value2 }: HeaderFilter,
   read: (value: unknown) => Value,
 ): Test {
-  const low = isEmpty(value1) ? undefined : read(value1)
-  const high = isEmpty(value2) ? undefined : read(value2)
+  const low = isBlank(value1) ? undefined : read(value1)
+  const high = isBlank(value2) ? undefined : read(value2)
   return (value) => {
     const own = read(value)
     return (low === undefined || own >= low) && (high === undefined || own <= high)

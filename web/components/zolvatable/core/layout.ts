@@ -1,7 +1,8 @@
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { md5 } from '../../../lib/format/digest'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty, isOff } from './settings'
+import { isOff } from './settings'
 
 /** What is stored of one column in a user's layout of a grid. */
 export interface ColumnRecord {
@@ -30,7 +31,7 @@ const titles = ({ parentlabel, label }: GridColumn) =>
 /** Names a column in stored layouts: its key, or a digest of its titles; further ones of these titles are counted. */
 export function columnIdentity(column: GridColumn): unknown {
   const { key, namesakes } = column
-  if (!isEmpty(key)) return key
+  if (!isBlank(key)) return key
   const digest = md5(titles(column))
   return namesakes ? `${digest}_${textOf(namesakes)}` : digest
 }
@@ -81,10 +82,10 @@ export function keepDesign(columns: readonly GridColumn[]): void {
       originindex: index,
       orifixed: fixed,
     })
-    if (!isEmpty(column.key)) continue
+    if (!isBlank(column.key)) continue
     const namesakes = columns
       .slice(0, index)
-      .filter((other) => isEmpty(other.key) && titles(other) === titles(column)).length
+      .filter((other) => isBlank(other.key) && titles(other) === titles(column)).length
     if (namesakes) column.namesakes = namesakes
   }
 }

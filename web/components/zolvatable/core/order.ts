@@ -1,9 +1,9 @@
+import { isBlank } from '../../../../common/blank'
 import type { GridColumn } from '../../../../common/design'
 import { getTime, stringToTime, type DateValue } from '../../../lib/format/dates'
 import type { Row } from '../../host/host'
 import type { SortEntry } from '../../host/lists'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from './settings'
 
 interface SortStep {
   field: string
@@ -20,7 +20,7 @@ type Compare = (a: number, b: number) => number
 const chinese = new Intl.Collator('zh-CN')
 
 function dateNumber(value: unknown): number {
-  if (isEmpty(value)) return 0
+  if (isBlank(value)) return 0
   return value instanceof Date ? value.getTime() : stringToTime(String(value).replace('T', ' '))
 }
 
@@ -61,7 +61,7 @@ function directed(rows: readonly Row[], step: SortStep): Compare {
   const compare = comparison(rows, step)
   const signed: Compare = step.descending ? (a, b) => compare(b, a) : compare
   if (!step.emptyLast || !['number', 'date', 'time'].includes(step.viewtype ?? '')) return signed
-  const missing = Uint8Array.from(rows, (row) => Number(isEmpty(row[step.field])))
+  const missing = Uint8Array.from(rows, (row) => Number(isBlank(row[step.field])))
   return (a, b) => (missing[a] ?? 0) - (missing[b] ?? 0) || (missing[a] ? 0 : signed(a, b))
 }
 

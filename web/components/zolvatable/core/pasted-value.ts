@@ -1,3 +1,4 @@
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { readNumber } from '../../../../common/read-number'
 import { getDate, getDateTime } from '../../../lib/format/dates'
@@ -6,7 +7,7 @@ import type { Row } from '../../host/host'
 import { choicesOf, dateOf } from '../edit/cell-value'
 import { editorOptions } from './cell-text'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty, patternDigits } from './settings'
+import { patternDigits } from './settings'
 
 /** What a cell stores for a value from outside: the empty text for what its column can't hold. */
 export function pastedValue(value: unknown, column: GridColumn, dataSets?: Row): unknown {
@@ -17,7 +18,7 @@ export function pastedValue(value: unknown, column: GridColumn, dataSets?: Row):
 /** Numbers and dates as their columns store them. */
 export function storedForm(value: unknown, { edittype = '', viewtype, viewformatter }: GridColumn): unknown {
   if (viewtype === 'number') {
-    if (isEmpty(viewformatter)) return readNumber(value) ?? value
+    if (isBlank(viewformatter)) return readNumber(value) ?? value
     const number = readNumber(withoutUnit(textOf(value)))
     return number === undefined ? '' : fixedText(number, patternDigits(viewformatter))
   }
@@ -31,8 +32,12 @@ function withoutUnit(text: string): string {
   return text.replace(/^\s*([+-]?)[¥￥$€£]/, '$1').replace(/(\d)[^\d百千万亿]+$/, '$1')
 }
 
+/** Browsers find a date in nearly any text: in "abc 1" a day of 2001, in "2026/02/30" one in March. */
 function pastedDate(value: unknown): Date | undefined {
-  return dateOf(textOf(value).replace(/^\s*(\d+)年(\d+)月(\d+)日\s*/, '$1/$2/$3 '))
+  const text = textOf(value).replace(/^\s*(\d+)年(\d+)月(\d+)日\s*/, '$1/$2/$3 ')
+  const date = /\b\d{4}[/.-]\d|\d\D+\d{4}\b|\d\/\d+\/\d|\d:\d/.test(text) ? dateOf(text) : undefined
+  const [, day] = /^\s*\d{4}[/.-]\d+[/.-](\d+)(?!\S)/.exec(text) ?? []
+  return day && Number(day) !== date?.getDate() ? undefined : date
 }
 
 /** Choices that are not there yet, or that the user may add to, rule nothing out. */

@@ -1,10 +1,10 @@
+import { isBlank } from '../../../../common/blank'
 import type { GridColumn } from '../../../../common/design'
 import { formatDate, type DateValue } from '../../../lib/format/dates'
 import { md5 } from '../../../lib/format/digest'
 import { uuid } from '../../../lib/format/keys'
 import type { BodyRow, Row } from '../../host/host'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from './settings'
 
 /** How rows are turned: the values of one column become columns, under which the measures stand. */
 export interface PivotPlan {
@@ -48,10 +48,10 @@ export function pivotPlan(
   }
 }
 
-export const cellKey = (value: string, measure: string) => `${value}$${measure}`
+const cellKey = (value: string, measure: string) => `${value}$${measure}`
 
 function pivotText({ viewtype, viewformatter }: PivotPlan['pivot'], value: unknown): string {
-  if (isEmpty(value)) return ''
+  if (isBlank(value)) return ''
   if (viewtype !== 'date' && viewtype !== 'time') return textOf(value)
   return formatDate(value as DateValue, viewformatter || 'YYYY-MM-DD') ?? textOf(value)
 }
@@ -93,7 +93,7 @@ export function turnRows(origin: readonly Row[], { pivot, measures, identity }: 
     for (const value of values.keys()) {
       const found = cells.get(value) ?? []
       for (const { field, isText } of measures) {
-        const isFilled = found.some((source) => !isEmpty(source[field]))
+        const isFilled = found.some((source) => !isBlank(source[field]))
         row[cellKey(value, field)] = isFilled ? measureValue(found, field, isText) : null
       }
     }
@@ -142,7 +142,7 @@ export function bodyRows(
   keyField: string,
 ): BodyOfTurned {
   const { field: pivotField } = pivot
-  const hasMeasure = (row: Row) => measures.some(({ field }) => !isEmpty(row[field]))
+  const hasMeasure = (row: Row) => measures.some(({ field }) => !isBlank(row[field]))
   const place = (key: unknown, value: string) => JSON.stringify([key, value])
 
   const stored = new Map<string, Row>()
@@ -168,7 +168,7 @@ export function bodyRows(
       cells.push({ value: plain, measured })
     }
     const filled = cells.filter(({ measured }) => hasMeasure(measured))
-    if (!filled.length && identity.every((field) => isEmpty(row[field]))) continue
+    if (!filled.length && identity.every((field) => isBlank(row[field]))) continue
     const sys_keyvalue = md5(identityText(row, identity))
     const name = place(sys_keyvalue, plain)
     if (taken.has(name)) throw new Error('存在重复行，请检查')
@@ -192,7 +192,7 @@ export function bodyRows(
   }
 
   const kept = new Set(sources.values())
-  const hadCell = (row: Row) => !isEmpty(row[pivotField]) && hasMeasure(row)
+  const hadCell = (row: Row) => !isBlank(row[pivotField]) && hasMeasure(row)
   const gone = origin.filter(
     (row) => !kept.has(row) && (hadCell(row) || !standing.has(textOf(row.sys_keyvalue))),
   )

@@ -11,10 +11,6 @@ export function refuses(answer: unknown): boolean {
   return answer !== undefined && answer !== null && Number(answer) === 0 && typeof answer !== 'object'
 }
 
-export function isEmpty(value: unknown): value is null | undefined | '' {
-  return value === undefined || value === null || value === ''
-}
-
 /** The fraction digits of a pattern like "#,###.00". */
 export function patternDigits(pattern: unknown): number {
   const text = textOf(pattern)

@@ -1,9 +1,10 @@
+import { isBlank } from '../../../../common/blank'
 import type { GridColumn } from '../../../../common/design'
 import { fixedText } from '../../../lib/format/numbers'
 import { compileScript } from '../../../lib/scripts/compile'
 import type { Row } from '../../host/host'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty, patternDigits } from './settings'
+import { patternDigits } from './settings'
 
 /** Gives what a formula makes of a row's values; throws when it can't tell. */
 export type ValueFormula = (row: Row) => unknown
@@ -59,7 +60,7 @@ export function formulaResult({ viewtype, viewformatter }: GridColumn, result: u
     return null
   }
   if (viewtype !== 'number') return result
-  const number = isEmpty(result) ? NaN : Number(result)
+  const number = isBlank(result) ? NaN : Number(result)
   return Number.isNaN(number) ? null : fixedText(number, patternDigits(viewformatter))
 }
 

@@ -1,3 +1,4 @@
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { readNumber } from '../../../../common/read-number'
 import { readDate, readTime, type DateKind } from '../../../kit/fields/read-date'
@@ -6,15 +7,14 @@ import { formatNumber } from '../../../lib/format/numbers'
 import type { Row } from '../../host/host'
 import { editorOptions } from '../core/cell-text'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 
 /** The number that a user typed, thousands separators included; `null` for what is no number. */
 export function typedNumber(text: string, column: GridColumn, precision: number | undefined): number | null {
   const number = formatNumber(readNumber(text), precision)
   if (number === undefined) return null
   const { min, max } = editorOptions(column)
-  const low = isEmpty(min) ? -Infinity : Number(min)
-  const high = isEmpty(max) ? Infinity : Number(max)
+  const low = isBlank(min) ? -Infinity : Number(min)
+  const high = isBlank(max) ? Infinity : Number(max)
   return Math.max(low, Math.min(number, high))
 }
 
@@ -40,7 +40,7 @@ export function dateForm(column: GridColumn): DateForm | undefined {
 
 /** A bare time of day is one of today. */
 export function dateOf(value: unknown): Date | undefined {
-  if (isEmpty(value)) return undefined
+  if (isBlank(value)) return undefined
   const text = textOf(value)
   const date = new Date(
     /^\d\d?:\d\d/.test(text)

@@ -1,11 +1,12 @@
 import { computed, reactive } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import type { GridColumn } from '../../../../common/design'
 import { msg } from '../../../lib/messages'
 import type { Row } from '../../host/host'
 import { copyObject, textOf } from '../../../lib/format/text'
 import { doCompare, matchingRows, unreadable, type BatchCondition } from '../core/batch'
 import { isEditable } from '../core/edit-walk'
-import { isEmpty, isOff, refuses } from '../core/settings'
+import { isOff, refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 import { putCell } from './editing'
 import { isRecordLocked } from './permissions'
@@ -58,7 +59,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
     const mistyped = [grid.batcheditinfo, ...filter].filter(({ value }) => value === unreadable)
     for (const entry of mistyped) entry.value = ''
     if (mistyped.length) return msg('输入的值无效，请重新输入', 4)
-    const isCleared = grid.filtercol.edittype === 'number' && isEmpty(grid.batcheditinfo.value)
+    const isCleared = grid.filtercol.edittype === 'number' && isBlank(grid.batcheditinfo.value)
     const value = isCleared ? null : grid.batcheditinfo.value
     for (const condition of filter) {
       condition.coltype = textOf(grid.colobj[condition.field]?.viewtype) || 'text'

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { formatDate, type DateValue } from '../../../lib/format/dates'
 import { formatMoney } from '../../../lib/format/numbers'
@@ -7,7 +8,7 @@ import { server } from '../../../lib/server'
 import type { Row } from '../../host/host'
 import { cellText, editorOptions, type CellText } from '../core/cell-text'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty, patternDigits, refuses } from '../core/settings'
+import { patternDigits, refuses } from '../core/settings'
 import type { EventColumn, GridFeature } from '../grid'
 import { logScriptError } from './scripts'
 
@@ -100,12 +101,12 @@ export const display: GridFeature<Display> = (grid) => {
       // Columns of a turned grid are named after the value they stand for, "$" and their field.
       const name = field.includes('$') ? field.slice(field.indexOf('$') + 1) : field
       const shown =
-        (texts.value.get(name) ?? texts.value.get(field))?.(value) ?? (isEmpty(value) ? '' : value)
+        (texts.value.get(name) ?? texts.value.get(field))?.(value) ?? (isBlank(value) ? '' : value)
       return grid.formatter1?.(row, { property: name }, shown, index) ?? shown
     },
     colformatter(row, field, value, index) {
       const shown = grid.shownValue(row, field, value, index)
-      return isEmpty(shown) ? blank : String(shown)
+      return isBlank(shown) ? blank : String(shown)
     },
     colformatter1(row, field, value, index) {
       const shown = grid.colformatter(row, field, value, index)
@@ -123,7 +124,7 @@ export const display: GridFeature<Display> = (grid) => {
     getPrecision(column) {
       const own = editorOptions(column).precision ?? column.options?.precision
       const digits = grid.fieldformatinfo[column.field ?? ''] ?? own
-      return isEmpty(digits) ? undefined : Number(digits)
+      return isBlank(digits) ? undefined : Number(digits)
     },
     hasStyles: computed(
       () =>

@@ -1,10 +1,10 @@
 import { computed, reactive } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import type { GridColumn } from '../../../../common/design'
 import { compileScript, type Script } from '../../../lib/scripts/compile'
 import type { Row } from '../../host/host'
 import { columnIdentity } from '../core/layout'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 import {
   compileValueFormula,
   dependentColumns,
@@ -75,7 +75,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
         ? []
         : grid.config.cols.filter(
             ({ formula, field, targetfield }) =>
-              field && textOf(formula).trim() && (isEmpty(targetfield) || targetfield === field),
+              field && textOf(formula).trim() && (isBlank(targetfield) || targetfield === field),
           ),
     ),
     formulaExecute(field, row) {
@@ -101,7 +101,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
       return typeof method === 'function' ? (method as Script)(row) : ''
     },
     formulaKey: (column) =>
-      isEmpty(column.key)
+      isBlank(column.key)
         ? `${textOf(columnIdentity(column))}_${grid.config.cols.indexOf(column)}`
         : column.key,
     getRowVal: (row) =>

@@ -1,10 +1,10 @@
 import { toRaw, watch } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
-import { asMarkup } from '../../../kit/escape'
 import { confirm, msg } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
 import { latest } from '../../../lib/request/latest'
 import { accepted, callOperation } from '../../../lib/request/operation'
+import { tellFailure } from '../../../lib/tell-failure'
 import { inOrder } from '../core/columns'
 import {
   addedColumn,
@@ -15,7 +15,7 @@ import {
   type ColumnRecord,
 } from '../core/layout'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty, isOff } from '../core/settings'
+import { isOff } from '../core/settings'
 import type { EventColumn, GridFeature } from '../grid'
 
 export interface Layouts {
@@ -130,7 +130,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       const reply = await keepNewest(callOperation(operation, { gridkey: grid.config.key, ...params }))
       return reply !== undefined && !!accepted(reply)
     } catch (error) {
-      msg(asMarkup(failureText(error)), 5)
+      tellFailure(error, 5)
       return false
     }
   }
@@ -149,7 +149,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       const { parent, config } = grid
       keepDesign(toRaw(config.cols).map(toRaw))
       grid.setFormulaCol()
-      if (isOn(config.disabledefcol) || isEmpty(config.key)) return
+      if (isOn(config.disabledefcol) || isBlank(config.key)) return
       if (parent?.griddefconfig) {
         grid.userdefcolsaved = readLayout(parent.griddefconfig[`key_${config.key}`])
         if (grid.userdefcolsaved.length && grid.loadFormat()) completeRows()
@@ -160,7 +160,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
         grid.userdefcolsaved = readLayout(reply)
         if (grid.userdefcolsaved.length) grid.loadFormat()
       } catch (error) {
-        msg(asMarkup(failureText(error)), 4)
+        tellFailure(error)
       }
     },
     loadFormat() {
@@ -170,7 +170,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     arrangedCols: () =>
       inOrder(grid.config.cols).map((column) => ({ ...toRaw(column), visible: isShown(column) })),
     async saveDefData(list, done) {
-      if (isEmpty(grid.config.key)) return
+      if (isBlank(grid.config.key)) return
       if (!(await ask('saveuserdefcolumndata', { data: JSON.stringify(list) }))) return
       const before = addedFields()
       grid.commitCell()
@@ -193,7 +193,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       const { cols, disabledefcol } = grid.config
       const dragged =
         cols.find((one) => toRaw(one) === toRaw(column)) ??
-        cols.find(({ key }) => !isEmpty(key) && textOf(key) === textOf(column.columnKey))
+        cols.find(({ key }) => !isBlank(key) && textOf(key) === textOf(column.columnKey))
       if (!dragged || isOn(disabledefcol)) return
       dragged.width = width
       void grid.saveDefData(layoutOf(grid.arrangedCols()))

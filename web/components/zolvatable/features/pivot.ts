@@ -1,9 +1,10 @@
 import { computed, reactive, ref, toRaw } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn, type TableDescriptor } from '../../../../common/design'
 import { asMarkup } from '../../../kit/escape'
 import { uuid } from '../../../lib/format/keys'
 import { msg } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
+import { tellFailure } from '../../../lib/tell-failure'
 import type { BodyRow, Row } from '../../host/host'
 import {
   bodyRows,
@@ -16,7 +17,6 @@ import {
   type TurnedRows,
 } from '../core/pivot'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 import type { GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
 
@@ -174,7 +174,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         return []
       }
       const gone = [...(removed.get(toRaw(bodyList())) ?? []), ...now.gone]
-      if (grid.parent) grid.parent.bodydeldata[body] = gone.filter((row) => !isEmpty(row[keyField]))
+      if (grid.parent) grid.parent.bodydeldata[body] = gone.filter((row) => !isBlank(row[keyField]))
       return [...now.rows, ...changedOutside()]
     },
     turnBack() {
@@ -182,7 +182,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         writeBack()
         return true
       } catch (error) {
-        msg(asMarkup(failureText(error)), 4)
+        tellFailure(error)
         return false
       }
     },

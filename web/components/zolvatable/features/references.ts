@@ -1,5 +1,7 @@
 import { toRaw } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
+import { shortened } from '../../../../common/shortened'
 import { asMarkup } from '../../../kit/escape'
 import { alertBox, msg } from '../../../lib/messages'
 import { compileScript, type Script } from '../../../lib/scripts/compile'
@@ -8,18 +10,17 @@ import {
   checkTyped,
   clearFilled,
   fillFrom,
+  isReferOption,
   keyColumn,
   openRefer,
   partOfCheck,
   referCondition,
   referPairs,
   type ReferCondition,
-  type ReferOption,
   type ReferSettings,
   type Row,
 } from '../../host'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 import type { GridFeature } from '../grid'
 import { hasField } from './editing'
 
@@ -82,8 +83,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const condition = await partOfCheck(host, grid.referConditionOf(row, column))
 
       if (isOn(settings.droprefer)) {
-        if (isOption(value)) fillFrom(row, pairs, value.data)
-        else if (isEmpty(value)) clearFilled(row, pairs)
+        if (isReferOption(value)) fillFrom(row, pairs, value.data)
+        else if (isBlank(value)) clearFilled(row, pairs)
       } else {
         if (!keyColumn(pairs, field)) return void alertBox('参照回写字段定义不正确')
         if (condition.refused) return void clearFilled(row, pairs)
@@ -100,7 +101,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
           },
         })
         if (outcome === 'late' || outcome === 'failed') return
-        if (outcome === 'unknown' && isOn(settings.autocheck) && !isEmpty(value)) {
+        if (outcome === 'unknown' && isOn(settings.autocheck) && !isBlank(value)) {
           void grid.openCellRefer(row, column, textOf(value))
         }
       }
@@ -126,7 +127,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
         [...parent.dialogitems, ...parent.draweritems].some((shown) => shown.id === id && shown.visible)
       ) {
         return msg(
-          asMarkup(`${getLang(label)} [${typed}] ${getLang('不存在，行号')} ${rowindex + 1}`),
+          asMarkup(
+            `${getLang(label)} [${shortened(String(typed))}] ${getLang('不存在，行号')} ${rowindex + 1}`,
+          ),
           4,
           6000,
         )
@@ -162,8 +165,4 @@ export const references: GridFeature<CellReferences> = (grid) => {
       void grid.cellvaluechanged?.(row, field, row[field ?? ''])
     },
   }
-}
-
-function isOption(value: unknown): value is ReferOption {
-  return typeof value === 'object' && value !== null && 'data' in value
 }

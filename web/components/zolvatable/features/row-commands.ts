@@ -33,13 +33,16 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       grid.commitCell()
       const count = phone ? 1 : Number(config.addrowcount) || usualCount
       let first: Row | undefined
+      let last: Row | undefined
       const rows = await parent.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
         first = added[0]
+        last = added.at(-1)
         void grid.afteraddrow1?.(added, grid)
       })
       if (!rows) return
       if (first && grid.ismobile) grid.rowEditClick(first)
-      if (first) grid.reveal(first)
+      // As many of the new rows as there is room for.
+      for (const row of [last, first]) if (row) grid.reveal(row)
       asAfter(after)?.()
     },
 

@@ -1,10 +1,11 @@
 import { computed, watch } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { copyObject, textOf } from '../../../lib/format/text'
 import { msg } from '../../../lib/messages'
 import type { Row } from '../../host/host'
 import { isEditable } from '../core/edit-walk'
-import { isEmpty, refuses } from '../core/settings'
+import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 
 /** Rows that are edited or read as forms: in their cards on phones, or alone on the whole screen. */
@@ -95,7 +96,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     missingIn(row) {
       const missing = Object.entries(grid.rules).filter(([field]) => {
         const column = grid.colobj[field]
-        return column && grid.colVisible(column) && isEmpty(row[field])
+        return column && grid.colVisible(column) && isBlank(row[field])
       })
       return Object.fromEntries(missing.map(([field, [rule]]) => [field, rule?.message ?? '']))
     },

@@ -1,9 +1,9 @@
 import { computed, reactive } from 'vue'
+import { isBlank } from '../../../../common/blank'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
 import { flagsByField } from '../core/columns'
 import { isSummed, sumOf, sumsOf, sumText } from '../core/sums'
-import { isEmpty } from '../core/settings'
 import type { EventColumn, GridFeature } from '../grid'
 
 export interface Sums {
@@ -77,7 +77,7 @@ export const sums: GridFeature<Sums> = (grid) => {
           text += `/${sumText(column, wholeSum(property))}`
         return customSum(property, grid.summedRows, text)
       })
-      if (isEmpty(texts[0])) texts[0] = '合计'
+      if (isBlank(texts[0])) texts[0] = '合计'
       return texts
     },
   }

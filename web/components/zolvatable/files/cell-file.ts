@@ -1,11 +1,11 @@
+import { isBlank } from '../../../../common/blank'
 import type { GridColumn } from '../../../../common/design'
 import { isOn } from '../../../../common/design'
 import { withUnit } from '../../../kit/words'
-import { pictureAddress, type Storage } from '../../../lib/files/addresses'
+import { mediaAddress, type Storage } from '../../../lib/files/addresses'
 import type { Grid } from '../grid'
 import { editorOptions } from '../core/cell-text'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 
 /** The file that a cell names: its stored name, or a picture written out as text. */
 export interface CellFile {
@@ -24,7 +24,7 @@ export function storageOf(grid: Grid, column: GridColumn): Storage {
 const pictures = ['jpg', 'jpeg', 'png', 'gif', 'bmp', 'webp']
 
 export function fileOf(grid: Grid, column: GridColumn, value: unknown): CellFile | undefined {
-  if (isEmpty(value)) return undefined
+  if (isBlank(value)) return undefined
   const filename = textOf(value)
   if (isOn(editorOptions(column).base64)) {
     const isPicture = /^data:image\//i.test(filename)
@@ -33,7 +33,7 @@ export function fileOf(grid: Grid, column: GridColumn, value: unknown): CellFile
   const fileid = filename.split('.', 1)[0] ?? ''
   const extension = filename.includes('.') ? filename.slice(filename.lastIndexOf('.') + 1).toLowerCase() : ''
   const file = { filename, fileid }
-  const picture = pictures.includes(extension) ? pictureAddress(file, storageOf(grid, column)) : ''
+  const picture = pictures.includes(extension) ? mediaAddress(file, storageOf(grid, column)) : ''
   return { ...file, extension, picture }
 }
 

@@ -15,6 +15,7 @@ import { alertBox, confirm, error as warn, info, msg, suc } from '../../../lib/m
 import { failureText } from '../../../lib/request/failure'
 import { accepted, callOperation } from '../../../lib/request/operation'
 import { server } from '../../../lib/server'
+import { tellFailure } from '../../../lib/tell-failure'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
 import { aboutFile, pictureFaults, pictureQuality } from '../../zolvaupload'
@@ -93,7 +94,7 @@ export function askForPhoto(edited: EditedFile, type: Source): void {
         onWritten()
         grid.rowWritten(row)
       } catch (error) {
-        warn(asMarkup(failureText(error)))
+        tellFailure(error)
       }
     },
   }

@@ -1,4 +1,4 @@
-import { downloadAddress, pictureAddress, type Storage } from '../../../lib/files/addresses'
+import { downloadAddress, mediaAddress, type Storage } from '../../../lib/files/addresses'
 import { getFileType } from '../../../lib/format/files'
 import { baseUrl } from '../../../lib/server'
 import type { FormHost } from '../../host'
@@ -10,7 +10,7 @@ const readable: unknown[] = ['word', 'excel', 'pdf', 'txt', 'video']
 /** Shows a file as its kind allows, or hands it to the downloads. The answer is the address of a video to play. */
 export function openFile(host: FormHost, file: CellFile, storage: Storage): string | undefined {
   const { filename, extension } = file
-  if (extension === 'mp4') return pictureAddress(file, storage)
+  if (extension === 'mp4') return mediaAddress(file, storage)
   if (readable.includes(getFileType(filename))) return openDocument(host, entryOf(file), storage).video
   downloadFile(file)
   return undefined

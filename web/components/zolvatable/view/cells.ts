@@ -1,8 +1,8 @@
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { editorOptions } from '../core/cell-text'
 import type { ShownColumn } from '../core/columns'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
 import { fileCell } from '../files/file-cell'
 import type { Grid } from '../grid'
@@ -65,7 +65,7 @@ function valueCell(grid: Grid, { field = '', autosum }: GridColumn): MakeCell {
       if (shown === last) return
       last = shown
       // The stored value is shown as it is; a text of the design may hold markup.
-      putContent(cell, text, isEmpty(shown) ? '' : String(shown), shown !== value)
+      putContent(cell, text, isBlank(shown) ? '' : String(shown), shown !== value)
       if (isChange && autosum) grid.sumsChanged++
     }
   }
@@ -117,8 +117,8 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
     return (row) => {
       shown = row
       const value = row[field]
-      link.hidden = isEmpty(value)
-      link.textContent = isEmpty(value) ? '' : String(grid.shownValue(row, field, value, 0) ?? '')
+      link.hidden = isBlank(value)
+      link.textContent = isBlank(value) ? '' : String(grid.shownValue(row, field, value, 0) ?? '')
     }
   }
 }

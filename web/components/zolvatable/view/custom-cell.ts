@@ -1,3 +1,4 @@
+import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
 import { safeUrl } from '../../../../common/safe-url'
 import { iconClass } from '../../../kit/words'
@@ -5,7 +6,6 @@ import { confirm, preViewImg } from '../../../lib/messages'
 import { getLang } from '../../../lib/translation'
 import type { Row } from '../../host/host'
 import { textOf } from '../../../lib/format/text'
-import { isEmpty } from '../core/settings'
 import type { CustomElement } from '../features/display'
 import type { Grid } from '../grid'
 import type { MakeCell } from './body'
@@ -38,7 +38,7 @@ interface Kind {
 
 function plainText(grid: Grid, row: Row, { field }: CustomElement, { isStored }: PartsVariant): string {
   const name = textOf(field)
-  return textOf(isStored || isEmpty(row[name]) ? row[name] : grid.shownValue(row, name, row[name], 0))
+  return textOf(isStored || isBlank(row[name]) ? row[name] : grid.shownValue(row, name, row[name], 0))
 }
 
 const number = (row: Row, { field }: CustomElement) => Number(row[textOf(field)]) || 0

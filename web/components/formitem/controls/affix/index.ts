@@ -1,4 +1,14 @@
 import { defineControl } from '../../control'
+import { textOf } from '../../item/item'
 import Affix from './Affix.vue'
 
-export const affix = defineControl({ type: 'affix', component: Affix })
+export const affix = defineControl({
+  type: 'affix',
+  box: ({ offsettype, offsettop }) => ({
+    position: 'sticky',
+    [textOf(offsettype) || 'top']: `${textOf(offsettop)}px`,
+    background: 'var(--page)',
+    zIndex: 10,
+  }),
+  component: Affix,
+})

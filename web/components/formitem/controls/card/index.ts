@@ -1,6 +1,6 @@
 import type { ControlDescriptor } from '../../../../../common/design'
 import { defineControl } from '../../control'
-import { isOn } from '../../item/item'
+import { isOn, textOf } from '../../item/item'
 import Card from './Card.vue'
 import { cardMembers } from './members'
 
@@ -8,6 +8,7 @@ const isBound = ({ databind }: ControlDescriptor) => isOn(databind)
 
 export const card = defineControl({
   type: 'card',
+  box: ({ cardstyle }) => declarations(textOf(cardstyle)),
   component: Card,
   members: cardMembers,
   events: [
@@ -41,3 +42,11 @@ export const card = defineControl({
     },
   ],
 })
+
+/** Pairs as in "color:red;margin:0"; what is no pair is left out. */
+function declarations(text: string): Record<string, string> {
+  const pairs = text.split(';').map((part) => part.split(':'))
+  return Object.fromEntries(
+    pairs.filter((pair) => pair.length === 2).map(([name = '', value = '']) => [name.trim(), value.trim()]),
+  )
+}

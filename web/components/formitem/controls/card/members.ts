@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { ControlDescriptor } from '../../../../../common/design'
 import type { Row } from '../../../host'
 import { methodOf, textOf, type FormItem } from '../../item/item'
-import { rowsOf } from '../../item/rows'
+import { dataSetRows } from '../../item/data-set-rows'
 import { tellClickFault } from '../../item/scripts'
 
 /** What scripts can ask of a card, beside the common members of items. */
@@ -39,7 +39,7 @@ export function cardMembers(item: FormItem): CardMembers {
 
   return {
     get cardData() {
-      return rowsOf(form, config.datasource)
+      return dataSetRows(form, config.datasource)
     },
     get cardpagesize() {
       return Number(config.pagesize) || 50

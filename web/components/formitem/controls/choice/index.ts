@@ -7,6 +7,7 @@ export const radiogroup = defineControl({
   framed: 'group',
   value: { record: 'plain', filter: 'plain' },
   asksFor: 'choice',
+  offersRows: true,
   component: Group,
 })
 
@@ -15,6 +16,7 @@ export const checkboxgroup = defineControl({
   framed: 'group',
   value: { record: 'checkGroupModel', filter: 'checkGroupModel' },
   asksFor: 'text',
+  offersRows: true,
   component: Group,
 })
 

@@ -7,6 +7,7 @@ export const date = defineControl({
   value: { record: 'formDateValue', filter: 'filterValue' },
   asksFor: 'choice',
   takesFocus: true,
+  underlined: true,
   component: DateBox,
   events: [
     {
@@ -25,5 +26,6 @@ export const datetime = defineControl({
   value: { record: 'formDateTimeValue', filter: 'filterValue1' },
   asksFor: 'choice',
   takesFocus: true,
+  underlined: true,
   component: DateBox,
 })

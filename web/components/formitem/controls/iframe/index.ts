@@ -1,4 +1,8 @@
 import { defineControl } from '../../control'
 import InlineFrame from './InlineFrame.vue'
 
-export const iframe = defineControl({ type: 'iframe', component: InlineFrame })
+export const iframe = defineControl({
+  type: 'iframe',
+  box: () => ({ overflow: 'hidden' }),
+  component: InlineFrame,
+})

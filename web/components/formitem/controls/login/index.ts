@@ -1,4 +1,8 @@
 import { defineControl } from '../../control'
 import { lazily } from '../lazily'
 
-export const login = defineControl({ type: 'login', component: lazily(() => import('./Login.vue')) })
+export const login = defineControl({
+  type: 'login',
+  box: () => ({ height: '100%', width: '100%' }),
+  component: lazily(() => import('./Login.vue')),
+})

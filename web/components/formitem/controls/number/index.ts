@@ -7,5 +7,6 @@ export const number = defineControl({
   value: { record: 'form_numvalue', filter: 'plain' },
   asksFor: 'text',
   takesFocus: true,
+  underlined: true,
   component: NumberBox,
 })

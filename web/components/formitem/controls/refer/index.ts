@@ -8,6 +8,7 @@ export const refer = defineControl({
   value: { record: 'plain', filter: 'plain' },
   asksFor: 'choice',
   takesFocus: true,
+  underlined: true,
   component: Refer,
   members: referMembers,
   lacks: missingSetting,

@@ -2,7 +2,7 @@
 import '../../../../lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '../../../../../common/design'
-import { alertBox, error as warn, msg } from '../../../../lib/messages'
+import { alertBox, msg } from '../../../../lib/messages'
 import { callOperation } from '../../../../lib/request/operation'
 import { checksDone, type FormHost, type Row } from '../../../host'
 import type { ItemProps } from '../../item/item'
@@ -128,7 +128,7 @@ test('an answer to what was typed before writes nothing, a failure is told, and 
   vi.mocked(callOperation).mockRejectedValueOnce(new Error('断开'))
   await type(item, 'C1')
   expect(host.data).toMatchObject({ cust: 'C1', town: 'old' })
-  expect(warn).toHaveBeenCalledExactlyOnceWith('断开')
+  expect(msg).toHaveBeenCalledExactlyOnceWith('断开', 4)
 })
 
 test('a drop-down offers what was found for the last text; the chosen row fills the record', async () => {

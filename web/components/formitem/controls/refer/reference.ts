@@ -3,6 +3,7 @@ import {
   checkTyped,
   clearFilled,
   fillFrom,
+  isReferOption,
   keyColumn,
   openRefer,
   partOfCheck,
@@ -45,9 +46,6 @@ export function missingSetting(config: FormItem['config']): { text: string; leve
   return gap && { text: `字段[${textOf(config.name)}]未设置${gap.name}`, level: gap.level }
 }
 
-const isOption = (value: unknown): value is ReferOption =>
-  typeof value === 'object' && value !== null && 'data' in value
-
 /** A value comes from a row of a reference list, which fills other fields too. */
 export function referMembers(
   item: FormItem,
@@ -63,7 +61,7 @@ export function referMembers(
     },
 
     write(value) {
-      this.value = isOption(value) ? value.value : value
+      this.value = isReferOption(value) ? value.value : value
     },
 
     async valueChanged(value) {
@@ -74,7 +72,7 @@ export function referMembers(
       if (condition.refused) return told(this, clearFilled(target, pairs))
 
       if (isOn(settings.droprefer)) {
-        if (isOption(value)) told(this, fillFrom(target, pairs, value.data))
+        if (isReferOption(value)) told(this, fillFrom(target, pairs, value.data))
         else if (isBlank(value)) told(this, clearFilled(target, pairs))
       } else if (!isOn(settings.multisel)) {
         const { outcome, written } = await checkTyped(this.form, {

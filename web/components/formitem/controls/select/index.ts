@@ -6,6 +6,8 @@ export const select = defineControl({
   framed: true,
   value: { record: 'selectModel', filter: 'selectModel' },
   asksFor: 'choice',
+  underlined: true,
+  offersRows: true,
   component: Select,
   events: [
     {

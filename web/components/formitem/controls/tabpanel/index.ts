@@ -3,6 +3,7 @@ import TabPanel from './TabPanel.vue'
 
 export const tabpanel = defineControl({
   type: 'tabpanel',
+  box: ({ autoheight }, isPhone) => (autoheight && !isPhone ? { height: '100%', width: '100%' } : undefined),
   component: TabPanel,
   events: [
     {

@@ -9,6 +9,7 @@ export const text = defineControl({
   value,
   asksFor: 'text',
   takesFocus: true,
+  underlined: true,
   component: Text,
   events: [
     {
@@ -32,5 +33,6 @@ export const textarea = defineControl({
   framed: true,
   value,
   asksFor: 'text',
+  underlined: true,
   component: Text,
 })

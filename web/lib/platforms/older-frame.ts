@@ -1,4 +1,4 @@
-import { settings } from './settings'
+import { settings } from '../settings'
 
 /** The page of an older main frame, as far as a form inside it has something to say. */
 interface OlderFrame {

@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
-import { parseRecord } from '../../../common/record-text'
-import type { Row } from './host'
+import { parseRecord } from '../../../../common/record-text'
+import type { Row } from '../host'
 
 interface ReadText {
   text: string

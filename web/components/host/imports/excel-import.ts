@@ -1,9 +1,9 @@
-import { asMarkup } from '../../kit/escape'
-import { uuid } from '../../lib/format/keys'
-import { msg } from '../../lib/messages'
-import { gridOf } from './bodies'
-import { tellCallbackError } from './callbacks'
-import type { HostFeature, Row } from './host'
+import { asMarkup } from '../../../kit/escape'
+import { uuid } from '../../../lib/format/keys'
+import { msg } from '../../../lib/messages'
+import { gridOf } from '../bodies'
+import { tellCallbackError } from '../callbacks'
+import type { HostFeature, Row } from '../host'
 
 type ImportedRows = Record<string, Row[]>
 type BeforeImport = (rows: ImportedRows) => unknown

@@ -1,6 +1,6 @@
-import { isOn, type ControlDescriptor, type GridColumn } from '../../../common/design'
-import type { BodyItem, FormHost } from './host'
-import { keyColumn, referPairs, type ReferPair } from './refer'
+import { isOn, type ControlDescriptor, type GridColumn } from '../../../../common/design'
+import type { BodyItem, FormHost } from '../host'
+import { keyColumn, referPairs, type ReferPair } from '.'
 
 /** A field whose value stands for a row of a reference list. */
 export interface Reference {
@@ -22,7 +22,7 @@ interface Settings {
   autocheck?: unknown
 }
 
-export function referenceOf(field: string, settings: Settings): Reference {
+function referenceOf(field: string, settings: Settings): Reference {
   const pairs = referPairs(settings.referfield, settings.retfield)
   return {
     field,

@@ -1,6 +1,6 @@
-import { asMarkup } from '../kit/escape'
-import { decode } from './encoding'
-import { msg } from './messages'
+import { asMarkup } from '../../kit/escape'
+import { decode } from '../encoding'
+import { msg } from '../messages'
 
 /**
  * The parameters that a form is opened with by an address. `sys_para` holds a whole record of them in encoded form;

@@ -1,6 +1,6 @@
-import type { GridColumn, TableDescriptor } from '../../../common/design'
-import { uuid } from '../../lib/format/keys'
-import type { Row } from './host'
+import type { GridColumn, TableDescriptor } from '../../../../common/design'
+import { uuid } from '../../../lib/format/keys'
+import type { Row } from '../host'
 
 /** One column of an import file, as the server understood it. */
 export interface FileColumn extends Row {

@@ -1,5 +1,5 @@
-import { mobiletype } from './environment'
-import { openPlatform } from './platforms/platform'
+import { mobiletype } from '../environment'
+import { openPlatform } from '../platforms/platform'
 
 /** Names the page where its user reads it: DingTalk has a title bar of its own. */
 export async function setPageTitle(title: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { pictureAddress } from './picture-address'
 
-vi.mock('./server', () => ({ baseUrl: () => 'http://server/' }))
+vi.mock('../server', () => ({ baseUrl: () => 'http://server/' }))
 
 test.each([
   ['files/a.png', 'http://server/files/a.png'],

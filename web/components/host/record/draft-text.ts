@@ -1,5 +1,5 @@
-import { parseRecord } from '../../../common/record-text'
-import type { BodyRow, FormRecord, Row } from './host'
+import { parseRecord } from '../../../../common/record-text'
+import type { BodyRow, FormRecord, Row } from '../host'
 import { storedRow } from './row-texts'
 
 type DeletedRows = Record<string, BodyRow[]>

@@ -1,5 +1,5 @@
-import { safeUrl } from '../../common/safe-url'
-import { baseUrl } from './server'
+import { safeUrl } from '../../../common/safe-url'
+import { baseUrl } from '../server'
 
 /** Pictures of records and designs: whole addresses, pictures written out as text, or files below the server. */
 export function pictureAddress(value: unknown): string {

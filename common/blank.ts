@@ -1,0 +1,4 @@
+/** Nothing was entered. 0 and false are values. */
+export function isBlank(value: unknown): value is '' | null | undefined {
+  return value === '' || value === null || value === undefined
+}
