@@ -18,6 +18,9 @@ export function cellContent(value: unknown): CellContent {
     : cellContent(text ?? result)
 }
 
+/** Programs report a file as damaged when a cell holds a longer text. */
+export const longestCellText = 32_767
+
 const secondsOfDay = 86_400
 
 /** The date that a day number stands for, in the same form as dates of cells. */

@@ -1,4 +1,4 @@
-import type { Browser, FrameLocator, Locator, Page } from 'playwright-core'
+import { devices, type Browser, type FrameLocator, type Locator, type Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import { signIn, startBrowser, TestServer } from './harness'
 
@@ -21,6 +21,16 @@ export function prepareWalks() {
     return context.newPage()
   }
 
+  /** The same on a phone, which has fingers in place of a mouse. */
+  async function openPhone(): Promise<Page> {
+    const context = await browser.newContext({
+      ...devices['Pixel 7'],
+      viewport: { width: 390, height: 844 },
+      deviceScaleFactor: 1,
+    })
+    return context.newPage()
+  }
+
   /** A page of the client, opened by somebody who has signed in. */
   async function openAs(user: string, route: string): Promise<Page> {
     const page = await openPage()
@@ -31,7 +41,7 @@ export function prepareWalks() {
     return page
   }
 
-  return { server, openPage, openAs }
+  return { server, openPage, openPhone, openAs }
 }
 
 /** The route that opens the record of a form's page again. */

@@ -104,8 +104,8 @@ test.each(['framework', 'core'] as const)(
     expect(await call('sysrun_menufav', { menucode, bfav: 1 }, edition, token)).toMatchObject({
       bsuc: true,
     })
-    expect(db.all("select person, menu, favourite from menu_use where person = 'zhangwei'")).toEqual([
-      { person: 'zhangwei', menu: menucode, favourite: 1 },
+    expect(db.all("select menu from menu_use where person = 'zhangwei' and favourite")).toEqual([
+      { menu: menucode },
     ])
     expect(await call('sysrun_menuvalidate', { code: 'nowhere' }, edition, token)).toMatchObject({
       bsuc: false,
@@ -239,5 +239,5 @@ test('the client comes from the same server', async () => {
   })
   const page = await app.inject('/zolva/go.htm')
   expect(page.headers).toMatchObject({ 'cache-control': 'no-cache', etag: expect.any(String) as string })
-  expect((await app.inject('/')).headers.location).toBe('/zolva/go.htm')
+  expect((await app.inject('/')).headers.location).toBe('/zolva/go.htm#/login')
 })

@@ -12,7 +12,12 @@ export function serveClient(app: FastifyInstance, settings: ServerSettings): voi
   const maps = mapKey && { mapKey, mapServicePath: '_AMapService' }
   const pageSettings = JSON.stringify({ ...maps, ...clientSettings, encodingKey }).replaceAll('<', '\\u003c')
 
-  for (const path of ['/', '/zolva', '/zolva/']) app.get(path, (_, response) => response.redirect(entry))
+  // The entry page is empty without a route. Phones have a home of their own, which signs people in too.
+  for (const path of ['/', '/zolva', '/zolva/']) {
+    app.get(path, ({ headers }, response) =>
+      response.redirect(entry + (headers['user-agent']?.includes('Mobile') ? '#/app' : '#/login')),
+    )
+  }
   app.get('/zolva/settings.js', (_, response) =>
     response
       .type('text/javascript; charset=utf-8')

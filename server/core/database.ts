@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
+import { refuse } from './operation'
 import { StartFailure } from './start-failure'
 
 export type SqlValue = string | number | null
@@ -47,6 +48,17 @@ function openFile(folder: string): Database.Database {
   }
 }
 
+/** The database ends a text at its first NUL, and the rest would be lost without a word. */
+export function checkText(value: SqlValue, title = '输入的内容'): void {
+  if (typeof value === 'string' && value.includes('\0'))
+    refuse(`${title}含有不可见的空字符（NUL），请删除后重试`)
+}
+
+function whole(values: SqlValue[]): SqlValue[] {
+  for (const value of values) checkText(value)
+  return values
+}
+
 function wrap(raw: Database.Database): Db {
   const statements = new Map<string, ReturnType<typeof raw.prepare>>()
   let depth = 0
@@ -64,13 +76,13 @@ function wrap(raw: Database.Database): Db {
 
   return {
     one<Found>(sql: string, ...values: SqlValue[]) {
-      return prepared(sql).all(values)[0] as Found | undefined
+      return prepared(sql).all(whole(values))[0] as Found | undefined
     },
     all<Found>(sql: string, ...values: SqlValue[]) {
-      return prepared(sql).all(values) as Found[]
+      return prepared(sql).all(whole(values)) as Found[]
     },
     run(sql, ...values) {
-      const { changes, lastInsertRowid } = prepared(sql).run(values)
+      const { changes, lastInsertRowid } = prepared(sql).run(whole(values))
       return { changes, id: Number(lastInsertRowid) }
     },
     script(sql) {

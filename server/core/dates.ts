@@ -12,7 +12,7 @@ export function timeOf(date: Date | string): string {
 
 /** Reads a day that a client wrote, "2026/03/02" or "2026-03-02", and gives it as the platform writes it. */
 export function readDay(text: string): string | undefined {
-  const [, year = '', month = '', day = ''] = /^(\d{4})[/-](\d\d?)[/-](\d\d?)$/.exec(text) ?? []
+  const [, year = '', month = '', day = ''] = /^([1-9]\d{3})[/-](\d\d?)[/-](\d\d?)$/.exec(text) ?? []
   const date = new Date(Number(year), Number(month) - 1, Number(day))
   return year && date.getDate() === Number(day) && date.getMonth() === Number(month) - 1
     ? dayOf(date)

@@ -73,6 +73,19 @@ it('what is settled about a record is settled about its files', async () => {
   expect(await filesOf(key)).toEqual([])
 })
 
+it.each([
+  ['sunyue', false],
+  ['chenhai', true],
+  ['admin', true],
+])('a file of no model is read by %s, and removed: %s', async (person, bsuc) => {
+  const fileid = (await upload('loose', 'a.txt', { vo: '' })).result[0]?.fileid ?? ''
+  const session = server.signIn(person)
+  const read = async () => (await ask('GetAttFile', { fileid }, session)).statusCode
+  expect(await read()).toBe(200)
+  expect((await ask('sysrun_deletefile', { fileid }, session)).json()).toMatchObject({ bsuc })
+  expect(await read()).toBe(bsuc ? 404 : 200)
+})
+
 it('a new record takes no files away from another one', async () => {
   const key = order()
   await upload(key, 'a.txt')

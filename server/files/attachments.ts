@@ -2,7 +2,7 @@ import { Readable } from 'node:stream'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
 import { downloadHeaders } from './download'
 import { dropStored, sentFile, storeOf } from './index'
-import { checkReader, checkWriter, isInRows, type FileRow } from './owners'
+import { checkReader, checkRemover, isInRows, type FileRow } from './owners'
 import { folderNames, zip, zipSize } from './zip'
 
 const zipOf = { right: 'user', plain: true, page: true } as const
@@ -44,7 +44,7 @@ export const attachmentOperations = [
       checkReader(db, user, file)
       // Copies of the row may name it too: it goes when the last one is saved without it.
       if (isInRows(db, file)) return
-      checkWriter(db, user, file)
+      checkRemover(db, user, file)
       db.run('delete from files where id = ?', file.id)
       await dropStored(context, [file])
     },

@@ -1,5 +1,6 @@
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
+import { mayUse } from '../core/rights'
 import { isApprover } from '../flows/record-task'
 import { allowedModel } from '../forms/forms'
 import { bodyTableOf, tableOf, type DataModel } from '../records/model'
@@ -49,6 +50,14 @@ export function checkWriter(db: Db, user: User, owner: FileOwner): void {
   if (!owner.model || isCompared(owner)) return
   if (runModel(db, owner.model)) checkTask(db, user, owner)
   else checkRecord(db, user, owner)
+}
+
+/** Files of no model are read by whoever was given their address, which is no leave to remove them. */
+export function checkRemover(db: Db, user: User, file: FileRow): void {
+  checkWriter(db, user, file)
+  if (!file.model && file.maker !== user.code && !mayUse(user, 'admin')) {
+    refuse('只有上传者或系统管理员可以删除这个文件')
+  }
 }
 
 function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): void {

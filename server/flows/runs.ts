@@ -1,3 +1,4 @@
+import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
@@ -75,7 +76,7 @@ export function submit(
       flow.id,
       model.code,
       key,
-      `${model.title} ${name}`,
+      `${model.title} ${shortened(name, 80)}`,
       form,
       person,
       timeOf(now),

@@ -1,4 +1,5 @@
 import { readNumber } from '../../common/read-number'
+import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
 import { Refused, type User } from '../core/operation'
 import { referRows, refers } from '../lists/refers'
@@ -89,7 +90,7 @@ function fillReferences(
   for (const [index, row] of rows.entries()) {
     if (isBlank(row[name])) continue
     const match = found.get(String(row[name]).trim())
-    if (!match) tell(index, `“${title}”[${String(row[name])}]不存在`)
+    if (!match) tell(index, `“${title}”[${shortened(String(row[name]))}]不存在`)
     else
       for (const target of targets) {
         if (isBlank(row[target.name])) row[target.name] = match[target.filled?.from ?? ''] ?? ''
@@ -106,7 +107,7 @@ function readValue({ choices, ...field }: ImportField, value: unknown): unknown 
   const codes = (type === 'list' ? text.split(/[,，、]/) : [text]).map((part) => {
     const wanted = part.trim()
     const choice = known.find(({ code, name }) => code === wanted || name === wanted)
-    if (!choice) throw new Refused(`“${title}”没有选项[${wanted}]`)
+    if (!choice) throw new Refused(`“${title}”没有选项[${shortened(wanted)}]`)
     return choice.code
   })
   return codes.join(',')
@@ -128,7 +129,7 @@ function twins(db: Db, { key, code, fields }: DataModel, heads: readonly ImportR
   const taken = new Set(stored.map(({ name }) => name))
   return named.flatMap((row): [ImportRow, string][] => {
     const name = String(row[key])
-    if (taken.has(name)) return [[row, `${title}“${name}”已经存在`]]
+    if (taken.has(name)) return [[row, `${title}“${shortened(name)}”已经存在`]]
     taken.add(name)
     return []
   })

@@ -130,6 +130,8 @@ it.each([
   ['customer_list', {}, `dsince > '2026/02/30'`, '不是日期'],
   ['customer_list', {}, Array(600).fill('icredit = 1').join(' or '), '条件太多'],
   ['customer_list', { sort: '[{"property":"keyid; drop table people"}]' }, '', '没有字段'],
+  ['customer_list', {}, `cname like '%${'长'.repeat(20_000)}%'`, '查询内容太长'],
+  ['customer_list', {}, `cname like '%a\0b%'`, '空字符'],
   ['people', {}, '', '不存在'],
 ])('refuses to give %s by %j', async (name, asked, condition, message) => {
   expect(await list(name, asked, condition)).toMatchObject({

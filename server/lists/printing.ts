@@ -82,14 +82,17 @@ function recordSheets(code: string, listkey: string, { db, user }: CallContext):
   }
 }
 
+/** Long texts get room and break anywhere, so that all columns stay on the paper; codes and numbers stay whole. */
+const longMark = (text: string) => (text.length > 30 ? ' class="long"' : '')
+
 function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): string {
   const titles = { cversion: '', cstate: '审批状态', cvery: '审核人' }
   const states = stateFieldsOf(model).map((name): ModelField => ({ name, title: titles[name], type: 'text' }))
   const fields = [...model.fields, ...states.filter(({ title }) => title)]
-  const values = fields.map(
-    (field) =>
-      `<div><dt data-text>${markup(field.title)}</dt><dd>${markup(shownText(field, head[field.name] ?? null))}</dd></div>`,
-  )
+  const values = fields.map((field) => {
+    const text = shownText(field, head[field.name] ?? null)
+    return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(text)}>${markup(text)}</dd></div>`
+  })
   const tables = (model.bodies ?? []).map(
     (body) => `<h2 data-text>${markup(body.title)}</h2>${table(body.fields, bodies[body.name] ?? [])}`,
   )
@@ -103,9 +106,10 @@ function table(fields: ModelField[], rows: Row[]): string {
   })
   const titles = fields.map((field, at) => `<th${classes[at]} data-text>${markup(field.title)}</th>`)
   const lines = rows.map((row) => {
-    const cells = fields.map(
-      (field, at) => `<td${classes[at]}>${markup(shownText(field, row[field.name] ?? null))}</td>`,
-    )
+    const cells = fields.map((field, at) => {
+      const text = shownText(field, row[field.name] ?? null)
+      return `<td${longMark(text) || classes[at]}>${markup(text)}</td>`
+    })
     return `<tr>${cells.join('')}</tr>`
   })
   return `<div class="rows"><table><thead><tr>${titles.join('')}</tr></thead><tbody>${lines.join('')}</tbody></table></div>`

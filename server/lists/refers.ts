@@ -71,17 +71,22 @@ export const referOperations = [
   operation(
     'sysdesign_refercheck',
     {
-      fields: { refertype: required, field: text, val: text, con: rawText, reffields: text },
+      fields: { refertype: required, field: text, val: rawText, con: rawText, reffields: text },
       right: 'user',
     },
     ({ refertype, field, val, con }, { db, user }) => {
       const source = findSource(refers, refertype, user)
-      if (!field || !val) return []
+      if (!field || !val.trim()) return []
       const { name } = knownField(source.fields, field)
-      const selection = selectionOf(source, user, {
-        conditions: [{ kind: 'compare', field: name, comparison: '=', value: val }, readCondition(con)],
-      })
-      return readPage(db, selection, { fields: fieldsOf(source, '*'), limit: mostMatches })
+      const rowsWith = (value: string) => {
+        const selection = selectionOf(source, user, {
+          conditions: [{ kind: 'compare', field: name, comparison: '=', value }, readCondition(con)],
+        })
+        return readPage(db, selection, { fields: fieldsOf(source, '*'), limit: mostMatches })
+      }
+      // Blanks around a typed code are a slip, unless a record has them too.
+      const exact = rowsWith(val)
+      return exact.length || val === val.trim() ? exact : rowsWith(val.trim())
     },
   ),
   // What a reference cell of a grid offers while someone types.

@@ -1,4 +1,5 @@
 import { ConditionFault, parseCondition, type Comparison, type Condition } from '../../common/condition/parse'
+import { shortened } from '../../common/shortened'
 import type { SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { refuse } from '../core/operation'
@@ -88,7 +89,7 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
   function compare(field: ModelField, comparison: Comparison, value: string): string {
     const column = columnOf(field)
     if (comparison === 'like')
-      return `${textOfField(field)} like ${bind(likePattern(field, value))} escape '\\'`
+      return `${textOfField(field)} like ${bind(searchable(likePattern(field, value)))} escape '\\'`
     if (value.trim() === '' && !holdsText(field)) {
       if (comparison === '=') return absent(field)
       if (comparison === '!=') return `not (${absent(field)})`
@@ -124,14 +125,14 @@ function rangeOf(field: ModelField, value: string): [SqlValue, SqlValue] {
   const number = { true: 1, false: 0 }[value.trim().toLowerCase()] ?? Number(value.trim() || NaN)
   return Number.isFinite(number)
     ? [number, number]
-    : refuse(`字段[${field.title}]的条件“${value.slice(0, 40)}”不是数字`)
+    : refuse(`字段[${field.title}]的条件“${shortened(value)}”不是数字`)
 }
 
 function timesOf(field: ModelField, value: string): [string, string] {
   const [date = '', time] = value.split(/[ T]/)
   const [, hour = '', minute = '', second = '00'] = /^(\d\d?):(\d\d)(?::(\d\d))?/.exec(time ?? '') ?? []
   const day = readDay(date)
-  if (!day || (time && !minute)) return refuse(`字段[${field.title}]的条件“${value.slice(0, 40)}”不是日期`)
+  if (!day || (time && !minute)) return refuse(`字段[${field.title}]的条件“${shortened(value)}”不是日期`)
   if (field.type === 'date') return [day, day]
   if (!time) return [`${day} 00:00:00`, `${day} 23:59:59`]
   const moment = `${day} ${hour.padStart(2, '0')}:${minute}:${second}`
@@ -144,6 +145,13 @@ function likePattern(field: ModelField, value: string): string {
   return isDate(field) ? pattern.replaceAll('/', '-') : pattern
 }
 
+/** The database fails on patterns of more bytes than this. */
+const longestPattern = 50_000
+
+function searchable(pattern: string): string {
+  return Buffer.byteLength(pattern) > longestPattern ? refuse('查询内容太长，请只输入其中的一段') : pattern
+}
+
 /** A number as people write it: the database would add ".0", and write a missing one as "0". */
 function textOfField(field: ModelField): string {
   const column = columnOf(field)
@@ -154,7 +162,7 @@ function textOfField(field: ModelField): string {
 export function searchOf(search: string, fields: Fields): Sql {
   const texts = [...fields.values()].filter((field) => holdsText(field) && field.name !== 'keyid')
   if (!search.trim() || !texts.length) return { text: '1', values: [] }
-  const pattern = `%${search.trim().replace(/[\\%_]/g, '\\$&')}%`
+  const pattern = searchable(`%${search.trim().replace(/[\\%_]/g, '\\$&')}%`)
   return {
     text: `(${texts.map((field) => `${columnOf(field)} like ? escape '\\'`).join(' or ')})`,
     values: texts.map(() => pattern),

@@ -1,5 +1,7 @@
 import { PassThrough, type Readable } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
+import { longestCellText } from '../../common/cell-content'
+import { shortened } from '../../common/shortened'
 import type { Row, SqlValue } from '../core/database'
 import type { ModelField } from '../records/model'
 
@@ -13,7 +15,8 @@ export async function writeWorkbook(title: string, fields: ModelField[], rows: R
   // Loaded with the first export: nothing else needs it.
   const { default: excel } = await import('exceljs')
   const stream = new PassThrough()
-  const workbook = new excel.stream.xlsx.WorkbookWriter({ stream, useStyles: true })
+  // Without shared strings texts are written as results of formulas, and "&amp;" is read back as "&".
+  const workbook = new excel.stream.xlsx.WorkbookWriter({ stream, useStyles: true, useSharedStrings: true })
   const sheet = workbook.addWorksheet(title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31), {
     views: [{ state: 'frozen', ySplit: 1 }],
   })
@@ -52,7 +55,8 @@ function cellOf(field: ModelField, value: SqlValue): string | number | Date | nu
   if (value === null || value === '') return null
   // Sheets know no time zone: what stands in the cell are the date's UTC parts.
   if (formats[field.type]) return new Date(String(value).replace(/ (.+)/, 'T$1Z'))
-  return typeof value === 'number' && field.type !== 'flag' ? value : shownText(field, value)
+  if (typeof value === 'number' && field.type !== 'flag') return value
+  return shortened(shownText(field, value), longestCellText)
 }
 
 /** A value as people read it: the names of choices in place of their codes. */

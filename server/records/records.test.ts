@@ -106,6 +106,13 @@ it('keeps the second of two people from undoing what the first one saved', async
 
 it.each([
   ['a text for a number', { idiscount: '5 折' }, '“折扣率”不是有效的数字'],
+  [
+    'a number that lost digits',
+    { itotal: '12345678901234567890' },
+    '“订单金额”的数字太大，整数部分最多 15 位',
+  ],
+  ['a text that would be cut', { cmemo: 'a\0b' }, '“备注”含有不可见的空字符（NUL），请删除后重试'],
+  ['a year of one digit', { ddate: '0001/01/01' }, '“订单日期”不是有效的日期'],
   ['a day that does not exist', { ddate: '2026/02/30' }, '“订单日期”不是有效的日期'],
   ['a number that another record has', { ccode: 'SO2025010001' }, '订单号“SO2025010001”已经存在'],
   [

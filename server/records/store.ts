@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { shortened } from '../../common/shortened'
 import type { Db, Row, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
@@ -166,7 +167,7 @@ function keyValue(
     value,
     stored?.keyid ?? '',
   )
-  return twin ? refuse(`${title}“${value}”已经存在`) : value
+  return twin ? refuse(`${title}“${shortened(String(value))}”已经存在`) : value
 }
 
 function dropRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {

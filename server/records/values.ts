@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import type { SqlValue } from '../core/database'
+import { checkText, type SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { refuse } from '../core/operation'
 import type { ModelField } from './model'
@@ -20,6 +20,7 @@ export function storedValue({ type, title }: ModelField, sent: unknown): SqlValu
     case 'datetime':
       return readTime(text) ?? refuse(`“${title}”不是有效的时间`)
     default:
+      checkText(text, `“${title}”`)
       return text
   }
 }
@@ -32,6 +33,8 @@ function textOf(value: unknown): string {
 function readNumber(text: string, title: string, whole: boolean): number {
   const number = text.trim() ? Number(text) : NaN
   if (!Number.isFinite(number)) return refuse(`“${title}”不是有效的数字`)
+  // Longer ones have lost digits on the way.
+  if (Math.abs(number) >= 1e15) return refuse(`“${title}”的数字太大，整数部分最多 15 位`)
   return whole && !Number.isInteger(number) ? refuse(`“${title}”必须是整数`) : number
 }
 

@@ -10,6 +10,7 @@ import { lazyView } from '../lib/lazy-view'
 import { provideStatusControl } from '../lib/status-control'
 import { tellFailure } from '../lib/tell-failure'
 import { getLang } from '../lib/translation'
+import { tellCutPaste } from '../lib/typing'
 import { BackButton } from './back-button'
 import { makePageSettings } from './page-settings'
 import Root from './Root.vue'
@@ -18,6 +19,7 @@ import { buildRouter } from './router'
 makePageSettings()
 installNumberRule()
 installTextOperations()
+addEventListener('paste', tellCutPaste)
 
 const router = buildRouter()
 const backButton = new BackButton(router)

@@ -1,11 +1,15 @@
+import { watch } from 'vue'
+import { bMobile } from '../../lib/environment'
 import { statusControl } from '../../lib/status-control'
 
 /** What lets a phone's Back button close one open dialog: an entry in the page's history. */
 export interface BackEntry {
   /** Takes the entry out again, because the dialog has closed by itself. */
-  remove(): void
+  remove: () => void
 }
 
+/** What the Back button can close, the newest last. */
+const open: { onBack(): void }[] = []
 let count = 0
 /** Browsers walk through their history step by step, and tell only afterwards. */
 let lastStep: Promise<unknown> = Promise.resolve()
@@ -13,19 +17,41 @@ let lastStep: Promise<unknown> = Promise.resolve()
 export function backEntry(onBack: () => void): BackEntry {
   const control = statusControl()
   const id = `dialog_${++count}`
+  const mine = { onBack }
+  const page = pagePath()
+  open.push(mine)
   inTurn(async () => {
     await control.changeHistoryState(id)
-    control.addListenerAppBack(id, onBack)
+    // The newest one closes, whichever the entry was made for: one below it may have closed first.
+    control.addListenerAppBack(id, () => open.pop()?.onBack())
   })
   return {
-    remove: () =>
-      inTurn(() => {
+    remove() {
+      if (!open.includes(mine)) return
+      open.splice(open.indexOf(mine), 1)
+      inTurn(async () => {
+        // It went with its page, and a step back would lead there again.
+        if (pagePath() !== page) return
         const done = stepDone()
         control.popStack(false)
-        return done
-      }),
+        await done
+      })
+    },
   }
 }
+
+/** Has a phone's Back button close what a component lays over the page, instead of what lies below it. */
+export function useBackButton(close: () => void, isOpen: () => boolean = () => true): void {
+  watch(
+    isOpen,
+    (isShown, _before, onEnd) => {
+      if (isShown && bMobile()) onEnd(backEntry(close).remove)
+    },
+    { immediate: true },
+  )
+}
+
+const pagePath = () => location.hash.split('?')[0]
 
 function inTurn(step: () => Promise<void>): void {
   lastStep = lastStep.then(step).catch(console.error)

@@ -36,26 +36,9 @@ export interface OverlayRules {
   afterClose?: () => void
 }
 
-interface Open {
-  back: BackEntry
-  hide(): void
-  mayDrop(): Promise<boolean>
-}
-
 /** Opens and closes what lies over a host's page. The host is the page's `activehost` again whenever one has closed. */
 export function createOverlays(host: object, rules: OverlayRules) {
-  /** Those that the Back button can close, the newest last. */
-  const open = new Map<Overlay, Open>()
-
-  /** The newest one closes, whichever the history entry was made for: one below it may have closed first. */
-  async function leaveByBackButton(): Promise<void> {
-    const [entry, newest] = [...open].at(-1) ?? []
-    if (!entry || !newest) return
-    // The button has taken the history entry already, so it comes back when the user stays.
-    open.delete(entry)
-    if (await newest.mayDrop()) newest.hide()
-    else open.set(entry, { ...newest, back: backEntry(leaveByBackButton) })
-  }
+  const backEntries = new Map<Overlay, BackEntry>()
 
   return function overlays<Entry extends Overlay>(kind: OverlayKind<Entry>) {
     function show(entry: Entry): void {
@@ -64,20 +47,21 @@ export function createOverlays(host: object, rules: OverlayRules) {
       const view = kind.views.get(entry.id)
       // A form that loads does it by itself.
       if (view && !isFrame(view)) window.activehost = view
-      if (!rules.backButton || wasOpen) return
-      open.set(entry, {
-        back: backEntry(leaveByBackButton),
-        hide: () => hide(entry),
-        mayDrop: () => mayDrop(entry),
-      })
+      if (rules.backButton && !wasOpen) awaitBackButton(entry)
+    }
+
+    function awaitBackButton(entry: Entry): void {
+      // The button has taken the history entry already, so it comes back when the user stays.
+      const onBack = async () => ((await mayDrop(entry)) ? hide(entry) : awaitBackButton(entry))
+      backEntries.set(entry, backEntry(onBack))
     }
 
     function hide(entry: Entry): void {
       if (!entry.visible) return
       if (!isKept(entry)) kind.views.delete(entry.id)
       entry.visible = false
-      open.get(entry)?.back.remove()
-      open.delete(entry)
+      backEntries.get(entry)?.remove()
+      backEntries.delete(entry)
       // The same one may open again at once, with other hooks.
       const closed = { ...entry }
       void nextTick(() => {

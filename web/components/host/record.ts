@@ -262,7 +262,8 @@ async function masked<T>(work: () => Promise<T>): Promise<T> {
 }
 
 function saveFailure({ savesonce }: FormHost, error: unknown): string {
-  const text = getLang(failureText(error))
+  // A refusal may quote what was typed; only its line breaks are markup.
+  const text = asMarkup(getLang(failureText(error))).replace(/&lt;br\s*\/?>/gi, '<br/>')
   if (!(error instanceof TransportError)) return text
   const advice = savesonce ? '填写的内容还在，请再次保存，不会重复' : '数据可能已经保存，请核对后再操作'
   return `${text}<br/>${getLang(advice)}`

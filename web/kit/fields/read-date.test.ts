@@ -12,6 +12,8 @@ test.each([
   ['2024年3月', 'yyyy/MM', new Date(2024, 2, 1)],
   ['20240305080709', 'yyyy/MM/dd HH:mm:ss', new Date(2024, 2, 5, 8, 7, 9)],
   ['2024/02/30', 'yyyy/MM/dd', undefined],
+  ['20244/3/5', 'yyyy/MM/dd', undefined],
+  ['202/3/5', 'yyyy/MM/dd', undefined],
   ['soon', 'yyyy/MM/dd', undefined],
 ])('%s typed as %s', (text, pattern, expected) => {
   expect(readDate(text, pattern)).toEqual(expected)

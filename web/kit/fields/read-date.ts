@@ -25,7 +25,8 @@ export function readDate(text: string, pattern: string): Date | undefined {
   const date = new Date(year < 100 ? 2000 + year : year, month - 1, day, hour, minute, second)
   const isReal =
     date.getMonth() === month - 1 && date.getDate() === day && hour < 24 && minute < 60 && second < 60
-  return isReal ? date : undefined
+  // A year of three or five digits is a slip.
+  return isReal && /^\d{4}$/.test(String(date.getFullYear())) ? date : undefined
 }
 
 /** "20240305" and "20240305080709" hold all their parts. */

@@ -1,4 +1,6 @@
 import { strToU8, Zip, ZipDeflate } from 'fflate'
+import { longestCellText } from '../../../common/cell-content'
+import { shortened } from '../../../common/shortened'
 
 /** What a cell holds: nothing, a text or a number. */
 export type SheetValue = string | number | undefined
@@ -44,7 +46,6 @@ const fixedFiles = {
 }
 
 const pixelsOfCharacter = 7
-const longestText = 32_767
 const headerStyle = 1
 
 /** Makes an .xlsx file of one sheet; the bytes go out as they come. */
@@ -131,7 +132,7 @@ function cell(place: string, style: number, value: SheetValue): string {
   if (value === undefined || value === '') return `${start}/>`
   // Programs report a file as damaged when a number is none.
   if (Number.isFinite(value)) return `${start}><v>${value}</v></c>`
-  const text = String(value).slice(0, longestText)
+  const text = shortened(String(value), longestCellText)
   // Without the mark programs drop the blanks at both ends.
   const mark = text.trim().length < text.length ? ' xml:space="preserve"' : ''
   return `${start} t="inlineStr"><is><t${mark}>${escaped(text)}</t></is></c>`

@@ -32,8 +32,12 @@ function withoutUnit(text: string): string {
   return text.replace(/^\s*([+-]?)[¥￥$€£]/, '$1').replace(/(\d)[^\d百千万亿]+$/, '$1')
 }
 
+/** Browsers find a date in nearly any text: in "abc 1" a day of 2001, in "2026/02/30" one in March. */
 function pastedDate(value: unknown): Date | undefined {
-  return dateOf(textOf(value).replace(/^\s*(\d+)年(\d+)月(\d+)日\s*/, '$1/$2/$3 '))
+  const text = textOf(value).replace(/^\s*(\d+)年(\d+)月(\d+)日\s*/, '$1/$2/$3 ')
+  const date = /\b\d{4}[/.-]\d|\d\D+\d{4}\b|\d\/\d+\/\d|\d:\d/.test(text) ? dateOf(text) : undefined
+  const [, day] = /^\s*\d{4}[/.-]\d+[/.-](\d+)(?!\S)/.exec(text) ?? []
+  return day && Number(day) !== date?.getDate() ? undefined : date
 }
 
 /** Choices that are not there yet, or that the user may add to, rule nothing out. */

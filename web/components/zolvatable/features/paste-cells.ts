@@ -1,5 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import type { GridColumn } from '../../../../common/design'
+import { shortened } from '../../../../common/shortened'
 import { asMarkup } from '../../../kit/escape'
 import { msg } from '../../../lib/messages'
 import { getLang } from '../../../lib/translation'
@@ -22,7 +23,7 @@ export interface PastedCells {
 const takesText = (column: GridColumn) => isEditable(column) && !isFileColumn(column)
 
 function tellUnread(texts: readonly string[]): void {
-  const first = texts.slice(0, 3).map((text) => text.slice(0, 20))
+  const first = texts.slice(0, 3).map((text) => shortened(text, 20))
   const more = texts.length > first.length ? ` … (${texts.length})` : ''
   msg(asMarkup(`${getLang('以下内容不是数字或日期，单元格已留空')}: ${first.join('、')}${more}`), 4, 6000)
 }

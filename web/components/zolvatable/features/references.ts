@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { isBlank } from '../../../../common/blank'
 import { isOn, type GridColumn } from '../../../../common/design'
+import { shortened } from '../../../../common/shortened'
 import { asMarkup } from '../../../kit/escape'
 import { alertBox, msg } from '../../../lib/messages'
 import { compileScript, type Script } from '../../../lib/scripts/compile'
@@ -127,7 +128,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
         [...parent.dialogitems, ...parent.draweritems].some((shown) => shown.id === id && shown.visible)
       ) {
         return msg(
-          asMarkup(`${getLang(label)} [${typed}] ${getLang('不存在，行号')} ${rowindex + 1}`),
+          asMarkup(
+            `${getLang(label)} [${shortened(String(typed))}] ${getLang('不存在，行号')} ${rowindex + 1}`,
+          ),
           4,
           6000,
         )

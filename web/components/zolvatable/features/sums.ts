@@ -48,11 +48,14 @@ export const sums: GridFeature<Sums> = (grid) => {
   function cardSums(): string {
     void grid.sumsChanged
     const rows = watched(grid.keptRows)
+    // The sum of one page must not pass for that of the list.
+    const isPart = grid.config.summarytype === 'server' && grid.totalCount > rows.length
     const parts = grid.config.cols.filter(isSummed).flatMap((column) => {
       const { field = '', label = '' } = column
       const sum = sumOf(rows, field)
       if (sum === undefined) return []
-      return `${getLang(label)}: ${customSum(field, rows, sumText(column, sum))}`
+      const text = sumText(column, sum) + (isPart ? `/${sumText(column, wholeSum(field))}` : '')
+      return `${getLang(label)}: ${customSum(field, rows, text)}`
     })
     return parts.join(' ')
   }

@@ -15,6 +15,7 @@ import './PhoneList.vue'
 import './RowDetail.vue'
 
 vi.mock('../../../lib/messages', async (original) => ({ ...(await original<object>()), msg: vi.fn() }))
+vi.mock('../../dialogs/back-entry')
 Object.defineProperty(document.documentElement, 'clientWidth', { value: 390 })
 
 let app: App | undefined

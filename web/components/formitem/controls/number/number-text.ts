@@ -1,3 +1,4 @@
+import { readNumber as numberIn } from '../../../../../common/read-number'
 import { fixedText, formatNumber } from '../../../../lib/format/numbers'
 import { isBlank } from '../../item/item'
 
@@ -19,10 +20,9 @@ function within(value: number, { min, max, precision }: NumberRule): number {
 
 /** The number that a user typed, also with group commas and wide digits; undefined for none, null for no number. */
 export function readNumber(text: string, rule: NumberRule): number | undefined | null {
-  const plain = text.normalize('NFKC').replace(/[,\s]/g, '')
-  if (!plain) return undefined
-  const number = Number(plain)
-  return Number.isFinite(number) ? within(number, rule) : null
+  if (!text.trim()) return undefined
+  const number = numberIn(text)
+  return number === undefined ? null : within(number, rule)
 }
 
 /** A stored number as it stands in its input. */

@@ -1,0 +1,25 @@
+import { shortened } from '../../common/shortened'
+import { asMarkup } from '../kit/escape'
+import { msg } from './messages'
+import { getLang } from './translation'
+
+const hints = {
+  number: '不是有效的数字，请重新输入',
+  date: '不是有效的日期，请重新输入',
+  time: '不是有效的时间，请重新输入',
+}
+
+/** A field has not taken what was typed: whoever goes straight on to save must not think that it has. */
+export function tellMistyped(typed: string, kind: keyof typeof hints): void {
+  msg(asMarkup(`“${shortened(typed)}” ${getLang(hints[kind])}`), 4, 6000)
+}
+
+/** Browsers cut what is pasted into a field of limited length without a word. */
+export function tellCutPaste({ target, clipboardData, defaultPrevented }: ClipboardEvent): void {
+  const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+  if (defaultPrevented || !isField || target.readOnly || target.maxLength < 0) return
+  const kept = target.value.length - ((target.selectionEnd ?? 0) - (target.selectionStart ?? 0))
+  const pasted = (clipboardData?.getData('text/plain') ?? '').replaceAll('\r', '').trimEnd()
+  if (kept + pasted.length <= target.maxLength) return
+  msg(getLang('最多可输入{0}个字符，多出的内容没有粘贴').replace('{0}', String(target.maxLength)), 4, 6000)
+}
