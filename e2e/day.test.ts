@@ -122,7 +122,14 @@ test('an order goes from the clerk to the manager, back, through, and into the o
   await order.getByRole('status').getByText('第一行应是 11 把').waitFor()
   await button(order, '修改').click()
   await cellOf(order, 0, 6).click()
+  await clerk.keyboard.press('Delete')
+  await linesOf(order).evaluate((lines) => (lines.scrollTop = lines.scrollHeight))
+  await button(order, '保存').click()
+  // A refused save leads to the cell that it names.
+  await order.getByText('第1行[数量]不能为空').waitFor()
+  await field(linesOf(order), '数量').waitFor()
   await clerk.keyboard.type('11')
+  await clerk.waitForTimeout(500) // A second save within this time counts as a double click.
   await saveAndSubmit(order)
 
   await openMessage(manager, number)

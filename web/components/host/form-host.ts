@@ -19,6 +19,7 @@ import { record } from './record'
 import { references } from './references'
 import { rows } from './rows'
 import { rules } from './rules'
+import { save } from './save'
 import { walks } from './walks'
 
 /** What a form can do. */
@@ -31,6 +32,7 @@ export const formFeatures: readonly HostFeature<object>[] = [
   lists,
   hostDialogs,
   record,
+  save,
   rows,
   rules,
   buttons,

@@ -22,6 +22,7 @@ import type { HostMembers } from './members'
 import type { Previews } from './previews'
 import type { Printing } from './printing'
 import type { VoucherRecord } from './record'
+import type { Save } from './save'
 import type { References } from './references'
 import type { Registries } from './registries'
 import type { Rows } from './rows'
@@ -45,6 +46,7 @@ export interface FormHost
     Lists,
     HostDialogs,
     VoucherRecord,
+    Save,
     Rows,
     Rules,
     Buttons,

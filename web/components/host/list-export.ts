@@ -4,7 +4,9 @@ import { parseRecord } from '../../../common/record-text'
 import { withBusy } from '../../lib/busy'
 import { encode } from '../../lib/encoding'
 import { confirm, msg } from '../../lib/messages'
+import { TransportError } from '../../lib/request/failure'
 import { server } from '../../lib/server'
+import { tellFailure } from '../../lib/tell-failure'
 import type { HostFeature, Row } from './host'
 import type { ListResult } from './lists'
 
@@ -23,7 +25,10 @@ export const listExport: HostFeature<ListExport> = (host) => ({
       '正在导出...',
       () => new Promise<ListResult>((resolve) => host.loadListData(gridName, options, resolve)),
     )
-    if (loaded?.bsuc) await openDownload(downloadAddress(grid, columns, loaded.data))
+    if (!loaded?.bsuc) return
+    const address = downloadAddress(grid, columns, loaded.data)
+    if (address) await openDownload(address)
+    else tellFailure(new TransportError('garbled'))
   },
 })
 
@@ -45,6 +50,7 @@ function fieldOf({ coltype, field, options }: GridColumn): string | undefined {
   return parts.find((part) => part.field && shownKinds.includes(part.type ?? ''))?.field
 }
 
+/** Empty when the reply names no file. */
 function downloadAddress({ datasource, guid }: TableDescriptor, columns: string, reply: unknown): string {
   const { baseUrl, edition } = server()
   if (edition === 'framework') {
@@ -52,6 +58,7 @@ function downloadAddress({ datasource, guid }: TableDescriptor, columns: string,
     return `${baseUrl}sysplat/Download.aspx?type=list&pdf=0&${list}&cols=${encodeURIComponent(encode(columns))}`
   }
   const { fname, datename, guidname } = parseRecord<Row>(reply)
+  if (!guidname) return ''
   const file = `filename=${addressPart(fname)}&date=${addressPart(datename)}&guid=${addressPart(guidname)}`
   return `${baseUrl}file/DownList?${file}`
 }

@@ -8,6 +8,7 @@ import { TransportError } from '../../lib/request/failure'
 import { callOperation } from '../../lib/request/operation'
 import type { FormHost, Row } from './host'
 import { record } from './record'
+import { save } from './save'
 import type { DocumentControl } from './registries'
 import { fakeHost } from './testing'
 
@@ -37,7 +38,7 @@ const grid: TableDescriptor = {
 const head = (field: string, type = 'string', dbtype = '') => ({ field, title: field, type, dbtype })
 
 function formOf(members: Partial<FormHost> = {}): FormHost {
-  const host = fakeHost([record], {
+  const host = fakeHost([record, save], {
     formid: 'order_form',
     voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: false },
     headitems: { name: head('name'), total: head('total', 'string', 'number'), tags: head('tags', 'check') },

@@ -16,6 +16,8 @@ export interface GridHandle {
   clearSelection(): void
   /** Takes over what stands in a cell's open editor. */
   commitCell(): void
+  /** Brings a cell into sight, ready for typing. */
+  leadTo(row: Row, field: string): void
   displayByGroup(fields: string[], expand: boolean): void
   showDetailRowForMobil(row: Row): void
   doFilter(filter: unknown): void

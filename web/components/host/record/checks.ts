@@ -35,7 +35,7 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
     if (!(name in host.data)) yield `表体${name}不存在`
     if (!Array.isArray(host.data[name])) yield `表体${name}类型不正确，应为数组`
     if (grid) {
-      yield* requiredCells(grid, rows)
+      yield* requiredCells(host, grid, rows)
       if (host.isapproving) yield* approverCells(host, grid, rows)
     }
     const { bempty, desc = '' } = host.bodyitems[name] ?? {}
@@ -44,13 +44,15 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
   }
 }
 
-function* requiredCells(grid: TableDescriptor, rows: SavedBody['rows']): Generator<string> {
+function* requiredCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['rows']): Generator<string> {
   const required = grid.cols.filter(
     ({ coltype, allownull, field }) => !coltype && allownull !== true && field,
   )
   for (const { row, place } of rows) {
     for (const { field = '', label = field } of required) {
-      if (isBlank(row[field])) yield cellProblem(grid.title || grid.name, place, label)
+      if (!isBlank(row[field])) continue
+      host.tbrefs[grid.name]?.leadTo(row, field)
+      yield cellProblem(grid.title || grid.name, place, label)
     }
   }
 }

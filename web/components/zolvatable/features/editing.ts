@@ -37,6 +37,8 @@ export interface Editing {
   currentcell?: unknown
   cellClick(row: Row, column: EventColumn, cell: Element | undefined, event: unknown): void
   setCellEditable(row: Row, field: string): void
+  /** Brings a cell of this page into sight, ready for typing. */
+  leadTo(row: Row, field: string): void
   /** Ends the edit state; what was typed is kept. */
   commitCell(): void
   keyEnter(): void
@@ -156,6 +158,12 @@ export const editing: GridFeature<Editing> = (grid) => {
       // Rows are written through their reactive form, so that the table follows.
       const isOpen = column && isEditable(column) && grid.canWriteCell(row, field)
       grid.editedCell = isOpen ? { row: reactive(row), field } : undefined
+    },
+
+    leadTo(row, field) {
+      if (placeOf(row) < 0) return
+      grid.reveal(row)
+      if (!grid.ismobile) grid.setCellEditable(row, field)
     },
 
     commitCell() {

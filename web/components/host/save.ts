@@ -1,0 +1,141 @@
+import { nextTick } from 'vue'
+import type { OpReply } from '../../../common/reply'
+import { asMarkup } from '../../kit/escape'
+import { withBusy } from '../../lib/busy'
+import { uuid } from '../../lib/format/keys'
+import { loading, msg, notify } from '../../lib/messages'
+import { failureText, TransportError } from '../../lib/request/failure'
+import { accepted, callOperation } from '../../lib/request/operation'
+import { getLang } from '../../lib/translation'
+import { recordDocuments } from './bodies'
+import type { FormHost, HostFeature } from './host'
+import { ownTimeouts } from './own-timeouts'
+import type { OnKey } from './record'
+import { classesOf, saveProblems } from './record/checks'
+import { bodiesToSave, saveRequest } from './record/request'
+import { checksDone } from './refer'
+
+/** How the record is saved. */
+export interface Save {
+  savekey?: string
+  /** Names the saves of what is being edited, so that the server knows one that comes again. */
+  editkey: string
+  /** The server does know: a save whose answer was lost may simply be repeated. */
+  savesonce: boolean
+  saving: boolean
+  savtimer: boolean
+  /** "1": the next save tells nothing when it succeeds. */
+  bnotsavemsg?: string
+  saveVoucher(onSaved?: OnKey): Promise<void>
+  /** The same without the notice of success. */
+  saveVoucher1(onSaved?: OnKey): Promise<void>
+  submit(): void
+}
+
+export const save: HostFeature<Save> = (host) => {
+  const later = ownTimeouts()
+
+  function showSaved(key: string): void {
+    host.mytmpkeyid = ''
+    host.editkey = ''
+    host.formlock = true
+    host.vostate = 'browse'
+    host.bodydeldata = {}
+    host.data.keyid = key
+    host.outdated = true
+    host.setButtonStatus()
+  }
+
+  return {
+    savekey: undefined,
+    editkey: '',
+    savesonce: false,
+    saving: false,
+    savtimer: false,
+    bnotsavemsg: undefined,
+
+    async saveVoucher(onSaved) {
+      const isQuiet = host.bnotsavemsg === '1'
+      host.bnotsavemsg = '0'
+      if (host.vostate === 'browse') return msg('浏览状态,不能保存', 4)
+      if (host.savtimer || host.saving) return msg('数据保存中，请勿重复保存', 4)
+      host.savtimer = true
+      later(() => (host.savtimer = false), 500)
+      host.saving = true
+      const key = await checkAndSave(host).finally(() => (host.saving = false))
+      if (key === undefined) return
+      showSaved(key)
+      if (!isQuiet) notify(getLang('操作提示'), getLang('保存成功'), 2)
+      await saveDocuments(host, key)
+      await host.loadVoucherData(key, onSaved)
+    },
+
+    saveVoucher1(onSaved) {
+      host.bnotsavemsg = '1'
+      return host.saveVoucher(onSaved)
+    },
+
+    submit() {
+      void host.saveVoucher()
+    },
+  }
+}
+
+/** Counts the page's saves, so that the server can tell a later one from an earlier. */
+let attempts = 0
+
+/** The key of the saved record, or nothing when the user has read why it was not saved. */
+async function checkAndSave(host: FormHost): Promise<string | undefined> {
+  try {
+    if (!(await entriesDone(host))) return undefined
+    const bodies = bodiesToSave(host)
+    const [problem] = saveProblems(host, bodies)
+    if (problem !== undefined) {
+      msg(asMarkup(problem).replaceAll('\n', '<br/>'), 4)
+      return undefined
+    }
+    for (const { control } of classesOf(host)) if (control) control.allowreload = true
+    host.savekey ??= uuid()
+    host.editkey ||= uuid()
+    const request = { ...saveRequest(host, bodies), editkey: host.editkey, attempt: ++attempts }
+    const { result } = await masked(() =>
+      callOperation<OpReply<{ KeyID: string }>>('sysrun_savevodata', request),
+    )
+    if (!result?.KeyID) throw new TransportError('garbled')
+    return result.KeyID
+  } catch (error) {
+    msg(saveFailure(host, error), 5, 8000)
+    return undefined
+  }
+}
+
+/** What was typed last belongs to the record, with all that scripts and references make of it. False when they can't. */
+async function entriesDone(host: FormHost): Promise<boolean> {
+  for (const grid of Object.values(host.tbrefs)) grid?.commitCell()
+  await nextTick()
+  return checksDone(host)
+}
+
+async function masked<T>(work: () => Promise<T>): Promise<T> {
+  const mask = loading(getLang('数据保存中...'))
+  try {
+    return accepted(await work())
+  } finally {
+    mask.close()
+  }
+}
+
+function saveFailure({ savesonce }: FormHost, error: unknown): string {
+  // A refusal may quote what was typed; only its line breaks are markup.
+  const text = asMarkup(getLang(failureText(error))).replace(/&lt;br\s*\/?>/gi, '<br/>')
+  if (!(error instanceof TransportError)) return text
+  const advice = savesonce ? '填写的内容还在，请再次保存，不会重复' : '数据可能已经保存，请核对后再操作'
+  return `${text}<br/>${getLang(advice)}`
+}
+
+async function saveDocuments(host: FormHost, key: string): Promise<void> {
+  for (const control of Object.values(host.docrefs)) if (control) control.dockeyid = key
+  for (const control of recordDocuments(host)) {
+    await withBusy('数据保存中...', async () => control.saveDocument())
+  }
+}
