@@ -8,7 +8,7 @@ import { signIn, startProfile, TestServer } from '../harness'
 import { printFigures } from './figures'
 import { workOnLargeList } from './large-list'
 import { workOnOrder } from './order'
-import { coldStarts, warmStarts, warmTabs } from './starting'
+import { coldStarts, hastyTabs, warmStarts, warmTabs } from './starting'
 import { stopwatch } from './stopwatch'
 
 const barePage = resolve('dist/bench')
@@ -36,6 +36,7 @@ try {
   await coldStarts(browser, server)
   await warmStarts(page, server)
   await warmTabs(page)
+  await hastyTabs(page)
   await workOnOrder(page)
   await workOnLargeList(page)
   printFigures()

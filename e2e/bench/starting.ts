@@ -3,7 +3,7 @@ import type { BrowserContext, Page } from 'playwright-core'
 import type { TestServer } from '../harness'
 import { note } from './figures'
 import { timeStart, type Times } from './stopwatch'
-import { closeTab, openList, openOrder, shows } from './tabs'
+import { closeTab, lookAround, openList, openOrder, shows } from './tabs'
 
 /** Rounds after which the browser has kept the files and their compiled code. */
 const warmUp = 3
@@ -31,7 +31,9 @@ export async function coldStarts(browser: BrowserContext, server: TestServer): P
       const page = await coldPage(browser)
       note(await timeStart(page, address, { [`start ${name}, cold`]: end }))
       if (name === 'main frame') {
+        await lookAround(page)
         note(await openList(page, 'order list', 'cold'))
+        await lookAround(page)
         note(await openOrder(page, 'cold'))
       }
       await page.close()
@@ -41,7 +43,7 @@ export async function coldStarts(browser: BrowserContext, server: TestServer): P
 
 /** Leaves the page in the main frame. */
 export async function warmStarts(page: Page, server: TestServer): Promise<void> {
-  for (let round = -warmUp; round < 9; round++) {
+  for (let round = -warmUp; round < 7; round++) {
     for (const { name, address, end } of startPages(server)) {
       const times = await timeStart(page, address, { [`start ${name}, warm`]: end })
       if (round >= 0) note(times)
@@ -50,15 +52,26 @@ export async function warmStarts(page: Page, server: TestServer): Promise<void> 
 }
 
 export async function warmTabs(page: Page): Promise<void> {
-  for (let round = -warmUp; round < 9; round++) {
-    const times: Times = {
-      ...(await openList(page, 'order list', 'warm')),
-      ...(await openOrder(page, 'warm')),
+  for (let round = -warmUp; round < 7; round++) {
+    const times: Times = {}
+    for (const open of [
+      () => openList(page, 'order list', 'warm'),
+      () => openOrder(page, 'warm'),
+      () => openList(page, 'large list', 'warm'),
+    ]) {
+      if (round >= 0) await lookAround(page)
+      Object.assign(times, await open())
     }
-    await closeTab(page)
-    await closeTab(page)
-    Object.assign(times, await openList(page, 'large list', 'warm'))
-    await closeTab(page)
+    for (let tabs = 3; tabs > 0; tabs--) await closeTab(page)
     if (round >= 0) note(times)
+  }
+}
+
+/** Without a pause the frame has no page ready for the second tab. */
+export async function hastyTabs(page: Page): Promise<void> {
+  for (let round = 0; round < 5; round++) {
+    await openList(page, 'large list', 'warm')
+    note(await openList(page, 'order list', 'right after another tab'))
+    for (let tabs = 2; tabs > 0; tabs--) await closeTab(page)
   }
 }

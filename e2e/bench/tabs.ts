@@ -9,21 +9,24 @@ export const isFree = `!${shows('.el-loading-mask')}`
 
 export const front = (page: Page): FrameLocator => page.frameLocator('iframe.page:not(.hidden)')
 
+/** People look at a page before they open the next. */
+export const lookAround = (page: Page) => page.waitForTimeout(1500)
+
 export const closeTab = (page: Page) => page.getByRole('tab', { selected: true }).press('Delete')
 
 const lists = {
-  'order list': ['销售管理', '订单与发货', '销售订单列表'],
-  'large list': ['库存管理', '日常业务', '库存查询'],
+  'order list': ['order_list', '销售管理', '订单与发货', '销售订单列表'],
+  'large list': ['stock_list', '库存管理', '日常业务', '库存查询'],
 } as const
 
 /** Opens a list from the menu. */
 export async function openList(page: Page, list: keyof typeof lists, when: string): Promise<Times> {
   const entry = (name: string) => page.locator('aside').getByRole('button', { name, exact: true })
-  const [module, group, name] = lists[list]
+  const [form, module, group, name] = lists[list]
   for (const above of [module, group]) {
     if ((await entry(above).getAttribute('aria-expanded')) !== 'true') await entry(above).click()
   }
-  const isThere = `window.activehost?.formid.endsWith('_list') && ${shows(rows)} && ${isFree}`
+  const isThere = `window.activehost?.formid === '${form}' && ${shows(rows)} && ${isFree}`
   return timeAct(page, () => entry(name).click(), { [`open ${list}, ${when}`]: isThere })
 }
 

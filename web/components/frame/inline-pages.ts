@@ -31,7 +31,7 @@ export function inlinePages(
     // One that is not ready by now may never be.
     pages.value = pages.value.filter((page) => page !== spare)
     if (!start) return { id: ++count, tab }
-    void nextTick(start).then(() => frame.pageLoaded(tab.ccode))
+    void nextTick(start).finally(() => frame.pageLoaded(tab.ccode))
     return { id: spare.id, tab }
   }
 
