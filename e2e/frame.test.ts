@@ -36,6 +36,29 @@ test('tabs keep their pages while others open and close', async () => {
   expect(await oldPassword(page).inputValue()).toBe('typed')
 })
 
+test('a tab starts in the page that stood by, as things are by then', async () => {
+  const page = await openPage()
+  await page.goto(server.page('/login'))
+  await signIn(page, 'zhangwei')
+  await page.waitForFunction(`document.querySelector('.spare')?.contentWindow.startPage`)
+  const spare = page.frame({ url: /#standby/ })
+  const asked = `performance.getEntriesByType('resource').filter((entry) => entry.initiatorType === 'xmlhttprequest')`
+  expect(await spare?.evaluate(asked)).toEqual([])
+  await spare?.evaluate('window.stoodBy = true')
+
+  await page.evaluate(`localStorage.setItem('zolva_fontsize', 'zolva_large')`)
+  // In front of the others: a page that was moved there would start again.
+  await page.evaluate(`framehost.openTab({ ccode: 'a', cname: 'a', cpage: '#/show?formid=order_list' }, 0)`)
+  const rows = page.frameLocator('#frame_a').locator('.zolva_large tbody tr:not(.gap)').first()
+  await rows.waitFor()
+  expect(await spare?.evaluate('[stoodBy, activehost.getPath()]')).toEqual([true, '#/show?formid=order_list'])
+  expect(await page.evaluate('framehost.isloading')).toBe(false)
+
+  await page.evaluate('framehost.refresh()')
+  await page.waitForFunction(`!document.querySelector('#frame_a').contentWindow.stoodBy`)
+  await rows.waitFor()
+})
+
 test('a lost session leaves unsaved input where it is', async () => {
   const page = await openFrame()
   await openPasswordPage(page)

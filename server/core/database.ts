@@ -25,6 +25,8 @@ export function openDatabase(folder: string, schema: string): Db {
   const raw = openFile(folder)
   const db = wrap(raw)
   db.script('pragma journal_mode = wal; pragma synchronous = normal; pragma foreign_keys = on')
+  // 64 MB in place of 2: sorting or summing a large list would read its table from the file each time.
+  db.script('pragma cache_size = -65536')
   const fingerprint = createHash('sha256').update(schema).digest('hex')
   if (!db.one("select 1 from sqlite_master where name = 'schema_state'")) {
     db.transaction(() => {

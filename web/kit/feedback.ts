@@ -1,10 +1,10 @@
-import { ElLoading } from 'element-plus/es/components/loading/index'
 import { ElMessage } from 'element-plus/es/components/message/index'
 import 'element-plus/theme-chalk/base.css'
-import 'element-plus/theme-chalk/el-loading.css'
 import 'element-plus/theme-chalk/el-message.css'
 import { asMarkup } from './escape'
 import './feedback.css'
+
+export { mask, type Mask } from './mask'
 
 export type Look = 'success' | 'info' | 'warning' | 'error'
 
@@ -24,46 +24,6 @@ async function cleaned(markup: string): Promise<string> {
 
 function withBreaks(text: string): string {
   return asMarkup(text).replaceAll('\n', '<br>')
-}
-
-export interface Mask {
-  /** Changes what the user reads meanwhile. */
-  tell(text: string): void
-  close(): void
-}
-
-const openMasks: { text: string }[] = []
-let shownMask: ReturnType<typeof ElLoading.service> | undefined
-
-/** Covers the page until it is closed. Masks may overlap: the page is free again when the last one has closed. */
-export function mask(text: string): Mask {
-  const mine = { text }
-  openMasks.push(mine)
-  showNewestMask()
-  return {
-    tell(newer) {
-      mine.text = newer
-      showNewestMask()
-    },
-    close() {
-      const place = openMasks.indexOf(mine)
-      if (place < 0) return
-      openMasks.splice(place, 1)
-      showNewestMask()
-    },
-  }
-}
-
-function showNewestMask(): void {
-  const text = openMasks.at(-1)?.text
-  if (text === undefined) {
-    shownMask?.close()
-    shownMask = undefined
-  } else if (shownMask) {
-    shownMask.setText(text)
-  } else {
-    shownMask = ElLoading.service({ text, fullscreen: true })
-  }
 }
 
 // Boxes and notes load on first use. When they can't be had, the browser's own boxes and toasts take over.

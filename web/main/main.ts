@@ -1,12 +1,12 @@
 import '../kit/theme/index.css'
-// It notes the path that the page was opened with.
-import '../lib/page/address'
 import { createApp } from 'vue'
 import { dialogDrag } from '../kit/directives'
 import { documentTitle } from '../lib/brand'
 import { installNumberRule } from '../lib/format/numbers'
 import { installTextOperations } from '../lib/format/text'
 import { lazyView } from '../lib/lazy-view'
+import { notePath } from '../lib/page/address'
+import { standBy, standbyAddress, standDown } from '../lib/page/standby'
 import { provideStatusControl } from '../lib/status-control'
 import { tellFailure } from '../lib/tell-failure'
 import { getLang } from '../lib/translation'
@@ -15,37 +15,55 @@ import { BackButton } from './back-button'
 import { makePageSettings } from './page-settings'
 import Root from './Root.vue'
 import { buildRouter } from './router'
+import { loadAhead } from './routes'
+import { loadCommonSheets } from './theme'
 
-makePageSettings()
 installNumberRule()
 installTextOperations()
 addEventListener('paste', tellCutPaste)
 
-const router = buildRouter()
-const backButton = new BackButton(router)
-provideStatusControl(backButton)
+if (location.hash === standbyAddress) prepare().catch(standDown)
+else void start()
 
-const app = createApp(Root, { backButton })
-app.use(router)
-app.component(
-  'chart',
-  lazyView(() => import('../kit/chart/Chart.vue')),
-)
-app.directive('title', { mounted: () => void (document.title = documentTitle) })
-app.directive('dialogDrag', dialogDrag)
+/** Most tabs show a form. */
+async function prepare(): Promise<void> {
+  await loadAhead('/show')
+  loadCommonSheets()
+  standBy(start)
+  const { usualParts } = await import('../components/formshow')
+  for (const load of usualParts) if (window.startPage) await load()
+}
 
-// The placeholder stays until the page's own code is here, and says so when it can't be had.
-const holder = document.getElementById('app')
-router.isReady().then(
-  () => {
-    holder?.removeAttribute('id')
-    app.mount(holder ?? document.body)
-    router.onError((error) => tellFailure(error, 5))
-  },
-  (error: unknown) => {
-    console.error(error)
-    const note = holder?.firstElementChild
-    if (note) note.textContent = getLang('页面加载失败，请检查网络后刷新页面')
-    note?.removeAttribute('hidden')
-  },
-)
+async function start(): Promise<void> {
+  notePath()
+  makePageSettings()
+
+  const router = buildRouter()
+  const backButton = new BackButton(router)
+  provideStatusControl(backButton)
+
+  const app = createApp(Root, { backButton })
+  app.use(router)
+  app.component(
+    'chart',
+    lazyView(() => import('../kit/chart/Chart.vue')),
+  )
+  app.directive('title', { mounted: () => void (document.title = documentTitle) })
+  app.directive('dialogDrag', dialogDrag)
+
+  // The placeholder stays until the page's own code is here, and says so when it can't be had.
+  const holder = document.getElementById('app')
+  await router.isReady().then(
+    () => {
+      holder?.removeAttribute('id')
+      app.mount(holder ?? document.body)
+      router.onError((error) => tellFailure(error, 5))
+    },
+    (error: unknown) => {
+      console.error(error)
+      const note = holder?.firstElementChild
+      if (note) note.textContent = getLang('页面加载失败，请检查网络后刷新页面')
+      note?.removeAttribute('hidden')
+    },
+  )
+}

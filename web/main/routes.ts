@@ -56,10 +56,20 @@ const paths: { path: string; name?: string; children?: string; title?: string }[
 /** The router needs unique names, and only these two are navigated to by name; `meta` keeps the others. */
 const navigableNames = ['err', 'test']
 
+const loadedAhead = new Map<string, ReturnType<PageLoader>>()
+
+/** Importing a page again would take a turn of the browser, and its first requests would wait for a paint. */
+export async function loadAhead(path: string): Promise<void> {
+  const page = pageAt(path)()
+  loadedAhead.set(path, page)
+  await page
+}
+
 /** The page of a path. When its code can't be had, users read that in plain words. */
 function pageAt(path: string): PageLoader {
   const load = pages[path] ?? notBuilt
   return () =>
+    loadedAhead.get(path) ??
     load().catch((cause: unknown) => {
       throw new Error('页面加载失败，请检查网络后重试', { cause })
     })

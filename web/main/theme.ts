@@ -34,7 +34,15 @@ export function applyTheme(): void {
 export function loadStyleSheets(): void {
   const themeSheet = sheets[store.get('zolva_theme')] ?? 'index-blue1'
   document.head.prepend(styleSheet(themeSheet))
-  document.head.append(...['iconfont/iconfont', 'userdef', 'loginform'].map(styleSheet))
+  loadCommonSheets()
+}
+
+let hasCommonSheets = false
+
+/** Those that are the same in every theme. */
+export function loadCommonSheets(): void {
+  if (!hasCommonSheets) document.head.append(...['iconfont/iconfont', 'userdef', 'loginform'].map(styleSheet))
+  hasCommonSheets = true
 }
 
 function styleSheet(name: string): HTMLLinkElement {

@@ -1,1 +1,2 @@
 export { default as FormShow } from './FormShow.vue'
+export { usualParts } from './usual-parts'

@@ -1,5 +1,10 @@
 /** The fragment that this page was opened with. */
-const openedPath = location.hash
+let openedPath = location.hash
+
+/** A page that stood by has got its address later. */
+export function notePath(): void {
+  openedPath = location.hash
+}
 
 export function getPath(): string {
   return openedPath

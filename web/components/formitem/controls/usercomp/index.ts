@@ -1,7 +1,5 @@
 import { defineControl } from '../../control'
-import { lazily } from '../lazily'
+import UserComponentItem from './UserComponentItem.vue'
 
-export const usercomp = defineControl({
-  type: 'usercomp',
-  component: lazily(() => import('./UserComponentItem.vue')),
-})
+// Not on first use: it is small, and has to ask for its definition and the template compiler before it shows anything.
+export const usercomp = defineControl({ type: 'usercomp', component: UserComponentItem })
