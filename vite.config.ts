@@ -2,6 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
+import { pageChunks } from './scripts/page-chunks.ts'
 import { compiledEarly, compressed, earlyPages, entryPages, watchFirstChunk } from './scripts/vite-plugins.ts'
 
 /** What the PDF viewer needs beside its script: character maps and fonts that documents do not bring along. */
@@ -28,8 +29,13 @@ export default defineConfig(({ command }) => ({
     emptyOutDir: true,
     target: 'es2022',
     modulePreload: { polyfill: false },
-    rolldownOptions: { checks: { pluginTimings: false } },
-    chunkSizeWarningLimit: 4000,
+    rolldownOptions: {
+      checks: { pluginTimings: false },
+      preserveEntrySignatures: 'allow-extension',
+      output: { codeSplitting: { groups: [pageChunks()] } },
+    },
+    // The code editor, which only designers load, has 4 MB.
+    chunkSizeWarningLimit: 4200,
   },
   server: {
     host: '127.0.0.1',

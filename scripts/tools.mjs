@@ -64,7 +64,7 @@ export function install() {
 }
 
 export function build() {
-  const sources = ['common', 'web', 'scripts/vite-plugins.ts', 'vite.config.ts', 'package-lock.json']
+  const sources = ['common', 'web', 'scripts', 'vite.config.ts', 'package-lock.json']
   const state = sources.flatMap(filesBelow).map((file) => `${file} ${statSync(file).mtimeMs}`)
   whenChanged('dist/.built', hash(state), () => {
     console.log('构建网页客户端…')

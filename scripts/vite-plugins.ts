@@ -100,7 +100,7 @@ export function compiledEarly(): Plugin {
   }
 }
 
-const usedAtOnce = /\/web\/(main\/main\.ts|components\/zolvatable\/ZolvaTable\.vue)$/
+const usedAtOnce = /\/web\/(main\/Root\.vue|components\/zolvatable\/ZolvaTable\.vue)$/
 
 const worthCompressing = /\.(js|mjs|css|html?|svg|json|wasm)$/
 

@@ -1,0 +1,42 @@
+import type { Rolldown } from 'vite'
+
+const start = '/web/main/main.ts'
+/** They live without the client, and must not get its start with the little that they share. */
+const smallPages = ['/web/iconfont/iconset.ts', '/web/pdf/web/viewer.ts']
+/** The pages that people wait for every day. */
+const dailyPages = {
+  login: '/web/pages/login/Login.vue',
+  frame: '/web/pages/index/Index.vue',
+  form: '/web/pages/show/Show.vue',
+}
+
+/**
+ * Puts what the daily pages import into one file for each set of them that shares it. Left alone, the bundler makes a
+ * file of every module that some rare dialog uses too, and browsers fetch only six at a time.
+ */
+export function pageChunks(): Rolldown.CodeSplittingGroup {
+  const known = new Map<string, Set<string>>()
+
+  return {
+    debugName: 'pages',
+    includeDependenciesRecursively: false,
+    name(id, graph) {
+      const isUsedBy = (file: string) => {
+        const imports = known.get(file) ?? allImports(file, graph)
+        known.set(file, imports)
+        return imports.has(id)
+      }
+      if (isUsedBy(start)) return smallPages.some(isUsedBy) ? null : 'start'
+      const users = Object.entries(dailyPages).filter(([, file]) => isUsedBy(file))
+      return users.map(([name]) => name).join('-') || null
+    },
+  }
+}
+
+function allImports(file: string, graph: Rolldown.ChunkingContext): Set<string> {
+  const module = graph.getModuleInfo(process.cwd().replaceAll('\\', '/') + file)
+  if (!module) throw new Error(`${file} is no part of the build`)
+  const found = new Set(module.importedIds)
+  for (const id of found) for (const next of graph.getModuleInfo(id)?.importedIds ?? []) found.add(next)
+  return found
+}
