@@ -130,7 +130,8 @@ test('the manager finds it among his messages, reads its lines and sends it back
   await expect.poll(() => cards(order).count()).toBe(30)
   expect(await field(order, '订单金额').inputValue()).toBe('6864.00')
   await button(order, '下载 合同.txt').waitFor()
-  await cards(order).nth(26).tap()
+  // Its text, because a card that is jumped to is empty for a frame.
+  await cards(order).nth(26).getByText('办公椅').tap()
   await dialog(manager, '明细信息').getByText('P0101').waitFor()
   await backFrom(dialog(manager, '明细信息'))
 
