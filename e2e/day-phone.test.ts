@@ -2,7 +2,7 @@ import ExcelJS from 'exceljs'
 import type { FrameLocator, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { password } from './harness'
-import { button, field, prepareWalks } from './walks'
+import { button, exportedRows, field, prepareWalks } from './walks'
 
 const { server, openPhone } = prepareWalks()
 
@@ -190,9 +190,7 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   await tap(owner, '排序')
   await owner.getByRole('menuitem', { name: '金额从高到低' }).tap()
 
-  const [file] = await Promise.all([owner.context().waitForEvent('download'), tapInMore(owner, '导出')])
-  const [sheet] = (await new ExcelJS.Workbook().xlsx.readFile(await file.path())).worksheets
-  const [titles = [], ...rows] = (sheet?.getSheetValues() ?? []).filter(Boolean) as unknown[][]
+  const [titles = [], ...rows] = await exportedRows(owner, () => tapInMore(owner, '导出'))
   const orders = rows.filter((row) => String(row[titles.indexOf('订单号')]).startsWith('SO'))
   const column = (title: string) => orders.map((row) => row[titles.indexOf(title)])
   const totals = column('订单金额') as number[]

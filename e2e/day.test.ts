@@ -1,7 +1,6 @@
-import excel from 'exceljs'
 import type { FrameLocator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, field, prepareWalks, sign } from './walks'
+import { button, exportedRows, field, prepareWalks, sign } from './walks'
 
 const { openAs } = prepareWalks()
 
@@ -94,15 +93,6 @@ async function enterOrder(clerk: Page): Promise<string> {
   return field(order, '订单号').inputValue()
 }
 
-async function exportedRows(owner: Page): Promise<unknown[][]> {
-  const [download] = await Promise.all([
-    owner.context().waitForEvent('download'),
-    button(tabOf(owner), '导出').click(),
-  ])
-  const workbook = await new excel.Workbook().xlsx.readFile(await download.path())
-  return (workbook.worksheets[0]?.getSheetValues().slice(1) as unknown[][]).map((row) => row.slice(1))
-}
-
 test('an order goes from the clerk to the manager, back, through, and into the owner’s report', async () => {
   const clerk = await openAs('sunyue', '/index')
   await enterCustomer(clerk)
@@ -166,7 +156,7 @@ test('an order goes from the clerk to the manager, back, through, and into the o
     await button(amounts, '订单金额').click()
     await expect.poll(() => amounts.getAttribute('aria-sort')).toBe(direction)
   }
-  const [titles = [], ...rows] = await exportedRows(owner)
+  const [titles = [], ...rows] = await exportedRows(owner, () => button(list, '导出').click())
   const column = (title: string) => rows.map((row) => row[titles.indexOf(title)])
   expect(titles).not.toContain('城市')
   expect(rows.find(([code]) => code === number)).toEqual(expect.arrayContaining([47500, '孙悦', '通过']))

@@ -1,7 +1,6 @@
-import excel from 'exceljs'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, field, prepareWalks, recordRoute } from './walks'
+import { button, exportedRows, field, prepareWalks, recordRoute } from './walks'
 
 const { server, openAs } = prepareWalks()
 
@@ -58,12 +57,8 @@ test('long and odd texts come back as they were typed, wherever they go, and kee
   expect(await rows(list).locator('td').allTextContents()).toEqual(expect.arrayContaining(values))
   await expectTame(rows(list))
 
-  const [download] = await Promise.all([
-    list.context().waitForEvent('download'),
-    button(list, '导出').click(),
-  ])
-  const book = await new excel.Workbook().xlsx.readFile(await download.path())
-  expect(book.worksheets[0]?.getRow(2).values).toEqual(expect.arrayContaining(values))
+  const [, exported] = await exportedRows(list, () => button(list, '导出').click())
+  expect(exported).toEqual(expect.arrayContaining(values))
 
   const order = await page.context().newPage()
   await order.goto(server.page('/show?formid=order'))
@@ -77,7 +72,7 @@ test('a column with a long title leaves the list in sight', async () => {
   const page = await openAs('zhangwei', '/show?formid=order_list')
   await page.getByRole('columnheader', { name: '客户名称' }).hover()
   await button(page, '筛选 客户名称').click()
-  await button(page, '设置列').click()
+  await button(page.getByRole('form', { name: '筛选 客户名称' }), '设置列').click()
   await button(page, '添加列').click()
   await field(page, '列标题').fill(words)
   await page.getByText('行序号').click()

@@ -1,3 +1,4 @@
+import excel from 'exceljs'
 import { devices, type Browser, type FrameLocator, type Locator, type Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import { signIn, startBrowser, TestServer } from './harness'
@@ -66,4 +67,12 @@ export async function sign(form: Page | FrameLocator): Promise<void> {
   await pad.page().mouse.up()
   await button(form, '签名完成').click()
   await form.getByRole('img', { name: '签名' }).first().waitFor()
+}
+
+/** The rows of the workbook that an act downloads, titles first. */
+export async function exportedRows(page: Page, act: () => Promise<void>): Promise<unknown[][]> {
+  const [download] = await Promise.all([page.context().waitForEvent('download'), act()])
+  const [sheet] = (await new excel.Workbook().xlsx.readFile(await download.path())).worksheets
+  // Rows and cells count from 1.
+  return (sheet?.getSheetValues().slice(1) as unknown[][]).map((row) => row.slice(1))
 }

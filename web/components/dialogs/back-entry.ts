@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { isRef, watch, type Ref } from 'vue'
 import { bMobile } from '../../lib/environment'
 import { statusControl } from '../../lib/status-control'
 
@@ -40,10 +40,14 @@ export function backEntry(onBack: () => void): BackEntry {
   }
 }
 
-/** Has a phone's Back button close what a component lays over the page, instead of what lies below it. */
-export function useBackButton(close: () => void, isOpen: () => boolean = () => true): void {
+/**
+ * Has a phone's Back button close what a component lays over the page, instead of what lies below it. It takes the
+ * flag that says whether that is open, or what closes a component that is only there while it is.
+ */
+export function useBackButton(overlay: Ref<boolean> | (() => void)): void {
+  const close = isRef(overlay) ? () => void (overlay.value = false) : overlay
   watch(
-    isOpen,
+    () => !isRef(overlay) || overlay.value,
     (isShown, _before, onEnd) => {
       if (isShown && bMobile()) onEnd(backEntry(close).remove)
     },

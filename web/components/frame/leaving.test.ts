@@ -49,7 +49,7 @@ test('a lost session never takes unsaved data along', () => {
 })
 
 test('signing out drops what the user gave up, and ends the session only when the server did', async () => {
-  vi.mocked(callOperation).mockResolvedValueOnce("{bsuc:false,msg:'忙'}").mockResolvedValue('{bsuc:true}')
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '忙' }).mockResolvedValue({ bsuc: true })
   await frame.doExit('exit')
   expect([store.get('info'), vi.mocked(frame.clearTimer).mock.calls.length]).toEqual(['set', 0])
 

@@ -1,6 +1,4 @@
 import type { Router } from 'vue-router'
-import { parseRecord } from '../../../common/record-text'
-import type { OpReply } from '../../../common/reply'
 import { withBusy } from '../../lib/busy'
 import { confirm, msg } from '../../lib/messages'
 import { accepted, callOperation } from '../../lib/request/operation'
@@ -25,7 +23,7 @@ export const leaving =
     async function signOut(): Promise<void> {
       if (!(await frame.mayDrop()) || !(await confirm('确认要退出系统吗?'))) return
       const reply = await withBusy('正在退出...', async () =>
-        accepted(parseRecord<OpReply>(await callOperation('sysrun_loginout'))),
+        accepted(await callOperation('sysrun_loginout')),
       )
       if (!reply) return
       frame.clearTimer()

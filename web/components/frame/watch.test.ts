@@ -56,7 +56,7 @@ test('a session that timed out can be revived; a refused revival leads to the si
   await frame.reLogin()
   expect(frame.reloginVisible, 'a lost connection leaves the choice').toBe(true)
 
-  server.sysrun_relogin = "{bsuc:'1'}"
+  server.sysrun_relogin = { bsuc: '1' }
   await frame.reLogin()
   expect(callOperation).toHaveBeenCalledWith('sysrun_relogin', {
     code: 'lina',

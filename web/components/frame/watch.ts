@@ -1,12 +1,11 @@
-import { parseRecord } from '../../../common/record-text'
 import { isRefused, type OpReply } from '../../../common/reply'
 import { encode } from '../../lib/encoding'
 import { msg, notify } from '../../lib/messages'
 import { callOperation } from '../../lib/request/operation'
 import { storedSession } from '../../lib/session'
 import { store } from '../../lib/store'
-import { giveUpUnsaved } from '../../lib/unsaved'
 import { withBusy } from '../../lib/busy'
+import { resumeAs, signedInUser } from '../login/resume'
 import type { Frame, Watch } from './frame'
 
 const interval = 30_000
@@ -67,7 +66,7 @@ export function watch(frame: Frame): Watch {
       return
     }
     try {
-      const reply = parseRecord<OpReply>(await callOperation('sysrun_loginout', automatic))
+      const reply = await callOperation('sysrun_loginout', automatic)
       if (isRefused(reply)) return msg(reply.msg, 4)
     } catch {
       // The connection was lost in between: the next check finds the same again.
@@ -79,9 +78,12 @@ export function watch(frame: Frame): Watch {
 
   /** What this frame's tabs send would go out in the other user's name. */
   async function followUser(): Promise<void> {
-    const isSame = await isFrameUser(frame).catch(() => undefined)
-    if (isSame) username = store.get('username')
-    if (isSame !== false) return
+    const user = await signedInUser().catch(() => undefined)
+    if (user === undefined) return
+    if (user === frame.loginInfo.loginCode) {
+      username = store.get('username')
+      return
+    }
     frame.clearTimer()
     if (frame.holdsUnsaved()) frame.signInVisible = true
     else location.reload()
@@ -169,9 +171,7 @@ export function watch(frame: Frame): Watch {
         forgetSession()
         return frame.toLogin()
       }
-      const reply = await withBusy('正在重新连接...', async () =>
-        parseRecord<OpReply>(await callOperation('sysrun_relogin', session)),
-      )
+      const reply = await withBusy('正在重新连接...', () => callOperation('sysrun_relogin', session))
       if (!reply) frame.reloginVisible = true
       else if (isRefused(reply)) frame.toLogin()
       else goOn(frame)
@@ -203,15 +203,4 @@ function goOn(frame: Frame): void {
   msg('连接成功', 2)
 }
 
-async function isFrameUser({ loginInfo }: Frame): Promise<boolean> {
-  const { result } = await callOperation<OpReply<{ opercode?: string }>>('sysrun_logininfo')
-  return result?.opercode === loginInfo.loginCode
-}
-
-/** After a sign-in over the frame: its own user goes on, anybody else gets a fresh frame. */
-export async function resume(frame: Frame): Promise<void> {
-  if (await isFrameUser(frame)) return goOn(frame)
-  // Nobody else may go on with this user's data.
-  giveUpUnsaved(window)
-  location.reload()
-}
+export const resume = (frame: Frame): Promise<void> => resumeAs(frame.loginInfo.loginCode, () => goOn(frame))

@@ -1,13 +1,11 @@
 import { onScopeDispose, reactive } from 'vue'
+import { resumeAs, signedInUser } from '../../components/login/resume'
 import { msg } from '../../lib/messages'
-import { askUser } from '../../lib/session'
 import { onSessionDoubt } from '../../lib/session-doubt'
-import { giveUpUnsaved, holdsUnsaved } from '../../lib/unsaved'
+import { holdsUnsaved } from '../../lib/unsaved'
 
 /** A form without a main frame around it looks after its session itself. Forms for strangers have no user. */
 export function ownSession(formUser: () => string) {
-  const signedInUser = async () => (await askUser()).result?.opercode ?? ''
-
   async function check(): Promise<void> {
     if (!formUser()) return
     // Without a connection nothing goes out in anybody's name.
@@ -19,15 +17,11 @@ export function ownSession(formUser: () => string) {
 
   const session = reactive({
     isLost: false,
-    async resume() {
-      if ((await signedInUser()) === formUser()) {
+    resume: (): Promise<void> =>
+      resumeAs(formUser(), () => {
         session.isLost = false
-        return msg('连接成功', 2)
-      }
-      // Nobody else may go on with this user's data.
-      giveUpUnsaved(window)
-      location.reload()
-    },
+        msg('连接成功', 2)
+      }),
   })
   onScopeDispose(onSessionDoubt(() => void check()))
   return session

@@ -32,17 +32,16 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (refuses(await grid.beforeaddrow1?.(grid))) return
       grid.commitCell()
       const count = phone ? 1 : Number(config.addrowcount) || usualCount
-      let first: Row | undefined
-      let last: Row | undefined
+      let newRows: Row[] = []
       const rows = await parent.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
-        first = added[0]
-        last = added.at(-1)
+        newRows = added
         void grid.afteraddrow1?.(added, grid)
       })
       if (!rows) return
+      const [first] = newRows
       if (first && grid.ismobile) grid.rowEditClick(first)
       // As many of the new rows as there is room for.
-      for (const row of [last, first]) if (row) grid.reveal(row)
+      for (const row of [newRows.at(-1), first]) if (row) grid.reveal(row)
       asAfter(after)?.()
     },
 

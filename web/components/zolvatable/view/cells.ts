@@ -112,13 +112,14 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
     const link = cell.appendChild(
       element('button', { type: 'button', className: `link ${String(csstype || 'primary')}` }),
     )
+    const text = document.createTextNode('')
     let shown: Parameters<Fill>[0]
     link.onclick = () => void grid.linkClick(shown, column)
     return (row) => {
       shown = row
       const value = row[field]
       link.hidden = isBlank(value)
-      link.textContent = isBlank(value) ? '' : String(grid.shownValue(row, field, value, 0) ?? '')
+      putContent(link, text, isBlank(value) ? '' : String(grid.shownValue(row, field, value, 0) ?? ''), false)
     }
   }
 }

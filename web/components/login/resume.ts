@@ -1,0 +1,13 @@
+import { askUser } from '../../lib/session'
+import { giveUpUnsaved } from '../../lib/unsaved'
+
+/** In whose name requests go out now; empty without a session. */
+export const signedInUser = async (): Promise<string> => (await askUser()).result?.opercode ?? ''
+
+/** After a sign-in over a page: its own user goes on, anybody else gets a fresh page. */
+export async function resumeAs(user: string | undefined, goOn: () => void): Promise<void> {
+  if ((await signedInUser()) === user) return goOn()
+  // Nobody else may go on with this user's data.
+  giveUpUnsaved(window)
+  location.reload()
+}
