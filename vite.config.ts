@@ -1,5 +1,6 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import { alias } from './scripts/aliases.ts'
 import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
 import { pageChunks } from './scripts/page-chunks.ts'
@@ -14,6 +15,7 @@ export default defineConfig(({ command }) => ({
   root: 'web',
   // The client runs below any path; in development it lives where it does when deployed.
   base: command === 'build' ? './' : '/zolva/',
+  resolve: { alias },
   plugins: [
     vue(),
     iconSheets(),

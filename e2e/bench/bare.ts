@@ -1,9 +1,9 @@
 // The least that the sign-in page could cost: its fields, the same control kit in the same theme, and nothing else.
 import { createApp, h } from 'vue'
-import { KitButton } from '../../web/kit/controls/button'
-import { KitInput } from '../../web/kit/controls/input'
-import { Lock, User } from '../../web/kit/icons'
-import '../../web/kit/theme/index.css'
+import { KitButton } from '@/kit/controls/button'
+import { KitInput } from '@/kit/controls/input'
+import { Lock, User } from '@/kit/icons'
+import '@/kit/theme/index.css'
 
 createApp({
   render: () => [

@@ -3,6 +3,7 @@
 import { rmSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { build } from 'vite'
+import { alias } from '../../scripts/aliases.ts'
 import { compressed } from '../../scripts/vite-plugins.ts'
 import { signIn, startProfile, TestServer } from '../harness'
 import { printFigures } from './figures'
@@ -17,6 +18,7 @@ await build({
   logLevel: 'warn',
   root: resolve('e2e/bench'),
   base: './',
+  resolve: { alias },
   plugins: [compressed()],
   build: { outDir: barePage, emptyOutDir: true, rollupOptions: { input: resolve('e2e/bench/bare.html') } },
 })

@@ -1,7 +1,7 @@
 import { createApp, reactive } from 'vue'
-import type { GridColumn, TableDescriptor } from '../../common/design'
-import { ZolvaTable, type Grid } from '../../web/components/zolvatable'
-import '../../web/kit/theme/index.css'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { ZolvaTable, type Grid } from '@/components/zolvatable'
+import '@/kit/theme/index.css'
 
 /** The grid alone on a page, for measuring it beside others: they all take these columns and rows. */
 interface Column {

@@ -1,6 +1,6 @@
-import '../kit/theme/index.css'
+import '@/kit/theme/index.css'
 import './iconset.css'
-import { iconSets, type Icon } from '../kit/icons/sets'
+import { iconSets, type Icon } from '@/kit/icons/sets'
 import { choose } from './choose'
 
 document.body.className = localStorage.getItem('zolva_theme') || 'blue'

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { appCalls } from '../../common/bridge'
+import { appCalls } from '@common/bridge'
 import { closeAppWin, openAppWin, showFile } from './bridge'
 import { store } from './store'
 

@@ -5,8 +5,8 @@ import {
   type AppMessage,
   type AppParentCall,
   type AppReferSetRequest,
-} from '../../common/bridge'
-import { safeUrl } from '../../common/safe-url'
+} from '@common/bridge'
+import { safeUrl } from '@common/safe-url'
 import { mobiletype } from './environment'
 import { openPlatform } from './platforms/platform'
 

@@ -1,4 +1,4 @@
-import { createCipher, type Cipher } from '../../common/encoding'
+import { createCipher, type Cipher } from '@common/encoding'
 import { settings } from './settings'
 import { store } from './store'
 

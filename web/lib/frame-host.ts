@@ -1,4 +1,4 @@
-import { safeUrl } from '../../common/safe-url'
+import { safeUrl } from '@common/safe-url'
 import type { MenuNode } from './actions/menu'
 import { menuLog } from './actions/table'
 import { baseUrl } from './server'

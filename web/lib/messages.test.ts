@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import * as kit from '../kit/feedback'
+import * as kit from '@/kit/feedback'
 import * as messages from './messages'
 
-vi.mock('../kit/feedback')
+vi.mock('@/kit/feedback')
 vi.mock('./translation', () => ({ getLang: (text: string) => `${text}!` }))
 
 const { msg, error, suc, info } = messages

@@ -1,5 +1,5 @@
-import { asMarkup } from '../kit/escape'
-import * as kit from '../kit/feedback'
+import { asMarkup } from '@/kit/escape'
+import * as kit from '@/kit/feedback'
 import { getLang } from './translation'
 
 const toastLooks: Record<string, kit.Look | 'primary'> = {

@@ -1,4 +1,4 @@
-import { editionOf, type Edition } from '../../common/addresses'
+import { editionOf, type Edition } from '@common/addresses'
 import { settings } from './settings'
 import { store } from './store'
 

@@ -1,5 +1,5 @@
 import type { Router } from 'vue-router'
-import { safeUrl } from '../../common/safe-url'
+import { safeUrl } from '@common/safe-url'
 import { uuid } from './format/keys'
 import { baseUrl } from './server'
 import { giveUpUnsaved } from './unsaved'

@@ -1,4 +1,4 @@
-import { asMarkup } from '../kit/escape'
+import { asMarkup } from '@/kit/escape'
 import { msg } from './messages'
 import { failureText } from './request/failure'
 

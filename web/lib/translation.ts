@@ -1,4 +1,4 @@
-import { isRefused, type OpReply } from '../../common/reply'
+import { isRefused, type OpReply } from '@common/reply'
 import { callOperation } from './request/operation'
 import { store } from './store'
 

@@ -1,5 +1,5 @@
-import { shortened } from '../../common/shortened'
-import { asMarkup } from '../kit/escape'
+import { shortened } from '@common/shortened'
+import { asMarkup } from '@/kit/escape'
 import { msg } from './messages'
 import { getLang } from './translation'
 

@@ -1,16 +1,16 @@
-import '../kit/theme/index.css'
+import '@/kit/theme/index.css'
 import { createApp } from 'vue'
-import { dialogDrag } from '../kit/directives'
-import { documentTitle } from '../lib/brand'
-import { installNumberRule } from '../lib/format/numbers'
-import { installTextOperations } from '../lib/format/text'
-import { lazyView } from '../lib/lazy-view'
-import { notePath } from '../lib/page/address'
-import { standBy, standbyAddress, standDown } from '../lib/page/standby'
-import { provideStatusControl } from '../lib/status-control'
-import { tellFailure } from '../lib/tell-failure'
-import { getLang } from '../lib/translation'
-import { tellCutPaste } from '../lib/typing'
+import { dialogDrag } from '@/kit/directives'
+import { documentTitle } from '@/lib/brand'
+import { installNumberRule } from '@/lib/format/numbers'
+import { installTextOperations } from '@/lib/format/text'
+import { lazyView } from '@/lib/lazy-view'
+import { notePath } from '@/lib/page/address'
+import { standBy, standbyAddress, standDown } from '@/lib/page/standby'
+import { provideStatusControl } from '@/lib/status-control'
+import { tellFailure } from '@/lib/tell-failure'
+import { getLang } from '@/lib/translation'
+import { tellCutPaste } from '@/lib/typing'
 import { BackButton } from './back-button'
 import { makePageSettings } from './page-settings'
 import Root from './Root.vue'
@@ -30,7 +30,7 @@ async function prepare(): Promise<void> {
   await loadAhead('/show')
   loadCommonSheets()
   standBy(start)
-  const { usualParts } = await import('../components/formshow')
+  const { usualParts } = await import('@/components/formshow')
   for (const load of usualParts) if (window.startPage) await load()
 }
 
@@ -46,7 +46,7 @@ async function start(): Promise<void> {
   app.use(router)
   app.component(
     'chart',
-    lazyView(() => import('../kit/chart/Chart.vue')),
+    lazyView(() => import('@/kit/chart/Chart.vue')),
   )
   app.directive('title', { mounted: () => void (document.title = documentTitle) })
   app.directive('dialogDrag', dialogDrag)

@@ -1,8 +1,8 @@
 /** The first thing that runs: everything later reads the page-wide settings made here. */
-import { baseUrl, getServerType } from '../lib/server'
-import { cancelLogin } from '../lib/session'
-import { settings, type GlobalInfo } from '../lib/settings'
-import { store } from '../lib/store'
+import { baseUrl, getServerType } from '@/lib/server'
+import { cancelLogin } from '@/lib/session'
+import { settings, type GlobalInfo } from '@/lib/settings'
+import { store } from '@/lib/store'
 
 const input = { size: '9pt', minisize: '9pt', bold: '360', color: '#4c4c4c' }
 const inputOnPhones = { size: '13pt', minisize: '12pt', bold: '360', color: '#4c4c4c' }

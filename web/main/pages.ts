@@ -28,4 +28,4 @@ export const pages: Record<string, PageLoader> = {
   '/map': () => import('../pages/map/MapPage.vue'),
 }
 
-export const notBuilt: PageLoader = () => import('../components/notbuilt/NotBuilt.vue')
+export const notBuilt: PageLoader = () => import('../components/shared/notbuilt/NotBuilt.vue')

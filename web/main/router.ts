@@ -1,5 +1,5 @@
 import { createRouter, createWebHashHistory, type LocationQuery, type LocationQueryRaw } from 'vue-router'
-import { addressPart } from '../../common/address-part'
+import { addressPart } from '@common/address-part'
 import { routes } from './routes'
 
 /** Encoded values are Base64 text, so a "+" in an address is a "+" and no blank. */

@@ -1,6 +1,6 @@
-import { bMobile } from '../lib/environment'
-import { setBodyClass } from '../lib/page'
-import { store } from '../lib/store'
+import { bMobile } from '@/lib/environment'
+import { setBodyClass } from '@/lib/page'
+import { store } from '@/lib/store'
 
 /** Themes with a style sheet of their own; every other one wears that of "blue1". */
 const sheets: Record<string, string> = { dark: 'index-dark', blue: 'index-blue' }

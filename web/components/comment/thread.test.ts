@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { callOperation } from '../../lib/request/operation'
-import { formHost } from '../formitem/item/testing'
+import { callOperation } from '@/lib/request/operation'
+import { formHost } from '@/components/formitem/item/testing'
 import { analyzeEmoji } from './faces'
 import { ageText, createThread, type Comment } from './thread'
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))

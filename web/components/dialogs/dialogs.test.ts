@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { alertBox, confirm, msg } from '../../lib/messages'
-import { provideStatusControl } from '../../lib/status-control'
+import { alertBox, confirm, msg } from '@/lib/messages'
+import { provideStatusControl } from '@/lib/status-control'
 import { createDialogs, type DialogOptions, type DialogRules, type Dialogs } from './dialogs'
 
-vi.mock('../../lib/messages')
+vi.mock('@/lib/messages')
 
 /** What the phone's Back button would run. */
 let onBack: () => void

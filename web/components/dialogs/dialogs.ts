@@ -1,7 +1,7 @@
 import { markRaw, shallowReactive } from 'vue'
-import { bMobile } from '../../lib/environment'
-import { alertBox, msg } from '../../lib/messages'
-import { baseUrl } from '../../lib/server'
+import { bMobile } from '@/lib/environment'
+import { alertBox, msg } from '@/lib/messages'
+import { baseUrl } from '@/lib/server'
 import { createOverlays, type Overlay, type OverlayRules, type OverlayView } from './overlays'
 
 /** What scripts and hosts ask for; unknown members are kept out. */

@@ -1,6 +1,6 @@
 import { markRaw, shallowReactive } from 'vue'
-import { bMobile } from '../../lib/environment'
-import { msg } from '../../lib/messages'
+import { bMobile } from '@/lib/environment'
+import { msg } from '@/lib/messages'
 import type { FormParameters } from './dialogs'
 import type { MakeOverlays, Overlay, OverlayView } from './overlays'
 

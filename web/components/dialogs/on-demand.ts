@@ -1,5 +1,5 @@
 import { shallowRef, watch, type Component, type ShallowRef } from 'vue'
-import { msg } from '../../lib/messages'
+import { msg } from '@/lib/messages'
 
 /**
  * A view that most pages never open: it is loaded when it is needed first. When that fails the user reads it, and

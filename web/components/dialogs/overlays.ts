@@ -1,7 +1,7 @@
 import { nextTick } from 'vue'
-import { confirm, msg } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
-import { holdsUnsaved, isUnsaved, type RecordHost } from '../../lib/unsaved'
+import { confirm, msg } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { holdsUnsaved, isUnsaved, type RecordHost } from '@/lib/unsaved'
 import { backEntry, type BackEntry } from './back-entry'
 
 /** A dialog or a drawer of a host. It stays after it closes and is used again when the same id opens. */

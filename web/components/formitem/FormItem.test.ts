@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import type { ControlDescriptor } from '../../../common/design'
-import { takesCursor } from '../host/record/defaults'
+import type { ControlDescriptor } from '@common/design'
+import { takesCursor } from '@/components/host/record/defaults'
 import * as controls from './controls'
 import FormItem from './FormItem.vue'
 import { formHost, show } from './item/testing'
 
-vi.mock('../../lib/messages')
+vi.mock('@/lib/messages')
 
 const press = (element: Element | null | undefined, key: string) =>
   element?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))

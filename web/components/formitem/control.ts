@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'vue'
-import type { ControlDescriptor } from '../../../common/design'
-import type { Row } from '../host'
+import type { ControlDescriptor } from '@common/design'
+import type { Row } from '@/components/host'
 import type { BoundValue } from './item/bindings'
 import type { EventScript } from './item/scripts'
 import type { FormItem } from './item/item'

@@ -1,5 +1,5 @@
 import { toRef, type Component, type Ref } from 'vue'
-import type { FormHost } from '../host'
+import type { FormHost } from '@/components/host'
 
 interface PageDialog {
   isOpen(host: FormHost): Ref<boolean>

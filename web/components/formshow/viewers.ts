@@ -1,7 +1,7 @@
 import { h, type Component } from 'vue'
-import { lazyView } from '../../lib/lazy-view'
+import { lazyView } from '@/lib/lazy-view'
 
-const NotBuilt = lazyView(() => import('../notbuilt/NotBuilt.vue'))
+const NotBuilt = lazyView(() => import('@/components/shared/notbuilt/NotBuilt.vue'))
 
 const missing = (name: string): Component => ({ inheritAttrs: false, render: () => h(NotBuilt, { name }) })
 

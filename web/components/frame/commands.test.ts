@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { callOperation } from '../../lib/request/operation'
+import { callOperation } from '@/lib/request/operation'
 import { commands } from './commands'
 import type { Frame } from './frame'
 
-vi.mock('../../lib/request/operation')
+vi.mock('@/lib/request/operation')
 
 const openTab = vi.fn()
 const frame = reactive({ options: { design: false }, openTab }) as unknown as Frame

@@ -1,6 +1,6 @@
-import { isOn } from '../../../common/design'
-import { compileScript } from '../../lib/scripts/compile'
-import { baseUrl, getServerType } from '../../lib/server'
+import { isOn } from '@common/design'
+import { compileScript } from '@/lib/scripts/compile'
+import { baseUrl, getServerType } from '@/lib/server'
 import { given, type FrameConfig } from './config'
 import type { FrameOptions } from './options'
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { useRouter } from 'vue-router'
-import { createDialogs } from '../dialogs/dialogs'
+import { createDialogs } from '@/components/dialogs/dialogs'
 import { commands } from './commands'
 import type { Frame, FrameFeature } from './frame'
 import { leaving } from './leaving'

@@ -1,8 +1,8 @@
-import type { FrameHost, TabEntry } from '../../lib/frame-host'
-import type { MenuNode } from '../../lib/actions/menu'
-import type { Script } from '../../lib/scripts/compile'
-import type { LoginInfo } from '../../lib/session'
-import type { Dialogs } from '../dialogs/dialogs'
+import type { FrameHost, TabEntry } from '@/lib/frame-host'
+import type { MenuNode } from '@/lib/actions/menu'
+import type { Script } from '@/lib/scripts/compile'
+import type { LoginInfo } from '@/lib/session'
+import type { Dialogs } from '@/components/dialogs/dialogs'
 import type { FrameOptions } from './options'
 
 /**

@@ -1,6 +1,6 @@
 import { nextTick, shallowRef, watch, type Ref } from 'vue'
-import { frameAddress } from '../../lib/page/inline-frame'
-import { handAddress } from '../../lib/page/standby'
+import { frameAddress } from '@/lib/page/inline-frame'
+import { handAddress } from '@/lib/page/standby'
 import type { Frame, Tab } from './frame'
 import { isOwnNavigation } from './tabs'
 

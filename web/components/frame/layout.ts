@@ -1,4 +1,4 @@
-import { isOn } from '../../../common/design'
+import { isOn } from '@common/design'
 import type { FrameConfig } from './config'
 
 export type HeaderPart =

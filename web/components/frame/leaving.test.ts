@@ -1,21 +1,21 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createRouter, createWebHashHistory } from 'vue-router'
-import { confirm, msg } from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
-import { openSignIn } from '../../lib/sign-in-page'
-import { store } from '../../lib/store'
+import { confirm, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { openSignIn } from '@/lib/sign-in-page'
+import { store } from '@/lib/store'
 import type { Frame } from './frame'
 import { leaving } from './leaving'
 import { standardFrame } from './standard'
 
-vi.mock('../../lib/messages')
-vi.mock('../../lib/busy', () => ({
+vi.mock('@/lib/messages')
+vi.mock('@/lib/busy', () => ({
   withBusy: (_: string, work: () => Promise<unknown>) => work().catch(() => undefined),
 }))
-vi.mock('../../lib/sign-in-page')
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/sign-in-page')
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))

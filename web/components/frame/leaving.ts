@@ -1,10 +1,10 @@
 import type { Router } from 'vue-router'
-import { withBusy } from '../../lib/busy'
-import { confirm, msg } from '../../lib/messages'
-import { accepted, callOperation } from '../../lib/request/operation'
-import { baseUrl } from '../../lib/server'
-import { openSignIn } from '../../lib/sign-in-page'
-import { store } from '../../lib/store'
+import { withBusy } from '@/lib/busy'
+import { confirm, msg } from '@/lib/messages'
+import { accepted, callOperation } from '@/lib/request/operation'
+import { baseUrl } from '@/lib/server'
+import { openSignIn } from '@/lib/sign-in-page'
+import { store } from '@/lib/store'
 import type { Commands, FrameFeature } from './frame'
 
 /** The ways out of the frame, and the user's own pages beside them in the user menu. */

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { MenuNode } from '../../lib/actions/menu'
-import { store } from '../../lib/store'
+import type { MenuNode } from '@/lib/actions/menu'
+import { store } from '@/lib/store'
 import { configuredFrame } from './configured'
 import type { Frame } from './frame'
 import { modulesShown, navigation, pathsTo } from './navigation'

@@ -1,8 +1,8 @@
-import type { MenuNode } from '../../lib/actions/menu'
-import type { FrameHost, TabEntry } from '../../lib/frame-host'
-import { suc } from '../../lib/messages'
-import { setBodyClass } from '../../lib/page'
-import { store } from '../../lib/store'
+import type { MenuNode } from '@/lib/actions/menu'
+import type { FrameHost, TabEntry } from '@/lib/frame-host'
+import { suc } from '@/lib/messages'
+import { setBodyClass } from '@/lib/page'
+import { store } from '@/lib/store'
 import type { FrameFeature, Navigation } from './frame'
 
 type SideEntries = Partial<Pick<Navigation, 'menuitems' | 'menucode' | 'navTitle'>>

@@ -1,4 +1,4 @@
-import type { TabEntry } from '../../lib/frame-host'
+import type { TabEntry } from '@/lib/frame-host'
 import type { FrameConfig } from './config'
 
 /** Where the standard frame and a configured one differ. Everything else is the same code. */

@@ -1,7 +1,7 @@
-import { alertBox, error as tell } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
-import type { Script, ScriptSource } from '../../lib/scripts/compile'
-import { asMarkup } from '../../kit/escape'
+import { alertBox, error as tell } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import type { Script, ScriptSource } from '@/lib/scripts/compile'
+import { asMarkup } from '@/kit/escape'
 import type { FrameConfig } from './config'
 import type { Frame } from './frame'
 
@@ -10,8 +10,8 @@ type FrameScript = Pick<ScriptSource, 'name' | 'body' | 'onCompileError' | 'onEr
 /** Makes a stored text an operation of the frame. What scripts find on `this` loads with the first one. */
 async function frameScript(frame: Frame, source: FrameScript): Promise<Script | undefined> {
   const [{ compileScript }, { library }] = await Promise.all([
-    import('../../lib/scripts/compile'),
-    import('../../lib/scripts/library'),
+    import('@/lib/scripts/compile'),
+    import('@/lib/scripts/library'),
   ])
   if (Object.getPrototypeOf(frame) !== library) Object.setPrototypeOf(frame, library)
   return compileScript({ owner: '主窗口', async: true, host: frame, ...source })

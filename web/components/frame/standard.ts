@@ -1,5 +1,5 @@
-import { baseUrl } from '../../lib/server'
-import { getLang } from '../../lib/translation'
+import { baseUrl } from '@/lib/server'
+import { getLang } from '@/lib/translation'
 import type { FrameOptions } from './options'
 
 /** The options of the frame that every company has. */

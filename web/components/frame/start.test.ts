@@ -1,18 +1,18 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { error } from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
-import { store } from '../../lib/store'
+import { error } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { store } from '@/lib/store'
 import type { Frame } from './frame'
 import type { FrameOptions } from './options'
 import { standardFrame } from './standard'
 import { start } from './start'
 import { tabs } from './tabs'
 
-vi.mock('../../lib/messages')
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))

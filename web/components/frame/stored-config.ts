@@ -1,6 +1,6 @@
-import { parseRecord } from '../../../common/record-text'
-import { isRefused, type OpReply } from '../../../common/reply'
-import { callOperation } from '../../lib/request/operation'
+import { parseRecord } from '@common/record-text'
+import { isRefused, type OpReply } from '@common/reply'
+import { callOperation } from '@/lib/request/operation'
 import type { FrameConfig } from './config'
 
 /** The stored record of a configured frame; none when nothing is stored under the key. */

@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { menuLog } from '../../lib/actions/table'
-import { alertBox, confirm } from '../../lib/messages'
+import { menuLog } from '@/lib/actions/table'
+import { alertBox, confirm } from '@/lib/messages'
 import type { Frame } from './frame'
 import { standardFrame } from './standard'
 import { frameId, tabs } from './tabs'
 
-vi.mock('../../lib/messages')
-vi.mock('../../lib/actions/table')
+vi.mock('@/lib/messages')
+vi.mock('@/lib/actions/table')
 vi.useFakeTimers()
 
 let frame: Frame

@@ -1,9 +1,9 @@
 import { nextTick } from 'vue'
-import { menuLog } from '../../lib/actions/table'
-import { copyObject } from '../../lib/format/text'
-import { functionAddress, type TabEntry } from '../../lib/frame-host'
-import { alertBox, confirm, msg } from '../../lib/messages'
-import { giveUpUnsaved, holdsUnsaved } from '../../lib/unsaved'
+import { menuLog } from '@/lib/actions/table'
+import { copyObject } from '@/lib/format/text'
+import { functionAddress, type TabEntry } from '@/lib/frame-host'
+import { alertBox, confirm, msg } from '@/lib/messages'
+import { giveUpUnsaved, holdsUnsaved } from '@/lib/unsaved'
 import type { Frame, Tab, Tabs } from './frame'
 
 type TabOperations = Tabs & Pick<Frame, 'openTab' | 'removeTab'>

@@ -1,20 +1,20 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { notify, msg } from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
-import { store } from '../../lib/store'
+import { notify, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { store } from '@/lib/store'
 import { configuredFrame } from './configured'
 import type { Frame } from './frame'
 import { resume, watch } from './watch'
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))
-vi.mock('../../lib/messages')
-vi.mock('../../lib/busy', () => ({
+vi.mock('@/lib/messages')
+vi.mock('@/lib/busy', () => ({
   withBusy: (_: string, work: () => Promise<unknown>) => work().catch(() => undefined),
 }))
 

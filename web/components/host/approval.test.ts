@@ -1,20 +1,20 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Params } from '../../../common/operations'
-import { decode } from '../../lib/encoding'
-import * as messages from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
+import type { Params } from '@common/operations'
+import { decode } from '@/lib/encoding'
+import * as messages from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import { approval, type ApprovalRecord, type ApprovalTaskInfo } from './approval'
 import type { FormHost, HostState } from './host'
 import { fakeHost } from './testing'
 import { walks } from './walks'
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('../../lib/messages', () => ({
+vi.mock('@/lib/messages', () => ({
   ...Object.fromEntries(['msg', 'error', 'suc', 'alertBox', 'confirm'].map((name) => [name, vi.fn()])),
   loading: () => ({ close() {} }),
 }))

@@ -1,4 +1,4 @@
-import { isOn, type ControlDescriptor, type TableDescriptor } from '../../../common/design'
+import { isOn, type ControlDescriptor, type TableDescriptor } from '@common/design'
 import type { BodyRow, FormHost, Row, RowSource } from './host'
 import type { DocumentControl, UploadControl } from './registries'
 

@@ -1,7 +1,7 @@
-import { withBusy } from '../../lib/busy'
-import { alertBox } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
-import { accepted } from '../../lib/request/operation'
+import { withBusy } from '@/lib/busy'
+import { alertBox } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { accepted } from '@/lib/request/operation'
 
 const unread = new Set<string>()
 

@@ -1,4 +1,4 @@
-import type { ControlDescriptor } from '../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 import type { FormRecord, HostState, Row } from './host'
 
 /** Buttons by their names, and whether they are to be locked. Later steps win. */

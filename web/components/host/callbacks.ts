@@ -1,6 +1,6 @@
-import { asMarkup } from '../../kit/escape'
-import { msg } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
+import { asMarkup } from '@/kit/escape'
+import { msg } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
 
 export function tellCallbackError(what: string, error: unknown): void {
   console.error(what, error)

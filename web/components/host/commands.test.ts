@@ -1,21 +1,21 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ControlDescriptor } from '../../../common/design'
-import * as messages from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
+import type { ControlDescriptor } from '@common/design'
+import * as messages from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import { commands } from './commands'
 import type { FormHost, Row } from './host'
 import { record } from './record'
 import { rows } from './rows'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('../../lib/messages', () => ({
+vi.mock('@/lib/messages', () => ({
   ...Object.fromEntries(
     ['msg', 'error', 'suc', 'alertBox', 'notify', 'confirm'].map((name) => [name, vi.fn()]),
   ),

@@ -1,6 +1,6 @@
 import { effectScope, markRaw, reactive } from 'vue'
-import { uuid } from '../../lib/format/keys'
-import { library } from '../../lib/scripts/library'
+import { uuid } from '@/lib/format/keys'
+import { library } from '@/lib/scripts/library'
 import type { FormHost, HostFeature, HostOptions, HostState } from './host'
 import type { Registries } from './registries'
 

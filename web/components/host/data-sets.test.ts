@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { OpReply } from '../../../common/reply'
-import { alertBox, msg } from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
+import type { OpReply } from '@common/reply'
+import { alertBox, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import { dataSets } from './data-sets'
 import type { FormHost } from './host'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/messages')
-vi.mock('../../lib/request/operation')
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation')
 
 beforeEach(() => {
   vi.clearAllMocks()

@@ -1,9 +1,9 @@
-import { ask, loadAjaxData1, loadUserDefDataAnsyc, userDefRows } from '../../lib/actions/data-sets'
-import { getStr } from '../../lib/format/text'
-import { msg } from '../../lib/messages'
-import type { Script } from '../../lib/scripts/compile'
-import { askUser, takeUser, type LoginInfo } from '../../lib/session'
-import { tellFailure } from '../../lib/tell-failure'
+import { ask, loadAjaxData1, loadUserDefDataAnsyc, userDefRows } from '@/lib/actions/data-sets'
+import { getStr } from '@/lib/format/text'
+import { msg } from '@/lib/messages'
+import type { Script } from '@/lib/scripts/compile'
+import { askUser, takeUser, type LoginInfo } from '@/lib/session'
+import { tellFailure } from '@/lib/tell-failure'
 import type { HostFeature, Row } from './host'
 
 type OnData = (data?: unknown) => void

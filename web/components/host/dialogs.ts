@@ -1,14 +1,19 @@
-import { openAppWin, closeAppWin } from '../../lib/bridge'
-import { encode } from '../../lib/encoding'
-import { bMobile, mobiletype } from '../../lib/environment'
-import { uuid } from '../../lib/format/keys'
-import { frameAround, functionAddress, hostAround, type TabEntry } from '../../lib/frame-host'
-import { msg } from '../../lib/messages'
-import { setPageTitle } from '../../lib/page/title'
-import { baseUrl } from '../../lib/server'
-import { createDialogs, type DialogOptions, type Dialogs, type WantedDialog } from '../dialogs/dialogs'
-import { createDrawers, type Drawers } from '../dialogs/drawers'
-import { createOverlays, type OverlayView } from '../dialogs/overlays'
+import { openAppWin, closeAppWin } from '@/lib/bridge'
+import { encode } from '@/lib/encoding'
+import { bMobile, mobiletype } from '@/lib/environment'
+import { uuid } from '@/lib/format/keys'
+import { frameAround, functionAddress, hostAround, type TabEntry } from '@/lib/frame-host'
+import { msg } from '@/lib/messages'
+import { setPageTitle } from '@/lib/page/title'
+import { baseUrl } from '@/lib/server'
+import {
+  createDialogs,
+  type DialogOptions,
+  type Dialogs,
+  type WantedDialog,
+} from '@/components/dialogs/dialogs'
+import { createDrawers, type Drawers } from '@/components/dialogs/drawers'
+import { createOverlays, type OverlayView } from '@/components/dialogs/overlays'
 import type { HostFeature } from './host'
 
 export interface FormDialogOptions extends DialogOptions {

@@ -1,17 +1,17 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import * as messages from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
+import * as messages from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import { drafts } from './drafts'
 import type { FormHost } from './host'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('../../lib/messages', () => {
+vi.mock('@/lib/messages', () => {
   const names = ['msg', 'error', 'info', 'suc', 'alertBox']
   return { ...Object.fromEntries(names.map((name) => [name, vi.fn()])), loading: () => ({ close() {} }) }
 })

@@ -1,8 +1,8 @@
-import { isBlank } from '../../../common/blank'
-import type { ControlDescriptor } from '../../../common/design'
-import { alertBox } from '../../lib/messages'
-import { failureText } from '../../lib/request/failure'
-import { getLang } from '../../lib/translation'
+import { isBlank } from '@common/blank'
+import type { ControlDescriptor } from '@common/design'
+import { alertBox } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { getLang } from '@/lib/translation'
 
 /** A rule of one head field. Scripts write rules of their own, some without a validator. */
 export interface Rule {

@@ -1,5 +1,5 @@
-import { textOf } from '../../lib/format/text'
-import { store } from '../../lib/store'
+import { textOf } from '@/lib/format/text'
+import { store } from '@/lib/store'
 
 /** The settings of a form's design. */
 type FormSettings = Record<string, unknown>

@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { TableDescriptor } from '../../../common/design'
-import { decode, encode } from '../../lib/encoding'
-import { alertBox, msg } from '../../lib/messages'
-import { transport } from '../../lib/request/transport'
+import type { TableDescriptor } from '@common/design'
+import { decode, encode } from '@/lib/encoding'
+import { alertBox, msg } from '@/lib/messages'
+import { transport } from '@/lib/request/transport'
 import type { FormHost } from './host'
 import { lists, type ListOptions, type ListResult } from './lists'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/messages')
-vi.mock('../../lib/request/transport')
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/transport')
 
 const reply = vi.fn<(fields: Record<string, string>) => unknown>()
 

@@ -1,21 +1,21 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { decode } from '../../lib/encoding'
-import { alertBox, msg } from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
-import { isProduc } from '../../lib/server'
-import { giveUpUnsaved } from '../../lib/unsaved'
+import { decode } from '@/lib/encoding'
+import { alertBox, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { isProduc } from '@/lib/server'
+import { giveUpUnsaved } from '@/lib/unsaved'
 import type { FormHost, HostOptions } from './host'
 import { load } from './load'
 import { members } from './members'
 import { fakeHost } from './testing'
 import { walks } from './walks'
 
-vi.mock('../../lib/messages')
-vi.mock('../../lib/server', async (original) => ({ ...(await original<object>()), isProduc: vi.fn() }))
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/messages')
+vi.mock('@/lib/server', async (original) => ({ ...(await original<object>()), isProduc: vi.fn() }))
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))

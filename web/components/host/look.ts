@@ -1,7 +1,7 @@
 import { computed, type StyleValue } from 'vue'
-import { childLists, isOn, walkControls, type ControlDescriptor } from '../../../common/design'
-import { themeColour } from '../../kit/words'
-import { bMobile } from '../../lib/environment'
+import { childLists, isOn, walkControls, type ControlDescriptor } from '@common/design'
+import { themeColour } from '@/kit/words'
+import { bMobile } from '@/lib/environment'
 import type { HostFeature } from './host'
 
 export interface Look {

@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ControlDescriptor } from '../../../common/design'
-import { msg } from '../../lib/messages'
+import type { ControlDescriptor } from '@common/design'
+import { msg } from '@/lib/messages'
 import type { FormHost } from './host'
 import { look } from './look'
 import { members } from './members'
 import { fakeHost } from './testing'
 import { walks } from './walks'
 
-vi.mock('../../lib/messages')
+vi.mock('@/lib/messages')
 vi.spyOn(console, 'warn').mockReturnValue()
 
 function hostOf(list: ControlDescriptor[], given: Partial<FormHost> = {}): FormHost {

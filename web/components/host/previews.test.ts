@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Edition } from '../../../common/addresses'
-import { encode } from '../../lib/encoding'
-import * as messages from '../../lib/messages'
-import { server } from '../../lib/server'
+import type { Edition } from '@common/addresses'
+import { encode } from '@/lib/encoding'
+import * as messages from '@/lib/messages'
+import { server } from '@/lib/server'
 import { formulaDialog } from './formula'
 import type { FormHost } from './host'
 import { previews } from './previews'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/messages', () =>
+vi.mock('@/lib/messages', () =>
   Object.fromEntries(['msg', 'error', 'alertBox'].map((name) => [name, vi.fn()])),
 )
 

@@ -1,21 +1,21 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Edition } from '../../../common/addresses'
-import * as messages from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
-import { server } from '../../lib/server'
+import type { Edition } from '@common/addresses'
+import * as messages from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { server } from '@/lib/server'
 import type { FormHost } from './host'
 import { listExport } from './list-export'
 import type { ListResult } from './lists'
 import { printing } from './printing'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('../../lib/messages', () => {
+vi.mock('@/lib/messages', () => {
   const names = ['msg', 'error', 'confirm', 'alertBox']
   return { ...Object.fromEntries(names.map((name) => [name, vi.fn()])), loading: () => ({ close() {} }) }
 })

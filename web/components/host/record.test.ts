@@ -1,23 +1,23 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { TableDescriptor } from '../../../common/design'
-import * as messages from '../../lib/messages'
-import { TransportError } from '../../lib/request/failure'
-import { callOperation } from '../../lib/request/operation'
+import type { TableDescriptor } from '@common/design'
+import * as messages from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
+import { callOperation } from '@/lib/request/operation'
 import type { FormHost, Row } from './host'
 import { record } from './record'
 import { save } from './save'
 import type { DocumentControl } from './registries'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
 const masks = vi.hoisted(() => ({ open: 0 }))
-vi.mock('../../lib/messages', () => ({
+vi.mock('@/lib/messages', () => ({
   ...Object.fromEntries(['msg', 'error', 'notify'].map((name) => [name, vi.fn()])),
   loading() {
     masks.open++

@@ -1,20 +1,20 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { bMobile } from '../../lib/environment'
-import * as messages from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
+import { bMobile } from '@/lib/environment'
+import * as messages from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import type { BodyRow, FormHost, Row } from './host'
 import type { ReferRequest } from './refer'
 import { references } from './references'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('../../lib/environment', async (original) => ({ ...(await original()), bMobile: vi.fn(() => false) }))
-vi.mock('../../lib/messages', () => ({ error: vi.fn() }))
+vi.mock('@/lib/environment', async (original) => ({ ...(await original()), bMobile: vi.fn(() => false) }))
+vi.mock('@/lib/messages', () => ({ error: vi.fn() }))
 
 const customers: Row[] = [
   { code: 'C1', name: '华东', city: '上海' },

@@ -1,4 +1,4 @@
-import type { ControlDescriptor } from '../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 import type { BodyRow, Row } from './host'
 
 /** A grid as its host and scripts know it. The grid itself can do much more. */

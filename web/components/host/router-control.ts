@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
-import { isOn, type ControlDescriptor } from '../../../common/design'
-import { msg } from '../../lib/messages'
+import { isOn, type ControlDescriptor } from '@common/design'
+import { msg } from '@/lib/messages'
 import type { FormHost } from './host'
 
 /** Shows another page in the form's router control. With `keep` a page that was shown before stays as it was. */

@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { TableDescriptor } from '../../../common/design'
-import * as messages from '../../lib/messages'
+import type { TableDescriptor } from '@common/design'
+import * as messages from '@/lib/messages'
 import type { BodyRow, FormHost } from './host'
 import type { GridHandle } from './registries'
 import { rows } from './rows'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/messages', () => ({ msg: vi.fn(), alertBox: vi.fn() }))
+vi.mock('@/lib/messages', () => ({ msg: vi.fn(), alertBox: vi.fn() }))
 
 const grid: TableDescriptor = {
   name: 'grid',

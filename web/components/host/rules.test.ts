@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { alertBox } from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
+import { alertBox } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import { rules } from './rules'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('../../lib/messages', async (original) => ({ ...(await original()), alertBox: vi.fn() }))
+vi.mock('@/lib/messages', async (original) => ({ ...(await original()), alertBox: vi.fn() }))
 
 const need = { required: true }
 const inputs = () => [

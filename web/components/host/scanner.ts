@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import type { Script } from '../../lib/scripts/compile'
+import type { Script } from '@/lib/scripts/compile'
 import type { FormHost } from './host'
 import { isShown } from './shown'
 

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { alertBox } from '../../lib/messages'
+import { alertBox } from '@/lib/messages'
 import { addLaterScripts } from './scripts'
 import { fakeHost } from './testing'
 
-vi.mock('../../lib/messages')
+vi.mock('@/lib/messages')
 vi.spyOn(console, 'error').mockReturnValue()
 
 test('every watch runs its own script, a broken one is named', async () => {

@@ -1,8 +1,8 @@
 import { watch } from 'vue'
-import { isOn, type FormSettings } from '../../../common/design'
-import { md5 } from '../../lib/format/digest'
-import { alertBox } from '../../lib/messages'
-import { compileScript, type Script } from '../../lib/scripts/compile'
+import { isOn, type FormSettings } from '@common/design'
+import { md5 } from '@/lib/format/digest'
+import { alertBox } from '@/lib/messages'
+import { compileScript, type Script } from '@/lib/scripts/compile'
 import type { FormHost } from './host'
 import { enterScanner } from './scanner'
 

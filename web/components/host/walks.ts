@@ -1,10 +1,5 @@
 import { computed } from 'vue'
-import {
-  childLists,
-  walkControls,
-  type ControlDescriptor,
-  type TableDescriptor,
-} from '../../../common/design'
+import { childLists, walkControls, type ControlDescriptor, type TableDescriptor } from '@common/design'
 import type { HostFeature } from './host'
 
 /** Lists of the design's controls; they follow every change of the design. */

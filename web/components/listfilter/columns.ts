@@ -1,6 +1,6 @@
-import { isOn, type GridColumn } from '../../../common/design'
-import { parseRecord } from '../../../common/record-text'
-import type { RowSource } from '../host'
+import { isOn, type GridColumn } from '@common/design'
+import { parseRecord } from '@common/record-text'
+import type { RowSource } from '@/components/host'
 
 /** A column that its list can be filtered by. */
 export interface FilterColumn extends GridColumn {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { joinConditions } from '../../../common/condition/join'
-import { parseCondition } from '../../../common/condition/parse'
+import { joinConditions } from '@common/condition/join'
+import { parseCondition } from '@common/condition/parse'
 import { containsPlain, equalsPlain } from './comparisons'
 import { advancedText, commonText, freshRow, type ConditionRow } from './condition'
 import { commonFields, newField, type SolutionField } from './solution'

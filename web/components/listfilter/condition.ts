@@ -1,5 +1,5 @@
-import { printComparison, printConstant, printField } from '../../../common/condition/print'
-import { formatDate, type DateValue } from '../../lib/format/dates'
+import { printComparison, printConstant, printField } from '@common/condition/print'
+import { formatDate, type DateValue } from '@/lib/format/dates'
 import { isComparison } from './comparisons'
 import type { CommonField } from './solution'
 

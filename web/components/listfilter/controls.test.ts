@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { callOperation } from '../../lib/request/operation'
-import type { FormHost } from '../host'
-import type { ListOptions } from '../host/lists'
-import { fakeHost } from '../host/testing'
-import { createFilterPanel } from '../zolvafilter/filter-panel'
-import { createSearchButton } from '../zolvasearchbutton/search-button'
+import { callOperation } from '@/lib/request/operation'
+import type { FormHost } from '@/components/host'
+import type { ListOptions } from '@/components/host/lists'
+import { fakeHost } from '@/components/host/testing'
+import { createFilterPanel } from './zolvafilter/filter-panel'
+import { createSearchButton } from './zolvasearchbutton/search-button'
 
-vi.mock('../../lib/messages')
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))

@@ -1,4 +1,4 @@
-import { store } from '../../lib/store'
+import { store } from '@/lib/store'
 
 /** What a filter has kept in this browser; nothing when it can't be read. */
 export function readKept(key: string): unknown {

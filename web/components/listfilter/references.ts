@@ -1,4 +1,4 @@
-import type { Row } from '../host'
+import type { Row } from '@/components/host'
 import type { FilterFeature } from './list-filter'
 
 /** A field whose value can be picked from a reference list. */

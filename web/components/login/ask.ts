@@ -1,5 +1,5 @@
-import type { Params } from '../../../common/operations'
-import { callOperation } from '../../lib/request/operation'
+import type { Params } from '@common/operations'
+import { callOperation } from '@/lib/request/operation'
 
 /** Nobody waits longer for a sign-in; requests in general may take as long as a report does. */
 const longestWait = 60_000

@@ -1,5 +1,5 @@
-import { decode, encode } from '../../lib/encoding'
-import { store } from '../../lib/store'
+import { decode, encode } from '@/lib/encoding'
+import { store } from '@/lib/store'
 
 /** Failed sign-ins of this browser; they are counted across page loads until one succeeds. */
 const key = 'syslogin_countflag'

@@ -1,4 +1,4 @@
-import { store } from '../../lib/store'
+import { store } from '@/lib/store'
 
 export interface Language {
   label: string

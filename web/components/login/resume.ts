@@ -1,5 +1,5 @@
-import { askUser } from '../../lib/session'
-import { giveUpUnsaved } from '../../lib/unsaved'
+import { askUser } from '@/lib/session'
+import { giveUpUnsaved } from '@/lib/unsaved'
 
 /** In whose name requests go out now; empty without a session. */
 export const signedInUser = async (): Promise<string> => (await askUser()).result?.opercode ?? ''

@@ -1,17 +1,17 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import * as messages from '../../lib/messages'
-import { TransportError } from '../../lib/request/failure'
-import { callOperation } from '../../lib/request/operation'
-import { store } from '../../lib/store'
+import * as messages from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
+import { callOperation } from '@/lib/request/operation'
+import { store } from '@/lib/store'
 import { createSignIn, simpleRules, staffSignIn, type SignIn, type SignInVariant } from './sign-in'
 
-vi.mock('../../lib/request/operation', async (original) => ({
-  ...(await original<typeof import('../../lib/request/operation')>()),
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original<typeof import('@/lib/request/operation')>()),
   callOperation: vi.fn(),
 }))
-vi.mock('../../lib/messages')
+vi.mock('@/lib/messages')
 
 const signedIn = vi.fn()
 const replies: Record<string, unknown> = {}

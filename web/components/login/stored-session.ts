@@ -1,4 +1,4 @@
-import { storedSession } from '../../lib/session'
+import { storedSession } from '@/lib/session'
 import { ask } from './ask'
 
 /** Whether the browser remembers a session that the server still accepts. */

@@ -1,4 +1,4 @@
-import { getLang } from '../../lib/translation'
+import { getLang } from '@/lib/translation'
 import type { CharacterKinds } from './password/rule'
 
 /** Where the sign-in forms differ. Everything else is the same code. */

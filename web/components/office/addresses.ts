@@ -1,9 +1,9 @@
-import { addressPart } from '../../../common/address-part'
-import { frameworkHandler } from '../../../common/addresses'
-import type { ControlDescriptor } from '../../../common/design'
-import { safeUrl } from '../../../common/safe-url'
-import { server } from '../../lib/server'
-import type { FormHost } from '../host'
+import { addressPart } from '@common/address-part'
+import { frameworkHandler } from '@common/addresses'
+import type { ControlDescriptor } from '@common/design'
+import { safeUrl } from '@common/safe-url'
+import { server } from '@/lib/server'
+import type { FormHost } from '@/components/host'
 
 type Record = Pick<FormHost, 'data' | 'voucherinfo'>
 

@@ -1,17 +1,17 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ControlDescriptor } from '../../../common/design'
-import { alertBox, error as warn, msg, suc } from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
-import { fakeHost } from '../host/testing'
+import type { ControlDescriptor } from '@common/design'
+import { alertBox, error as warn, msg, suc } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { fakeHost } from '@/components/host/testing'
 import { fileAddress } from './addresses'
 import { createOfficeEditor } from './office-editor'
 import { plainPlugIn } from './plain-plug-in'
 import { plugInElement, type OfficePlugIn } from './plug-in'
 
-vi.mock('../../lib/messages')
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
-import { fetchFile } from '../../lib/files/fetch'
-import { formOf } from '../../lib/files/send'
-import { failureText } from '../../lib/request/failure'
-import { tokenHeader } from '../../lib/request/http'
+import { fetchFile } from '@/lib/files/fetch'
+import { formOf } from '@/lib/files/send'
+import { failureText } from '@/lib/request/failure'
+import { tokenHeader } from '@/lib/request/http'
 import type { OfficePlugIn } from './plug-in'
 
 /** The document that the plain editor shows. */

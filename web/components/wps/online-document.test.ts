@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import type { ControlDescriptor } from '../../../common/design'
-import { alertBox, error as warn, msg } from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
-import { fakeHost } from '../host/testing'
+import type { ControlDescriptor } from '@common/design'
+import { alertBox, error as warn, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { fakeHost } from '@/components/host/testing'
 import { addHooks, createOnlineDocument, type TableField } from './online-document'
 
-vi.mock('../../lib/messages')
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))

@@ -1,5 +1,5 @@
-import { loadScript } from '../../lib/page/load-script'
-import { settings } from '../../lib/settings'
+import { loadScript } from '@/lib/page/load-script'
+import { settings } from '@/lib/settings'
 
 /** Every read of a document asks the editor and may take its time. */
 type Answer<Value> = Value | Promise<Value>

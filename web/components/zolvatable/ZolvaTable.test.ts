@@ -1,22 +1,22 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { GridColumn, TableDescriptor } from '../../../common/design'
-import { msg } from '../../lib/messages'
-import { callOperation } from '../../lib/request/operation'
-import { provideHost } from '../host'
-import type { FormHost, Row } from '../host/host'
-import { fakeHost } from '../host/testing'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { provideHost } from '@/components/host'
+import type { FormHost, Row } from '@/components/host/host'
+import { fakeHost } from '@/components/host/testing'
 import { ZolvaTable, type Grid, type GridProps } from '.'
 
-vi.mock('../../lib/messages', async (original) => ({
+vi.mock('@/lib/messages', async (original) => ({
   ...(await original<object>()),
   msg: vi.fn(),
   alertBox: vi.fn(),
 }))
 
-vi.mock('../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { GridColumn, TableDescriptor } from '../../../common/design'
-import { provideHost } from '../host'
-import type { FormHost, Row } from '../host/host'
-import { fakeHost } from '../host/testing'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { provideHost } from '@/components/host'
+import type { FormHost, Row } from '@/components/host/host'
+import { fakeHost } from '@/components/host/testing'
 import { ZolvaTable, type Grid, type GridProps } from '.'
 import { unreadable } from './core/batch'
 

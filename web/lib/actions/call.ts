@@ -1,5 +1,5 @@
-import type { Params } from '../../../common/operations'
-import type { OpReply } from '../../../common/reply'
+import type { Params } from '@common/operations'
+import type { OpReply } from '@common/reply'
 import type { HttpResponse } from '../request/http'
 import { getSysRemotData, getSysRemotDataAsync } from '../request/script-forms'
 

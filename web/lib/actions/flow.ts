@@ -1,5 +1,5 @@
-import { parseRecord } from '../../../common/record-text'
-import type { OpReply } from '../../../common/reply'
+import { parseRecord } from '@common/record-text'
+import type { OpReply } from '@common/reply'
 import { failureText } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { calling, type OnReply } from './call'

@@ -1,4 +1,4 @@
-import type { ControlDescriptor } from '../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 
 /** A data set that is asked at an address, inside or outside the platform server. */
 export interface AjaxDataSet {

@@ -1,4 +1,4 @@
-import { isRefused } from '../../../common/reply'
+import { isRefused } from '@common/reply'
 import { msg } from '../messages'
 import { calling, type OnFailure, type OnReply } from './call'
 

@@ -1,4 +1,4 @@
-import { asMarkup } from '../../kit/escape'
+import { asMarkup } from '@/kit/escape'
 import { msg } from '../messages'
 import type { PanelHost } from './host'
 

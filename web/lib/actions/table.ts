@@ -1,5 +1,5 @@
 /** The actions that send their caller's values and hand the answer back. Every name here is known to scripts. */
-import type { Params } from '../../../common/operations'
+import type { Params } from '@common/operations'
 import { calling, replying, responding, withCode } from './call'
 
 const withText = (data: unknown) => ({ data: JSON.stringify(data) })

@@ -1,5 +1,5 @@
-import { addressPart } from '../../../common/address-part'
-import { frameworkHandler } from '../../../common/addresses'
+import { addressPart } from '@common/address-part'
+import { frameworkHandler } from '@common/addresses'
 import { encode } from '../encoding'
 import { server } from '../server'
 

@@ -1,4 +1,4 @@
-import type { OpReply } from '../../../common/reply'
+import type { OpReply } from '@common/reply'
 import { uuid } from '../format/keys'
 import { tokenHeader } from '../request/http'
 import { completingReply, storedReply, type UploadReply } from './reply'

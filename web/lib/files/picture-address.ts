@@ -1,4 +1,4 @@
-import { safeUrl } from '../../../common/safe-url'
+import { safeUrl } from '@common/safe-url'
 import { baseUrl } from '../server'
 
 /** Pictures of records and designs: whole addresses, pictures written out as text, or files below the server. */

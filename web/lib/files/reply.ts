@@ -1,4 +1,4 @@
-import { isRefused, type OpReply } from '../../../common/reply'
+import { isRefused, type OpReply } from '@common/reply'
 import { failureText } from '../request/failure'
 import { Refusal } from '../request/operation'
 

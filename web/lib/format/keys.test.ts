@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ControlDescriptor } from '../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 import { keyMaker, renewKeys, uuid } from './keys'
 
 test('a number is given out once a second', () => {

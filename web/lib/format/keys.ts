@@ -1,5 +1,5 @@
 import { v1 } from 'uuid'
-import { childLists, type ControlDescriptor } from '../../../common/design'
+import { childLists, type ControlDescriptor } from '@common/design'
 
 const numbersPerSecond = 99_999
 

@@ -1,4 +1,4 @@
-import { asMarkup } from '../../kit/escape'
+import { asMarkup } from '@/kit/escape'
 import { decode } from '../encoding'
 import { msg } from '../messages'
 

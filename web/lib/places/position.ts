@@ -1,4 +1,4 @@
-import { asMarkup } from '../../kit/escape'
+import { asMarkup } from '@/kit/escape'
 import { mobiletype } from '../environment'
 import { alertBox, msg } from '../messages'
 import { errorText, openPlatform, type Place, type PlatformName } from '../platforms/platform'

@@ -1,5 +1,5 @@
-import type { Params } from '../../../common/operations'
-import type { OpReply } from '../../../common/reply'
+import type { Params } from '@common/operations'
+import type { OpReply } from '@common/reply'
 import { failureText } from '../request/failure'
 import { accepted, callOperation } from '../request/operation'
 

@@ -1,4 +1,4 @@
-import type { Params } from '../../../common/operations'
+import type { Params } from '@common/operations'
 import { alertBox } from '../messages'
 import { ask } from './ask'
 import { mobile } from './mobile'

@@ -1,5 +1,5 @@
 /** Gets a page the right to use the calls of the messaging platform around it. */
-import { asMarkup } from '../../kit/escape'
+import { asMarkup } from '@/kit/escape'
 import { bMobile, browserType, mobiletype } from '../environment'
 import { alertBox, msg } from '../messages'
 import { baseUrl } from '../server'

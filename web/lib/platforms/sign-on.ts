@@ -1,4 +1,4 @@
-import { asMarkup } from '../../kit/escape'
+import { asMarkup } from '@/kit/escape'
 import { mobiletype } from '../environment'
 import { msg } from '../messages'
 import { keepSession } from '../session'

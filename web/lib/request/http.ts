@@ -1,4 +1,4 @@
-import type { HttpMethod, Params } from '../../../common/operations'
+import type { HttpMethod, Params } from '@common/operations'
 import { getToken } from '../encoding'
 import { baseUrl } from '../server'
 import { transport, type HttpRequest, type HttpResponse } from './transport'

@@ -29,7 +29,7 @@ function isReply(body: unknown): boolean {
 
 /** Some servers send record text, whose reader loads when it is needed. */
 async function readText(text: string): Promise<unknown> {
-  const { parseRecord } = await import('../../../common/record-text')
+  const { parseRecord } = await import('@common/record-text')
   try {
     return parseRecord(text)
   } catch {

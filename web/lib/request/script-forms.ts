@@ -1,7 +1,7 @@
 /** The request operations under the names and with the habits that user scripts know. */
-import { fileAddress, operationAddress } from '../../../common/addresses'
-import { travelsPlain, type HttpMethod, type Params } from '../../../common/operations'
-import { isRefused, type OpReply } from '../../../common/reply'
+import { fileAddress, operationAddress } from '@common/addresses'
+import { travelsPlain, type HttpMethod, type Params } from '@common/operations'
+import { isRefused, type OpReply } from '@common/reply'
 import { encodeObj } from '../encoding'
 import { alertBox } from '../messages'
 import { baseUrl, getServerType, server } from '../server'

@@ -1,5 +1,5 @@
-import { addressPart } from '../../../common/address-part'
-import { asMarkup } from '../../kit/escape'
+import { addressPart } from '@common/address-part'
+import { asMarkup } from '@/kit/escape'
 import { alertBox, error as tell } from '../messages'
 import { failureText } from '../request/failure'
 

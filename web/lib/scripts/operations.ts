@@ -2,8 +2,8 @@
  * What user scripts may call, under the names that they know. An operation added here blocks a public function of the
  * same name.
  */
-export { serialize } from '../../../common/bridge'
-export { codeOptions, codeOptions1 } from '../../kit/codebox/options'
+export { serialize } from '@common/bridge'
+export { codeOptions, codeOptions1 } from '@/kit/codebox/options'
 
 export { loadAjaxData1 } from '../actions/data-sets'
 export { doSp, editFlow } from '../actions/flow'

@@ -1,5 +1,5 @@
-import { isRefused, type OpReply } from '../../../common/reply'
-import { asMarkup } from '../../kit/escape'
+import { isRefused, type OpReply } from '@common/reply'
+import { asMarkup } from '@/kit/escape'
 import { msg } from '../messages'
 import { callOperation } from '../request/operation'
 import { compileScript } from './compile'

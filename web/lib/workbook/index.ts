@@ -1,4 +1,4 @@
-import { cellContent, type CellContent } from '../../../common/cell-content'
+import { cellContent, type CellContent } from '@common/cell-content'
 
 /** The library is large and comes with the first workbook. */
 const library = async () => (await import('exceljs')).default

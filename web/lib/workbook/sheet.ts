@@ -1,6 +1,6 @@
 import { strToU8, Zip, ZipDeflate } from 'fflate'
-import { longestCellText } from '../../../common/cell-content'
-import { shortened } from '../../../common/shortened'
+import { longestCellText } from '@common/cell-content'
+import { shortened } from '@common/shortened'
 
 /** What a cell holds: nothing, a text or a number. */
 export type SheetValue = string | number | undefined

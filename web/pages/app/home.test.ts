@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { callOperation } from '../../lib/request/operation'
-import { checkOnLine, getLoginInfo } from '../../lib/session'
-import { store } from '../../lib/store'
+import { callOperation } from '@/lib/request/operation'
+import { checkOnLine, getLoginInfo } from '@/lib/session'
+import { store } from '@/lib/store'
 import { createHome } from './home'
 
-vi.mock('../../lib/messages', () => ({ loading: () => ({ close() {} }) }))
-vi.mock('../../lib/session')
-vi.mock(import('../../lib/request/operation'), async (original) => ({
+vi.mock('@/lib/messages', () => ({ loading: () => ({ close() {} }) }))
+vi.mock('@/lib/session')
+vi.mock(import('@/lib/request/operation'), async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
-import '../../lib/test-page'
+import '@/lib/test-page'
 import { expect, test } from 'vitest'
-import { encode } from '../../lib/encoding'
+import { encode } from '@/lib/encoding'
 import { functionDialog, iconAddress, routeOf, tileAddress, type Tile } from './tiles'
 
 const baseUrl = 'http://server/'

@@ -1,6 +1,6 @@
-import type { Edition } from '../../../common/addresses'
-import type { DialogOptions } from '../../components/dialogs/dialogs'
-import { openingParameters } from '../../lib/page/opening-parameters'
+import type { Edition } from '@common/addresses'
+import type { DialogOptions } from '@/components/dialogs/dialogs'
+import { openingParameters } from '@/lib/page/opening-parameters'
 
 /** A function of the mobile menu, or a sub-menu when it has children. */
 export interface Tile {

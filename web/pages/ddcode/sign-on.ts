@@ -1,4 +1,4 @@
-import { alertBox } from '../../lib/messages'
+import { alertBox } from '@/lib/messages'
 import {
   addDdConfig,
   clientAddress,
@@ -8,7 +8,7 @@ import {
   getWxInfo,
   knowCorporation,
   mobile,
-} from '../../lib/platforms'
+} from '@/lib/platforms'
 
 /** What the pages behind this one may call in DingTalk. */
 const calls = `runtime.info biz.user.get biz.contact.choose biz.chat.pickConversation biz.ding.create

@@ -1,5 +1,5 @@
-import { isOn } from '../../../common/design'
-import type { FrameConfig } from '../../components/frame/config'
+import { isOn } from '@common/design'
+import type { FrameConfig } from '@/components/frame/config'
 
 /** A property of the frame as its designer edits it. */
 export interface Field {

@@ -1,8 +1,8 @@
 import { onScopeDispose, reactive } from 'vue'
-import { resumeAs, signedInUser } from '../../components/login/resume'
-import { msg } from '../../lib/messages'
-import { onSessionDoubt } from '../../lib/session-doubt'
-import { holdsUnsaved } from '../../lib/unsaved'
+import { resumeAs, signedInUser } from '@/components/login/resume'
+import { msg } from '@/lib/messages'
+import { onSessionDoubt } from '@/lib/session-doubt'
+import { holdsUnsaved } from '@/lib/unsaved'
 
 /** A form without a main frame around it looks after its session itself. Forms for strangers have no user. */
 export function ownSession(formUser: () => string) {

@@ -1,5 +1,5 @@
-import { safeUrl } from '../../../common/safe-url'
-import { settings } from '../../lib/settings'
+import { safeUrl } from '@common/safe-url'
+import { settings } from '@/lib/settings'
 
 declare global {
   interface Window {

@@ -1,4 +1,4 @@
-import { safeUrl } from '../../../common/safe-url'
+import { safeUrl } from '@common/safe-url'
 
 /** Which file the page's address asks for, and whether the user may keep a copy. */
 export function readRequest(query: string): { file: string; mayDownload: boolean } {

@@ -1,4 +1,4 @@
-import '../../kit/theme/index.css'
+import '@/kit/theme/index.css'
 import 'pdfjs-dist/legacy/web/pdf_viewer.css'
 import './viewer.css'
 // The legacy build also runs in the web views of older phones.

@@ -1,7 +1,7 @@
 import type { InputHTMLAttributes } from 'vue'
-import '../../../kit/fields/fields.css'
-import { getLang } from '../../../lib/translation'
-import { withUnit } from '../../../kit/words'
+import '@/kit/fields/fields.css'
+import { getLang } from '@/lib/translation'
+import { withUnit } from '@/kit/words'
 import { optionsOf, textOf, type FormItem } from '../item/item'
 import { isLabelLink } from '../item/look'
 

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, onMounted, reactive, ref, watchEffect, type Ref } from 'vue'
-import type { ControlDescriptor } from '../../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 import { enterFilters } from '../item/set-up'
 import type { FormItem } from '../item/item'
 

@@ -1,5 +1,5 @@
 import { h } from 'vue'
-import { lazyView } from '../../../lib/lazy-view'
+import { lazyView } from '@/lib/lazy-view'
 import type { ControlComponent } from '../control'
 
 /** A control that few forms have comes when it is drawn; its place is kept free until then. */

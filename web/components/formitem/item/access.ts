@@ -1,4 +1,4 @@
-import { copyObject } from '../../../lib/format/text'
+import { copyObject } from '@/lib/format/text'
 import { isBlank, isOn, methodOf, optionsOf, type FormItem, type ItemAccess } from './item'
 
 /** Whether the user sees the item, may change it and has to fill it. */

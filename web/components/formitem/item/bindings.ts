@@ -1,5 +1,5 @@
-import { getDate, getDateTime, type DateValue } from '../../../lib/format/dates'
-import { formatNumber } from '../../../lib/format/numbers'
+import { getDate, getDateTime, type DateValue } from '@/lib/format/dates'
+import { formatNumber } from '@/lib/format/numbers'
 import { isBlank, type FormItem, type ItemValues } from './item'
 
 /** How a stored value becomes the one that a control shows, and back. */

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import { findControl } from '../registry'
 import { boxStyle } from './box-style'

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'vue'
-import type { ControlDescriptor } from '../../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 import type { ControlDefinition } from '../control'
 import { isBlank, optionsOf, textOf } from './item'
 

@@ -1,6 +1,6 @@
 import { computed, toRaw, type ComputedRef } from 'vue'
-import type { ControlDescriptor } from '../../../../common/design'
-import type { Row } from '../../host'
+import type { ControlDescriptor } from '@common/design'
+import type { Row } from '@/components/host'
 import type { FormItem } from './item'
 
 type Copies = WeakMap<Row, WeakMap<ControlDescriptor, ComputedRef<ControlDescriptor>>>

@@ -1,5 +1,5 @@
-import { confirm, error as warn } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
+import { confirm, error as warn } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
 import { tellClickFault } from './scripts'
 

@@ -1,6 +1,6 @@
 import { onMounted, reactive, watch } from 'vue'
-import { library } from '../../../lib/scripts/library'
-import type { FormHost } from '../../host'
+import { library } from '@/lib/scripts/library'
+import type { FormHost } from '@/components/host'
 import type { ControlDefinition } from '../control'
 import { access } from './access'
 import { needsEmptyText, valueAccessors, values } from './bindings'

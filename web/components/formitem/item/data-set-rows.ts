@@ -1,4 +1,4 @@
-import type { FormHost, Row } from '../../host'
+import type { FormHost, Row } from '@/components/host'
 
 /** The rows of a data set: those in the record, else those that were loaded beside it. */
 export function dataSetRows({ data, remotedata }: FormHost, code: unknown): Row[] {

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import type { ControlDescriptor } from '../../../../common/design'
-import { alertBox, error, msg } from '../../../lib/messages'
+import type { ControlDescriptor } from '@common/design'
+import { alertBox, error, msg } from '@/lib/messages'
 import { formHost, itemOf } from './testing'
 
-vi.mock('../../../lib/messages')
+vi.mock('@/lib/messages')
 beforeEach(() => {
   vi.clearAllMocks()
   vi.spyOn(console, 'error').mockReturnValue()

@@ -1,13 +1,13 @@
 import type { StyleValue } from 'vue'
-import type { ControlDescriptor } from '../../../../common/design'
-import type { Library } from '../../../lib/scripts/library'
+import type { ControlDescriptor } from '@common/design'
+import type { Library } from '@/lib/scripts/library'
 import type { ControlDefinition } from '../control'
-import type { FormHost, Row } from '../../host'
+import type { FormHost, Row } from '@/components/host'
 import type { BindingName } from './bindings'
 
-export { isBlank } from '../../../../common/blank'
-export { isOn } from '../../../../common/design'
-export { textOf } from '../../../lib/format/text'
+export { isBlank } from '@common/blank'
+export { isOn } from '@common/design'
+export { textOf } from '@/lib/format/text'
 
 /** What an item is given. Containers hand everything but the descriptor on to their children. */
 export interface ItemProps {

@@ -1,8 +1,8 @@
-import { parseRecord } from '../../../../common/record-text'
-import { error as warn } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
-import { latest } from '../../../lib/request/latest'
-import type { Row } from '../../host'
+import { parseRecord } from '@common/record-text'
+import { error as warn } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { latest } from '@/lib/request/latest'
+import type { Row } from '@/components/host'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
 
 const isTrue = (flag: unknown) => ['1', 'true'].includes(textOf(flag).toLowerCase())

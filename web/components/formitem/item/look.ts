@@ -1,7 +1,7 @@
-import type { ControlDescriptor } from '../../../../common/design'
-import { withUnit } from '../../../kit/words'
-import { screenSize } from '../../../lib/environment'
-import { chosenLook, labelColour, labelSize, labelWeight } from '../../host/label-look'
+import type { ControlDescriptor } from '@common/design'
+import { withUnit } from '@/kit/words'
+import { screenSize } from '@/lib/environment'
+import { chosenLook, labelColour, labelSize, labelWeight } from '@/components/host/label-look'
 import { boxStyle } from './box-style'
 import { isBlank, optionsOf, textOf, type FormItem, type ItemLook } from './item'
 

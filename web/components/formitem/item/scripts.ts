@@ -1,8 +1,8 @@
-import type { ControlDescriptor } from '../../../../common/design'
-import { asMarkup } from '../../../kit/escape'
-import { alertBox, error as warn, msg } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
-import { compileScript } from '../../../lib/scripts/compile'
+import type { ControlDescriptor } from '@common/design'
+import { asMarkup } from '@/kit/escape'
+import { alertBox, error as warn, msg } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { compileScript } from '@/lib/scripts/compile'
 import { isBlank, textOf, type FormItem } from './item'
 
 /** A key of a control's descriptor that holds a script, and the method which it becomes. */

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { CircleCheck, CircleMinus, Clock, Warning } from '../../../kit/icons'
+import { CircleCheck, CircleMinus, Clock, Warning } from '@/kit/icons'
 
 export interface StateLook {
   tone: 'good' | 'bad' | 'odd' | 'calm'

@@ -1,5 +1,5 @@
-import { getLang } from '../../../lib/translation'
-import type { ApprovalRecord } from '../../host/approval'
+import { getLang } from '@/lib/translation'
+import type { ApprovalRecord } from '@/components/host/approval'
 
 /** The three lists that an approval area shows. */
 export type StepKind = 'progress' | 'notice' | 'history'

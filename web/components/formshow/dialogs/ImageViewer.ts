@@ -1,6 +1,6 @@
 import { defineComponent, watch, type PropType } from 'vue'
-import { showImages } from '../../../kit/image-viewer'
-import type { FormHost } from '../../host'
+import { showImages } from '@/kit/image-viewer'
+import type { FormHost } from '@/components/host'
 
 /** Shows the host's pictures over the whole page as long as the host says so. */
 export default defineComponent({

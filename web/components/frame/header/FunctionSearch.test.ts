@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { createApp, nextTick, reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
 import type { Frame } from '../frame'

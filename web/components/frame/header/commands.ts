@@ -13,8 +13,8 @@ import {
   MenuLines,
   Theme,
   UnfoldMenu,
-} from '../../../kit/icons'
-import type { Choice } from '../../dropdown'
+} from '@/kit/icons'
+import type { Choice } from '@/components/shared/dropdown'
 import type { Frame } from '../frame'
 import { fontSizes, themes, type HeaderPart } from '../layout'
 

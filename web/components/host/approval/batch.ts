@@ -1,7 +1,7 @@
-import { withBusy } from '../../../lib/busy'
-import { doSp, type ApprovalReply, type ApprovalTask } from '../../../lib/actions/flow'
-import { asMarkup } from '../../../kit/escape'
-import { error as warn, msg } from '../../../lib/messages'
+import { withBusy } from '@/lib/busy'
+import { doSp, type ApprovalReply, type ApprovalTask } from '@/lib/actions/flow'
+import { asMarkup } from '@/kit/escape'
+import { error as warn, msg } from '@/lib/messages'
 import type { ApprovalState } from '../approval'
 import type { HostFeature, Row } from '../host'
 

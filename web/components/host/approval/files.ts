@@ -1,4 +1,4 @@
-import { baseUrl } from '../../../lib/server'
+import { baseUrl } from '@/lib/server'
 import type { ApprovalState } from '../approval'
 import type { HostFeature } from '../host'
 import { previewAddress } from '../previews'

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { walkControls } from '../../../../common/design'
+import { walkControls } from '@common/design'
 import type { ApprovalState } from '../approval'
 import type { HostFeature } from '../host'
 

@@ -1,7 +1,7 @@
-import { withBusy } from '../../../lib/busy'
-import { encode } from '../../../lib/encoding'
-import { error as warn, suc } from '../../../lib/messages'
-import { accepted, callOperation } from '../../../lib/request/operation'
+import { withBusy } from '@/lib/busy'
+import { encode } from '@/lib/encoding'
+import { error as warn, suc } from '@/lib/messages'
+import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
 import type { HostFeature } from '../host'
 

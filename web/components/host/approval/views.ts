@@ -1,5 +1,5 @@
-import { isOn } from '../../../../common/design'
-import { parseRecord } from '../../../../common/record-text'
+import { isOn } from '@common/design'
+import { parseRecord } from '@common/record-text'
 import type { ApprovalRecord } from '../approval'
 import type { StoredFile } from '../drafts'
 

@@ -1,21 +1,21 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { uploadFile } from '../../../lib/files'
-import { error, msg } from '../../../lib/messages'
-import { callOperation } from '../../../lib/request/operation'
-import { server } from '../../../lib/server'
+import { uploadFile } from '@/lib/files'
+import { error, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { server } from '@/lib/server'
 import { batchImport } from './batch-import'
 import { fakeHost } from '../testing'
 
-vi.mock('../../../lib/files', () => ({ uploadFile: vi.fn() }))
-vi.mock('../../../lib/messages', async (original) => ({
+vi.mock('@/lib/files', () => ({ uploadFile: vi.fn() }))
+vi.mock('@/lib/messages', async (original) => ({
   ...(await original()),
   msg: vi.fn(),
   error: vi.fn(),
   loading: () => ({ close: vi.fn() }),
 }))
-vi.mock('../../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))

@@ -1,5 +1,5 @@
-import type { GridColumn, TableDescriptor } from '../../../../common/design'
-import { uuid } from '../../../lib/format/keys'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { uuid } from '@/lib/format/keys'
 import type { Row } from '../host'
 
 /** One column of an import file, as the server understood it. */

@@ -1,5 +1,5 @@
-import { isOn, type ControlDescriptor } from '../../../../common/design'
-import { encode } from '../../../lib/encoding'
+import { isOn, type ControlDescriptor } from '@common/design'
+import { encode } from '@/lib/encoding'
 import { sourceOf } from '../bodies'
 import type { FormHost } from '../host'
 import { waitingLists } from './data-sets'

@@ -1,6 +1,6 @@
-import { parseRecord } from '../../../../common/record-text'
-import { alertBox } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
+import { parseRecord } from '@common/record-text'
+import { alertBox } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
 
 /** Reads a stored text. One that is broken is shown by its name, and the form goes on without it. */
 export function readStored<Found>(name: string, text: unknown, otherwise: Found): Found {

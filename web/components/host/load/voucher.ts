@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
-import { isOn, type ControlDescriptor, type GridColumn } from '../../../../common/design'
-import { callOperation } from '../../../lib/request/operation'
+import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
+import { callOperation } from '@/lib/request/operation'
 import type { FormHost } from '../host'
 
 /** Readies the form for work: opens the record that it was opened with and runs the form's own first script. */

@@ -1,5 +1,5 @@
-import { isBlank } from '../../../../common/blank'
-import { isOn, type ControlDescriptor } from '../../../../common/design'
+import { isBlank } from '@common/blank'
+import { isOn, type ControlDescriptor } from '@common/design'
 import type { FormHost, HeadItem, Row } from '../host'
 import { holdsList, mapItems } from './read'
 

@@ -1,4 +1,4 @@
-import { parseRecord } from '../../../../common/record-text'
+import { parseRecord } from '@common/record-text'
 import type { BodyRow, FormRecord, Row } from '../host'
 import { storedRow } from './row-texts'
 

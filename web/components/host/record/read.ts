@@ -1,4 +1,4 @@
-import { isBlank } from '../../../../common/blank'
+import { isBlank } from '@common/blank'
 import type { HeadItem, Row } from '../host'
 
 /** A record as the server sends it: its head, none or one row, and the rows of each body. */

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { isOn, type TableDescriptor } from '../../../../common/design'
+import { isOn, type TableDescriptor } from '@common/design'
 import { gridOf, keepsRows, keyFieldOf, rowsOf, shows } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
 import { storedRow } from './row-texts'

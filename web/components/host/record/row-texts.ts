@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { parseRecord } from '../../../../common/record-text'
+import { parseRecord } from '@common/record-text'
 import type { Row } from '../host'
 
 interface ReadText {

@@ -1,8 +1,8 @@
-import { parseRecord } from '../../../../common/record-text'
-import type { OpReply } from '../../../../common/reply'
-import { encode } from '../../../lib/encoding'
-import { TransportError } from '../../../lib/request/failure'
-import { accepted, callOperation } from '../../../lib/request/operation'
+import { parseRecord } from '@common/record-text'
+import type { OpReply } from '@common/reply'
+import { encode } from '@/lib/encoding'
+import { TransportError } from '@/lib/request/failure'
+import { accepted, callOperation } from '@/lib/request/operation'
 import type { Row } from '../host'
 
 export interface LookUp {

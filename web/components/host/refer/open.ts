@@ -1,5 +1,5 @@
-import { isOn } from '../../../../common/design'
-import type { DrawerEntry } from '../../dialogs/drawers'
+import { isOn } from '@common/design'
+import type { DrawerEntry } from '@/components/dialogs/drawers'
 import type { FormHost, OpeningParameters, Row } from '../host'
 import { conditionChanged, type ReferCondition } from './before'
 

@@ -1,4 +1,4 @@
-import { isOn, type ControlDescriptor, type GridColumn } from '../../../../common/design'
+import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import type { BodyItem, FormHost } from '../host'
 import { keyColumn, referPairs, type ReferPair } from '.'
 

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
-import { uuid } from '../../../lib/format/keys'
-import { tellFailure } from '../../../lib/tell-failure'
+import { uuid } from '@/lib/format/keys'
+import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
 import { searchRefer } from './ask'
 import type { ReferCondition } from './before'

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
-import { callOperation } from '../../../lib/request/operation'
-import { store } from '../../../lib/store'
+import { callOperation } from '@/lib/request/operation'
+import { store } from '@/lib/store'
 import LoginForm from './LoginForm.vue'
 
-vi.mock('../../../lib/request/operation')
+vi.mock('@/lib/request/operation')
 vi.mock('vue-router')
 
 const clickevent = 'window.signedIn = { ...logininfo, owner: _this.config.key }'

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
-import { compileScript, type Script } from '../../../lib/scripts/compile'
-import { library } from '../../../lib/scripts/library'
+import { compileScript, type Script } from '@/lib/scripts/compile'
+import { library } from '@/lib/scripts/library'
 import type { LoginDescriptor } from './descriptor'
 
 /** The designer's script, which runs as the control. */

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'vue'
-import type { ControlDescriptor } from '../../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 
 /** A sign-in form as designers describe it. */
 export interface LoginDescriptor extends ControlDescriptor {

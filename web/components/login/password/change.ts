@@ -1,7 +1,7 @@
-import { isRefused, type OpReply } from '../../../../common/reply'
-import { withBusy } from '../../../lib/busy'
-import { alertBox, msg } from '../../../lib/messages'
-import { callOperation } from '../../../lib/request/operation'
+import { isRefused, type OpReply } from '@common/reply'
+import { withBusy } from '@/lib/busy'
+import { alertBox, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import { fetchRule, lacksSpecial, newPasswordFault, type CharacterKinds, type PasswordRule } from './rule'
 
 /** What the user typed. */

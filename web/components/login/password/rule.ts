@@ -1,5 +1,5 @@
-import { accepted, callOperation } from '../../../lib/request/operation'
-import { getLang } from '../../../lib/translation'
+import { accepted, callOperation } from '@/lib/request/operation'
+import { getLang } from '@/lib/translation'
 
 /** What the company asks of passwords. Flags are "true" when set; a rule that could not be had is empty. */
 export interface PasswordRule {

@@ -1,7 +1,7 @@
-import { isBlank } from '../../../../common/blank'
-import type { GridColumn } from '../../../../common/design'
-import type { Row } from '../../host/host'
-import { textOf } from '../../../lib/format/text'
+import { isBlank } from '@common/blank'
+import type { GridColumn } from '@common/design'
+import type { Row } from '@/components/host/host'
+import { textOf } from '@/lib/format/text'
 import { dateTexts } from './filter'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='

@@ -1,8 +1,8 @@
-import { isBlank } from '../../../../common/blank'
-import { isOn, type GridColumn } from '../../../../common/design'
-import { formatDate, type DateValue } from '../../../lib/format/dates'
-import { formatMoney, formatNumber } from '../../../lib/format/numbers'
-import { getStr, textOf } from '../../../lib/format/text'
+import { isBlank } from '@common/blank'
+import { isOn, type GridColumn } from '@common/design'
+import { formatDate, type DateValue } from '@/lib/format/dates'
+import { formatMoney, formatNumber } from '@/lib/format/numbers'
+import { getStr, textOf } from '@/lib/format/text'
 import { patternDigits } from './settings'
 
 /** What a cell shows for its value: design texts may hold markup, the value itself comes back as it is. */

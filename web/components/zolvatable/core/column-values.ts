@@ -1,5 +1,5 @@
-import type { Row } from '../../host/host'
-import { textOf } from '../../../lib/format/text'
+import type { Row } from '@/components/host/host'
+import { textOf } from '@/lib/format/text'
 
 /** The different values of a column, numbers in their order; blanks around a text make no other value. */
 export function columnValues(rows: readonly Row[], field: string): unknown[] {

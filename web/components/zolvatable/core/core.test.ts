@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { GridColumn } from '../../../../common/design'
+import type { GridColumn } from '@common/design'
 import { cellText } from './cell-text'
 import { displayColumns, leafColumns, shareRoom, columnWidth } from './columns'
 import { firstField, nextField } from './edit-walk'

@@ -1,4 +1,4 @@
-import { isOn, type GridColumn } from '../../../../common/design'
+import { isOn, type GridColumn } from '@common/design'
 import { isGroup, leafColumns, type DisplayColumn } from './columns'
 
 export function isEditable(column: GridColumn): boolean {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { GridColumn } from '../../../../common/design'
+import type { GridColumn } from '@common/design'
 import { displayColumns, leafColumns } from './columns'
 import { exportColours, exportHead, exportParts, exportValue } from './export-sheet'
 

@@ -1,8 +1,8 @@
-import { isBlank } from '../../../../common/blank'
-import { getDate, getDateTime, getTime } from '../../../lib/format/dates'
-import type { Row } from '../../host/host'
+import { isBlank } from '@common/blank'
+import { getDate, getDateTime, getTime } from '@/lib/format/dates'
+import type { Row } from '@/components/host/host'
 import { dateOf } from '../edit/cell-value'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 
 /** What a column header is filtered by. */
 export interface HeaderFilter {

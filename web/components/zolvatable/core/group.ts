@@ -1,7 +1,7 @@
-import { uuid } from '../../../lib/format/keys'
-import type { Row } from '../../host/host'
+import { uuid } from '@/lib/format/keys'
+import type { Row } from '@/components/host/host'
 import { sumOf } from './sums'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 
 export interface GroupRow extends Row {
   sys_zolvaguid: string

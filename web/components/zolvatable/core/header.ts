@@ -1,4 +1,4 @@
-import type { GridColumn } from '../../../../common/design'
+import type { GridColumn } from '@common/design'
 import { columnWidth, shareRoom, type ColumnGroup, type ShownColumn } from './columns'
 
 export type Side = 'left' | 'right' | ''

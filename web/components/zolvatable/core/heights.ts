@@ -1,6 +1,6 @@
-import type { TableDescriptor } from '../../../../common/design'
-import { isOn } from '../../../../common/design'
-import { textOf } from '../../../lib/format/text'
+import type { TableDescriptor } from '@common/design'
+import { isOn } from '@common/design'
+import { textOf } from '@/lib/format/text'
 
 export interface GridHeights {
   /** The grid fills its parent. */

@@ -1,5 +1,5 @@
-import { uuid } from '../../../lib/format/keys'
-import type { Row } from '../../host/host'
+import { uuid } from '@/lib/format/keys'
+import type { Row } from '@/components/host/host'
 
 /** More rows than this get their identities in pieces, while the first ones are on the screen already. */
 const pieceLength = 1000

@@ -1,5 +1,5 @@
-import type { Row } from '../../host/host'
-import { textOf } from '../../../lib/format/text'
+import type { Row } from '@/components/host/host'
+import { textOf } from '@/lib/format/text'
 
 export interface Span {
   rowspan: number

@@ -1,9 +1,9 @@
-import { isBlank } from '../../../../common/blank'
-import type { GridColumn } from '../../../../common/design'
-import { getTime, stringToTime, type DateValue } from '../../../lib/format/dates'
-import type { Row } from '../../host/host'
-import type { SortEntry } from '../../host/lists'
-import { textOf } from '../../../lib/format/text'
+import { isBlank } from '@common/blank'
+import type { GridColumn } from '@common/design'
+import { getTime, stringToTime, type DateValue } from '@/lib/format/dates'
+import type { Row } from '@/components/host/host'
+import type { SortEntry } from '@/components/host/lists'
+import { textOf } from '@/lib/format/text'
 
 interface SortStep {
   field: string

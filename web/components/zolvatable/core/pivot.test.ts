@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { GridColumn } from '../../../../common/design'
-import type { Row } from '../../host/host'
+import type { GridColumn } from '@common/design'
+import type { Row } from '@/components/host/host'
 import { bodyRows, pivotColumns, pivotPlan, turnRows } from './pivot'
 
 const columns: GridColumn[] = [

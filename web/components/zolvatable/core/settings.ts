@@ -1,5 +1,5 @@
-import { isOn } from '../../../../common/design'
-import { textOf } from '../../../lib/format/text'
+import { isOn } from '@common/design'
+import { textOf } from '@/lib/format/text'
 
 /** Switched off by its design: what is not there is on. */
 export function isOff(value: unknown): boolean {

@@ -1,6 +1,6 @@
-import { isOn, type GridColumn } from '../../../../common/design'
-import { formatMoney, formatNumber } from '../../../lib/format/numbers'
-import type { Row } from '../../host/host'
+import { isOn, type GridColumn } from '@common/design'
+import { formatMoney, formatNumber } from '@/lib/format/numbers'
+import type { Row } from '@/components/host/host'
 import { isOff, patternDigits } from './settings'
 
 export function isSummed(column: GridColumn): boolean {

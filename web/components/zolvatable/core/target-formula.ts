@@ -1,5 +1,5 @@
-import { compileScript } from '../../../lib/scripts/compile'
-import type { Row } from '../../host/host'
+import { compileScript } from '@/lib/scripts/compile'
+import type { Row } from '@/components/host/host'
 
 export interface TargetFormula {
   /** The fields that it reads. */

@@ -1,9 +1,9 @@
-import { isBlank } from '../../../../common/blank'
-import type { GridColumn } from '../../../../common/design'
-import { fixedText } from '../../../lib/format/numbers'
-import { compileScript } from '../../../lib/scripts/compile'
-import type { Row } from '../../host/host'
-import { textOf } from '../../../lib/format/text'
+import { isBlank } from '@common/blank'
+import type { GridColumn } from '@common/design'
+import { fixedText } from '@/lib/format/numbers'
+import { compileScript } from '@/lib/scripts/compile'
+import type { Row } from '@/components/host/host'
+import { textOf } from '@/lib/format/text'
 import { patternDigits } from './settings'
 
 /** Gives what a formula makes of a row's values; throws when it can't tell. */

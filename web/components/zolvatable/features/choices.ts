@@ -1,8 +1,8 @@
-import { parseRecord } from '../../../../common/record-text'
-import { asMarkup } from '../../../kit/escape'
-import { error as tell } from '../../../lib/messages'
-import { failureText } from '../../../lib/request/failure'
-import { accepted, callOperation } from '../../../lib/request/operation'
+import { parseRecord } from '@common/record-text'
+import { asMarkup } from '@/kit/escape'
+import { error as tell } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { accepted, callOperation } from '@/lib/request/operation'
 import type { GridFeature } from '../grid'
 
 export interface Choices {

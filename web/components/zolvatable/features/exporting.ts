@@ -1,11 +1,11 @@
 import { toRaw } from 'vue'
-import type { GridColumn } from '../../../../common/design'
-import { withBusy } from '../../../lib/busy'
-import { saveFile } from '../../../lib/files/save'
-import { msg } from '../../../lib/messages'
-import { getLang } from '../../../lib/translation'
-import type { Row } from '../../host/host'
-import { textOf } from '../../../lib/format/text'
+import type { GridColumn } from '@common/design'
+import { withBusy } from '@/lib/busy'
+import { saveFile } from '@/lib/files/save'
+import { msg } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
+import type { Row } from '@/components/host/host'
+import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 
 export interface Exporting {
@@ -28,7 +28,7 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
     const file = await withBusy('数据处理中', async () => {
       const [{ exportHead, exportParts }, { writeSheetFile }] = await Promise.all([
         import('../core/export-sheet'),
-        import('../../../lib/workbook/write-sheet'),
+        import('@/lib/workbook/write-sheet'),
       ])
       const valueOf = (row: Row, column: GridColumn) =>
         column.coltype === 'formula' ? grid.formulaVal(grid.formulaKey(column), row) : row[column.field ?? '']

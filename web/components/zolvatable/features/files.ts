@@ -1,6 +1,6 @@
-import type { GridColumn } from '../../../../common/design'
-import { preViewImg } from '../../../lib/messages'
-import type { Row } from '../../host/host'
+import type { GridColumn } from '@common/design'
+import { preViewImg } from '@/lib/messages'
+import type { Row } from '@/components/host/host'
 import { fileOf, storageOf } from '../files/cell-file'
 import type { GridFeature } from '../grid'
 

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import { putCell } from './editing'
 

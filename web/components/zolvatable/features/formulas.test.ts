@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { GridColumn, TableDescriptor } from '../../../../common/design'
+import type { GridColumn, TableDescriptor } from '@common/design'
 import { createGrid } from '../create-grid'
 
 const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)

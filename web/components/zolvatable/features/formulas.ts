@@ -1,10 +1,10 @@
 import { computed, reactive } from 'vue'
-import { isBlank } from '../../../../common/blank'
-import type { GridColumn } from '../../../../common/design'
-import { compileScript, type Script } from '../../../lib/scripts/compile'
-import type { Row } from '../../host/host'
+import { isBlank } from '@common/blank'
+import type { GridColumn } from '@common/design'
+import { compileScript, type Script } from '@/lib/scripts/compile'
+import type { Row } from '@/components/host/host'
 import { columnIdentity } from '../core/layout'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 import {
   compileValueFormula,
   dependentColumns,

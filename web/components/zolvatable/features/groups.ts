@@ -1,8 +1,8 @@
 import { computed, reactive, toRaw, watch } from 'vue'
-import { isOn, type GridColumn } from '../../../../common/design'
-import type { Row } from '../../host/host'
+import { isOn, type GridColumn } from '@common/design'
+import type { Row } from '@/components/host/host'
 import { groupRows, groupSums, type GroupRow } from '../core/group'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 
 export interface GroupColumn extends GridColumn {

@@ -1,21 +1,21 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { GridColumn, TableDescriptor } from '../../../../common/design'
-import { confirm, msg } from '../../../lib/messages'
-import { callOperation } from '../../../lib/request/operation'
-import type { FormHost, Row } from '../../host/host'
-import { fakeHost } from '../../host/testing'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { confirm, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import type { FormHost, Row } from '@/components/host/host'
+import { fakeHost } from '@/components/host/testing'
 import type { ColumnRecord } from '../core/layout'
 import { createGrid } from '../create-grid'
 
-vi.mock('../../../lib/messages', async (original) => ({
+vi.mock('@/lib/messages', async (original) => ({
   ...(await original<object>()),
   msg: vi.fn(),
   confirm: vi.fn(() => Promise.resolve(true)),
 }))
-vi.mock('../../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))

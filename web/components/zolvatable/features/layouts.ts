@@ -1,10 +1,10 @@
 import { toRaw, watch } from 'vue'
-import { isBlank } from '../../../../common/blank'
-import { isOn, type GridColumn } from '../../../../common/design'
-import { confirm, msg } from '../../../lib/messages'
-import { latest } from '../../../lib/request/latest'
-import { accepted, callOperation } from '../../../lib/request/operation'
-import { tellFailure } from '../../../lib/tell-failure'
+import { isBlank } from '@common/blank'
+import { isOn, type GridColumn } from '@common/design'
+import { confirm, msg } from '@/lib/messages'
+import { latest } from '@/lib/request/latest'
+import { accepted, callOperation } from '@/lib/request/operation'
+import { tellFailure } from '@/lib/tell-failure'
 import { inOrder } from '../core/columns'
 import {
   addedColumn,
@@ -14,7 +14,7 @@ import {
   readLayout,
   type ColumnRecord,
 } from '../core/layout'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 import { isOff } from '../core/settings'
 import type { EventColumn, GridFeature } from '../grid'
 

@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { effectScope, nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { GridColumn, TableDescriptor } from '../../../../common/design'
-import { msg } from '../../../lib/messages'
-import type { Row } from '../../host'
-import { rows } from '../../host/rows'
-import { fakeHost } from '../../host/testing'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { msg } from '@/lib/messages'
+import type { Row } from '@/components/host'
+import { rows } from '@/components/host/rows'
+import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 
-vi.mock('../../../lib/messages', async (original) => ({ ...(await original()), msg: vi.fn() }))
+vi.mock('@/lib/messages', async (original) => ({ ...(await original()), msg: vi.fn() }))
 beforeEach(() => vi.clearAllMocks())
 
 const editable = (field: string, more: Partial<GridColumn> = {}): GridColumn => ({

@@ -1,5 +1,5 @@
-import { msg } from '../../../lib/messages'
-import { textOf } from '../../../lib/format/text'
+import { msg } from '@/lib/messages'
+import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 
 export interface ModelField {

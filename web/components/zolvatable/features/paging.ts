@@ -1,5 +1,5 @@
 import { computed, watch } from 'vue'
-import type { TableDescriptor } from '../../../../common/design'
+import type { TableDescriptor } from '@common/design'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 

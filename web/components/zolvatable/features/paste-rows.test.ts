@@ -1,23 +1,23 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { GridColumn } from '../../../../common/design'
-import { error, msg } from '../../../lib/messages'
-import { TransportError } from '../../../lib/request/failure'
-import { callOperation } from '../../../lib/request/operation'
-import type { Row } from '../../host'
-import { rows } from '../../host/rows'
-import { fakeHost } from '../../host/testing'
+import type { GridColumn } from '@common/design'
+import { error, msg } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
+import { callOperation } from '@/lib/request/operation'
+import type { Row } from '@/components/host'
+import { rows } from '@/components/host/rows'
+import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 
-vi.mock('../../../lib/messages', async (original) => ({
+vi.mock('@/lib/messages', async (original) => ({
   ...(await original()),
   msg: vi.fn(),
   error: vi.fn(),
   loading: () => ({ close: vi.fn() }),
 }))
-vi.mock('../../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))

@@ -1,7 +1,7 @@
-import { isOn, type GridColumn } from '../../../../common/design'
-import { alertBox, msg } from '../../../lib/messages'
-import { failureText, TransportError } from '../../../lib/request/failure'
-import { getLang } from '../../../lib/translation'
+import { isOn, type GridColumn } from '@common/design'
+import { alertBox, msg } from '@/lib/messages'
+import { failureText, TransportError } from '@/lib/request/failure'
+import { getLang } from '@/lib/translation'
 import {
   askOnce,
   checkLater,
@@ -11,9 +11,9 @@ import {
   keyColumn,
   referPairs,
   type Row,
-} from '../../host'
+} from '@/components/host'
 import { pastedValue } from '../core/pasted-value'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 import { referSettings } from './references'
 

@@ -1,6 +1,6 @@
-import { isOn, type GridColumn } from '../../../../common/design'
-import type { Row } from '../../host/host'
-import { textOf } from '../../../lib/format/text'
+import { isOn, type GridColumn } from '@common/design'
+import type { Row } from '@/components/host/host'
+import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 
 export interface Permissions {

@@ -1,11 +1,11 @@
 import { computed, reactive, ref, toRaw } from 'vue'
-import { isBlank } from '../../../../common/blank'
-import { isOn, type GridColumn, type TableDescriptor } from '../../../../common/design'
-import { asMarkup } from '../../../kit/escape'
-import { uuid } from '../../../lib/format/keys'
-import { msg } from '../../../lib/messages'
-import { tellFailure } from '../../../lib/tell-failure'
-import type { BodyRow, Row } from '../../host/host'
+import { isBlank } from '@common/blank'
+import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { asMarkup } from '@/kit/escape'
+import { uuid } from '@/lib/format/keys'
+import { msg } from '@/lib/messages'
+import { tellFailure } from '@/lib/tell-failure'
+import type { BodyRow, Row } from '@/components/host/host'
 import {
   bodyRows,
   measureValue,
@@ -16,7 +16,7 @@ import {
   type PivotValues,
   type TurnedRows,
 } from '../core/pivot'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
 

@@ -1,17 +1,17 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { GridColumn } from '../../../../common/design'
-import { alertBox, msg } from '../../../lib/messages'
-import { callOperation } from '../../../lib/request/operation'
-import type { DialogEntry } from '../../dialogs/dialogs'
-import type { Row } from '../../host'
-import { fakeHost } from '../../host/testing'
+import type { GridColumn } from '@common/design'
+import { alertBox, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import type { DialogEntry } from '@/components/dialogs/dialogs'
+import type { Row } from '@/components/host'
+import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 
-vi.mock('../../../lib/messages')
-vi.mock('../../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))

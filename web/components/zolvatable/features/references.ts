@@ -1,11 +1,11 @@
 import { toRaw } from 'vue'
-import { isBlank } from '../../../../common/blank'
-import { isOn, type GridColumn } from '../../../../common/design'
-import { shortened } from '../../../../common/shortened'
-import { asMarkup } from '../../../kit/escape'
-import { alertBox, msg } from '../../../lib/messages'
-import { compileScript, type Script } from '../../../lib/scripts/compile'
-import { getLang } from '../../../lib/translation'
+import { isBlank } from '@common/blank'
+import { isOn, type GridColumn } from '@common/design'
+import { shortened } from '@common/shortened'
+import { asMarkup } from '@/kit/escape'
+import { alertBox, msg } from '@/lib/messages'
+import { compileScript, type Script } from '@/lib/scripts/compile'
+import { getLang } from '@/lib/translation'
 import {
   checkTyped,
   clearFilled,
@@ -19,8 +19,8 @@ import {
   type ReferCondition,
   type ReferSettings,
   type Row,
-} from '../../host'
-import { textOf } from '../../../lib/format/text'
+} from '@/components/host'
+import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import { hasField } from './editing'
 

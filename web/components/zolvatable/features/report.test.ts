@@ -1,20 +1,20 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { error } from '../../../lib/messages'
-import { callOperation } from '../../../lib/request/operation'
-import { server } from '../../../lib/server'
-import type { ListResult } from '../../host/lists'
-import { fakeHost } from '../../host/testing'
+import { error } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { server } from '@/lib/server'
+import type { ListResult } from '@/components/host/lists'
+import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 
-vi.mock('../../../lib/messages', async (original) => ({
+vi.mock('@/lib/messages', async (original) => ({
   ...(await original()),
   error: vi.fn(),
   loading: () => ({ close: vi.fn() }),
 }))
-vi.mock('../../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))

@@ -1,5 +1,5 @@
-import { msg } from '../../../lib/messages'
-import type { BodyRow, Row } from '../../host/host'
+import { msg } from '@/lib/messages'
+import type { BodyRow, Row } from '@/components/host/host'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 

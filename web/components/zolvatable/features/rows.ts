@@ -1,6 +1,6 @@
 import { computed, reactive, toRaw } from 'vue'
-import { uuid } from '../../../lib/format/keys'
-import type { Row } from '../../host/host'
+import { uuid } from '@/lib/format/keys'
+import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
 import { identify } from '../core/identity'
 import { designedOrder, sortedRows } from '../core/order'

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
-import type { GridColumn, TableDescriptor } from '../../../../common/design'
-import { copyObject, textOf } from '../../../lib/format/text'
-import type { Row } from '../../host/host'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { copyObject, textOf } from '@/lib/format/text'
+import type { Row } from '@/components/host/host'
 import type { GridFeature } from '../grid'
 
 /** What stored scripts find on a grid, and the grid's own code has no use for. */

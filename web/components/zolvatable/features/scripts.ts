@@ -1,6 +1,6 @@
-import { alertBox } from '../../../lib/messages'
-import { compileScript, type Script } from '../../../lib/scripts/compile'
-import { textOf } from '../../../lib/format/text'
+import { alertBox } from '@/lib/messages'
+import { compileScript, type Script } from '@/lib/scripts/compile'
+import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 
 interface EventScript {

@@ -1,6 +1,6 @@
 import { reactive, toRaw, watch } from 'vue'
-import { isOn } from '../../../../common/design'
-import type { Row } from '../../host/host'
+import { isOn } from '@common/design'
+import type { Row } from '@/components/host/host'
 import type { GridFeature } from '../grid'
 
 export interface Selecting {

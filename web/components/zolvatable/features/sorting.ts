@@ -1,7 +1,7 @@
 import { computed, nextTick } from 'vue'
-import { isOn, type GridColumn } from '../../../../common/design'
-import type { Row } from '../../host/host'
-import type { SortEntry } from '../../host/lists'
+import { isOn, type GridColumn } from '@common/design'
+import type { Row } from '@/components/host/host'
+import type { SortEntry } from '@/components/host/lists'
 import { compareRows, designedOrder } from '../core/order'
 import type { GridFeature } from '../grid'
 

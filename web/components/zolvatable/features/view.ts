@@ -1,8 +1,8 @@
 import { computed, nextTick } from 'vue'
-import { isOn } from '../../../../common/design'
-import { uuid } from '../../../lib/format/keys'
-import { textOf } from '../../../lib/format/text'
-import type { Row } from '../../host/host'
+import { isOn } from '@common/design'
+import { uuid } from '@/lib/format/keys'
+import { textOf } from '@/lib/format/text'
+import type { Row } from '@/components/host/host'
 import type { GridFeature } from '../grid'
 
 /** What the table on the screen can do for its grid. */

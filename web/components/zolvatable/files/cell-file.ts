@@ -1,11 +1,11 @@
-import { isBlank } from '../../../../common/blank'
-import type { GridColumn } from '../../../../common/design'
-import { isOn } from '../../../../common/design'
-import { withUnit } from '../../../kit/words'
-import { mediaAddress, type Storage } from '../../../lib/files/addresses'
+import { isBlank } from '@common/blank'
+import type { GridColumn } from '@common/design'
+import { isOn } from '@common/design'
+import { withUnit } from '@/kit/words'
+import { mediaAddress, type Storage } from '@/lib/files/addresses'
 import type { Grid } from '../grid'
 import { editorOptions } from '../core/cell-text'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 
 /** The file that a cell names: its stored name, or a picture written out as text. */
 export interface CellFile {

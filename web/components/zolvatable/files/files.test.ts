@@ -1,27 +1,27 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { effectScope, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { GridColumn, TableDescriptor } from '../../../../common/design'
-import { allowedTypes } from '../../../../common/file-types'
-import { bridge } from '../../../lib/bridge'
-import { uploadFile } from '../../../lib/files'
-import { confirm, msg } from '../../../lib/messages'
-import { callOperation } from '../../../lib/request/operation'
-import type { Row } from '../../host/host'
-import { fakeHost } from '../../host/testing'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { allowedTypes } from '@common/file-types'
+import { bridge } from '@/lib/bridge'
+import { uploadFile } from '@/lib/files'
+import { confirm, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import type { Row } from '@/components/host/host'
+import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 import { askForPhoto, removeFile, takeFile, type EditedFile } from './editing'
 import { openFile } from './open-file'
 
-vi.mock('../../../lib/messages', async (original) => ({
+vi.mock('@/lib/messages', async (original) => ({
   ...(await original<object>()),
   ...Object.fromEntries(
     ['msg', 'alertBox', 'confirm', 'error', 'info', 'suc'].map((name) => [name, vi.fn()]),
   ),
 }))
-vi.mock('../../../lib/files', async (original) => ({ ...(await original<object>()), uploadFile: vi.fn() }))
-vi.mock('../../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/files', async (original) => ({ ...(await original<object>()), uploadFile: vi.fn() }))
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))

@@ -1,8 +1,8 @@
-import { downloadAddress, mediaAddress, type Storage } from '../../../lib/files/addresses'
-import { getFileType } from '../../../lib/format/files'
-import { baseUrl } from '../../../lib/server'
-import type { FormHost } from '../../host'
-import { downloadFrom, openDocument } from '../../zolvaupload'
+import { downloadAddress, mediaAddress, type Storage } from '@/lib/files/addresses'
+import { getFileType } from '@/lib/format/files'
+import { baseUrl } from '@/lib/server'
+import type { FormHost } from '@/components/host'
+import { downloadFrom, openDocument } from '@/components/widgets/zolvaupload'
 import type { CellFile } from './cell-file'
 
 const readable: unknown[] = ['word', 'excel', 'pdf', 'txt', 'video']

@@ -1,8 +1,8 @@
-import { isOn, type GridColumn } from '../../../../common/design'
+import { isOn, type GridColumn } from '@common/design'
 import { editorOptions } from '../core/cell-text'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 import { isOff } from '../core/settings'
-import type { Row } from '../../host/host'
+import type { Row } from '@/components/host/host'
 
 export interface CardColumns {
   title: GridColumn | undefined

@@ -1,5 +1,5 @@
-import { textOf } from '../../../lib/format/text'
-import type { Row } from '../../host/host'
+import { textOf } from '@/lib/format/text'
+import type { Row } from '@/components/host/host'
 import { fileOf, pictureOrIcon } from '../files/cell-file'
 import type { Grid } from '../grid'
 

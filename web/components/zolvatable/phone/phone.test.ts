@@ -1,21 +1,21 @@
 // @vitest-environment happy-dom
-import '../../../lib/test-page'
+import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { GridColumn, TableDescriptor } from '../../../../common/design'
-import { msg } from '../../../lib/messages'
-import { provideHost } from '../../host'
-import type { FormHost, Row } from '../../host/host'
-import { fakeHost } from '../../host/testing'
-import '../../formitem/item/testing'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { msg } from '@/lib/messages'
+import { provideHost } from '@/components/host'
+import type { FormHost, Row } from '@/components/host/host'
+import { fakeHost } from '@/components/host/testing'
+import '@/components/formitem/item/testing'
 import { ZolvaTable, type Grid } from '..'
 import { cardColumns } from './card-columns'
 // The grid loads them when they are shown.
 import './PhoneList.vue'
 import './RowDetail.vue'
 
-vi.mock('../../../lib/messages', async (original) => ({ ...(await original<object>()), msg: vi.fn() }))
-vi.mock('../../dialogs/back-entry')
+vi.mock('@/lib/messages', async (original) => ({ ...(await original<object>()), msg: vi.fn() }))
+vi.mock('@/components/dialogs/back-entry')
 Object.defineProperty(document.documentElement, 'clientWidth', { value: 390 })
 
 let app: App | undefined

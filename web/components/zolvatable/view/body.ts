@@ -1,5 +1,5 @@
 import { ReactiveEffect, reactive, toRaw } from 'vue'
-import type { Row } from '../../host/host'
+import type { Row } from '@/components/host/host'
 import { rowHeights, type RowHeights } from '../core/row-heights'
 import type { DrawnLine } from './spans'
 

@@ -1,5 +1,5 @@
-import { isOn, type GridColumn } from '../../../../common/design'
-import { textOf } from '../../../lib/format/text'
+import { isOn, type GridColumn } from '@common/design'
+import { textOf } from '@/lib/format/text'
 import type { PlacedColumn } from '../core/header'
 import type { EventColumn } from '../grid'
 

@@ -1,6 +1,6 @@
 import { effect, stop, type Directive, type ReactiveEffectRunner } from 'vue'
-import type { GridColumn } from '../../../../common/design'
-import type { Row } from '../../host/host'
+import type { GridColumn } from '@common/design'
+import type { Row } from '@/components/host/host'
 import type { Grid } from '../grid'
 import { plainMaker } from './cells'
 import { customCell, type PartsVariant } from './custom-cell'

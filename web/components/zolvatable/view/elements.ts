@@ -24,7 +24,7 @@ export function putContent(cell: HTMLElement, node: Text, text: string, mayHoldM
   if (mayBeTall.test(text)) cell.replaceChildren(boxed(node))
   else if (node.parentNode !== cell) cell.replaceChildren(node)
   if (!mayHoldMarkup || !/[<&]/.test(text)) return
-  void import('../../../kit/markup').then(
+  void import('@/kit/markup').then(
     ({ styledMarkup }) => {
       if (node.data === text) cell.innerHTML = styledMarkup(text)
     },

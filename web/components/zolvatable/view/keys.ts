@@ -1,5 +1,5 @@
 import { nextTick, toRaw, type Ref } from 'vue'
-import { isOn } from '../../../../common/design'
+import { isOn } from '@common/design'
 import type { EventColumn, Grid } from '../grid'
 import type { TableBody } from './body'
 

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, toRaw, watch, type Ref } from 'vue'
-import { isOn } from '../../../../common/design'
-import type { FormHost } from '../../host'
+import { isOn } from '@common/design'
+import type { FormHost } from '@/components/host'
 import type { Grid } from '../grid'
 
 /**

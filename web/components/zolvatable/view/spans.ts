@@ -1,8 +1,8 @@
-import { isOn } from '../../../../common/design'
-import type { Row } from '../../host/host'
+import { isOn } from '@common/design'
+import type { Row } from '@/components/host/host'
 import { isMerged } from '../core/merge'
 import type { ShownColumn } from '../core/columns'
-import { textOf } from '../../../lib/format/text'
+import { textOf } from '@/lib/format/text'
 import type { Grid } from '../grid'
 
 export interface DrawnLine {

@@ -1,5 +1,5 @@
-import { getLang } from '../../../lib/translation'
-import { textOf } from '../../../lib/format/text'
+import { getLang } from '@/lib/translation'
+import { textOf } from '@/lib/format/text'
 import type { CustomElement } from '../features/display'
 import { element } from './elements'
 

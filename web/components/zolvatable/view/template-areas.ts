@@ -1,5 +1,5 @@
 import { reactive, shallowReactive } from 'vue'
-import type { Row } from '../../host/host'
+import type { Row } from '@/components/host/host'
 import type { Grid } from '../grid'
 
 /** A place in the table where a template of the design is drawn for a row. */

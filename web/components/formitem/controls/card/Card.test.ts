@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import '../../../../lib/test-page'
+import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import type { ControlDescriptor } from '../../../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 import FormItem from '../../FormItem.vue'
 import { formHost, show } from '../../item/testing'
 
-vi.mock('../../../../lib/messages')
+vi.mock('@/lib/messages')
 
 const quantity = { type: 'text', key: 'q', field: 'q', title: '数量' }
 

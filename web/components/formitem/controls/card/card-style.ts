@@ -1,6 +1,6 @@
 import type { StyleValue } from 'vue'
-import type { ControlDescriptor } from '../../../../../common/design'
-import { pictureAddress } from '../../../../lib/files/picture-address'
+import type { ControlDescriptor } from '@common/design'
+import { pictureAddress } from '@/lib/files/picture-address'
 import { isOn, textOf } from '../../item/item'
 
 export function cardStyle(config: ControlDescriptor): StyleValue {

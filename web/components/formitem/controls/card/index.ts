@@ -1,4 +1,4 @@
-import type { ControlDescriptor } from '../../../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 import { defineControl } from '../../control'
 import { isOn, textOf } from '../../item/item'
 import Card from './Card.vue'

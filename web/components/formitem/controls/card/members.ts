@@ -1,6 +1,6 @@
 import { ref } from 'vue'
-import type { ControlDescriptor } from '../../../../../common/design'
-import type { Row } from '../../../host'
+import type { ControlDescriptor } from '@common/design'
+import type { Row } from '@/components/host'
 import { methodOf, textOf, type FormItem } from '../../item/item'
 import { dataSetRows } from '../../item/data-set-rows'
 import { tellClickFault } from '../../item/scripts'

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import type { Row } from '../../../host'
+import type { Row } from '@/components/host'
 
 const keys = new WeakMap<Row, number>()
 let last = 0

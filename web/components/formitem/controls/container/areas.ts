@@ -1,5 +1,5 @@
 import type { StyleValue } from 'vue'
-import type { ControlDescriptor } from '../../../../../common/design'
+import type { ControlDescriptor } from '@common/design'
 import { isOn, textOf } from '../../item/item'
 
 interface Areas {

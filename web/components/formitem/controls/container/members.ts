@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { screenWidth } from '../../../../lib/environment'
+import { screenWidth } from '@/lib/environment'
 import { isOn, type FormItem } from '../../item/item'
 import { areasOf } from './areas'
 

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
-import { datePattern } from '../../../../kit/words'
-import { getLang } from '../../../../lib/translation'
+import { datePattern } from '@/kit/words'
+import { getLang } from '@/lib/translation'
 import { textOf } from '../../item/item'
 
 const patterns: Record<string, string> = {

@@ -1,4 +1,4 @@
 import { defineControl } from '../../control'
-import { Urgency } from '../../../zolvaurgent'
+import Urgency from './Urgency.vue'
 
 export const flowurgent = defineControl({ type: 'flowurgent', component: Urgency })

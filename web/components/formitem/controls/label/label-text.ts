@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
-import { datePattern } from '../../../../kit/words'
-import { formatMoney } from '../../../../lib/format/numbers'
-import { getLang } from '../../../../lib/translation'
+import { datePattern } from '@/kit/words'
+import { formatMoney } from '@/lib/format/numbers'
+import { getLang } from '@/lib/translation'
 import { isBlank, textOf } from '../../item/item'
 
 interface LabelOptions {

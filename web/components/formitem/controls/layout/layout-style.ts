@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'vue'
-import type { ControlDescriptor } from '../../../../../common/design'
-import { themeColour } from '../../../../kit/words'
+import type { ControlDescriptor } from '@common/design'
+import { themeColour } from '@/kit/words'
 import { isBlank, textOf } from '../../item/item'
 
 const filled = (style: Record<string, unknown>) =>

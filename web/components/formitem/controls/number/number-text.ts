@@ -1,5 +1,5 @@
-import { readNumber as numberIn } from '../../../../../common/read-number'
-import { fixedText, formatNumber } from '../../../../lib/format/numbers'
+import { readNumber as numberIn } from '@common/read-number'
+import { fixedText, formatNumber } from '@/lib/format/numbers'
 import { isBlank } from '../../item/item'
 
 /** The settings of a design, where numbers may be texts or missing. */

@@ -1,6 +1,6 @@
-import { msg } from '../../../../lib/messages'
-import { compileScript } from '../../../../lib/scripts/compile'
-import type { OpeningParameters } from '../../../host'
+import { msg } from '@/lib/messages'
+import { compileScript } from '@/lib/scripts/compile'
+import type { OpeningParameters } from '@/components/host'
 import { isBlank, optionsOf, textOf, type FormItem } from '../../item/item'
 
 /** Shows the record that a reference stands for in its own form. */

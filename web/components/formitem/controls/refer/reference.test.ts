@@ -1,17 +1,17 @@
 // @vitest-environment happy-dom
-import '../../../../lib/test-page'
+import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ControlDescriptor } from '../../../../../common/design'
-import { alertBox, msg } from '../../../../lib/messages'
-import { TransportError } from '../../../../lib/request/failure'
-import { callOperation } from '../../../../lib/request/operation'
-import { checksDone, type FormHost, type Row } from '../../../host'
+import type { ControlDescriptor } from '@common/design'
+import { alertBox, msg } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
+import { callOperation } from '@/lib/request/operation'
+import { checksDone, type FormHost, type Row } from '@/components/host'
 import type { ItemProps } from '../../item/item'
 import { formHost, itemOf } from '../../item/testing'
 import type { ReferItem } from './reference'
 
-vi.mock('../../../../lib/messages')
-vi.mock('../../../../lib/request/operation', async (original) => ({
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))

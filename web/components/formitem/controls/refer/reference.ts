@@ -1,4 +1,4 @@
-import { alertBox } from '../../../../lib/messages'
+import { alertBox } from '@/lib/messages'
 import {
   checkTyped,
   clearFilled,
@@ -16,7 +16,7 @@ import {
   type ReferOption,
   type ReferPair,
   type ReferSettings,
-} from '../../../host'
+} from '@/components/host'
 import { markRow } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
 import { isLocked } from '../input'

@@ -1,5 +1,5 @@
 import { markRaw } from 'vue'
-import { editorOption } from '../../../../kit/richtext/settings'
+import { editorOption } from '@/kit/richtext/settings'
 import { defineControl } from '../../control'
 import { lazily } from '../lazily'
 

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
-import '../../../../lib/test-page'
+import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { formHost, itemOf } from '../../item/testing'
 import type { StepItem } from './members'
 
-vi.mock('../../../../lib/messages')
+vi.mock('@/lib/messages')
 
 test.each([
   ['', '审核', 2],

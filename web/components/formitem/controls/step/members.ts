@@ -1,4 +1,4 @@
-import type { Row } from '../../../host'
+import type { Row } from '@/components/host'
 import { markRow } from '../../item/change'
 import { methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
 import { tellClickFault } from '../../item/scripts'

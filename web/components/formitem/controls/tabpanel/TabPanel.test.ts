@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
-import '../../../../lib/test-page'
+import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import FormItem from '../../FormItem.vue'
 import { formHost, show } from '../../item/testing'
 
-vi.mock('../../../../lib/messages')
+vi.mock('@/lib/messages')
 vi.useFakeTimers()
 
 const filter = { type: 'text', key: 'f', field: 'f', isfilter: true, options: { defaultValue: '上海' } }

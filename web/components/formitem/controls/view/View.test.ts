@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
-import '../../../../lib/test-page'
+import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import FormItem from '../../FormItem.vue'
 import { formHost, show } from '../../item/testing'
 
-vi.mock('../../../../lib/messages')
+vi.mock('@/lib/messages')
 
 test.each([
   ['in its place', {}, { ismobile: false }, true],

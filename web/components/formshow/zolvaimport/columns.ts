@@ -1,0 +1,76 @@
+import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import type { HeaderCell, HeaderSheet } from '@/lib/workbook'
+
+/** A body of the form, and its sheet in the workbook. */
+export interface Alias {
+  calias: string
+  ctabtitle: string
+}
+
+export interface FieldInfo {
+  calias: string
+  cfieldname: string
+  cdescription: string
+  /** "数字", "日期", "时间" or another type. */
+  cdbtype: string
+}
+
+/** What users fill in: the template has these columns, and they tell how a sheet's header is built. */
+export function exportedColumns({ cols }: TableDescriptor, fields: readonly FieldInfo[]): GridColumn[] {
+  const known = new Set(fields.map(({ cfieldname }) => cfieldname))
+  return cols.filter(
+    ({ field, visible, editable, edittype }) =>
+      field && known.has(field) && isOn(visible ?? true) && isOn(editable) && edittype !== 'image',
+  )
+}
+
+export const labelOf = ({ label }: GridColumn) => (label ?? '').trim()
+export const parentOf = ({ parentlabel }: GridColumn) => (parentlabel ?? '').trim()
+
+/** One row of labels, and above it one of the upper headers when any column has one. */
+export function headerRows(columns: readonly GridColumn[]): 1 | 2 {
+  return columns.some(parentOf) ? 2 : 1
+}
+
+/** Labels that begin so are kept for the sheets' own use. */
+export function labelFault(columns: readonly GridColumn[]): string {
+  for (const column of columns) {
+    if (labelOf(column).startsWith('_')) return `列名 [${labelOf(column)}] 不允许以下划线开头`
+    if (parentOf(column).startsWith('_')) return `父列名 [${parentOf(column)}] 不允许以下划线开头`
+  }
+  return ''
+}
+
+const usualFill = '409EFF'
+const requiredFill = '55B54E'
+const cell = (text: string, fill = usualFill): HeaderCell => ({ text, fill })
+
+export function gridSheet(name: string, columns: readonly GridColumn[]): HeaderSheet {
+  const labels = columns.map((column) =>
+    cell(labelOf(column), column.allownull === true ? usualFill : requiredFill),
+  )
+  const parents = columns.map(parentOf)
+  const isDouble = headerRows(columns) === 2
+  return {
+    name,
+    rows: isDouble ? [parents.map((parent) => cell(parent)), labels] : [labels],
+    merges: isDouble ? equalRuns(parents).map((run) => ({ row: 0, ...run })) : [],
+    widths: columns.map(({ width }) => Number.parseFloat(String(width)) / 1.5 || undefined),
+  }
+}
+
+/** For a body that no grid shows. */
+export function fieldSheet(name: string, fields: readonly FieldInfo[]): HeaderSheet {
+  const rows = [fields.map(({ cdescription }) => cell(cdescription))]
+  return { name, rows, merges: [], widths: [] }
+}
+
+/** Neighbours with the same text, two or more. */
+function equalRuns(texts: readonly string[]): { from: number; to: number }[] {
+  const runs: { from: number; to: number }[] = []
+  for (let from = 0, to = 0; from < texts.length; from = ++to) {
+    while (to + 1 < texts.length && texts[to + 1] === texts[from]) to++
+    if (texts[from] && to > from) runs.push({ from, to })
+  }
+  return runs
+}

@@ -1,0 +1,137 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import excel from 'exceljs'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { saveFile } from '@/lib/files/save'
+import { msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { createImporter } from './importer'
+import { importedValue } from './read-rows'
+
+vi.mock('@/lib/files/save', () => ({ saveFile: vi.fn() }))
+vi.mock('@/lib/messages', async (original) => ({
+  ...(await original()),
+  msg: vi.fn(),
+  error: vi.fn(),
+  loading: () => ({ close: vi.fn() }),
+}))
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+
+const column = (field: string, label: string, more: GridColumn = {}): GridColumn => ({
+  field,
+  label,
+  visible: true,
+  editable: true,
+  allownull: true,
+  ...more,
+})
+const grid = (datasource: string, cols: GridColumn[]): TableDescriptor => ({
+  name: datasource,
+  datasource,
+  cols,
+})
+
+const lines = [
+  column('code', '编码', { allownull: false, width: 150 }),
+  column('hidden', '编码', { visible: false }),
+  column('planned', '数量', { parentlabel: '计划_一', edittype: 'number' }),
+  column('due', '日期', { parentlabel: '计划_一', edittype: 'date' }),
+  column('done', '数量', { parentlabel: '实际', edittype: 'number' }),
+]
+const fields = lines.map(({ field = '', label = '' }) => ({
+  calias: 'lines',
+  cfieldname: field,
+  cdescription: label,
+  cdbtype: '',
+}))
+
+async function importer(cols = lines) {
+  vi.mocked(callOperation).mockResolvedValue({
+    bsuc: true,
+    result: fields,
+    result1: [
+      { calias: 'lines', ctabtitle: '明细' },
+      { calias: 'notes', ctabtitle: '说明' },
+    ],
+  })
+  const found = createImporter({ gridControls: [grid('lines', cols)] }, { formid: 'f', title: '订单' })
+  await found.loadMeta()
+  return found
+}
+
+async function template(): Promise<excel.Workbook> {
+  const [name, content] = vi.mocked(saveFile).mock.lastCall ?? []
+  expect(name).toBe('订单.xlsx')
+  return new excel.Workbook().xlsx.load(await (content as Blob).arrayBuffer())
+}
+const fileOf = async (workbook: excel.Workbook) => new File([await workbook.xlsx.writeBuffer()], 'a.xlsx')
+
+beforeEach(() => vi.clearAllMocks())
+
+test('a template that was filled in comes back as rows of the grid', async () => {
+  const imported = await importer()
+  await imported.doExport()
+  const workbook = await template()
+  const sheet = workbook.getWorksheet('明细')
+  expect(sheet?.getRow(1).values).toEqual([undefined, '', '计划_一', '计划_一', '实际'])
+  expect(sheet?.model.merges).toEqual(['B1:C1'])
+  sheet?.addRow(['A1', 5, new Date(Date.UTC(2023, 2, 15)), '1,200'])
+  sheet?.addRow([])
+  sheet?.addRow([{ richText: [{ text: 'A' }, { text: '2' }] }, { formula: '1+1', result: 2 }, 45000, 'abc'])
+
+  await imported.choose_file(await fileOf(workbook))
+  const due = '2023/03/15 00:00:00'
+  expect(imported.arrbodydata.lines).toEqual([
+    { code: 'A1', hidden: 'A1', planned: 5, due, done: 1200, sys_zolvaflag: '1' },
+    { code: 'A2', hidden: 'A2', planned: 2, due, done: '', sys_zolvaflag: '1' },
+  ])
+  expect(imported.tables).toMatchObject([{ title: '明细', datasource: 'lines' }])
+})
+
+test('columns with one header each keep their own values', async () => {
+  const imported = await importer([column('code', '备注'), column('done', '备注')])
+  await imported.doExport()
+  const workbook = await template()
+  workbook.getWorksheet('明细')?.addRow(['一', '二'])
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported.arrbodydata.lines).toMatchObject([{ code: '一', done: '二' }])
+})
+
+test('fields that did not come are asked for again with the template', async () => {
+  vi.mocked(callOperation).mockRejectedValueOnce(new Error('网络中断'))
+  const imported = await importer()
+  expect(msg).toHaveBeenCalledWith('网络中断', 1)
+  await imported.doExport()
+  expect((await template()).worksheets.map(({ name }) => name)).toEqual(['明细', '说明'])
+})
+
+test('a label that begins with "_" stops the template', async () => {
+  await (await importer([column('code', '_编码')])).doExport()
+  expect(saveFile).not.toHaveBeenCalled()
+  expect(msg).toHaveBeenCalledWith('列名 [_编码] 不允许以下划线开头', 4)
+})
+
+test('a strange sheet or file leaves what was read before', async () => {
+  const imported = await importer()
+  imported.arrbodydata = { lines: [{ code: 'kept' }] }
+  const workbook = new excel.Workbook()
+  workbook.addWorksheet('别的')
+  for (const file of [await fileOf(workbook), new File(['x'], 'a.xls')]) await imported.choose_file(file)
+  expect(imported.arrbodydata).toEqual({ lines: [{ code: 'kept' }] })
+})
+
+test.each([
+  ['2024-05-06', 'date', '2024-05-06'],
+  ['2024-05-06 7:08', 'datetime', '2024/05/06 07:08:00'],
+  [45000.5, 'datetime', '2023/03/15 12:00:00'],
+  ['五月', 'datetime', ''],
+  [undefined, 'number', ''],
+  [7, 'text', 7],
+  [new Date(Date.UTC(2023, 2, 15)), 'text', '2023/03/15'],
+])('the cell %j in a column of kind %s', (cell, kind, expected) => {
+  expect(importedValue(cell, kind)).toBe(expected)
+})

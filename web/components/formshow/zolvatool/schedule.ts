@@ -1,0 +1,72 @@
+import type { OpReply } from '@common/reply'
+import { formatDate, get_Date } from '@/lib/format/dates'
+import { suc } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { accepted, callOperation } from '@/lib/request/operation'
+import { tellFailure } from '@/lib/tell-failure'
+import { getLang } from '@/lib/translation'
+
+export interface ScheduleInfo {
+  /** Daily, weekly or monthly. */
+  scheduletype: 'd' | 'w' | 'm'
+  brepeat: unknown
+  /** "yyyy-MM-dd HH:mm:ss" in the user's own time, of which the time counts. */
+  dtime: string | null
+  ctitle: string
+  /** 1 is Monday. */
+  weekdays: number[]
+  monthdays: number[]
+  id: string
+  curl: string
+}
+
+/** The user's reminder of the page with the given address. */
+export interface Schedule {
+  info: ScheduleInfo
+  load(): Promise<void>
+  setTime(time: string): void
+  save(): Promise<void>
+}
+
+export function createSchedule(curl: string): Schedule {
+  return {
+    info: {
+      scheduletype: 'd',
+      brepeat: true,
+      dtime: null,
+      ctitle: `[${document.title}]${getLang('订阅提醒')}`,
+      weekdays: [],
+      monthdays: [],
+      id: '',
+      curl,
+    },
+    async load() {
+      try {
+        const { result } = accepted(
+          await callOperation<OpReply<Partial<ScheduleInfo>>>('sysrun_getschedule', { curl }),
+        )
+        if (result) {
+          const dtime = result.dtime ? (formatDate(result.dtime, 'YYYY-MM-DD HH:mm:ss') ?? null) : null
+          Object.assign(this.info, result, { dtime, curl })
+        }
+      } catch (error) {
+        // Most pages have no reminder yet.
+        console.info(failureText(error))
+      }
+    },
+    setTime(time) {
+      this.info.dtime = `${this.info.dtime?.split(' ')[0] ?? get_Date(new Date())} ${time}`
+    },
+    async save() {
+      try {
+        const reply = await callOperation<OpReply<string>>('sysrun_saveschedule', {
+          data: JSON.stringify(this.info),
+        })
+        this.info.id = accepted(reply).result ?? ''
+        suc('设定成功')
+      } catch (error) {
+        tellFailure(error)
+      }
+    },
+  }
+}

@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test } from 'vitest'
+import { modulesOf, withFavourites } from './menu'
+
+const node = (ccode: string, items = [] as { ccode: string }[]) => ({ ccode, items })
+
+test('what people use often or starred comes first, and only when there is any', () => {
+  const roots = [node('1')]
+  const codes = (...lists: [{ ccode: string }[], { ccode: string }[]]) =>
+    withFavourites(roots, ...lists).map(({ ccode, items = [] }) => [
+      ccode,
+      ...items.map((item) => item.ccode),
+    ])
+  expect(codes([], [])).toEqual([['1']])
+  expect(codes([], [node('a')])).toEqual([['myfavorite', 'fav02'], ['1']])
+  expect(codes([node('b')], [node('a')])).toEqual([['myfavorite', 'fav01', 'fav02'], ['1']])
+})
+
+test('the gathering root is a heading above its modules', () => {
+  const modules = modulesOf([node('1'), node('9001', [node('a'), node('b')]), node('2')])
+  expect(modules.map(({ node: { ccode }, place }) => [ccode, place])).toEqual([
+    ['1', undefined],
+    ['9001', 'heading'],
+    ['a', 'inside'],
+    ['b', 'inside'],
+    ['2', undefined],
+  ])
+})

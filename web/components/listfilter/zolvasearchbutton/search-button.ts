@@ -1,0 +1,171 @@
+import { alertBox, confirm, msg, suc } from '@/lib/messages'
+import { accepted, callOperation } from '@/lib/request/operation'
+import { tellFailure } from '@/lib/tell-failure'
+import { sourceOf, type FormHost, type Row } from '@/components/host'
+import { createListFilter, type FilterProps, type FilterVariant, type ListFilter } from '..'
+
+const variant: FilterVariant = {
+  needsLabel: false,
+  kinds: 'items1',
+  ownFields: ({ items1 }) => items1,
+  kindOf: (viewtype) => viewtype,
+  trimsValues: false,
+}
+
+/** The values of a form's filter inputs under a name. */
+export interface FilterSet {
+  name: string
+  data: { name: string; value: unknown }[]
+}
+
+interface Button {
+  /** 1 for a moment after a click. */
+  btnstate: 0 | 1
+  userdeffilter: FilterSet[]
+  /** The name that the inputs are kept under. */
+  filtername: string
+  /** The user is asked for that name. */
+  isNaming: boolean
+  start(): Promise<void>
+  doFilter(): void
+  /** "adv", "savefilter", or "filter_" and the name of a set. */
+  showAdvance(command: string): void
+  saveDefFilter(): Promise<void>
+  /** Keeps the whole list; what comes after runs only then. */
+  saveDefFilterData(list: FilterSet[], gridkey: string, done?: () => void): Promise<void>
+  deleteFilter(index: number): Promise<void>
+}
+
+/** Loads a list by the form's filter inputs and the advanced conditions. */
+export type SearchButton = ListFilter & Button
+
+const clickGuard = 300
+const fromFirstPage = { start: 1, bsearch: 1 }
+
+export function createSearchButton(form: FormHost, props: FilterProps): SearchButton {
+  const filter = createListFilter(form, props, variant) as SearchButton
+  const { applyConditions, dropRows, dropValues } = filter
+  const missing = () => msg('查询按钮绑定的表格不存在', 4)
+
+  function applySet(name: string): void {
+    const set = filter.userdeffilter.find((candidate) => candidate.name === name)
+    if (!set || !filter.gridinfo) return
+    for (const entry of set.data) form.filterdata[entry.name] = entry.value
+    form.loadListData(filter.gridinfo.name ?? '', { ...fromFirstPage })
+  }
+
+  const gridkey = () => filter.gridinfo?.key ?? ''
+
+  async function keptSets(): Promise<FilterSet[]> {
+    const sets = accepted(await callOperation<unknown>('getuserdeffilter', { gridkey: gridkey() }))
+    return Array.isArray(sets) ? (sets as FilterSet[]) : []
+  }
+
+  /** Begins with what the server has: another window may have changed it. */
+  async function changeSets(change: (sets: FilterSet[]) => FilterSet[], done: () => void): Promise<void> {
+    try {
+      const list = change(await keptSets())
+      await filter.saveDefFilterData(list, gridkey(), () => {
+        filter.userdeffilter = list
+        done()
+      })
+    } catch (error) {
+      tellFailure(error, 5)
+    }
+  }
+
+  /** The values of the inputs that belong to the grid's list. */
+  function inputValues(): FilterSet['data'] {
+    const datasource = filter.gridinfo ? sourceOf(filter.gridinfo) : ''
+    const code = form.bodyitems[datasource]?.dscode ?? datasource
+    const isOurs = (name: string) => name.endsWith(datasource) || name.endsWith(`_${code}`)
+    const ours = Object.entries(form.filterdata as Row).filter(([name]) => isOurs(name))
+    return ours.map(([name, value]) => ({ name, value }))
+  }
+
+  const button: Button & Pick<ListFilter, 'doAdvanceFilter' | 'clearFilter'> = {
+    btnstate: 0,
+    userdeffilter: [],
+    filtername: '',
+    isNaming: false,
+
+    async start() {
+      if (filter.bdev || form.design) return
+      if (!filter.config.gridconfig) return alertBox('快速查询按钮未设置关联表格')
+      if (!filter.gridinfo) return missing()
+      if (!filter.compileClick()) return
+      filter.restoreRows()
+      try {
+        filter.userdeffilter = await keptSets()
+      } catch (error) {
+        tellFailure(error)
+      }
+    },
+
+    doFilter() {
+      if (!filter.gridinfo) return missing()
+      if (form.design) return
+      if (filter.btnstate) return console.info('按钮点击频率太高')
+      filter.btnstate = 1
+      setTimeout(() => (filter.btnstate = 0), clickGuard)
+      if (filter.issearching) return
+      filter.showFilterPanel(false)
+      filter.search({ where: filter.filterstr1, ...fromFirstPage })
+    },
+
+    showAdvance(command) {
+      if (command.startsWith('filter_')) return applySet(command.slice('filter_'.length))
+      if (command === 'savefilter') {
+        filter.isNaming = true
+      } else {
+        void filter.getMySolution()
+        if (!form.design) filter.dialogVisible = true
+      }
+    },
+
+    doAdvanceFilter() {
+      if (form.design) return
+      const { filterText: text, filterfield: field, compare, filteritems } = filter
+      if (filter.isStopped({ filter1: { text, field, compare }, filter2: filteritems })) {
+        filter.dialogVisible = false
+      } else {
+        applyConditions()
+      }
+    },
+
+    clearFilter() {
+      dropRows()
+      if (!filter.isStopped({ filter1: {}, filter2: filter.filteritems })) dropValues()
+    },
+
+    async saveDefFilter() {
+      if (!filter.gridinfo) return missing()
+      const set = { name: filter.filtername, data: inputValues() }
+      const isSame = ({ name }: FilterSet) => name === set.name
+      await changeSets(
+        (sets) => (sets.some(isSame) ? sets.map((other) => (isSame(other) ? set : other)) : [...sets, set]),
+        () => (filter.isNaming = false),
+      )
+    },
+
+    async saveDefFilterData(list, gridkey, done) {
+      try {
+        accepted(await callOperation('saveuserdeffilter', { gridkey, data: JSON.stringify(list) }))
+      } catch (error) {
+        return tellFailure(error, 5)
+      }
+      done?.()
+      suc('保存成功')
+    },
+
+    async deleteFilter(index) {
+      const deleted = filter.userdeffilter[index]?.name
+      if (!(await confirm('确认要删除吗'))) return
+      await changeSets(
+        (sets) => sets.filter(({ name }) => name !== deleted),
+        () => msg('删除成功', 2, 1000),
+      )
+    },
+  }
+  return Object.assign(filter, button)
+}

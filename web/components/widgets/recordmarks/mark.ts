@@ -1,0 +1,29 @@
+import { computed, type ComputedRef } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import { textOf } from '@/lib/format/text'
+import { useHost, type FormHost, type Row } from '@/components/host'
+
+export interface MarkProps {
+  config: ControlDescriptor
+  /** The record that is marked; the form's without it. */
+  parentrow?: Row
+  /** In the designer, where nothing reaches the server. */
+  bdev?: boolean
+}
+
+export interface MarkedRecord {
+  host: FormHost | null
+  /** Empty while there is no record. */
+  keyid: ComputedRef<string>
+}
+
+/** The record that a control marks, found by the value of its key field. */
+export function useMarkedRecord(props: Readonly<MarkProps>, keyField: () => string): MarkedRecord {
+  const host = useHost()
+  const keyid = computed(() => {
+    if (props.bdev) return ''
+    const { parentrow } = props
+    return parentrow ? textOf(parentrow[keyField()]) : textOf(host?.data[keyField()]).trim()
+  })
+  return { host, keyid }
+}

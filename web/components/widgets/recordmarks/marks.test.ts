@@ -1,0 +1,80 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { nextTick } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { formHost, show } from '@/components/formitem/item/testing'
+import { FavouriteMark, TagMarks, VisitMark } from '.'
+
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+vi.mock('@/lib/messages', async (original) => ({ ...(await original()), msg: vi.fn() }))
+const server = vi.mocked(callOperation)
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+const asked = () => server.mock.calls.map(([name, values]) => `${name} ${String(values?.keyid)}`)
+
+beforeEach(() => {
+  vi.mocked(msg).mockReset()
+  server.mockReset()
+  server.mockResolvedValue({ bsuc: true, result: { count: 0 } })
+})
+
+const options = { keyfield: 'keyid', vouchtype: 'order' }
+
+test('visits count with each record that is shown, if the design says so', async () => {
+  const host = formHost()
+  host.data.keyid = 'a'
+  show(host, VisitMark, { config: { options, logtype: 'view' } })
+  show(host, VisitMark, { config: { options, logtype: 'write' } })
+  host.data.keyid = 'b'
+  await settled()
+  expect(asked().filter((name) => name.includes('save'))).toEqual([
+    'sysrun_savecount a',
+    'sysrun_savecount b',
+  ])
+  host.data.keyid = ''
+  await settled()
+  expect(msg).not.toHaveBeenCalled()
+})
+
+test('a star belongs to its record', async () => {
+  const host = formHost()
+  const star = show(host, FavouriteMark, { config: { options } }).querySelector('button')
+  star?.click()
+  expect(server).not.toHaveBeenCalled()
+  host.data.keyid = 'a'
+  await settled()
+  server.mockResolvedValue({ bsuc: true, result: { count: 1 } })
+  star?.click()
+  await settled()
+  expect(star?.getAttribute('aria-pressed')).toBe('true')
+  // The next record's answer is still out.
+  server.mockReturnValue(new Promise(() => undefined))
+  host.data.keyid = 'b'
+  await settled()
+  expect(star?.getAttribute('aria-pressed')).toBe('false')
+})
+
+test('a tag is attached once, and two clicks ask once', async () => {
+  const tag = { ctagcode: 't', ctagname: 'T', ctagstyle: 'primary' }
+  server.mockImplementation(async (name) =>
+    Promise.resolve({ bsuc: true, result: name === 'sysrun_getdataitems' ? [tag] : [] } as never),
+  )
+  const host = formHost()
+  const config = { keyfield: 'keyid', target: 'order', tagclass: 'c' }
+  const element = show(host, TagMarks, { config })
+  expect(element.querySelector('div')).toBeNull()
+  host.data.keyid = 'a'
+  await settled()
+  element.querySelector<HTMLElement>('.plus')?.click()
+  await settled()
+  const offered = element.querySelector<HTMLElement>('.panel .tag')
+  for (let clicks = 0; clicks < 3; clicks++) offered?.click()
+  await settled()
+  await nextTick()
+  expect(asked().filter((name) => name.includes('savedatatag'))).toHaveLength(1)
+  expect([...element.querySelectorAll('span.tag')].map((one) => one.textContent?.trim())).toEqual(['T'])
+})

@@ -1,0 +1,105 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import { msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import type { Row } from '@/components/host'
+import { formHost, show } from '@/components/formitem/item/testing'
+import { UserComponent } from '@/components/widgets/usertmp'
+import { UserTemplate } from '.'
+
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+beforeEach(() => void vi.mocked(msg).mockReset())
+
+const told = () => vi.mocked(msg).mock.calls.map(([text]) => String(text))
+
+function drawTemplate(options: object, formdata: Row = {}) {
+  const host = formHost()
+  const record: Row = reactive({ ...formdata })
+  const page = show(host, UserTemplate, { config: { name: 't', options }, formdata: record })
+  return { host, record, page }
+}
+
+test('a template has its data, the record, methods, watchers and its moments', async () => {
+  const { host, record, page } = drawTemplate(
+    {
+      temp: '<b ref="mark">{{ greet(formdata.name) }} {{ seen }} {{ form.basenode }}</b>',
+      data: "{ seen: '', formdata: 1, word: '你好' }",
+      methods: [
+        {
+          type: 'method',
+          funname: 'greet',
+          para: 'name, end',
+          body: "return this.word + name + (end || '!')",
+        },
+        { type: 'method', funname: '', body: 'not a script' },
+        { type: 'method', funname: 'broken', body: 'let a = ;' },
+        { type: 'watch', funname: 'formdata.name', body: "this.seen = newvalue + '→' + oldvalue" },
+        { type: 'watch', funname: 'formdata.code', body: 'missing()' },
+      ],
+      created: { body: "this.word = '您好'" },
+      mounted: { body: '_this.text = this.$refs.mark.tagName + this.$el.tagName' },
+    },
+    { name: '甲', code: 1 },
+  )
+  await vi.waitFor(() => expect(host.usertmpobj.t?.inner).toMatchObject({ text: 'BSPAN' }))
+  expect(page.textContent).toBe('您好甲!  1')
+  record.name = '乙'
+  record.code = 2
+  await nextTick()
+  expect(page.textContent).toBe('您好乙! 甲→乙 1')
+  expect(told()).toEqual([
+    expect.stringMatching(/^自定义组件方法\[broken]错误SyntaxError/),
+    '自定义组件监听方法[formdata.code]错误ReferenceError: missing is not defined',
+  ])
+})
+
+test('a template that is none leaves its place empty and says so', async () => {
+  const { page } = drawTemplate({ temp: '{{ a b }}' })
+  await vi.waitFor(() => expect(told()[0]).toMatch(/^自定义组件\[t]模板错误:/))
+  expect(page.textContent).toBe('')
+})
+
+async function drawShared(reply: object, props: object = {}) {
+  vi.mocked(callOperation).mockReset().mockResolvedValue(reply)
+  const host = formHost()
+  const config = { name: 'c', title: '概况', formid: 'sum' }
+  const page = show(host, UserComponent, { config, formdata: reactive({ a: 1 }), ...props })
+  await nextTick()
+  return { host, page }
+}
+
+test('a shared component is drawn as the server has it', async () => {
+  const content = {
+    html: '{{ double }}',
+    cssname: 'box',
+    compcss: '.box > b { color: red }',
+    methods: [{ type: 'compute', funname: 'double', body: 'return this.formdata.a * 2' }],
+    mounted: 'this.formdata.a = _this.myconfig.cssname.length',
+  }
+  const { host, page } = await drawShared({ bsuc: 1, result: { ccontent: JSON.stringify(content) } })
+  expect(vi.mocked(callOperation).mock.lastCall).toEqual(['sysrun_getusertmp', { key: 'sum' }])
+  await vi.waitFor(() => expect(page.querySelector('.box > span')?.textContent).toBe('6'))
+  expect(page.querySelector('style')?.textContent).toBe(content.compcss)
+  expect(host.comprefs.c).toMatchObject({ double: 6 })
+})
+
+test.each([
+  [{ bsuc: 1, result: null }, '自定义组件[sum]未定义'],
+  [{ bsuc: 0, msg: '没有权限' }, '没有权限'],
+])('%j is told and leaves the box empty', async (reply, text) => {
+  const { page } = await drawShared(reply)
+  await vi.waitFor(() => expect(vi.mocked(msg).mock.lastCall).toEqual([text, 4]))
+  expect(page.textContent).toBe('')
+})
+
+test('the designer shows a place for it and asks for nothing', async () => {
+  const { page } = await drawShared({}, { bdev: true })
+  expect(page.textContent).toBe('自定义组件：概况')
+  expect(callOperation).not.toHaveBeenCalled()
+})

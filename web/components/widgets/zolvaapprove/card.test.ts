@@ -1,0 +1,200 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { appCalls } from '@common/bridge'
+import { bridge } from '@/lib/bridge'
+import { decode } from '@/lib/encoding'
+import * as environment from '@/lib/environment'
+import * as messages from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import type { FormHost, OpeningParameters } from '@/components/host'
+import { approval, type ApprovalRecord, type NodeSettings } from '@/components/host/approval'
+import { fakeHost } from '@/components/host/testing'
+import { createApprovalCard } from './card'
+import { offeredDecisions, returnNodes, type Decision } from './decisions'
+
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+vi.mock('@/lib/messages', () => ({
+  ...Object.fromEntries(['msg', 'error', 'suc', 'alertBox', 'confirm'].map((name) => [name, vi.fn()])),
+  loading: () => ({ close() {} }),
+}))
+vi.mock('@/lib/environment', { spy: true })
+
+const { alertBox, confirm, error: warn, msg, suc } = vi.mocked(messages)
+const call = vi.mocked(callOperation)
+const memos = { passmemo: 'P', rejectmemo: 'R', backmemo: 'B' }
+const li = { copercode: 'li', copername: '李' }
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  localStorage.removeItem('v1&n')
+  vi.mocked(environment.bMobile).mockReturnValue(false)
+  call.mockResolvedValue({ success: true, bsuc: true, msg: '' })
+})
+
+function cardOf(
+  approveset: NodeSettings = memos,
+  { formpara = {}, ...members }: Partial<FormHost> & { formpara?: OpeningParameters } = {},
+) {
+  const host = fakeHost([approval], {
+    voucherinfo: { voucherno: 'request', bodys: [], autocode: false },
+    nodeid: 'n',
+    approvetype: '1',
+    close: vi.fn(),
+    getApproveData: vi.fn(() => Promise.resolve()),
+    formpara,
+    ...members,
+  })
+  Object.assign(host.data, { keyid: '7', cversion: 'v1' })
+  const onClose = vi.fn()
+  return { host, onClose, card: createApprovalCard(host, { approveset }, onClose) }
+}
+
+test.each<[NodeSettings, string, string]>([
+  [{}, '1', '1032'],
+  [{}, '2', '1'],
+  [{ bcheckjoin: '1', brefuse: '1' }, '1', '10'],
+  [{ brefuse: '0' }, '1', '12'],
+  [{ bback: '0' }, '1', '103'],
+])('%j offers, for a task of the kind %s, %s', (settings, kind, offered) => {
+  expect(offeredDecisions(settings, kind).join('')).toBe(offered)
+})
+
+test('one returns to steps that somebody has passed', () => {
+  const records = [
+    { cgrade: 2, cnodeid: 'c', copername: 'C', bpass: '1' },
+    { cgrade: 1, cnodeid: 'a', copername: 'A', bpass: '1' },
+    { cgrade: 1, cnodeid: 'a', copername: 'B', bpass: '' },
+    { cgrade: 3, cnodeid: 'd', copername: 'D', bpass: '' },
+  ] as ApprovalRecord[]
+  expect(returnNodes(records)).toEqual([
+    { cgrade: '1', nodeid: 'a', opername: 'A,B' },
+    { cgrade: '2', nodeid: 'c', opername: 'C' },
+  ])
+})
+
+test('the usual memo follows the decision, a written one stays and comes back', () => {
+  const { card } = cardOf()
+  const decide = (decision: Decision) => (card.statechange(decision), card.approvememo)
+  expect((['0', '2', '3', '1', '0'] as const).map(decide).join('')).toBe('RBRPR')
+  // Whoever merely looked at a refusal does not find its text beside an agreement.
+  expect(cardOf().card.approvememo).toBe('P')
+  card.approvememo = '请补充'
+  expect(decide('2')).toBe('请补充')
+  expect(cardOf().card).toMatchObject({ approvetype: '1', approvememo: '请补充' })
+})
+
+test('a decision travels with its signature and copies, runs the script and closes', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const afterApproved = vi.fn(() => {
+    throw new Error('typo')
+  })
+  const { card, host, onClose } = cardOf({ ...memos, sign: '1' }, { afterApproved })
+  await card.spClick()
+  expect(msg).toHaveBeenCalledWith('请进行签名', 3)
+  host.signdata_approve = 'data:image/png;base64,AA=='
+  card.personsel = [li]
+  card.redirectmemo = '请知悉'
+  await card.spClick()
+  const [name, request] = call.mock.lastCall ?? []
+  expect([name, request]).toEqual([
+    'sysrun_flowvery',
+    expect.objectContaining({ ispass: '1', memo: 'P', version: 'v1', notify: 'li', notifymemo: '请知悉' }),
+  ])
+  const [task, signature = ''] = String(request?.info).split('^sp^')
+  expect([task, decode(signature)]).toEqual(['request^7^n^v1', host.signdata_approve])
+  expect(afterApproved).toHaveBeenCalledWith('request', '7', '1')
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+test('what fails is told and leaves the card as it was', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { card, host, onClose } = cardOf()
+  card.statechange('2')
+  for (const answer of [
+    { success: true, bsuc: 0, msg: '已审批' },
+    { success: false, msg: '没有权限' },
+    { bsuc: true },
+  ]) {
+    call.mockResolvedValueOnce(answer)
+    await card.spClick()
+  }
+  expect(call.mock.lastCall).toEqual([
+    'sysrun_backveryvoucher',
+    { info: 'request^7^n^v1^sp^', ispass: '2', memo: 'B', version: 'v1^sp' },
+  ])
+  expect(alertBox.mock.calls).toEqual([['已审批'], ['没有权限'], ['操作失败']])
+  expect(onClose).not.toHaveBeenCalled()
+
+  call.mockClear()
+  card.approvememo = ''
+  await card.spClick()
+  host.vostate = 'edit'
+  await card.spClick()
+  expect([msg.mock.lastCall, warn.mock.lastCall]).toEqual([['请输入审批意见', 3], ['请先保存数据']])
+  expect(call).not.toHaveBeenCalled()
+})
+
+test('a return to a step begins with the step', async () => {
+  const { card } = cardOf()
+  card.statechange('3')
+  await card.spClick()
+  expect([card.flowvisible, call.mock.calls]).toEqual([true, []])
+  await card.doSelNode({ cgrade: '0', nodeid: 'first', opername: '' })
+  expect(call.mock.lastCall?.[1]).toMatchObject({ ispass: '3', backnodeid: 'first' })
+})
+
+test('people are added or take over; the copy list forgets whoever is removed', async () => {
+  const afterApprovAdd = vi.fn()
+  const { card, host, onClose } = cardOf(memos, { afterApprovAdd })
+  card.subClick('add')
+  await card.saveOpertion()
+  expect(msg).toHaveBeenCalledWith('请选择人员', 5)
+  card.personPicker.handleSelectionChange([li])
+  await card.saveOpertion()
+  expect(call.mock.lastCall).toEqual([
+    'sysrun_saveflowcheck',
+    { version: 'v1', nodeid: 'n', vo: 'request', percode: 'li', memo: '', cktype: 'next', verytype: 'all' },
+  ])
+  expect([card.personVisible, afterApprovAdd.mock.lastCall]).toEqual([false, ['request', '7', 'next']])
+  expect(host.getApproveData).toHaveBeenCalledOnce()
+  expect(onClose).not.toHaveBeenCalled()
+  card.op_cktype = 'pre'
+  await card.saveOpertion()
+  card.subClick('redirect')
+  await card.saveOpertion()
+  expect([call.mock.lastCall?.[0], onClose.mock.calls.length]).toEqual(['sysrun_saveflowredirect', 2])
+
+  card.copyPicker.handleSelectionChange([li])
+  card.redirectmemo = '请知悉'
+  card.saveRedirect()
+  expect(card.personsel).toEqual([li])
+  confirm.mockResolvedValueOnce(true)
+  await card.removePer(li)
+  expect([card.personsel, card.copyPicker.getSelPerson()]).toEqual([[], []])
+})
+
+test('the end suits what is around the form', async () => {
+  const loadListData = vi.fn()
+  const opener = fakeHost([], { loadListData })
+  const fromList = cardOf(memos, { parent: opener, formpara: { formkey: 'k' } })
+  await fromList.card.holdUp()
+  expect(loadListData).toHaveBeenCalledWith('grid_vi_bs_dsdj', { start: 1, bsearch: 1, where: '' })
+  expect([fromList.host.close, fromList.onClose].map((end) => vi.mocked(end).mock.calls.length)).toEqual([
+    1, 0,
+  ])
+
+  const post = vi.spyOn(bridge, 'post').mockReturnValue()
+  await cardOf(memos, { formpara: { urlquery: { app: '1' } } }).card.closeWindow()
+  expect(JSON.parse(String(post.mock.lastCall?.[0]))).toEqual({ type: 'very', call: appCalls.approved })
+
+  vi.mocked(environment.bMobile).mockReturnValue(true)
+  const phone = cardOf()
+  const go = vi.fn()
+  phone.host.options.go = go
+  await phone.card.closeWindow()
+  expect([go.mock.lastCall, suc.mock.lastCall]).toEqual([['/mywork'], ['审批完毕']])
+})

@@ -1,0 +1,242 @@
+import { reactive, watch } from 'vue'
+import { isOn } from '@common/design'
+import { encode } from '@/lib/encoding'
+import { taskText, type ApprovalReply } from '@/lib/actions/flow'
+import { confirm, error as warn, msg, suc } from '@/lib/messages'
+import { callOperation, Refusal } from '@/lib/request/operation'
+import { store } from '@/lib/store'
+import type { FormHost } from '@/components/host'
+import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
+import { isDone } from '@/components/host/approval/batch'
+import { busyOrAlert } from '@/components/host/busy-or-alert'
+import { runCallback } from '@/components/host/callbacks'
+import { createPersonPicker, type Person, type PersonPickerState } from '@/components/widgets/zolvapersonsel'
+import { closeCard } from './close'
+import { memoFor, offeredDecisions, returnNodes, type Decision, type ReturnNode } from './decisions'
+
+/** What the user does with an approval task. */
+export interface ApprovalCard {
+  approvetype: Decision
+  approvememo: string
+  /** The node to return to. */
+  backnodeid: string
+  /** Who reads the decision too, and what they are told. */
+  personsel: Person[]
+  redirectmemo: string
+  copyPicker: PersonPickerState
+
+  /** What the persons picked next are for: to sign as well, or in the user's place. */
+  optype: 'add' | 'redirect' | ''
+  op_cktype: 'next' | 'pre' | 'cur'
+  op_verytype: 'all' | 'one' | 'onebyone'
+  ck_memo: string
+  personPicker: PersonPickerState
+
+  flowvisible: boolean
+  redirectvisible: boolean
+  personVisible: boolean
+
+  readonly decisions: readonly Decision[]
+  readonly myverydata: ReturnNode[]
+  /** The task is there to be worked on: it can't be handed to others. */
+  readonly isWorkTask: boolean
+
+  statechange(decision: Decision): void
+  spClick(): Promise<void>
+  dospClick(): Promise<void>
+  doSelNode(node: ReturnNode): Promise<void>
+  doSP(): Promise<void>
+  doRedirect(): void
+  saveRedirect(): void
+  removePer(person: Person): Promise<void>
+  subClick(kind: 'add' | 'redirect'): void
+  saveOpertion(): Promise<void>
+  holdUp(): Promise<void>
+  closeWindow(reason?: 'hold'): Promise<void>
+}
+
+export interface CardProps {
+  approveset?: NodeSettings
+  verydata?: readonly ApprovalRecord[]
+  /** Shown in a designer. */
+  bdev?: boolean
+}
+
+const handOvers = {
+  add: { operation: 'sysrun_saveflowcheck', busy: '加签中...', done: '加签成功' },
+  redirect: { operation: 'sysrun_saveflowredirect', busy: '转发中...', done: '转发成功' },
+} as const
+
+export function createApprovalCard(
+  host: FormHost,
+  given: Readonly<CardProps>,
+  onClose: () => void,
+): ApprovalCard {
+  const settings = () => given.approveset ?? {}
+  const version = () => String(host.data.cversion ?? '')
+  const memoKey = `${version()}&${host.nodeid}`
+
+  const task = () => ({ version: version(), nodeid: host.nodeid, vo: host.voucherinfo.voucherno })
+
+  function sendDecision(): Promise<ApprovalReply> {
+    const { approvetype: ispass, approvememo: memo, backnodeid, personsel, redirectmemo } = card
+    const { version: cversion, nodeid: cnodeid, vo: cvoucherno } = task()
+    const signature = host.signdata_approve && encode(host.signdata_approve)
+    const info = taskText({ cvoucherno, cvoucherid: host.data.keyid, cnodeid, cversion }, signature)
+    const decision = { info, ispass, memo }
+    if (ispass === '2')
+      return callOperation('sysrun_backveryvoucher', { ...decision, version: `${cversion}^sp` })
+    return callOperation('sysrun_flowvery', {
+      ...decision,
+      msgflag: host.formpara.urlquery?.msgflag ?? '',
+      urgent: host.data.zolva_approve_urgent,
+      version: cversion,
+      verytype: 'sp',
+      backnodeid,
+      notify: personsel.map(({ copercode }) => copercode).join(','),
+      notifymemo: redirectmemo,
+    })
+  }
+
+  const card: ApprovalCard = reactive<ApprovalCard>({
+    approvetype: '1',
+    approvememo: firstMemo(settings(), given.bdev ? '' : store.get(memoKey)),
+    backnodeid: '',
+    personsel: [],
+    redirectmemo: '',
+    copyPicker: createPersonPicker(),
+    optype: '',
+    op_cktype: 'next',
+    op_verytype: 'all',
+    ck_memo: '',
+    personPicker: createPersonPicker(),
+    flowvisible: false,
+    redirectvisible: false,
+    personVisible: false,
+
+    get decisions() {
+      return offeredDecisions(settings(), String(host.approvetype))
+    },
+    get myverydata() {
+      return returnNodes(given.verydata ?? [])
+    },
+    get isWorkTask() {
+      return String(host.approvetype) === '2'
+    },
+
+    statechange(decision) {
+      card.approvetype = decision
+      card.approvememo = memoFor(settings(), decision, card.approvememo)
+    },
+
+    async spClick() {
+      if (card.approvetype === '3') card.flowvisible = true
+      else await card.dospClick()
+    },
+    async dospClick() {
+      if (host.vostate === 'browse') await card.doSP()
+      else warn('请先保存数据')
+    },
+    async doSelNode({ nodeid }) {
+      card.flowvisible = false
+      card.backnodeid = nodeid
+      await card.dospClick()
+    },
+
+    async doSP() {
+      if (!card.approvememo) return msg('请输入审批意见', 3)
+      if (isOn(settings().sign) && !host.signdata_approve) return msg('请进行签名', 3)
+      const reply = await busyOrAlert('审批处理中...', async () => decided(await sendDecision()))
+      if (!reply) return
+      const { voucherno } = host.voucherinfo
+      runCallback('单据审批后代码错误:', () =>
+        host.afterApproved?.(voucherno, host.data.keyid, card.approvetype),
+      )
+      await card.closeWindow()
+    },
+
+    doRedirect() {
+      if (!host.data.keyid) return msg('无可转发数据', 5)
+      if (host.vostate !== 'browse') return msg('编辑状态，不能转发', 5)
+      card.redirectvisible = true
+      card.copyPicker.setSelPerson(card.personsel)
+    },
+    saveRedirect() {
+      const persons = card.copyPicker.getSelPerson()
+      if (!card.redirectmemo) return warn('请输入转发说明')
+      if (!persons.length) return msg('请选择转发人', 5)
+      card.personsel = persons
+      card.redirectvisible = false
+    },
+    async removePer(person) {
+      if (!(await confirm('确定要删除吗'))) return
+      card.personsel = card.personsel.filter(({ copercode }) => copercode !== person.copercode)
+      card.copyPicker.removePer(person)
+    },
+
+    subClick(kind) {
+      card.ck_memo = ''
+      card.optype = kind
+      card.personVisible = true
+    },
+    async saveOpertion() {
+      const { optype, op_cktype: cktype, op_verytype: verytype, ck_memo: memo } = card
+      if (!optype) return
+      const persons = card.personPicker.getSelPerson()
+      if (!persons.length) return msg('请选择人员', 5)
+      const { operation, busy, done } = handOvers[optype]
+      const percode = persons.map(({ copercode }) => copercode).join(',')
+      const request = { ...task(), percode, memo, ...(optype === 'add' && { cktype, verytype }) }
+      const reply = await busyOrAlert(busy, () => callOperation(operation, request))
+      if (!reply) return
+      card.personVisible = false
+      suc(done)
+
+      const { voucherno } = host.voucherinfo
+      if (optype === 'add') {
+        void host.getApproveData()
+        runCallback('审批加签后代码错误:', () => host.afterApprovAdd?.(voucherno, host.data.keyid, cktype))
+        if (cktype !== 'pre') return
+      } else runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))
+      await card.closeWindow()
+    },
+
+    async holdUp() {
+      const { version, nodeid } = task()
+      if (!version || !nodeid) return msg('非审批中单据，不能挂起', 3)
+      const reply = await busyOrAlert('挂起中...', () =>
+        callOperation('sysrun_flowholdup', { version, nodeid }),
+      )
+      if (!reply) return
+      suc('挂起成功')
+      await card.closeWindow('hold')
+    },
+
+    closeWindow: (reason) => closeCard(host, onClose, reason),
+  })
+
+  watch(
+    () => card.approvememo,
+    (memo) => store.set(memoKey, memo),
+    { flush: 'sync' },
+  )
+  // Those who sign side by side have no order.
+  watch(
+    () => card.op_cktype === 'cur' && card.op_verytype === 'onebyone',
+    (isSenseless) => {
+      if (isSenseless) card.op_verytype = 'all'
+    },
+  )
+  return card
+}
+
+/** What the user wrote before, unless it is what merely looking at another decision had left. */
+function firstMemo({ passmemo = '', rejectmemo, backmemo }: NodeSettings, stored: string): string {
+  const isLeftOver = stored !== passmemo && (stored === rejectmemo || stored === backmemo)
+  return stored && !isLeftOver ? stored : passmemo
+}
+
+function decided(reply: ApprovalReply): ApprovalReply {
+  if (!isDone(reply)) throw new Refusal(reply)
+  return reply
+}

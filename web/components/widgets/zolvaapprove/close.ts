@@ -1,0 +1,37 @@
+import { isOn } from '@common/design'
+import { appCalls, appMessageKinds } from '@common/bridge'
+import { postAppMessage } from '@/lib/bridge'
+import { bMobile } from '@/lib/environment'
+import { suc } from '@/lib/messages'
+import { finishInOlderFrame } from '@/lib/platforms/older-frame'
+import { openPlatform } from '@/lib/platforms'
+import type { FormHost } from '@/components/host'
+import { taskList } from '@/components/host/approval/batch'
+
+/** Ends an approval as the surroundings of the form want it. `stay` is for a form that remains in view. */
+export async function closeCard(host: FormHost, stay: () => void, reason?: 'hold'): Promise<void> {
+  const { urlquery = {}, formkey } = host.formpara
+  if (urlquery.msgflag && urlquery.platform === 'dd') return (await openPlatform('dd')).close()
+  if (finishInOlderFrame('审批完毕')) return
+  if (isOn(urlquery.app)) {
+    return postAppMessage({ type: appMessageKinds.approved, call: appCalls.approved })
+  }
+
+  const { parent: opener } = host
+  const isPhone = bMobile()
+  if (opener && formkey) {
+    reloadTasks(opener, isPhone ? [] : [taskList, { start: 1, bsearch: 1, where: '' }])
+    host.close()
+  } else if (isPhone && !opener) host.options.go('/mywork')
+  else stay()
+  if (reason !== 'hold') suc('审批完毕')
+}
+
+/** The work list of phones knows by itself what to load. */
+function reloadTasks(opener: FormHost, given: unknown[]): void {
+  try {
+    Reflect.apply(opener.loadListData, opener, given)
+  } catch (error) {
+    console.warn('待办列表未刷新', error)
+  }
+}

@@ -1,0 +1,51 @@
+import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
+
+/** "1" agrees, "0" rejects, "3" returns to a step that the approver picks, "2" returns to the step before. */
+export type Decision = '1' | '0' | '3' | '2'
+
+export const decisionNames: Record<Decision, string> = { 1: '同意', 0: '驳回', 3: '退回至', 2: '退回' }
+
+/** What the flow node lets its approver decide. A task of the kind "2" is there to be worked on, not to be judged. */
+export function offeredDecisions(
+  { brefuse, bback, bcheckjoin }: NodeSettings,
+  taskKind: string,
+): readonly Decision[] {
+  if (taskKind === '2') return ['1']
+  const mayRefuse = String(brefuse) !== '0'
+  const isAlone = String(bcheckjoin) !== '1'
+  const offers: [Decision, boolean][] = [
+    ['1', true],
+    ['0', mayRefuse],
+    ['3', mayRefuse && isAlone],
+    ['2', String(bback) !== '0' && isAlone],
+  ]
+  return offers.flatMap(([decision, isOffered]) => (isOffered ? [decision] : []))
+}
+
+const usualMemos = { 1: 'passmemo', 0: 'rejectmemo', 3: 'rejectmemo', 2: 'backmemo' } as const
+
+/** A memo that nobody has written follows the decision. */
+export function memoFor(settings: NodeSettings, decision: Decision, memo: string): string {
+  const { passmemo, rejectmemo, backmemo } = settings
+  const isUsual = [passmemo, rejectmemo, backmemo].some((usual) => (usual ?? '') === memo)
+  return isUsual ? (settings[usualMemos[decision]] ?? '') : memo
+}
+
+export interface ReturnNode {
+  cgrade: string
+  nodeid: string
+  opername: string
+}
+
+/** The steps that somebody has passed, with everybody who had a part in them. */
+export function returnNodes(records: readonly ApprovalRecord[]): ReturnNode[] {
+  const nodes = new Map<string, ReturnNode>()
+  for (const { cgrade, cnodeid, bpass } of records) {
+    const grade = String(cgrade)
+    if (String(bpass) !== '1' || nodes.has(grade)) continue
+    const people = records.filter((record) => String(record.cgrade) === grade)
+    const opername = people.map(({ copername }) => copername).join(',')
+    nodes.set(grade, { cgrade: grade, nodeid: cnodeid, opername })
+  }
+  return [...nodes.values()].sort((a, b) => Number(a.cgrade) - Number(b.cgrade))
+}

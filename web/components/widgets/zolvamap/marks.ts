@@ -1,0 +1,46 @@
+import type { ControlDescriptor } from '@common/design'
+import { uuid } from '@/lib/format/keys'
+import { calculateDistance, type Point } from '@/lib/places'
+import type { Row } from '@/components/host'
+
+/** A place of a row on the map. */
+export interface Mark {
+  lng: string
+  lat: string
+  label: string
+  /** Names its marker on the map. */
+  key: string
+  data: Row
+}
+
+/** Two values joined by ","; nothing when the text holds more or fewer. */
+export function pairOf(text: unknown): [string, string] | undefined {
+  const [first = '', second, ...more] = typeof text === 'string' ? text.split(',') : []
+  return second === undefined || more.length ? undefined : [first.trim(), second.trim()]
+}
+
+/** The place named by two numbers as a text. */
+export function pointOf(text: unknown): [lng: string, lat: string] | undefined {
+  const pair = pairOf(text)
+  return pair?.every((part) => part !== '' && Number.isFinite(Number(part))) ? pair : undefined
+}
+
+export function marksOf(rows: readonly Row[], config: ControlDescriptor): Mark[] {
+  const { lnglatfield, textfield, textfieldtemp, markertype } = config
+  const template = markertype === 'pointer' && textfieldtemp ? String(textfieldtemp) : '{v}'
+  return rows.flatMap((row) => {
+    const point = pointOf(row[String(lnglatfield)])
+    if (!point) return []
+    const [lng, lat] = point
+    const text = String(row[String(textfield)] ?? '')
+    return [{ lng, lat, label: template.replace('{v}', () => text), key: uuid(), data: row }]
+  })
+}
+
+/** The marks within the design's distance of its centre. */
+export function nearMarks(marks: readonly Mark[], { markdistance, centerpos }: ControlDescriptor): Mark[] {
+  const limit = Number(markdistance)
+  const centre: Point | undefined = pointOf(centerpos)
+  if (!(limit > 0) || !centre) return [...marks]
+  return marks.filter(({ lng, lat }) => calculateDistance(centre, [lng, lat]) <= limit)
+}

@@ -1,0 +1,29 @@
+import type { Row } from '@/components/host'
+
+/** The fields of a row that a tree is made of. */
+export interface RowFields {
+  valuename: string
+  labelname: string
+  childrenname: string
+}
+
+export function hasText(row: Row, labelname: string, text: string): boolean {
+  const label = row[labelname] ?? null
+  return label !== null && String(label).includes(text)
+}
+
+/** The values of the rows with this text: those of one level first, then what lies below each of them. */
+export function valuesWithText(rows: readonly Row[], fields: RowFields, text: string): unknown[] {
+  const { valuename, labelname, childrenname } = fields
+  const below = rows.flatMap((row) => {
+    const children = row[childrenname]
+    return Array.isArray(children) ? valuesWithText(children as Row[], fields, text) : []
+  })
+  const here = rows.filter((row) => hasText(row, labelname, text)).map((row) => row[valuename])
+  return [...new Set([...here, ...below])]
+}
+
+/** Whether the server says that nothing lies below a row. */
+export function isLeaf(flag: unknown): boolean {
+  return flag === true || flag === 'true' || (flag !== '' && flag !== null && Number(flag) === 1)
+}

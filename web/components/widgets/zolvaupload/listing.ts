@@ -1,0 +1,136 @@
+import { parseRecord } from '@common/record-text'
+import type { OpReply } from '@common/reply'
+import type { UploadReply } from '@/lib/files'
+import { storedReply } from '@/lib/files/reply'
+import { alertBox, confirm, info, suc } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { latest } from '@/lib/request/latest'
+import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
+import { tellFailure } from '@/lib/tell-failure'
+import { inOrder, listedEntry, pictureEntry, uploadedEntry, type FileEntry, type ListedFile } from './entries'
+import type { Upload } from './upload'
+
+/** The files that the server has. */
+export interface Listing {
+  fileList: FileEntry[]
+  curupload?: FileEntry
+  loading: boolean
+  /** Why the list could not be loaded. */
+  fault: string
+  loadImageList(): Promise<void>
+  /** Adds a stored file; false when another record has taken the place of the one that it belongs to. */
+  add(entry: FileEntry, key: string): boolean
+  /** Adds what a phone has uploaded under the key. */
+  take(reply: unknown, key: string): FileEntry | undefined
+  /** The reply to one upload of the phone app, as text. */
+  getAppFiles(text: string): void
+  remove(entry: FileEntry): Promise<void>
+}
+
+export async function filesUnder({ settings, voucherno, field }: Upload, key: string): Promise<FileEntry[]> {
+  const reply = await callOperation<OpReply<ListedFile[]>>('sysrun_getfiles', {
+    vo: voucherno,
+    key,
+    field,
+    attclass: settings.isClass ? settings.classCode : '',
+    atttype: settings.atttype,
+    route: settings.route,
+  })
+  return resultRows(reply).map(listedEntry)
+}
+
+export function listing(self: () => Upload): Listing {
+  const newest = latest()
+
+  function show(files: FileEntry[]): void {
+    const { form, settings } = self()
+    self().fileList = files
+    const rule = form.attachment[`att_${settings.classCode || 'file'}`]
+    if (settings.isClass && rule && 'notempty' in rule) rule.data = files
+  }
+
+  return {
+    fileList: [],
+    curupload: undefined,
+    loading: false,
+    fault: '',
+
+    async loadImageList() {
+      const upload = self()
+      const { settings, value, form } = upload
+      const isAsked = Boolean(value) && !settings.isPictureText && !form.design
+      upload.fault = ''
+      upload.loading = isAsked
+      show(settings.isPictureText && value ? [pictureEntry(value)] : [])
+      if (!isAsked) return void newest(Promise.resolve())
+      try {
+        const listed = await newest(filesUnder(upload, value))
+        if (!listed) return
+        const known = new Set(listed.map(({ fileid }) => fileid))
+        // What arrived while the server was asked may be missing in its answer.
+        const added = upload.fileList.filter(({ fileid }) => !known.has(fileid))
+        show([...inOrder(listed, settings), ...added])
+      } catch (error) {
+        upload.fault = failureText(error)
+        if (error instanceof Refusal) void alertBox(upload.fault)
+      }
+      upload.loading = false
+    },
+
+    add(entry, key) {
+      const upload = self()
+      const { isClass } = upload.settings
+      if (key !== upload.ownKey()) {
+        // A record that was saved meanwhile has got the file with its new key.
+        if (isClass) void upload.loadImageList()
+        return false
+      }
+      upload.curupload = entry
+      show([...upload.fileList, entry])
+      if (!isClass && upload.value !== key) upload.setValue(key)
+      return true
+    },
+
+    take(reply, key) {
+      const [row] = storedReply<UploadReply>(reply).result ?? []
+      if (!row?.filename) throw new Error('文件上传失败')
+      const entry = uploadedEntry(row)
+      return self().add(entry, key) ? entry : undefined
+    },
+
+    getAppFiles(text) {
+      const upload = self()
+      try {
+        const entry = upload.take(parseRecord(text), upload.appkey || upload.ownKey())
+        if (entry) void upload.afterupload?.(entry, upload.fileList, 0)
+      } catch (error) {
+        tellFailure(error)
+      }
+    },
+
+    async remove(entry) {
+      const upload = self()
+      const { isClass, classCode, look, atttype, isPictureText } = upload.settings
+      if (upload.isReadOnly) return
+      const asks = look !== 'names' || (isClass && !upload.path)
+      if (asks && !(await confirm('此操作将永久删除该文件, 是否继续?'))) return info('删除取消')
+      if (isPictureText) {
+        upload.setValue('')
+        return show([])
+      }
+      if (upload.beforedelete?.(entry, upload.fileList, classCode) === false) return
+      const { fileid } = entry
+      try {
+        accepted(await callOperation('sysrun_deletefile', { fileid, atttype }))
+      } catch (error) {
+        return void alertBox(failureText(error))
+      }
+      suc('删除成功')
+      // Another record may be shown by now, which never had the file.
+      if (!upload.fileList.some((one) => one.fileid === fileid)) return
+      show(isClass ? upload.fileList.filter((one) => one.fileid !== fileid) : [])
+      if (!isClass) return upload.setValue('')
+      await upload.afterdelete?.(entry, upload.fileList, classCode)
+    },
+  }
+}

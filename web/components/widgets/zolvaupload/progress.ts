@@ -1,0 +1,42 @@
+import { loading } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
+
+/** A file on its way to the server, or one that did not get there. */
+export interface Sending {
+  id: string
+  file: File
+  /** The key that it is stored under, whatever is shown when it arrives. */
+  key: string
+  /** What has gone out, from 0 to 1. */
+  part: number
+  /** What went wrong. */
+  fault: string
+}
+
+const running = new Set<Sending>()
+let mask: ReturnType<typeof loading> | undefined
+
+/** Covers the page while any control uploads: a record that is left or saved now would lack the file. */
+export function beginUpload(sending: Sending): void {
+  running.add(sending)
+  mask ??= loading(text())
+}
+
+export function tellProgress(): void {
+  mask?.tell(text())
+}
+
+export function endUpload(sending: Sending): void {
+  running.delete(sending)
+  if (running.size) return tellProgress()
+  mask?.close()
+  mask = undefined
+}
+
+function text(): string {
+  const files = [...running]
+  const total = files.reduce((sum, { file }) => sum + file.size, 0)
+  const sent = files.reduce((sum, { file, part }) => sum + file.size * part, 0)
+  const percent = total ? Math.floor((100 * sent) / total) : 0
+  return getLang('正在上传文件，请稍后...') + (percent ? ` ${percent}%` : '')
+}

@@ -1,0 +1,46 @@
+import { toRaw } from 'vue'
+import { asMarkup } from '@/kit/escape'
+import { uuid } from '@/lib/format/keys'
+import { alertBox, error as warn } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
+import type { FormHost } from '@/components/host'
+import type { Upload } from './upload'
+
+/** Under what name the phone app finds a control: forms opened twice have every key twice. */
+const pageNames = new WeakMap<object, string>()
+
+export const pageNameOf = (upload: Upload) => pageNames.get(toRaw(upload)) ?? ''
+
+/** Lets the phone app, the host and its scripts find a control. The function that it returns is for the control's end. */
+export function register(host: FormHost, upload: Upload, isDesigned: boolean): () => void {
+  const { config, settings } = upload
+  const { name = '', title = '', field = '', key = '' } = config
+  if (!settings.isClass && !field) {
+    warn(asMarkup(`${getLang('附件组件')}[${title}]${getLang('未设置绑定字段')}`))
+  }
+  const ownName = `upload_${uuid()}`
+  pageNames.set(toRaw(upload), ownName)
+  for (const pageName of [ownName, `upload_${key}`]) Reflect.set(window, pageName, upload)
+  const leavePage = () => void Reflect.deleteProperty(window, ownName)
+  if (isDesigned) return leavePage
+
+  const { notempty, classCode, className } = settings
+  if (!settings.isClass) {
+    host.attachment[`upload_${name}`] = upload
+    if (field) host.headattachment[field] = { notempty, title }
+  } else {
+    if (!classCode !== !className) {
+      void alertBox(`${getLang('附件')}[${name}]${getLang('分类编号或者分类名称未设定')}`)
+    }
+    host.attachment[`upload_${classCode || 'file'}`] = upload
+    host.attachment[`att_${classCode || 'file'}`] = { notempty, data: [], title: className }
+  }
+
+  const entry = settings.isClass ? classCode || 'file' : name
+  const rule = settings.isClass ? host.attachment[`att_${entry}`] : host.headattachment[field]
+  return () => {
+    leavePage()
+    // Nobody can fill what is not there. Another control may have taken the place meanwhile.
+    if (rule && 'notempty' in rule) rule.notempty = false
+  }
+}

@@ -1,0 +1,137 @@
+import { nextTick, reactive } from 'vue'
+import { asMarkup } from '@/kit/escape'
+import { UnfinishedUpload, uploadFile, type UploadReply } from '@/lib/files'
+import { compressPicture, pictureText } from '@/lib/files/pictures'
+import { getFileType } from '@/lib/format/files'
+import { uuid } from '@/lib/format/keys'
+import { error as warn, msg } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { getLang } from '@/lib/translation'
+import { aboutFile, pictureFaults, pictureQuality, refusalOf } from './checks'
+import { pictureEntry, uploadedEntry, type FileEntry } from './entries'
+import { filesUnder } from './listing'
+import { beginUpload, endUpload, tellProgress, type Sending } from './progress'
+import type { UploadSettings } from './settings'
+import type { Upload } from './upload'
+
+/** The files that are on their way to the server, and those that did not get there. */
+export interface SendingFiles {
+  sending: Sending[]
+  /** How many files were picked together. */
+  filecount: number
+  /** Takes files that were picked, dropped or pasted. */
+  pick(files: readonly File[]): Promise<void>
+  retry(sending: Sending): Promise<void>
+  dismiss(sending: Sending): void
+  /** Forgets what did not arrive. */
+  dropFailed(): void
+}
+
+export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => void): SendingFiles {
+  async function send(one: Sending): Promise<void> {
+    const upload = self()
+    const isRepeat = one.fault !== ''
+    Object.assign(one, { part: 0, fault: '' })
+    beginUpload(one)
+    try {
+      const entry = (isRepeat && (await arrived(upload, one))) || (await store(upload, one))
+      upload.dismiss(one)
+      if (!upload.add(entry, one.key)) return
+      await nextTick()
+      await upload.afterupload?.(entry, upload.fileList, upload.filecount)
+      onUploaded(upload.fileList)
+    } catch (error) {
+      console.error('附件上传失败', error)
+      one.fault = failureText(error)
+      warn(asMarkup(getLang(one.fault)))
+      // Another record is shown by now, which the file was not meant for.
+      if (one.key !== upload.ownKey()) upload.dismiss(one)
+    } finally {
+      endUpload(one)
+    }
+  }
+
+  return {
+    sending: [],
+    filecount: 0,
+
+    async pick(files) {
+      const upload = self()
+      if (upload.isReadOnly) return
+      const { settings } = upload
+      const wanted = settings.isClass ? files : files.slice(0, 1)
+      upload.filecount = wanted.length
+      const fit = wanted.filter((file) => {
+        const refusal = refusalOf(file, settings)
+        if (refusal !== undefined) warn(asMarkup(getLang(refusal)))
+        return refusal === undefined
+      })
+      if (settings.isPictureText) {
+        for (const file of fit) await keepPicture(upload, file)
+        return
+      }
+      const key = upload.ownKey()
+      const begun = fit.map((file) => reactive<Sending>({ id: uuid(), file, key, part: 0, fault: '' }))
+      upload.sending.push(...begun)
+      await Promise.all(begun.map(send))
+    },
+    async retry(one) {
+      if (!self().isReadOnly) await send(one)
+    },
+    dismiss({ id }) {
+      self().sending = self().sending.filter((one) => one.id !== id)
+    },
+    dropFailed() {
+      self().sending = self().sending.filter(({ fault }) => !fault)
+    },
+  }
+}
+
+/** The file may be stored although its answer was lost: sent again, it would be attached twice. */
+async function arrived(upload: Upload, { file, key }: Sending): Promise<FileEntry | undefined> {
+  const shown = new Set(upload.fileList.map(({ fileid }) => fileid))
+  const stored = await filesUnder(upload, key).catch(() => [])
+  return stored.find(
+    ({ fileid, name, size }) => !shown.has(fileid) && name === file.name && size === file.size,
+  )
+}
+
+async function store(upload: Upload, one: Sending): Promise<FileEntry> {
+  const { file, key } = one
+  const address = upload.address('sysrun_savefile', key)
+  const sent = await smaller(file, upload.settings)
+  const reply = await uploadFile<UploadReply & { result1?: unknown }>(address, sent, {
+    atttype: upload.settings.atttype,
+    onProgress(part) {
+      one.part = part
+      tellProgress()
+    },
+  }).catch((error: unknown) => {
+    throw error instanceof UnfinishedUpload ? new Error(aboutFile(file.name, '上传失败')) : error
+  })
+  const row = reply.result?.[0]
+  if (!row?.filename) throw new Error(aboutFile(file.name, '上传失败'))
+  if (reply.msg) msg(reply.msg)
+  return uploadedEntry(row, file.name, reply.result1)
+}
+
+async function keepPicture(upload: Upload, file: File): Promise<void> {
+  const faults = pictureFaults(file, upload.settings.imgsize)
+  for (const fault of faults) msg(asMarkup(fault), 5)
+  if (faults.length) return
+  try {
+    upload.setValue(await pictureText(file, pictureQuality(file.size)))
+    upload.fileList = [pictureEntry(upload.value)]
+  } catch (error) {
+    warn(failureText(error))
+  }
+}
+
+const largePicture = 2 * 1024 ** 2
+
+async function smaller(file: File, { quality, ocrtype }: UploadSettings): Promise<File> {
+  const isWanted = ocrtype === 'invoice' || (quality && file.size > largePicture)
+  if (!isWanted || getFileType(file.name) !== 'image') return file
+  // A picture that the browser can't read goes as it is.
+  return compressPicture(file, quality || 0.6).catch(() => file)
+}

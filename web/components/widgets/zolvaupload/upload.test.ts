@@ -1,0 +1,211 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createApp, h, nextTick, shallowReactive } from 'vue'
+import * as environment from '@/lib/environment'
+import { uploadFile } from '@/lib/files'
+import { alertBox, confirm, error as warn, msg } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import type { FormHost } from '@/components/host'
+import { saveProblems } from '@/components/host/record/checks'
+import { fakeHost } from '@/components/host/testing'
+import { askApp } from './phone'
+import { createUpload, type Upload, type UploadProps } from './upload'
+
+vi.mock('@/lib/messages', () => ({
+  ...Object.fromEntries(
+    ['alertBox', 'confirm', 'error', 'info', 'msg', 'suc', 'preViewImg'].map((name) => [name, vi.fn()]),
+  ),
+  loading: () => ({ tell() {}, close() {} }),
+}))
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+vi.mock('@/lib/files', async (original) => ({ ...(await original()), uploadFile: vi.fn() }))
+vi.mock('@/lib/environment', { spy: true })
+
+const call = vi.mocked(callOperation)
+const store = vi.mocked(uploadFile)
+const file = (name: string) => new File(['x'], name)
+const stored = (name: string) => ({ bsuc: true, result: [{ filename: `${name}.txt`, fileid: name }] })
+const listed = (...names: string[]) => ({
+  bsuc: true,
+  result: names.map((name) => ({ filename: name, fileid: name, ddate: name })),
+})
+const names = ({ fileList }: Upload) => fileList.map(({ name }) => name)
+const settled = () => new Promise((done) => setTimeout(done))
+
+function first<Item>([item]: readonly Item[]): Item {
+  if (item === undefined) throw new Error('The list is empty')
+  return item
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockReturnValue()
+  call.mockResolvedValue(listed())
+})
+
+/** A control whose value comes back to it as its form would bring it. */
+async function controlOf(options: object, given: Partial<UploadProps> = {}, members: Partial<FormHost> = {}) {
+  const host = fakeHost([], {
+    ismobile: false,
+    isapproving: false,
+    voucherinfo: { voucherno: 'order', bodys: [], autocode: false },
+    ...members,
+  })
+  const config = { name: 'files', title: '合同', field: 'cfile', options: { multiple: true, ...options } }
+  const props = shallowReactive<UploadProps>({ config, modelValue: '', formlock: false, ...given })
+  const made: Upload[] = []
+  const app = createApp({
+    setup() {
+      made.push(createUpload(host, props, { value: (value) => (props.modelValue = value), uploaded() {} }))
+      return () => h('div')
+    },
+  })
+  app.mount(document.createElement('div'))
+  await settled()
+  return { upload: first(made), host, props, close: () => app.unmount() }
+}
+
+test('files of a record are listed in their order, and another record brings its own', async () => {
+  call.mockResolvedValue(listed('b', 'a', 'c'))
+  const { upload, props } = await controlOf({ sorttype: '降序' }, { modelValue: 'one', formlock: true })
+  expect(names(upload)).toEqual(['c', 'b', 'a'])
+
+  // The slow answer about the second record must not stand below the third.
+  let answerLate: (reply: unknown) => void = () => {}
+  call.mockReturnValueOnce(new Promise((done) => (answerLate = done)))
+  props.modelValue = 'two'
+  await nextTick()
+  expect(upload.fileList).toEqual([])
+  call.mockResolvedValue(listed('third'))
+  props.modelValue = 'three'
+  await settled()
+  answerLate(listed('second'))
+  await settled()
+  expect(names(upload)).toEqual(['third'])
+})
+
+test('a new record gets one key for its files, and the save its real one', async () => {
+  const { upload, props } = await controlOf({})
+  const key = props.modelValue
+  expect(key).toMatch(/^[\da-f-]{36}$/)
+  store.mockResolvedValueOnce(stored('1'))
+  await upload.pick([file('合同 & 50%.pdf')])
+  expect(names(upload)).toEqual(['合同 & 50%.pdf'])
+  expect([props.modelValue, call.mock.calls.length]).toEqual([key, 0])
+
+  call.mockResolvedValue(listed('合同 & 50%.pdf'))
+  props.modelValue = 'saved'
+  await settled()
+  expect(call.mock.lastCall?.[1]).toMatchObject({ vo: 'order', key: 'saved' })
+  expect(names(upload)).toEqual(['合同 & 50%.pdf'])
+})
+
+test.each<[string, () => Promise<unknown>, string]>([
+  ['a lost connection', () => Promise.reject(new Error('断开')), '断开'],
+  ['a reply that names no file', () => Promise.resolve({ bsuc: true, result: [] }), '文件a.txt上传失败'],
+])('%s leaves no finished file, and can be tried again', async (_, answer, text) => {
+  const { upload } = await controlOf({})
+  store.mockImplementationOnce(answer as typeof uploadFile)
+  await upload.pick([file('a.txt')])
+  expect([names(upload), upload.sending.map(({ fault }) => fault)]).toEqual([[], [text]])
+  expect(warn).toHaveBeenCalledWith(text)
+  store.mockResolvedValueOnce(stored('1'))
+  await upload.retry(first(upload.sending))
+  expect([names(upload), upload.sending]).toEqual([['a.txt'], []])
+})
+
+test('a file that arrives late stays with the record that it was picked for', async () => {
+  const { upload, props } = await controlOf({}, { modelValue: 'one' })
+  let arrive: (reply: ReturnType<typeof stored>) => void = () => {}
+  store.mockReturnValueOnce(new Promise((done) => (arrive = done)))
+  const picked = upload.pick([file('a.txt')])
+  props.modelValue = 'two'
+  await settled()
+  arrive(stored('1'))
+  await picked
+  expect([props.modelValue, upload.fileList, upload.sending]).toEqual(['two', [], []])
+})
+
+test('a single file belongs to its field', async () => {
+  const { upload, props, host } = await controlOf({ multiple: false, notempty: true }, { field: 'cfile' })
+  expect(props.modelValue).toBe('')
+  expect(host.headattachment).toEqual({ cfile: { notempty: true, title: '合同' } })
+  store.mockResolvedValueOnce(stored('1'))
+  await upload.pick([file('a.txt'), file('b.txt')])
+  expect([store.mock.calls.length, props.modelValue]).toEqual([1, upload.singlekey])
+  expect(store.mock.lastCall?.[0]).toContain('field=')
+
+  vi.mocked(confirm).mockResolvedValue(true)
+  call.mockResolvedValueOnce({ bsuc: false, msg: '已审核' })
+  await upload.remove(first(upload.fileList))
+  expect([names(upload), vi.mocked(alertBox).mock.lastCall]).toEqual([['a.txt'], ['已审核']])
+  await upload.remove(first(upload.fileList))
+  await settled()
+  expect([names(upload), props.modelValue]).toEqual([[], ''])
+})
+
+test('a required class blocks the save while it is there and empty', async () => {
+  const checks = { checkValidate: () => true, headitems: {}, formError: [] }
+  const { upload, host, close } = await controlOf(
+    { notempty: true, classcode: 'c', classname: '合同' },
+    {},
+    checks,
+  )
+  const problems = () => [...saveProblems(host, [])]
+  expect(problems()).toEqual(['附件合同未上传'])
+  store.mockRejectedValueOnce(new Error('断开')).mockResolvedValueOnce(stored('1'))
+  await upload.pick([file('a.txt')])
+  expect(problems()).toHaveLength(1)
+  await upload.retry(first(upload.sending))
+  expect(problems()).toEqual([])
+  upload.fileList = []
+  close()
+  expect(problems()).toEqual([])
+})
+
+test('scripts run as the control; a broken one leaves the guard of removals in place', async () => {
+  const config = {
+    name: 'files',
+    options: { multiple: true },
+    uploadevent: 'this is no script',
+    beforedelevent: "return file.name !== 'kept'",
+    delevent: "this.form.data.cmemo = [file.name, fileList.length].join(' ')",
+  }
+  call.mockResolvedValueOnce(listed('gone', 'kept'))
+  const { upload, host } = await controlOf({}, { config, modelValue: 'one' })
+  expect(vi.mocked(alertBox).mock.lastCall?.[0]).toMatch('挂载附件[files]上传后事件出错:')
+  vi.mocked(confirm).mockResolvedValue(true)
+  for (const entry of [...upload.fileList]) await upload.remove(entry)
+  expect([names(upload), host.data.cmemo]).toEqual([['kept'], 'gone 1'])
+})
+
+test.each<[string, Partial<UploadProps>, Partial<FormHost>, boolean]>([
+  ['its form is locked', { formlock: true }, {}, true],
+  ['a designer shows it', { bdev: true }, {}, true],
+  ['an approver only reads', {}, { isapproving: true, vostate: 'browse' }, true],
+  ['an approver edits', { formlock: true }, { isapproving: true, vostate: 'edit' }, false],
+  ['it belongs to the approval', { myvoucherno: '7' }, { isapproving: true, vostate: 'browse' }, false],
+])('when %s', async (_, given, members, isReadOnly) => {
+  const { upload } = await controlOf({}, given, members)
+  expect(upload.isReadOnly).toBe(isReadOnly)
+  await upload.pick([file('a.txt')])
+  expect(store.mock.calls.length).toBe(isReadOnly ? 0 : 1)
+})
+
+test('the phone app hands over what it has uploaded', async () => {
+  vi.mocked(environment.uploadtype).mockReturnValue('app')
+  const { upload, props } = await controlOf({}, {}, { ismobile: true })
+  upload.getAppFiles("{bsuc:true,result:[{filename:'1.png',fileid:'1'}]}")
+  upload.getAppFiles("{bsuc:false,msg:'空间不足'}")
+  expect([names(upload), vi.mocked(msg).mock.calls]).toEqual([['1.png'], [['空间不足', 4]]])
+
+  askApp(upload, 'photo')
+  props.modelValue = 'another'
+  await settled()
+  upload.getAppFiles("{bsuc:true,result:[{filename:'2.png',fileid:'2'}]}")
+  expect(names(upload)).toEqual([])
+})

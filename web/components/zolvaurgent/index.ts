@@ -1,1 +1,0 @@
-export { default as Urgency } from './Urgency.vue'
