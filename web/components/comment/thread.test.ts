@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { callOperation } from '@/lib/request/operation'
-import { formHost } from '@/components/formitem/item/testing'
+import { formHost } from '@/components/host/testing'
 import { analyzeEmoji } from './faces'
 import { ageText, createThread, type Comment } from './thread'
 

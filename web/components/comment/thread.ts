@@ -8,7 +8,7 @@ import { designScript } from '@/lib/scripts/design-script'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import { analyzeEmoji } from './faces'
 
 export interface Writer {
@@ -36,7 +36,7 @@ export interface Comment {
 /** What people say about one record. The scripts of the control run as it. */
 export interface Thread {
   readonly basecomment: '1'
-  readonly form: FormHost | null
+  readonly form: Host | null
   readonly config: ControlDescriptor
   /** In the designer, where nothing reaches the server. */
   readonly bdev: boolean
@@ -61,7 +61,7 @@ const sample = (): Comment => ({
   createDate: '2019-9-23 17:45:26',
 })
 
-export function createThread(form: FormHost | null, config: ControlDescriptor, bdev: boolean): Thread {
+export function createThread(form: Host | null, config: ControlDescriptor, bdev: boolean): Thread {
   const newest = latest()
   const { key = '', name = '' } = config
   const target = String(config.target ?? '')

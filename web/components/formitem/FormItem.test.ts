@@ -3,10 +3,11 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { createHost } from '@/components/host'
 import { takesCursor } from '@/components/host/record/defaults'
+import { formHost, show } from '@/components/host/testing'
 import * as controls from './controls'
 import FormItem from './FormItem.vue'
-import { formHost, show } from './item/testing'
 
 vi.mock('@/lib/messages')
 
@@ -101,6 +102,18 @@ test('a container draws its children with the same record', () => {
   const { host, find } = draw({ type: 'layout', cols })
   type(find('input'), 'x')
   expect(host.data.a).toBe('x')
+})
+
+test('a host that is no form bears a text box and a button', async () => {
+  const host = createHost({ features: [] })
+  const items = [
+    { type: 'text', key: 'a', field: 'a' },
+    { type: 'button', key: 'b', clickevent: 'this.form.data.b = this.form.data.a' },
+  ]
+  const page = show(host, FormItem, { config: { type: 'layout', cols: [{ span: 24, items }] } })
+  type(page.querySelector('input'), 'x')
+  page.querySelector('button')?.click()
+  await vi.waitFor(() => expect(host.data).toMatchObject({ a: 'x', b: 'x' }))
 })
 
 test('a new record puts the cursor into just those controls that can take it', () => {

@@ -8,7 +8,6 @@ import { callOperation } from '@/lib/request/operation'
 import { approval, type ApprovalRecord, type ApprovalTaskInfo } from './approval'
 import type { FormHost, HostState } from './host'
 import { fakeHost } from './testing'
-import { walks } from './walks'
 
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
@@ -38,7 +37,7 @@ beforeEach(() => {
 })
 
 function formOf(data: object = {}, members: Partial<FormHost> = {}): FormHost {
-  const host = fakeHost([walks, approval], {
+  const host = fakeHost([approval], {
     formid: 'f',
     voucherinfo: { voucherno: 'request', bodys: ['lines'], autocode: false },
     approvehead: {},

@@ -5,7 +5,7 @@ import { submitting } from './approval/submitting'
 import { approvalTask } from './approval/task'
 import { urging } from './approval/urging'
 import type { StoredFile } from './drafts'
-import type { HostFeature, Row } from './host'
+import type { FormFeature, Row } from './host'
 
 /** One step of one approver, or one person told, in a flow version. */
 export interface ApprovalRecord extends Row {
@@ -121,7 +121,7 @@ export interface ApprovalState {
   getVeryColor(record: ApprovalRecord): string
 }
 
-export const approval: HostFeature<ApprovalState> = (host) => ({
+export const approval: FormFeature<ApprovalState> = (host) => ({
   ...approvalRecords(host),
   ...approvalTask(host),
   ...submitting(host),

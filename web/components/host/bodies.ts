@@ -1,5 +1,5 @@
 import { isOn, type ControlDescriptor, type TableDescriptor } from '@common/design'
-import type { BodyRow, FormHost, Row, RowSource } from './host'
+import type { BodyRow, Host, Row, RowSource } from './host'
 import type { DocumentControl, UploadControl } from './registries'
 
 /** Designs write the name of a body in either case. */
@@ -12,7 +12,7 @@ export function sourceOf({ datasource = '' }: ControlDescriptor): string {
   return datasource.toLowerCase()
 }
 
-type Grids = Pick<FormHost, 'gridControls'>
+type Grids = Pick<Host, 'gridControls'>
 
 export function gridOf({ gridControls }: Grids, body: string): TableDescriptor | undefined {
   return gridControls.find((grid) => shows(grid, body))
@@ -22,10 +22,7 @@ export function gridsOf({ gridControls }: Grids, body: string): TableDescriptor[
   return gridControls.filter((grid) => shows(grid, body))
 }
 
-export function bodyOf(
-  { bodyitems }: Pick<FormHost, 'bodyitems'>,
-  grid: TableDescriptor,
-): string | undefined {
+export function bodyOf({ bodyitems }: Pick<Host, 'bodyitems'>, grid: TableDescriptor): string | undefined {
   return Object.keys(bodyitems).find((body) => shows(grid, body))
 }
 
@@ -35,7 +32,7 @@ export function rowsOf(record: Row, body: string): BodyRow[] {
 }
 
 /** On a larger screen a turned grid keeps rows of its own; on phones it is like any other. */
-export function keepsRows(host: Pick<FormHost, 'ismobile'>, grid: TableDescriptor): boolean {
+export function keepsRows(host: Pick<Host, 'ismobile'>, grid: TableDescriptor): boolean {
   return isOn(grid.bpivot) && !host.ismobile
 }
 
@@ -54,7 +51,7 @@ export function sortFieldOf(items: Items): string {
 const lastOf = (fields: string[]) => fields.at(-1) ?? ''
 
 /** The office documents that are kept in fields of the record. */
-export function recordDocuments({ docrefs }: Pick<FormHost, 'docrefs'>): DocumentControl[] {
+export function recordDocuments({ docrefs }: Pick<Host, 'docrefs'>): DocumentControl[] {
   return Object.values(docrefs).flatMap((control) =>
     control?.config.savemode === 'blob' && control.config.docfield ? [control] : [],
   )
@@ -62,7 +59,7 @@ export function recordDocuments({ docrefs }: Pick<FormHost, 'docrefs'>): Documen
 
 /** The control with the files of a class of attachments. */
 export function uploadOf(
-  { attachment }: Pick<FormHost, 'attachment'>,
+  { attachment }: Pick<Host, 'attachment'>,
   classCode: string,
 ): UploadControl | undefined {
   const control = attachment[`upload_${classCode}`]

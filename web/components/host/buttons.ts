@@ -1,5 +1,5 @@
 import { answersTo, buttonMeant, recordSteps, rowOf } from './button-states'
-import type { HostFeature, Row } from './host'
+import type { FormFeature, Row } from './host'
 
 /** Which buttons may be pressed. */
 export interface Buttons {
@@ -14,7 +14,7 @@ export interface Buttons {
   setButtonStatus(name?: string): void
 }
 
-export const buttons: HostFeature<Buttons> = (host) => ({
+export const buttons: FormFeature<Buttons> = (host) => ({
   currentbtnname: 'button_save',
   btnstatus: [],
   btnauthdata: [],

@@ -8,7 +8,7 @@ import { getLang } from '@/lib/translation'
 import { gridOf, keepsRows, recordDocuments } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { runCallback } from './callbacks'
-import type { HostFeature } from './host'
+import type { FormFeature } from './host'
 import { firstToFill, newHead, startRows, takesCursor } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
 
@@ -23,7 +23,7 @@ export interface Commands {
   toVoucher(direction: string): Promise<void>
 }
 
-export const commands: HostFeature<Commands> = (host) => {
+export const commands: FormFeature<Commands> = (host) => {
   let added = 0
 
   const isEditing = () => !host.formlock || host.vostate !== 'browse'

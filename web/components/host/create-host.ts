@@ -1,16 +1,38 @@
 import { effectScope, markRaw, reactive } from 'vue'
 import { uuid } from '@/lib/format/keys'
 import { library } from '@/lib/scripts/library'
-import type { FormHost, HostFeature, HostOptions, HostState } from './host'
+import { dataSets } from './data-sets'
+import { hostDialogs } from './dialogs'
+import type { Host, HostOptions, HostState, Provided } from './host'
+import { lists } from './lists'
+import { look } from './look'
+import { members } from './members'
 import type { Registries } from './registries'
+import { walks } from './walks'
 
-export interface HostMake extends Partial<HostOptions> {
-  /** What this kind of host can do: a form takes all features, a screen few. */
-  features: readonly HostFeature<object>[]
+/** Those of `CommonMembers`. A later feature may replace a member of theirs. */
+const commonFeatures = [walks, look, members, dataSets, lists, hostDialogs]
+
+export type AnyFeature = (host: never) => object
+
+/** All that a list of features gives. */
+type MembersOf<Features> = Features extends readonly [(host: never) => Provided<infer Members>, ...infer Rest]
+  ? Members & MembersOf<Rest>
+  : unknown
+
+export interface HostMake<Features> extends Partial<HostOptions> {
+  /** What this kind of host can do beyond what all can. Each must find what it needs among the others. */
+  features: Features & NoInfer<readonly ((host: Host & MembersOf<Features>) => object)[]>
 }
 
-/** Makes a host of its features. Whoever makes it calls `leave` at its end, or stops its scope. */
-export function createHost({ features, ...given }: HostMake): FormHost {
+/**
+ * Makes a host, whose type has the members of its features and no others. Whoever makes it stops its scope at its end,
+ * and draws its dialogs with `HostDialogs`.
+ */
+export function createHost<const Features extends readonly AnyFeature[]>({
+  features,
+  ...given
+}: HostMake<Features>): Host & MembersOf<Features> {
   const options: HostOptions = {
     name: '',
     formpara: {},
@@ -31,10 +53,10 @@ export function createHost({ features, ...given }: HostMake): FormHost {
     formpara: options.formpara,
     scope,
   }
-  const host = reactive(Object.assign(Object.create(library) as object, state)) as FormHost
+  const host = reactive(Object.assign(Object.create(library) as object, state)) as Host & MembersOf<Features>
   host.form = host
   scope.run(() => {
-    for (const feature of features) Object.assign(host, feature(host))
+    for (const feature of [...commonFeatures, ...features]) Object.assign(host, feature(host))
   })
   return host
 }

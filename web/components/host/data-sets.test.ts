@@ -4,7 +4,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { OpReply } from '@common/reply'
 import { alertBox, msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
-import { dataSets } from './data-sets'
 import type { FormHost } from './host'
 import { fakeHost } from './testing'
 
@@ -17,7 +16,7 @@ beforeEach(() => {
 })
 
 const makeHost = (members: Partial<FormHost> = {}) =>
-  fakeHost([dataSets], { formid: 'f1', gridControls: [], ...members })
+  fakeHost([], { formid: 'f1', gridControls: [], ...members })
 const answer = (reply: OpReply) => vi.mocked(callOperation).mockResolvedValueOnce(reply)
 
 test('macros are replaced in their order, each once', () => {

@@ -9,7 +9,7 @@ import { getLang } from '@/lib/translation'
 import { uploadOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import { draftText, readDraft } from './record/draft-text'
-import type { HostFeature, Row } from './host'
+import type { FormFeature, Row } from './host'
 import type { DocumentControl } from './registries'
 
 export interface Draft {
@@ -45,7 +45,7 @@ export interface Drafts {
   editForm(row: Row): Promise<void>
 }
 
-export const drafts: HostFeature<Drafts> = (host) => {
+export const drafts: FormFeature<Drafts> = (host) => {
   function isBrowsing(): boolean {
     if (host.vostate === 'browse') msg('浏览状态,不能操作', 5)
     return host.vostate === 'browse'

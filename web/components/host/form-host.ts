@@ -2,17 +2,13 @@ import { approval } from './approval'
 import { batchImport } from './imports/batch-import'
 import { buttons } from './buttons'
 import { commands } from './commands'
-import { dataSets } from './data-sets'
-import { hostDialogs } from './dialogs'
+import { createHost } from './create-host'
 import { drafts } from './drafts'
 import { excelImport } from './imports/excel-import'
 import { formulaDialog } from './formula'
-import type { HostFeature } from './host'
+import type { FormHost, HostOptions } from './host'
 import { listExport } from './list-export'
-import { lists } from './lists'
 import { load } from './load'
-import { look } from './look'
-import { members } from './members'
 import { previews } from './previews'
 import { printing } from './printing'
 import { record } from './record'
@@ -20,17 +16,10 @@ import { references } from './references'
 import { rows } from './rows'
 import { rules } from './rules'
 import { save } from './save'
-import { walks } from './walks'
 
-/** What a form can do. */
-export const formFeatures: readonly HostFeature<object>[] = [
-  walks,
-  look,
-  members,
+/** What a form can do beyond any host. */
+const formFeatures = [
   load,
-  dataSets,
-  lists,
-  hostDialogs,
   record,
   save,
   rows,
@@ -46,4 +35,9 @@ export const formFeatures: readonly HostFeature<object>[] = [
   previews,
   excelImport,
   batchImport,
-]
+] as const
+
+/** Whoever makes it calls `leave` at its end. */
+export function createFormHost(options: Partial<HostOptions>): FormHost {
+  return createHost({ features: formFeatures, ...options })
+}

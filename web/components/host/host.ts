@@ -33,18 +33,21 @@ import type { Walks } from './walks'
  * What controls, grids and widgets live in: it owns a record, data sets, dialogs and list loading. A plain reactive
  * object, put together from features (one file, one subject); scripts run as it and know its members by name, may add
  * some and may replace some. So callers always go through `host.member(…)`.
+ *
+ * Any host may be a form, so a form's members are optional here.
  */
-export interface FormHost
+export interface Host extends HostState, Registries, CommonMembers, Partial<FormMembers>, ScriptLibrary {}
+
+/** The host of a business form. */
+export type FormHost = Host & FormMembers
+
+/** What every host has, because items and grids call it without asking. */
+export interface CommonMembers extends Walks, Look, HostMembers, DataSets, Lists, HostDialogs {}
+
+/** What a form has beyond that. */
+export interface FormMembers
   extends
-    HostState,
-    Registries,
-    Walks,
-    Look,
-    HostMembers,
     FormLoad,
-    DataSets,
-    Lists,
-    HostDialogs,
     VoucherRecord,
     Save,
     Rows,
@@ -59,19 +62,22 @@ export interface FormHost
     Previews,
     ApprovalState,
     ExcelImport,
-    BatchImport,
-    ScriptLibrary {}
+    BatchImport {}
 
 /** What the host itself does not bring, its scripts find in the library: the prototype of every host. */
 type ScriptLibrary = Omit<Library, 'pop' | 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'>
 
 /**
- * One feature: the members that it gives a host. Computed members are `computed()` values, which the reactive host
- * unwraps. A feature runs in the host's effect scope: `onScopeDispose` releases what it holds when the host goes.
+ * One feature: the members that it gives a host, and those of other features that it needs. It runs in the host's
+ * effect scope: `onScopeDispose` releases what it holds when the host goes.
  */
-export type HostFeature<Members> = (host: FormHost) => {
-  [Name in keyof Members]: Members[Name] | ComputedRef<Members[Name]>
-}
+export type HostFeature<Members, Needs = unknown> = (host: Host & Members & Needs) => Provided<Members>
+
+/** A feature that works in a whole form only. */
+export type FormFeature<Members> = HostFeature<Members, FormMembers>
+
+/** Computed members are `computed()` values, which the reactive host unwraps. */
+export type Provided<Members> = { [Name in keyof Members]: Members[Name] | ComputedRef<Members[Name]> }
 
 /** Rows and records as they travel; scripts may put anything into them. */
 export type Row = Record<string, unknown>
@@ -168,9 +174,9 @@ export interface HostState {
   /** Told from outside; see there. */
   options: HostOptions
   /** The host in whose dialog, drawer or page this one stands. */
-  parent: FormHost | null
+  parent: Host | null
   /** The host itself: scripts of hosts and of controls say `this.form` alike. */
-  form: FormHost
+  form: Host
   /** Ends with the host, and with it all its watches. */
   scope: EffectScope
   /** True in a designer's preview, where nothing reaches the server. */
@@ -236,7 +242,7 @@ export interface HostOptions {
   formpara: OpeningParameters
   dialogid: string
   dialog: unknown
-  parent: FormHost | null
+  parent: Host | null
   /** The page's address behind the "#": its parameters and the whole path. */
   query: Row
   path: string

@@ -4,12 +4,12 @@ import type { Params } from '@common/operations'
 import { decode, encode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { gridsOf } from './bodies'
-import type { FormHost, Row, RowSource } from './host'
+import type { Host, Row, RowSource } from './host'
 import type { ListFilter, ListOptions } from './lists'
 
 /** What the queries know of their host. */
 export type ListState = Pick<
-  FormHost,
+  Host,
   'formid' | 'mainid' | 'formpara' | 'filterdata' | 'remotefilter' | 'gridControls' | 'inputControls'
 >
 

@@ -6,7 +6,7 @@ import { decode, encode } from '@/lib/encoding'
 import { alertBox, msg } from '@/lib/messages'
 import { transport } from '@/lib/request/transport'
 import type { FormHost } from './host'
-import { lists, type ListOptions, type ListResult } from './lists'
+import { type ListOptions, type ListResult } from './lists'
 import { fakeHost } from './testing'
 
 vi.mock('@/lib/messages')
@@ -39,7 +39,7 @@ function grid(name: string, more: Partial<TableDescriptor> = {}): TableDescripto
 }
 
 function makeHost(members: Partial<FormHost> = {}): FormHost {
-  return fakeHost([lists], {
+  return fakeHost([], {
     formid: 'f1',
     bodyitems: {
       orders: { type: 'datalist', dscode: 'ds1', items: {} },

@@ -9,9 +9,7 @@ import { isProduc } from '@/lib/server'
 import { giveUpUnsaved } from '@/lib/unsaved'
 import type { FormHost, HostOptions } from './host'
 import { load } from './load'
-import { members } from './members'
 import { fakeHost } from './testing'
-import { walks } from './walks'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/server', async (original) => ({ ...(await original<object>()), isProduc: vi.fn() }))
@@ -36,7 +34,7 @@ function open(replies: Replies, options: Partial<HostOptions> = {}, given: Parti
     if (reply instanceof Error) throw reply
     return reply
   })
-  const host = fakeHost([walks, members, load], {
+  const host = fakeHost([load], {
     setPublicFun: async () => undefined,
     setCustomHidden: vi.fn(),
     setBodyDefValue: vi.fn(async () => undefined),

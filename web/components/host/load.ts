@@ -12,7 +12,7 @@ import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
 import { askBeforeUnload, isUnsaved } from '@/lib/unsaved'
 import { watermark } from '@/lib/page/watermark'
-import type { FormHost, HostFeature } from './host'
+import type { FormHost, FormFeature } from './host'
 import { signOnByPlatform, signOnByToken, takeParameters } from './load/address'
 import { buildDataSets } from './load/data-sets'
 import { askDesign, readDesign } from './load/design'
@@ -52,7 +52,7 @@ export interface FormLoad {
 /** Milliseconds after which lists stop waiting for the form's own first script. */
 const patience = 800
 
-export const load: HostFeature<FormLoad> = (host) => ({
+export const load: FormFeature<FormLoad> = (host) => ({
   loadFault: '',
   loadMayRetry: false,
 

@@ -5,16 +5,13 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { msg } from '@/lib/messages'
 import type { FormHost } from './host'
-import { look } from './look'
-import { members } from './members'
 import { fakeHost } from './testing'
-import { walks } from './walks'
 
 vi.mock('@/lib/messages')
 vi.spyOn(console, 'warn').mockReturnValue()
 
 function hostOf(list: ControlDescriptor[], given: Partial<FormHost> = {}): FormHost {
-  return fakeHost([walks, look, members], { controls: { form: {}, list }, ...given })
+  return fakeHost([], { controls: { form: {}, list }, ...given })
 }
 
 test('walks follow the design and know which control counts', () => {

@@ -8,7 +8,7 @@ import { msg } from '@/lib/messages'
 import { toggleFullScreen } from '@/lib/page'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
-import type { FormHost, HostFeature, Row } from './host'
+import type { Host, HostFeature, Row } from './host'
 import { loadPath } from './router-control'
 
 /** What scripts, controls, the phone app and the main frame ask of any host. */
@@ -143,6 +143,6 @@ function scanner(): Window['AndroidWebView'] {
 }
 
 /** Alt+G: whoever may design forms changes the one on the screen. */
-function openDesigner({ formid }: FormHost, { altKey, code }: KeyboardEvent): void {
+function openDesigner({ formid }: Host, { altKey, code }: KeyboardEvent): void {
   if (altKey && code === 'KeyG') window.open('go.htm#/formdesign?formid=' + addressPart(formid))
 }

@@ -9,7 +9,7 @@ import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { busyOrAlert } from './busy-or-alert'
 import { tellCallbackError } from './callbacks'
-import type { FormHost, HostFeature, Row } from './host'
+import type { Host, HostFeature, Row } from './host'
 import { exportedFields } from './list-export'
 import type { ListResult } from './lists'
 
@@ -167,7 +167,7 @@ export const printing: HostFeature<Printing> = (host) => {
 }
 
 /** The server prints the list that it saw last under the grid's key, with the columns that the grid shows. */
-function loadAgain(host: FormHost, gridName: string, forPrint: boolean): Promise<ListResult> {
+function loadAgain(host: Host & Printing, gridName: string, forPrint: boolean): Promise<ListResult> {
   const columns = host.gridControls.find(({ name }) => name === gridName)?.cols ?? []
   const options = { start: 1, bsearch: 1, analyse: 1, hidecols: exportedFields(columns).join(',') }
   return new Promise((resolve) => host.loadListData(gridName, options, resolve, forPrint))

@@ -18,7 +18,7 @@ vi.mock('@/lib/request/operation', async (original) => ({
 }))
 const masks = vi.hoisted(() => ({ open: 0 }))
 vi.mock('@/lib/messages', () => ({
-  ...Object.fromEntries(['msg', 'error', 'notify'].map((name) => [name, vi.fn()])),
+  ...Object.fromEntries(['msg', 'alertBox', 'error', 'notify'].map((name) => [name, vi.fn()])),
   loading() {
     masks.open++
     return { close: () => masks.open-- }

@@ -7,7 +7,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalTaskInfo, NodeSettings } from './approval'
 import { gridsOf, recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
-import type { BodyRow, FormHost, HostFeature } from './host'
+import type { BodyRow, FormHost, FormFeature } from './host'
 import { ownTimeouts } from './own-timeouts'
 import { isRecordData, readRecord, type RecordData } from './record/read'
 
@@ -52,7 +52,7 @@ interface RecordReply extends OpReply<{
 
 const noRecord: RecordReply = { result: { data: { head: [] } } }
 
-export const record: HostFeature<VoucherRecord> = (host) => {
+export const record: FormFeature<VoucherRecord> = (host) => {
   const newest = latest()
   const later = ownTimeouts()
 

@@ -14,7 +14,7 @@ vi.mock('@/lib/request/operation', async (original) => ({
   callOperation: vi.fn(),
 }))
 vi.mock('@/lib/environment', async (original) => ({ ...(await original()), bMobile: vi.fn(() => false) }))
-vi.mock('@/lib/messages', () => ({ error: vi.fn() }))
+vi.mock('@/lib/messages', () => ({ error: vi.fn(), alertBox: vi.fn() }))
 
 const customers: Row[] = [
   { code: 'C1', name: '华东', city: '上海' },

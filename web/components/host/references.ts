@@ -4,7 +4,7 @@ import { isOn } from '@common/design'
 import { bMobile } from '@/lib/environment'
 import { error as warn } from '@/lib/messages'
 import { bodyOf } from './bodies'
-import type { BodyRow, FormHost, HostFeature, Row } from './host'
+import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
 import { bodyReferences, headReferences, type Reference } from './refer/reference-list'
 import {
   askOnce,
@@ -33,7 +33,7 @@ export interface References {
   setAppReferData(): void
 }
 
-export const references: HostFeature<References> = (host) => ({
+export const references: FormFeature<References> = (host) => ({
   bquarnel: false,
 
   async referConfirm(given) {
@@ -78,7 +78,7 @@ export const references: HostFeature<References> = (host) => ({
 
 const callerOf = ({ refervue, referctl }: ReferRequest) => refervue ?? referctl
 
-async function fillHead(opener: FormHost, request: ReferRequest, rows: Row[]): Promise<void> {
+async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
   const { reffield, retfield, multisel, refconfig } = request
   const pairs = referPairs(reffield, retfield)
   const target = isOn(refconfig?.isfilter) ? opener.filterdata : opener.data
@@ -89,16 +89,11 @@ async function fillHead(opener: FormHost, request: ReferRequest, rows: Row[]): P
   } else {
     written = fillFrom(target, pairs, rows[0] ?? {})
   }
-  opener.validateField(written)
+  opener.validateField?.(written)
   await callerOf(request)?.afterRefer?.()
 }
 
-async function fillRows(
-  opener: FormHost,
-  request: ReferRequest,
-  rows: Row[],
-  wasGiven: boolean,
-): Promise<void> {
+async function fillRows(opener: Host, request: ReferRequest, rows: Row[], wasGiven: boolean): Promise<void> {
   const { reffield, retfield, reftype, fieldname, fromtmp, rowindex = 0 } = request
   const pairs = referPairs(reffield, retfield)
   const takesOne = wasGiven || rowindex < 0 || (fromtmp !== '0' && !bMobile())
@@ -112,14 +107,14 @@ async function fillRows(
 }
 
 /** The asking row and those below it. The opener adds what is missing at the end of the body. */
-async function rowsToFill(opener: FormHost, request: ReferRequest, count: number): Promise<Row[]> {
+async function rowsToFill(opener: Host, request: ReferRequest, count: number): Promise<Row[]> {
   const { griddata, rowindex = 0, gridname = '' } = request
   if (!Array.isArray(griddata)) return griddata ? [griddata] : []
   const present = () => griddata.slice(rowindex, rowindex + count)
   const rows = present()
   const missing = count - rows.length
   if (!missing) return rows
-  const body = (await opener.addRow(gridname, missing, rowindex)) ?? []
+  const body = (await opener.addRow?.(gridname, missing, rowindex)) ?? []
   // The grid may have handed out a copy of its rows.
   const grown = present()
   return grown.length === count ? grown : [...rows, ...body.slice(-missing)]

@@ -1,10 +1,10 @@
 import { nextTick } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { msg } from '@/lib/messages'
-import type { FormHost } from './host'
+import type { Host } from './host'
 
 /** Shows another page in the form's router control. With `keep` a page that was shown before stays as it was. */
-export function loadPath(host: FormHost, path: string, keep?: unknown, index?: number): void {
+export function loadPath(host: Host, path: string, keep?: unknown, index?: number): void {
   const { router } = host
   if (!router) {
     console.warn('不存在路由组件', path)

@@ -7,7 +7,7 @@ import { copyObject } from '@/lib/format/text'
 import { alertBox, msg } from '@/lib/messages'
 import { bodyOf, keepsRows, keyFieldOf, rowsOf, sortFieldOf } from './bodies'
 import { tellCallbackError } from './callbacks'
-import type { BodyItem, BodyRow, FormHost, HostFeature, Row, RowSource } from './host'
+import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
 import type { GridHandle } from './registries'
 import { highestNumber, numberBehind, numberStep } from './record/sort-numbers'
 
@@ -42,7 +42,7 @@ interface Place {
   rows: BodyRow[]
 }
 
-export const rows: HostFeature<Rows> = (host) => {
+export const rows: FormFeature<Rows> = (host) => {
   const findGrid = (name: string) => host.gridControls.find((grid) => grid.name === name)
 
   /** Where a grid's rows stand, when the user may change them. */

@@ -8,7 +8,7 @@ import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { recordDocuments } from './bodies'
-import type { FormHost, HostFeature } from './host'
+import type { FormHost, FormFeature } from './host'
 import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
 import { classesOf, saveProblems } from './record/checks'
@@ -32,7 +32,7 @@ export interface Save {
   submit(): void
 }
 
-export const save: HostFeature<Save> = (host) => {
+export const save: FormFeature<Save> = (host) => {
   const later = ownTimeouts()
 
   function showSaved(key: string): void {

@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 import type { Script } from '@/lib/scripts/compile'
-import type { FormHost } from './host'
+import type { Host } from './host'
 import { isShown } from './shown'
 
 declare global {
@@ -11,10 +11,10 @@ declare global {
 }
 
 /** Living forms that take scanned codes, the newest last. */
-const takers: { host: FormHost; onScan: Script }[] = []
+const takers: { host: Host; onScan: Script }[] = []
 
 /** Scanned codes go to the newest such form on the screen, until it goes. */
-export function enterScanner(host: FormHost, onScan: Script): void {
+export function enterScanner(host: Host, onScan: Script): void {
   const taker = { host, onScan }
   takers.push(taker)
   window.getScan1 = (barcode) =>

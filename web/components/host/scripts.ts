@@ -3,7 +3,7 @@ import { isOn, type FormSettings } from '@common/design'
 import { md5 } from '@/lib/format/digest'
 import { alertBox } from '@/lib/messages'
 import { compileScript, type Script } from '@/lib/scripts/compile'
-import type { FormHost } from './host'
+import type { Host } from './host'
 import { enterScanner } from './scanner'
 
 interface FormScript {
@@ -57,13 +57,13 @@ export type FormScriptKey = keyof typeof formScripts
 const firstKeys: readonly FormScriptKey[] = ['beforevoucherinit', 'beforedestroy', 'loginfail']
 
 /** Gives the host the form's script of that key; a text that is no script is shown and left out. */
-export function addFormScript(host: FormHost, settings: FormSettings, key: FormScriptKey): void {
+export function addFormScript(host: Host, settings: FormSettings, key: FormScriptKey): void {
   const { member, fault, params, sync }: FormScript = formScripts[key]
   addScript(host, { name: member, body: settings[key], fault, ...(params && { params }), sync })
 }
 
 /** All that a form's settings make happen later: scanned codes, watches and the other event scripts. */
-export function addLaterScripts(host: FormHost, settings: FormSettings): void {
+export function addLaterScripts(host: Host, settings: FormSettings): void {
   const onScan = made(host, {
     name: 'pdascan',
     body: settings.pdascan,
@@ -87,12 +87,12 @@ interface HostScript {
 }
 
 /** Makes a stored text a member of the host, as which it runs. */
-export function addScript(host: FormHost, source: HostScript): void {
+export function addScript(host: Host, source: HostScript): void {
   const script = made(host, source)
   if (script) Object.assign(host, { [source.name]: script })
 }
 
-function made(host: FormHost, { name, body, params = [], sync, fault }: HostScript): Script | undefined {
+function made(host: Host, { name, body, params = [], sync, fault }: HostScript): Script | undefined {
   if (typeof body !== 'string' || !body) return undefined
   return compileScript({
     owner: host.controls.form.title || host.formid,
@@ -113,7 +113,7 @@ interface FormWatch {
   deep?: unknown
 }
 
-function addWatches(host: FormHost, watches: unknown): void {
+function addWatches(host: Host, watches: unknown): void {
   if (!Array.isArray(watches)) return
   for (const { field = '', code, deep } of watches as FormWatch[]) {
     const name = 'watch_' + md5(field)
@@ -135,7 +135,7 @@ function addWatches(host: FormHost, watches: unknown): void {
   }
 }
 
-function valueAt(host: FormHost, path: string): unknown {
+function valueAt(host: Host, path: string): unknown {
   return path
     .split('.')
     .reduce<unknown>(

@@ -1,13 +1,55 @@
-import type { FormHost, HostFeature } from './host'
-import { createHost } from './create-host'
+import { createApp, h, type Component, type VNode } from 'vue'
+import { createHost, type AnyFeature } from './create-host'
+import type { FormHost, Host } from './host'
+import { provideHost } from './use-host'
+
+// What the entry page gives every host.
+const plain = { color: { normal: '', notnull: '', readonly: '' }, font: { size: '', bold: '' } }
+Object.assign(window, { globalinfo: { label: plain, label_mobile: plain, formstyle: {} } })
 
 /**
- * A host for a test: the usual empty state, the features to try, and in place of all others what the test gives. A
- * member that nobody gave fails when it is called.
+ * A host for a test, on a desktop: what every host has, the features to try, and in place of any member what the test
+ * gives. It passes for a whole form; a member that nobody gave fails when it is called.
  */
-export function fakeHost(
-  features: readonly HostFeature<object>[],
-  members: Partial<FormHost> = {},
-): FormHost {
-  return Object.assign(createHost({ features }), members)
+export function fakeHost(features: readonly AnyFeature[], members: Partial<FormHost> = {}): FormHost {
+  const host = createHost({ features: features as readonly [] }) as FormHost
+  const given = { ismobile: false, ...members }
+  // Computed members take no value.
+  for (const name of Object.keys(given)) Reflect.deleteProperty(host, name)
+  return Object.assign(host, given)
+}
+
+/** A form for the tests of its controls: open for editing, without rules, and silent. */
+export function formHost(members: Partial<FormHost> = {}): FormHost {
+  return fakeHost([], {
+    labelPosition: 'right',
+    isapproving: false,
+    formlock: false,
+    rules: {},
+    fieldErrors: {},
+    inputControls: [],
+    validateField: () => undefined,
+    valueChanged: () => undefined,
+    transLateValue: (value) => value,
+    ...members,
+  })
+}
+
+/** Puts a component of the given set-up into the page, inside the host. */
+export function place(host: Host, setup: () => () => VNode): HTMLElement {
+  const page = document.createElement('div')
+  document.body.append(page)
+  const component = {
+    setup() {
+      provideHost(host)
+      return setup()
+    },
+  }
+  createApp(component).mount(page)
+  return page
+}
+
+/** Shows a component inside a host and gives the element around it. */
+export function show(host: Host, component: Component, props: object): HTMLElement {
+  return place(host, () => () => h(component, props))
 }

@@ -2,7 +2,7 @@ import { computed, reactive, type ComputedRef } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import { compileScript } from '@/lib/scripts/compile'
 import { library, type Library } from '@/lib/scripts/library'
-import { sourceOf, type FormHost, type Row, type RowSource } from '@/components/host'
+import { sourceOf, type Host, type Row, type RowSource } from '@/components/host'
 import { refuses } from '@/components/zolvatable'
 import { filterColumns, type FilterColumn } from './columns'
 import { comparetext, contains, defaultValues } from './comparisons'
@@ -37,8 +37,8 @@ type FilteredList = ControlDescriptor & { name?: string }
 export interface FilterState {
   config: ControlDescriptor
   bdev: boolean
-  form: FormHost
-  parent: FormHost
+  form: Host
+  parent: Host
   readonly ismobile: boolean
   readonly isfullScreen: boolean
   readonly uiSize: string
@@ -87,7 +87,7 @@ export type FilterFeature<Members> = (
 ) => { [Name in keyof Members]: Members[Name] | ComputedRef<Members[Name]> }
 
 /** Made by the component that shows it, in whose scope it lives. */
-export function createListFilter(form: FormHost, props: FilterProps, variant: FilterVariant): ListFilter {
+export function createListFilter(form: Host, props: FilterProps, variant: FilterVariant): ListFilter {
   const { config, bdev = false } = props
   const isPhone = computed(() => form.ismobile)
   const filter = reactive(Object.create(library) as object) as ListFilter

@@ -3,9 +3,9 @@ import { frameworkHandler } from '@common/addresses'
 import type { ControlDescriptor } from '@common/design'
 import { safeUrl } from '@common/safe-url'
 import { server } from '@/lib/server'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 
-type Record = Pick<FormHost, 'data' | 'voucherinfo'>
+type Record = Pick<Host, 'data' | 'voucherinfo'>
 
 /** A document in a folder of the server. A whole address in place of the folder is the document's own. */
 export function fileAddress({ savemode, docpath, filename }: ControlDescriptor): string {

@@ -9,14 +9,14 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { designScript } from '@/lib/scripts/design-script'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import type { DocumentControl } from '@/components/host/registries'
 import { fileAddress, recordAddress, uploadAddress } from './addresses'
 import { isPlugIn, type PlugInElement } from './plug-in'
 
 /** An office document in a form, as its host and scripts know it. */
 export interface OfficeEditor extends DocumentControl {
-  readonly form: FormHost
+  readonly form: Host
   /** The plug-in's element, when the browser has the plug-in. */
   readonly myDoc: PlugInElement | null
   /** The plug-in is there and set up. */
@@ -38,7 +38,7 @@ const mostTries = 5
 const wait = 500
 
 interface OfficeSource {
-  form: FormHost
+  form: Host
   config: () => ControlDescriptor
   element: () => Element | null
 }

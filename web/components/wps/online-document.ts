@@ -8,7 +8,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { designScript } from '@/lib/scripts/design-script'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
-import type { FormHost, Row } from '@/components/host'
+import type { Host, Row } from '@/components/host'
 import {
   openService,
   type ActiveDocument,
@@ -28,7 +28,7 @@ export interface TableField {
 
 /** An online document as scripts know it. */
 export interface OnlineDocument extends DocumentHooks {
-  readonly form: FormHost | null
+  readonly form: Host | null
   readonly config: ControlDescriptor
   /** The service's own editor. */
   docinstance?: DocumentEditor
@@ -65,7 +65,7 @@ interface KnownDocument {
 }
 
 export interface DocumentSource {
-  form: FormHost | null
+  form: Host | null
   config: () => ControlDescriptor
   /** What is filled in when a script names nothing. */
   given: () => { data?: Row; bodyrefer?: TableField[] }

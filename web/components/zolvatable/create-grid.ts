@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { bMobile } from '@/lib/environment'
 import { library } from '@/lib/scripts/library'
-import type { FormHost } from '@/components/host/host'
+import type { Host } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { actions } from './features/actions'
 import { batchEditing } from './features/batch-edit'
@@ -72,7 +72,7 @@ const features: readonly GridFeature<object>[] = [
 ]
 
 /** Makes a grid for the component that shows it; it lives as long as that component's scope. */
-export function createGrid(props: GridProps, host: FormHost | null): Grid {
+export function createGrid(props: GridProps, host: Host | null): Grid {
   const state: Omit<GridState, 'mytable' | 'ismobile' | 'isdbmodel' | 'uiSize'> = {
     tableflag: '1',
     config: props.config,
@@ -89,7 +89,7 @@ export function createGrid(props: GridProps, host: FormHost | null): Grid {
     ismobile: computed(
       () => grid.phone && ['template', 'def'].includes(textOf(grid.config.mobiletype ?? 'template')),
     ),
-    isdbmodel: computed(() => !!host?.voucherinfo?.bodys.includes(props.config.datasource)),
+    isdbmodel: computed(() => !!host?.voucherinfo.bodys.includes(props.config.datasource)),
     uiSize: computed(() => textOf((grid.phone && grid.config.size1) || (grid.config.size ?? 'medium'))),
   })
   for (const feature of features) Object.assign(start, feature(grid))

@@ -1,7 +1,7 @@
 import type { ComputedRef } from 'vue'
 import type { TableDescriptor } from '@common/design'
 import type { Library } from '@/lib/scripts/library'
-import type { FormHost, Row } from '@/components/host/host'
+import type { Host, Row } from '@/components/host/host'
 import type { GridHandle } from '@/components/host/registries'
 import type { Actions } from './features/actions'
 import type { BatchEditing } from './features/batch-edit'
@@ -117,8 +117,8 @@ export interface GridState {
   tableflag: '1'
   config: TableDescriptor
   props: GridProps
-  parent: FormHost | null
-  form: FormHost | Record<string, never>
+  parent: Host | null
+  form: Host | Record<string, never>
   /** Scripts know the table control by this name: it is the grid. */
   mytable: Grid
   /** The page has the phone's layout. */

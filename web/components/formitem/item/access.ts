@@ -18,7 +18,6 @@ export const access: ItemAccess & ThisType<FormItem> = {
   get required() {
     const { config, form } = this
     if (config.isfilter) return Boolean(optionsOf(config).required)
-    // Screens are hosts without rules.
     return !this.parentrow && Boolean(form.rules?.[config.field ?? '']?.[0]?.required)
   },
   get fault() {

@@ -25,14 +25,14 @@ export const changes: ItemChange & ThisType<FormItem> = {
   change(value) {
     this.write(value)
     // An error goes as soon as it is mended; new ones wait until the user is done.
-    if (this.fault) this.form.validateField(this.config.field ?? '')
+    if (this.fault) this.form.validateField?.(this.config.field ?? '')
     this.valueChanged(value).catch((error: unknown) => warn(failureText(error)))
   },
 
   leave() {
     const { field = '', isfilter } = this.config
     if (!isfilter && !this.parentrow && !this.isReadOnly && this.form.rules?.[field])
-      this.form.validateField(field)
+      this.form.validateField?.(field)
   },
 
   enter({ target }) {
@@ -75,7 +75,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
     if (clickwarn && !(await confirm(textOf(warnmsg)))) return
     if (this.btnstate[key] === '1') return console.info('按钮点击频率太高', button)
     this.btnstate[key] = '1'
-    this.form.setButtonName(name)
+    this.form.setButtonName?.(name)
     setTimeout(() => (this.btnstate[key] = '0'), clickGuard)
     try {
       const script = methodOf(this, `btn_${key}_click`)

@@ -1,6 +1,6 @@
 import { onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import type { ControlDefinition } from '../control'
 import { access } from './access'
 import { needsEmptyText, valueAccessors, values } from './bindings'
@@ -23,7 +23,7 @@ const givenNames = [
 ] as const satisfies readonly (keyof ItemProps)[]
 
 /** What an item edits when nobody says otherwise. */
-const usual: { [Name in keyof ItemProps]?: (form: FormHost) => ItemProps[Name] } = {
+const usual: { [Name in keyof ItemProps]?: (form: Host) => ItemProps[Name] } = {
   formdata: (form) => form.data,
   remotedata: (form) => form.remotedata,
 }
@@ -52,7 +52,7 @@ const prototype = Object.create(library, {
 /** Makes the item of a component that is being set up. */
 export function createItem(
   props: Readonly<ItemProps>,
-  { form, control, id }: { form: FormHost; control: ControlDefinition; id: string },
+  { form, control, id }: { form: Host; control: ControlDefinition; id: string },
 ): FormItem {
   const state: ItemState = {
     given: props,
@@ -77,7 +77,7 @@ export function createItem(
   if (props.config.field && !props.parentrow) {
     watch(
       () => Boolean(item.visible_formula()),
-      (isDrawn) => form.markDrawn(item.config, isDrawn),
+      (isDrawn) => form.markDrawn?.(item.config, isDrawn),
       { immediate: true },
     )
   }

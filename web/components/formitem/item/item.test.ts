@@ -4,7 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { alertBox, error, msg } from '@/lib/messages'
-import { formHost, itemOf } from './testing'
+import { formHost } from '@/components/host/testing'
+import { itemOf } from './testing'
 
 vi.mock('@/lib/messages')
 beforeEach(() => {

@@ -2,7 +2,7 @@ import type { StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Library } from '@/lib/scripts/library'
 import type { ControlDefinition } from '../control'
-import type { FormHost, Row } from '@/components/host'
+import type { Host, Row } from '@/components/host'
 import type { BindingName } from './bindings'
 
 export { isBlank } from '@common/blank'
@@ -53,8 +53,8 @@ type ItemLibrary = Omit<Library, 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getT
 export interface ItemState {
   /** What the item was given; it changes with its parent. */
   readonly given: Readonly<ItemProps>
-  readonly form: FormHost
-  readonly parent: FormHost
+  readonly form: Host
+  readonly parent: Host
   readonly control: ControlDefinition
   /** The id of its input in the page. */
   readonly id: string

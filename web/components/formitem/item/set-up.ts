@@ -3,7 +3,7 @@ import { walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { msg } from '@/lib/messages'
 import { getLang, isChinese } from '@/lib/translation'
-import type { FormHost, Row } from '@/components/host'
+import type { Host, Row } from '@/components/host'
 import { compileEvents, labelClick } from './scripts'
 import { isBlank, optionsOf, textOf, type FormItem } from './item'
 
@@ -41,12 +41,7 @@ function prepareValue({ target, filtering, config, form }: FormItem, field: stri
   if (filtering && !entered.delete(toRaw(config))) enterDefault(form, config, target, field)
 }
 
-function enterDefault(
-  form: FormHost,
-  { type, options }: ControlDescriptor,
-  target: Row,
-  field: string,
-): void {
+function enterDefault(form: Host, { type, options }: ControlDescriptor, target: Row, field: string): void {
   // A link to the form may have said what to look for.
   if (!isBlank(target[field]) && field in (form.formpara.urlquery ?? {})) return
   const value = options?.defaultValue
@@ -58,7 +53,7 @@ function enterDefault(
 const entered = new WeakSet<ControlDescriptor>()
 
 /** For controls that are drawn later: lists are filtered by their defaults from the beginning. */
-export function enterFilters(form: FormHost, controls: readonly ControlDescriptor[]): void {
+export function enterFilters(form: Host, controls: readonly ControlDescriptor[]): void {
   for (const control of walkControls(controls)) {
     const { isfilter, field } = control
     if (!isfilter || !field || entered.has(toRaw(control))) continue

@@ -3,12 +3,12 @@ import { doSp, type ApprovalReply, type ApprovalTask } from '@/lib/actions/flow'
 import { asMarkup } from '@/kit/escape'
 import { error as warn, msg } from '@/lib/messages'
 import type { ApprovalState } from '../approval'
-import type { HostFeature, Row } from '../host'
+import type { FormFeature, Row } from '../host'
 
 type Members = 'spvisible' | 'batchapprovetype' | 'batchapprovememo' | 'statechange' | 'doSp1' | 'spClose'
 
 /** Decides on the tasks that the user has picked in a list. */
-export const batchApproval: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
+export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) => ({
   spvisible: false,
   batchapprovetype: '1',
   batchapprovememo: '同意',

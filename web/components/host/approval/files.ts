@@ -1,6 +1,6 @@
 import { baseUrl } from '@/lib/server'
 import type { ApprovalState } from '../approval'
-import type { HostFeature } from '../host'
+import type { FormFeature } from '../host'
 import { previewAddress } from '../previews'
 
 type Members = 'openFlowFile' | 'approveimgUrl' | 'getSignImgUrl' | 'getVeryColor'
@@ -8,7 +8,7 @@ type Members = 'openFlowFile' | 'approveimgUrl' | 'getSignImgUrl' | 'getVeryColo
 const stateColours: Record<string, string> = { 通过: '#0bbd87', 驳回: 'red' }
 
 /** What approvers left with their decisions. */
-export const flowFiles: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
+export const flowFiles: FormFeature<Pick<ApprovalState, Members>> = (host) => ({
   openFlowFile: (file) => host.showPreview(file),
   approveimgUrl: previewAddress,
   getSignImgUrl: (path) => `${baseUrl()}sysplat/${path.replace("'", '')}`,

@@ -5,7 +5,7 @@ import { confirm, error as warn, msg, suc } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
 import { busyOrAlert } from '../busy-or-alert'
-import type { HostFeature } from '../host'
+import type { FormFeature } from '../host'
 
 type Members =
   | 'commiting'
@@ -25,7 +25,7 @@ interface Submission {
 }
 
 /** Hands records to their approval flow and takes them back; audits what has no flow. */
-export const submitting: HostFeature<Pick<ApprovalState, Members>> = (host) => {
+export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
   const send = ({ submit, ...record }: Submission) =>
     callOperation('sysrun_flowcommit', { ...record, comtype: submit ? '1' : '0', flowtest: '0' })
 

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { walkControls } from '@common/design'
 import type { ApprovalState } from '../approval'
-import type { HostFeature } from '../host'
+import type { FormFeature } from '../host'
 
 type Members =
   | 'approvevoucherid'
@@ -18,7 +18,7 @@ type Members =
   | 'setapproveHeadEditable'
 
 /** The user's own approval task on the record, and what its flow node lets the user see and edit. */
-export const approvalTask: HostFeature<Pick<ApprovalState, Members>> = (host) => {
+export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) => {
   /** What the last task hid from its approver. */
   let hidden: { visible?: unknown }[] = []
   const hide = (part: { visible?: unknown }) => {

@@ -2,7 +2,7 @@ import { isOn } from '@common/design'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import type { BodyItem, DataSetDefinition, FormHost, HeadItem, Row, RowSource } from '../host'
+import type { BodyItem, DataSetDefinition, Host, HeadItem, Row, RowSource } from '../host'
 import { addScript } from '../scripts'
 import { readStored } from './stored'
 
@@ -34,7 +34,7 @@ interface BodyDefinition {
 }
 
 /** Prepares the host for a data set of one kind. What it gives loads the data set for the first time. */
-type Build = (host: FormHost, definition: Definition) => (() => unknown) | undefined
+type Build = (host: Host, definition: Definition) => (() => unknown) | undefined
 
 const builders: Record<string, Build> = {
   datamodel(host, definition) {
@@ -120,7 +120,7 @@ const builders: Record<string, Build> = {
 }
 
 /** Builds the record and the data sets, then starts those that load by themselves, all in their order. */
-export function buildDataSets(host: FormHost): void {
+export function buildDataSets(host: Host): void {
   const loads = definitionsOf(host).flatMap((definition) => {
     const load = build(host, definition)
     return load && !waits(definition) ? load : []
@@ -129,7 +129,7 @@ export function buildDataSets(host: FormHost): void {
 }
 
 /** The rest of the form works without a data set that is defined wrongly. */
-function build(host: FormHost, definition: Definition): ReturnType<Build> {
+function build(host: Host, definition: Definition): ReturnType<Build> {
   try {
     return builders[definition.DataType]?.(host, definition)
   } catch (error) {
@@ -140,7 +140,7 @@ function build(host: FormHost, definition: Definition): ReturnType<Build> {
 }
 
 /** The lists that are only loaded when somebody asks for them, by data set and data source. */
-export function waitingLists(host: FormHost): Set<string> {
+export function waitingLists(host: Host): Set<string> {
   const lists = definitionsOf(host).filter(
     (definition) => definition.DataType === 'datalist' && waits(definition),
   )
@@ -148,7 +148,7 @@ export function waitingLists(host: FormHost): Set<string> {
 }
 
 /** What servers leave empty is left out. */
-function definitionsOf({ dsconfig }: FormHost): Definition[] {
+function definitionsOf({ dsconfig }: Host): Definition[] {
   return dsconfig.map((definition) => {
     const filled = Object.entries(definition).filter(([, value]) => value !== null)
     return Object.fromEntries(filled) as Definition
@@ -159,11 +159,11 @@ const waits = ({ NotAutoLoad }: Definition) => isOn(NotAutoLoad)
 
 const emptyData = ({ ReturnType }: Definition) => (ReturnType === 'object' ? {} : [])
 
-function parametersOf(host: FormHost, { DsCode, AjaxPara }: Definition): Row {
+function parametersOf(host: Host, { DsCode, AjaxPara }: Definition): Row {
   return readStored<Row>(`数据集[${DsCode}]参数`, AjaxPara, host.datapara)
 }
 
-function addHeadField(host: FormHost, field: string, item: unknown): void {
+function addHeadField(host: Host, field: string, item: unknown): void {
   if (Array.isArray(item)) {
     host.data[field] = item
     return
@@ -175,7 +175,7 @@ function addHeadField(host: FormHost, field: string, item: unknown): void {
 }
 
 function addRows(
-  host: FormHost,
+  host: Host,
   { DsCode }: Definition,
   { name, item }: BodyDefinition,
   source: Omit<RowSource, 'items' | 'dscode'>,

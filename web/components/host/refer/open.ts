@@ -1,6 +1,6 @@
 import { isOn } from '@common/design'
 import type { DrawerEntry } from '@/components/dialogs/drawers'
-import type { FormHost, OpeningParameters, Row } from '../host'
+import type { Host, OpeningParameters, Row } from '../host'
 import { conditionChanged, type ReferCondition } from './before'
 
 /** The component that opened a reference form and is told what was written. */
@@ -101,7 +101,7 @@ interface Opening {
 
 /** Opens the form that lists the reference rows; asked for the same again, it is as the user left it. */
 export function openRefer(
-  host: Pick<FormHost, 'showDialog' | 'openDrawer'>,
+  host: Pick<Host, 'showDialog' | 'openDrawer'>,
   settings: ReferSettings,
   { id, title, condition, kept, typed, request }: Opening,
 ): void {

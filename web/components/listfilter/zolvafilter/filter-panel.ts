@@ -2,7 +2,7 @@ import { isOn } from '@common/design'
 import { printComparison } from '@common/condition/print'
 import { alertBox, msg } from '@/lib/messages'
 import { store } from '@/lib/store'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import {
   createListFilter,
   isComparison,
@@ -32,7 +32,7 @@ interface Panel {
 /** A quick search over one list: a field, a comparison and a text. */
 export type FilterPanel = ListFilter & Panel
 
-export function createFilterPanel(form: FormHost, props: FilterProps): FilterPanel {
+export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
   const filter = createListFilter(form, props, variant) as FilterPanel
   const { config } = filter
 

@@ -1,7 +1,7 @@
 import { alertBox, confirm, msg, suc } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
-import { sourceOf, type FormHost, type Row } from '@/components/host'
+import { sourceOf, type Host, type Row } from '@/components/host'
 import { createListFilter, type FilterProps, type FilterVariant, type ListFilter } from '..'
 
 const variant: FilterVariant = {
@@ -42,7 +42,7 @@ export type SearchButton = ListFilter & Button
 const clickGuard = 300
 const fromFirstPage = { start: 1, bsearch: 1 }
 
-export function createSearchButton(form: FormHost, props: FilterProps): SearchButton {
+export function createSearchButton(form: Host, props: FilterProps): SearchButton {
   const filter = createListFilter(form, props, variant) as SearchButton
   const { applyConditions, dropRows, dropValues } = filter
   const missing = () => msg('查询按钮绑定的表格不存在', 4)

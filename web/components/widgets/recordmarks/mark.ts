@@ -1,7 +1,7 @@
 import { computed, type ComputedRef } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
-import { useHost, type FormHost, type Row } from '@/components/host'
+import { useHost, type Host, type Row } from '@/components/host'
 
 export interface MarkProps {
   config: ControlDescriptor
@@ -12,7 +12,7 @@ export interface MarkProps {
 }
 
 export interface MarkedRecord {
-  host: FormHost | null
+  host: Host | null
   /** Empty while there is no record. */
   keyid: ComputedRef<string>
 }

@@ -4,7 +4,7 @@ import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
-import { formHost, show } from '@/components/formitem/item/testing'
+import { formHost, show } from '@/components/host/testing'
 import { FavouriteMark, TagMarks, VisitMark } from '.'
 
 vi.mock('@/lib/request/operation', async (original) => ({

@@ -5,7 +5,7 @@ import { nextTick, reactive } from 'vue'
 import { msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { Row } from '@/components/host'
-import { formHost, show } from '@/components/formitem/item/testing'
+import { formHost, show } from '@/components/host/testing'
 import { UserComponent } from '@/components/widgets/usertmp'
 import { UserTemplate } from '.'
 

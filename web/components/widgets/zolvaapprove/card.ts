@@ -5,7 +5,7 @@ import { taskText, type ApprovalReply } from '@/lib/actions/flow'
 import { confirm, error as warn, msg, suc } from '@/lib/messages'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { store } from '@/lib/store'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
 import { isDone } from '@/components/host/approval/batch'
 import { busyOrAlert } from '@/components/host/busy-or-alert'
@@ -68,7 +68,7 @@ const handOvers = {
 } as const
 
 export function createApprovalCard(
-  host: FormHost,
+  host: Host,
   given: Readonly<CardProps>,
   onClose: () => void,
 ): ApprovalCard {
@@ -76,7 +76,7 @@ export function createApprovalCard(
   const version = () => String(host.data.cversion ?? '')
   const memoKey = `${version()}&${host.nodeid}`
 
-  const task = () => ({ version: version(), nodeid: host.nodeid, vo: host.voucherinfo.voucherno })
+  const task = () => ({ version: version(), nodeid: host.nodeid ?? '', vo: host.voucherinfo.voucherno })
 
   function sendDecision(): Promise<ApprovalReply> {
     const { approvetype: ispass, approvememo: memo, backnodeid, personsel, redirectmemo } = card
@@ -194,7 +194,7 @@ export function createApprovalCard(
 
       const { voucherno } = host.voucherinfo
       if (optype === 'add') {
-        void host.getApproveData()
+        void host.getApproveData?.()
         runCallback('审批加签后代码错误:', () => host.afterApprovAdd?.(voucherno, host.data.keyid, cktype))
         if (cktype !== 'pre') return
       } else runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))

@@ -5,11 +5,11 @@ import { bMobile } from '@/lib/environment'
 import { suc } from '@/lib/messages'
 import { finishInOlderFrame } from '@/lib/platforms/older-frame'
 import { openPlatform } from '@/lib/platforms'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import { taskList } from '@/components/host/approval/batch'
 
 /** Ends an approval as the surroundings of the form want it. `stay` is for a form that remains in view. */
-export async function closeCard(host: FormHost, stay: () => void, reason?: 'hold'): Promise<void> {
+export async function closeCard(host: Host, stay: () => void, reason?: 'hold'): Promise<void> {
   const { urlquery = {}, formkey } = host.formpara
   if (urlquery.msgflag && urlquery.platform === 'dd') return (await openPlatform('dd')).close()
   if (finishInOlderFrame('审批完毕')) return
@@ -28,7 +28,7 @@ export async function closeCard(host: FormHost, stay: () => void, reason?: 'hold
 }
 
 /** The work list of phones knows by itself what to load. */
-function reloadTasks(opener: FormHost, given: unknown[]): void {
+function reloadTasks(opener: Host, given: unknown[]): void {
   try {
     Reflect.apply(opener.loadListData, opener, given)
   } catch (error) {

@@ -6,14 +6,14 @@ import type { LineOptions, MapKit, ServiceMap } from '@/lib/places'
 import { pictureAddress } from '@/lib/files/picture-address'
 import { designScript } from '@/lib/scripts/design-script'
 import { library } from '@/lib/scripts/library'
-import type { FormHost, Row } from '@/components/host'
+import type { Host, Row } from '@/components/host'
 import { marksOf, nearMarks, pairOf, pointOf, type Mark } from './marks'
 
 type Place = [lng: number | string, lat: number | string]
 
 /** A map as its scripts know it: what they run as, and what they find by the map's name. */
 export interface MapControl extends MapScripts {
-  readonly form: FormHost | null
+  readonly form: Host | null
   readonly config: ControlDescriptor
   readonly divkey: string
   readonly divpanel: string
@@ -42,7 +42,7 @@ interface MapScripts {
 }
 
 interface MapSource {
-  form: FormHost | null
+  form: Host | null
   config: () => ControlDescriptor
 }
 

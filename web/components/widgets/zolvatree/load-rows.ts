@@ -1,11 +1,11 @@
 import { askAddress, dataOf, userDefRows } from '@/lib/actions/data-sets'
-import type { FormHost, Row } from '@/components/host'
+import type { Host, Row } from '@/components/host'
 
 /**
  * The rows below a node, or those of the top level when there is no parent. The data set's parameters keep the parent;
  * they may be shared with other data sets and so are replaced, not changed. Nothing after a refusal, which the user reads.
  */
-export async function loadRows(form: FormHost, code: string, parent: unknown): Promise<Row[] | undefined> {
+export async function loadRows(form: Host, code: string, parent: unknown): Promise<Row[] | undefined> {
   const kind = form.dsconfig.find(({ DsCode }) => DsCode === code)?.DataType
   if (kind === 'userdef') {
     const params = { ...(form.filterpara[code] as Row | undefined), code: parent }

@@ -7,7 +7,7 @@ import { failureText } from '@/lib/request/failure'
 import { designScript } from '@/lib/scripts/design-script'
 import { library } from '@/lib/scripts/library'
 import { getLang } from '@/lib/translation'
-import type { FormHost, Row } from '@/components/host'
+import type { Host, Row } from '@/components/host'
 import { loadRows } from './load-rows'
 import { hasText, isLeaf, valuesWithText, type RowFields } from './rows'
 
@@ -17,7 +17,7 @@ type NodeValue = string | number
 
 /** A tree as its scripts know it: what they run as, and what they find by the tree's name. */
 export interface TreeControl extends TreeScripts {
-  readonly form: FormHost | null
+  readonly form: Host | null
   readonly config: ControlDescriptor
   /** The kit's tree, for whatever is not offered here. */
   readonly targetTree: KitTreeHandle | null
@@ -62,7 +62,7 @@ interface TreeScripts {
 
 /** What the component tells its tree. */
 export interface TreeSource {
-  form: FormHost | null
+  form: Host | null
   config: () => ControlDescriptor
   rows: () => Row[]
   widget: () => KitTreeHandle | null

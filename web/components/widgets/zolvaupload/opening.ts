@@ -5,7 +5,7 @@ import { downloadAddress, officeAddress, streamAddress, type Storage } from '@/l
 import { getFileType } from '@/lib/format/files'
 import { info, preViewImg } from '@/lib/messages'
 import { baseUrl } from '@/lib/server'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import type { FileEntry } from './entries'
 
 const storedName = ({ filename, name }: FileEntry) => filename || name
@@ -34,7 +34,7 @@ interface Shown {
 }
 
 /** Shows a document as its kind, the screen and the program around the page allow. */
-export function openDocument(host: FormHost, entry: FileEntry, storage: Storage): Shown {
+export function openDocument(host: Host, entry: FileEntry, storage: Storage): Shown {
   const filename = storedName(entry)
   const stream = () => streamAddress({ filename, fileid: entry.fileid }, storage)
   const kind = getFileType(filename)
@@ -51,7 +51,7 @@ export function openDocument(host: FormHost, entry: FileEntry, storage: Storage)
     else inDialog(officeAddress(kind === 'word' ? 'doc' : 'xls', filename, storage))
   } else if (kind === 'pdf') {
     if (hasViewer) void showFile(stream(), entry.name)
-    else if (bMobile()) host.showPdf(stream())
+    else if (bMobile() && host.showPdf) host.showPdf(stream())
     else inDialog(stream())
   } else if (kind === 'video') return { video: stream() }
   else if (kind === 'txt') inDialog(stream())

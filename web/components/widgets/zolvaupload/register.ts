@@ -3,7 +3,7 @@ import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, error as warn } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import type { Upload } from './upload'
 
 /** Under what name the phone app finds a control: forms opened twice have every key twice. */
@@ -12,7 +12,7 @@ const pageNames = new WeakMap<object, string>()
 export const pageNameOf = (upload: Upload) => pageNames.get(toRaw(upload)) ?? ''
 
 /** Lets the phone app, the host and its scripts find a control. The function that it returns is for the control's end. */
-export function register(host: FormHost, upload: Upload, isDesigned: boolean): () => void {
+export function register(host: Host, upload: Upload, isDesigned: boolean): () => void {
   const { config, settings } = upload
   const { name = '', title = '', field = '', key = '' } = config
   if (!settings.isClass && !field) {

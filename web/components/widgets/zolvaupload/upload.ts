@@ -5,7 +5,7 @@ import { archiveAddress, uploadAddress } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
 import { textOf } from '@/lib/format/text'
 import { library } from '@/lib/scripts/library'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import type { FileEntry } from './entries'
 import { addHooks, type UploadHooks } from './hooks'
 import { listing, type Listing } from './listing'
@@ -36,7 +36,7 @@ export interface UploadEvents {
 /** An upload control. A plain reactive object: its scripts run as it, hosts and the phone app call it. */
 export interface Upload extends UploadHooks, Listing, SendingFiles {
   readonly config: ControlDescriptor
-  readonly form: FormHost
+  readonly form: Host
   readonly settings: UploadSettings
   /** The record's field of a single file. */
   readonly field: string
@@ -67,7 +67,7 @@ export interface Upload extends UploadHooks, Listing, SendingFiles {
   downloadAll(): void
 }
 
-export function createUpload(host: FormHost, given: Readonly<UploadProps>, events: UploadEvents): Upload {
+export function createUpload(host: Host, given: Readonly<UploadProps>, events: UploadEvents): Upload {
   const first = textOf(given.modelValue)
   /** The value that came from here last: the same one coming back is no other record. */
   let reported: string | undefined
@@ -169,12 +169,12 @@ export function createUpload(host: FormHost, given: Readonly<UploadProps>, event
 
 /** Files are locked with their form, but for what an approver may add. */
 function isLocked(
-  { isapproving, approvehead, vostate }: FormHost,
+  { isapproving, approvehead, vostate }: Host,
   { field = '', formlock, myvoucherno }: UploadProps,
   { disabled, isClass }: UploadSettings,
 ): boolean {
   if (disabled) return true
   if (!isapproving) return Boolean(formlock)
   if (myvoucherno) return false
-  return vostate !== 'edit' || !(isClass || approvehead.editable?.includes(field))
+  return vostate !== 'edit' || !(isClass || approvehead?.editable?.includes(field))
 }

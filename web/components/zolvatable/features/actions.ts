@@ -127,7 +127,7 @@ export const actions: GridFeature<Actions> = (grid) => {
     toolbarBtnVisible: (button) => !refuses(grid.toolbarBtnVisible1?.(button)),
     close(dialog) {
       const opener = grid.parent?.parent
-      const item = opener?.dialogitems?.find(({ id }) => id === dialog)
+      const item = opener?.dialogitems.find(({ id }) => id === dialog)
       if (item) item.visible = false
     },
     getParent: () => grid.parent?.parent ?? null,

@@ -89,7 +89,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     )
 
   function reload(): void {
-    if (!grid.isdbmodel) grid.parent?.loadListData?.(grid.config.name, { start: 1, bsearch: 0 })
+    if (!grid.isdbmodel) grid.parent?.loadListData(grid.config.name, { start: 1, bsearch: 0 })
   }
 
   /** Rows that were asked for before the grid was there lack the fields of the user's own columns. */
@@ -150,7 +150,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       keepDesign(toRaw(config.cols).map(toRaw))
       grid.setFormulaCol()
       if (isOn(config.disabledefcol) || isBlank(config.key)) return
-      if (parent?.griddefconfig) {
+      if (parent) {
         grid.userdefcolsaved = readLayout(parent.griddefconfig[`key_${config.key}`])
         if (grid.userdefcolsaved.length && grid.loadFormat()) completeRows()
         return

@@ -59,7 +59,7 @@ export const paging: GridFeature<Paging> = (grid) => {
         grid.pageclick1(page, grid.config, grid)
         return
       }
-      if (!grid.parent?.toPage) return
+      if (!grid.parent) return
       grid.pagerdisabled = true
       grid.mobileSelection = []
       grid.parent.toPage(page, grid.config.name, undefined, (result) => {
@@ -75,7 +75,7 @@ export const paging: GridFeature<Paging> = (grid) => {
       grid.config1.pagesize = size
       grid.page = grid.currentPage = 1
       if (grid.pageclick1 && refuses(grid.pageclick1(1, grid.config, grid))) return
-      if (isRemote()) grid.parent?.toPage?.(1, grid.config.name)
+      if (isRemote()) grid.parent?.toPage(1, grid.config.name)
     },
     doShowAll() {
       if (grid.config.pagetype === 'remote') return

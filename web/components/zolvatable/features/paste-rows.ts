@@ -32,11 +32,11 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
     const { parent, config, gridData } = grid
     if (!parent) return []
     if (grid.isTurned) return grid.bodyForImport(count, !isChecked())
-    if (!isChecked()) parent.delRow(config.name, [...gridData])
+    if (!isChecked()) parent.delRow?.(config.name, [...gridData])
     const present = isChecked() ? gridData.slice(0, count) : []
     const missing = count - present.length
     if (!missing || !grid.canChangeRows()) return present
-    const grown = await parent.addRow(config.name, missing)
+    const grown = await parent.addRow?.(config.name, missing)
     return [...present, ...(grown?.slice(-missing) ?? [])]
   }
 

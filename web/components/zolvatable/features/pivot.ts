@@ -174,7 +174,8 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         return []
       }
       const gone = [...(removed.get(toRaw(bodyList())) ?? []), ...now.gone]
-      if (grid.parent) grid.parent.bodydeldata[body] = gone.filter((row) => !isBlank(row[keyField]))
+      const deleted = grid.parent?.bodydeldata
+      if (deleted) deleted[body] = gone.filter((row) => !isBlank(row[keyField]))
       return [...now.rows, ...changedOutside()]
     },
     turnBack() {

@@ -40,7 +40,7 @@ export const report: GridFeature<Report> = (grid) => {
   /** Has the server run the list's query once more and keep its rows; a failure was told by the host. */
   async function readList(): Promise<boolean> {
     const { parent, config } = grid
-    if (!parent?.toPage) return false
+    if (!parent) return false
     const loaded = await new Promise<ListResult>((resolve) => parent.toPage(1, config.name, '1', resolve))
     return !!loaded?.bsuc
   }

@@ -28,7 +28,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     async addRow(after) {
       const { config, parent, phone } = grid
       if (grid.props.pagetype !== 'inner') msg('当前数据源为远程数据源，切换分页会导致增行数据丢失', 4)
-      if (!parent || !grid.canChangeRows()) return
+      if (!parent?.addRow || !grid.canChangeRows()) return
       if (refuses(await grid.beforeaddrow1?.(grid))) return
       grid.commitCell()
       const count = phone ? 1 : Number(config.addrowcount) || usualCount
@@ -48,7 +48,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     copyRow() {
       const { parent, config, rowselection } = grid
       if (!rowselection.length) msg('请选择需要拷贝的行', 4)
-      if (!rowselection.length || !parent) return false
+      if (!rowselection.length || !parent?.copyRow) return false
       grid.commitCell()
       return parent.copyRow(config.name, [...rowselection])
     },
@@ -61,7 +61,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (refuses(await grid.beforedelrow1?.(rows, grid))) return
       grid.commitCell()
       // The host calls back only when the rows are gone.
-      parent?.delRow(config.name, rows, () => void afterwards())
+      parent?.delRow?.(config.name, rows, () => void afterwards())
 
       async function afterwards(): Promise<void> {
         if (!refuses(await grid.afterdelrow1?.(rows, grid))) asAfter(after)?.()

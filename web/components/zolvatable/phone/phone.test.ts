@@ -7,7 +7,6 @@ import { msg } from '@/lib/messages'
 import { provideHost } from '@/components/host'
 import type { FormHost, Row } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
-import '@/components/formitem/item/testing'
 import { ZolvaTable, type Grid } from '..'
 import { cardColumns } from './card-columns'
 // The grid loads them when they are shown.

@@ -46,7 +46,7 @@ export function cellKeys(
   /** In a reference list: what is ticked is taken, else the row under the cursor. */
   function take(): void {
     if (grid.currow || grid.selection.length) {
-      void grid.parent?.referConfirm(grid.selection.length ? undefined : grid.currow)
+      void grid.parent?.referConfirm?.(grid.selection.length ? undefined : grid.currow)
     }
   }
 

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, toRaw, watch, type Ref } from 'vue'
 import { isOn } from '@common/design'
-import type { FormHost } from '@/components/host'
+import type { Host } from '@/components/host'
 import type { Grid } from '../grid'
 
 /**
@@ -33,7 +33,7 @@ export function referForm(grid: Grid, list: Ref<HTMLElement | null>, move: (rows
   watch(() => parent.formpara, begin)
 }
 
-function enterSearch({ inputControls }: FormHost): void {
+function enterSearch({ inputControls }: Host): void {
   const search = inputControls.find(({ isfilter }) => isOn(isfilter))
   if (!search) return
   search.iscurrent = false

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import FormItem from '../../FormItem.vue'
-import { formHost, show } from '../../item/testing'
+import { formHost, show } from '@/components/host/testing'
 
 vi.mock('@/lib/messages')
 

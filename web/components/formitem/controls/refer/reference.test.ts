@@ -7,7 +7,8 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { checksDone, type FormHost, type Row } from '@/components/host'
 import type { ItemProps } from '../../item/item'
-import { formHost, itemOf } from '../../item/testing'
+import { formHost } from '@/components/host/testing'
+import { itemOf } from '../../item/testing'
 import type { ReferItem } from './reference'
 
 vi.mock('@/lib/messages')

@@ -156,7 +156,7 @@ export function referMembers(
         this.orirefvalue = value
         await form.valueChanged(field, value)
       }
-      if (!this.filtering) form.validateField(field)
+      if (!this.filtering) form.validateField?.(field)
     },
 
     labelClick() {
@@ -175,7 +175,7 @@ async function conditionOf(item: FormItem): Promise<ReferCondition> {
 function told(item: FormItem, written: string[]): void {
   if (!written.length) return
   if (item.parentrow) markRow(item)
-  else if (!item.filtering) item.form.validateField(written)
+  else if (!item.filtering) item.form.validateField?.(written)
 }
 
 /** Writing stops at the first field that isn't there. Rows of cards take whatever comes. */

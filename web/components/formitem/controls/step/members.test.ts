@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
-import { formHost, itemOf } from '../../item/testing'
+import { formHost } from '@/components/host/testing'
+import { itemOf } from '../../item/testing'
 import type { StepItem } from './members'
 
 vi.mock('@/lib/messages')

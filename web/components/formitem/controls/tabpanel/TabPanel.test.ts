@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import FormItem from '../../FormItem.vue'
-import { formHost, show } from '../../item/testing'
+import { formHost, show } from '@/components/host/testing'
 
 vi.mock('@/lib/messages')
 vi.useFakeTimers()
