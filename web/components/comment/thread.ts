@@ -4,11 +4,12 @@ import type { OpReply } from '@common/reply'
 import { msg } from '@/lib/messages'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
-import { designScript } from '@/lib/scripts/design-script'
+import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
+import { commentEvents } from './events'
 import { analyzeEmoji } from './faces'
 
 export interface Writer {
@@ -168,30 +169,15 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
   }
 
   /** Runs a script of the design, if it has one. */
-  function run(event: keyof typeof events, ...values: unknown[]): boolean {
+  function run(event: 'click' | 'unlogin', ...values: unknown[]): boolean {
     const script: unknown = Reflect.get(thread, `comment_${key}_${event}`)
     if (typeof script !== 'function') return false
     Reflect.apply(script, thread, values)
     return true
   }
 
-  for (const [event, { text, params, title }] of bdev ? [] : Object.entries(events)) {
-    const method = `comment_${key}_${event}`
-    const script = designScript(config[text], {
-      owner: name,
-      name: method,
-      params,
-      host: thread,
-      fault: `挂载评论组件[${name}]${title}事件出错:`,
-    })
-    if (script) Reflect.set(thread, method, script)
-  }
+  if (!bdev) Object.assign(thread, compileEvents(commentEvents, config, { owner: name, host: thread }))
   return thread
-}
-
-const events = {
-  click: { text: 'clickevent', params: ['content', 'sourceid', 'parentid'], title: '消息发送' },
-  unlogin: { text: 'unloginevent', params: [], title: '未登录' },
 }
 
 /** Today's comments say how long ago they were written. */

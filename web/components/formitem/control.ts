@@ -1,8 +1,8 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
+import type { EventScript } from '@/lib/scripts/events'
 import type { BoundValue } from './item/bindings'
-import type { EventScript } from './item/scripts'
 import type { FormItem } from './item/item'
 
 /** A component that draws an item. */

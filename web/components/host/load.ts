@@ -12,6 +12,7 @@ import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
 import { askBeforeUnload, isUnsaved } from '@/lib/unsaved'
 import { watermark } from '@/lib/page/watermark'
+import { beforeInitEvent, earlyFormEvents } from './events'
 import type { FormHost, FormFeature } from './host'
 import { signOnByPlatform, signOnByToken, takeParameters } from './load/address'
 import { buildDataSets } from './load/data-sets'
@@ -20,7 +21,7 @@ import { planFirstLists } from './load/first-lists'
 import { askFormData, askHiddenFields, takeFormData } from './load/form-data'
 import { LoadStop, refuse, still } from './load/stop'
 import { initVoucher } from './load/voucher'
-import { addFormScript, addLaterScripts } from './scripts'
+import { addLaterScripts, addScripts } from './scripts'
 import { isShown } from './shown'
 
 /** How a form comes to stand, and the scripts of its design that are there afterwards. */
@@ -99,10 +100,9 @@ async function prepare(host: FormHost): Promise<FormSettings> {
   const [reply] = await still(host, Promise.all([askDesign(host), host.setPublicFun()]))
   const design = readDesign(host, reply)
   const { form: settings } = design
-  addFormScript(host, settings, 'beforevoucherinit')
+  addScripts(host, [beforeInitEvent], settings)
   await still(host, host.beforeFormInit?.())
-  addFormScript(host, settings, 'beforedestroy')
-  addFormScript(host, settings, 'loginfail')
+  addScripts(host, earlyFormEvents, settings)
   host.controls = design
 
   const hasSignedOn = await still(host, signOnByPlatform(host))

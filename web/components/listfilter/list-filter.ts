@@ -1,12 +1,13 @@
 import { computed, reactive, type ComputedRef } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
-import { compileScript } from '@/lib/scripts/compile'
+import { compileEvents } from '@/lib/scripts/events'
 import { library, type Library } from '@/lib/scripts/library'
 import { sourceOf, type Host, type Row, type RowSource } from '@/components/host'
 import { refuses } from '@/components/zolvatable'
 import { filterColumns, type FilterColumn } from './columns'
 import { comparetext, contains, defaultValues } from './comparisons'
 import { conditions, type Conditions } from './conditions'
+import { filterEvents } from './events'
 import { references, type References } from './references'
 import { solutions, type Solutions } from './solutions'
 
@@ -122,15 +123,9 @@ const searching: FilterFeature<Searching> = (filter) => ({
   compileClick() {
     const { clickevent, name = '' } = filter.config
     if (clickevent === undefined || clickevent === null) return true
-    const script = compileScript({
-      owner: name,
-      name: 'userdef_click',
-      params: ['filterinfo'],
-      body: String(clickevent),
-      host: filter,
-    })
-    if (script) filter.userdef_click = script
-    return Boolean(script)
+    const methods = compileEvents(filterEvents, filter.config, { owner: name, host: filter })
+    Object.assign(filter, methods)
+    return Boolean(methods.userdef_click)
   },
 
   isStopped: (filterinfo) => refuses(filter.userdef_click?.(filterinfo)),

@@ -6,12 +6,13 @@ import { asMarkup } from '@/kit/escape'
 import { error as warn, suc } from '@/lib/messages'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { designScript } from '@/lib/scripts/design-script'
+import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host } from '@/components/host'
 import type { DocumentControl } from '@/components/host/registries'
 import { fileAddress, recordAddress, uploadAddress } from './addresses'
+import { officeEvents } from './events'
 import { isPlugIn, type PlugInElement } from './plug-in'
 
 /** An office document in a form, as its host and scripts know it. */
@@ -182,10 +183,9 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   return {
     editor,
     enter() {
-      const { name = '', onloadevent } = config()
+      const { name = '' } = config()
       form.docrefs[name] = editor
-      const script = { name: 'afterLoad', params: ['name'], fault: '文档加载完事件代码错误:' }
-      editor.afterLoad = designScript(onloadevent, { ...script, owner: name, host: editor })
+      Object.assign(editor, compileEvents(officeEvents, config(), { owner: name, host: editor }))
       for (const [event, callback] of Object.entries(callbacks))
         Reflect.set(window, `${event}_${name}`, callback)
       start = setTimeout(() => editor.init(), 300)

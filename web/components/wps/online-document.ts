@@ -5,10 +5,11 @@ import { decode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { error as warn } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { designScript } from '@/lib/scripts/design-script'
+import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, Row } from '@/components/host'
+import { onlineDocumentEvents } from './events'
 import {
   openService,
   type ActiveDocument,
@@ -251,21 +252,8 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
   return document
 }
 
-const hooks = [
-  { key: 'onbeforeloadevent', name: 'beforeLoad', params: ['docpara', 'docinfo'], when: '前' },
-  { key: 'onloadevent', name: 'afterLoad', params: ['docinstance'], when: '完' },
-] as const
-
 export function addHooks(document: OnlineDocument): void {
-  for (const { key, name, params, when } of hooks) {
-    const script = designScript(document.config[key], {
-      owner: document.config.name ?? 'wpsdoc',
-      name,
-      params,
-      async: true,
-      host: document,
-      fault: `文档加载${when}事件代码错误:`,
-    })
-    if (script) document[name] = script
-  }
+  const { config } = document
+  const owner = config.name ?? 'wpsdoc'
+  Object.assign(document, compileEvents(onlineDocumentEvents, config, { owner, host: document }))
 }

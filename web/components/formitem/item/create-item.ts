@@ -5,11 +5,12 @@ import type { ControlDefinition } from '../control'
 import { access } from './access'
 import { needsEmptyText, valueAccessors, values } from './bindings'
 import { changes } from './change'
+import { visibleFormula } from './events'
 import type { FormItem, ItemProps, ItemState } from './item'
 import { lists } from './lists'
 import { look } from './look'
 import { prepare, setUp } from './set-up'
-import { compileEvents, visibleFormula } from './scripts'
+import { addScripts } from './scripts'
 
 const givenNames = [
   'config',
@@ -68,9 +69,9 @@ export function createItem(
   const plain: object = Object.assign(Object.create(prototype) as object, state)
   const item = reactive(plain) as FormItem
   if (control.members) Object.defineProperties(item, Object.getOwnPropertyDescriptors(control.members(item)))
-  compileEvents(item, [visibleFormula])
+  addScripts(item, [visibleFormula])
   if (control.entryEvents) {
-    for (const entry of props.config.cols ?? []) compileEvents(item, control.entryEvents, entry)
+    for (const entry of props.config.cols ?? []) addScripts(item, control.entryEvents, entry)
   }
   prepare(item)
   if (props.config.field) follow(item)

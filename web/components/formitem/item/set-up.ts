@@ -4,7 +4,8 @@ import { asMarkup } from '@/kit/escape'
 import { msg } from '@/lib/messages'
 import { getLang, isChinese } from '@/lib/translation'
 import type { Host, Row } from '@/components/host'
-import { compileEvents, labelClick } from './scripts'
+import { labelClick } from './events'
+import { addScripts } from './scripts'
 import { isBlank, optionsOf, textOf, type FormItem } from './item'
 
 /** What the first drawing shows already, so that no field is drawn twice. */
@@ -31,7 +32,7 @@ export function setUp(item: FormItem): void {
     console.error(lack.text)
     msg(asMarkup(lack.text), lack.level)
   }
-  compileEvents(item, [labelClick, ...((!lack && control.events) || [])])
+  addScripts(item, [labelClick, ...((!lack && control.events) || [])])
   item.progressVisible = true
   if (item.parentrow) item.currentitem = item.formdata ?? {}
 }

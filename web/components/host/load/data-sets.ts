@@ -2,8 +2,9 @@ import { isOn } from '@common/design'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
+import { dataSetEvent } from '../events'
 import type { BodyItem, DataSetDefinition, Host, HeadItem, Row, RowSource } from '../host'
-import { addScript } from '../scripts'
+import { addScripts } from '../scripts'
 import { readStored } from './stored'
 
 /** A data set as the server describes it; which members it has depends on its kind. */
@@ -97,9 +98,8 @@ const builders: Record<string, Build> = {
   },
 
   script(host, definition) {
-    const { DsCode: code, Script: body } = definition
-    const fault = `数据集[${code}]代码错误:`
-    addScript(host, { name: 'script_' + code, body, params: ['para'], fault })
+    const { DsCode: code } = definition
+    addScripts(host, [dataSetEvent], definition)
     host.remotedata[code] = emptyData(definition)
     return () => host.loadScriptData(code, { ...parametersOf(host, definition) })
   },

@@ -1,19 +1,15 @@
 import { reactive } from 'vue'
-import { compileScript, type Script } from '@/lib/scripts/compile'
+import type { Script } from '@/lib/scripts/compile'
+import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import type { LoginDescriptor } from './descriptor'
+import { loginEvents } from './events'
 
 /** The designer's script, which runs as the control. */
 export function compileAfterSignIn(config: LoginDescriptor, form?: object): Script | undefined {
   const control = reactive(Object.assign(Object.create(library) as object, { config, form }))
-  const okclick = compileScript({
-    owner: config.title || config.name || 'login',
-    name: 'okclick',
-    params: ['logininfo'],
-    body: config.clickevent ?? '',
-    async: true,
-    host: control,
-  })
+  const owner = config.title || config.name || 'login'
+  const { okclick } = compileEvents(loginEvents, config, { owner, host: control })
   Object.assign(control, { okclick })
   return okclick
 }

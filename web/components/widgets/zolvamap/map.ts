@@ -4,9 +4,10 @@ import { contentMarkup } from '@/kit/markup'
 import { uuid } from '@/lib/format/keys'
 import type { LineOptions, MapKit, ServiceMap } from '@/lib/places'
 import { pictureAddress } from '@/lib/files/picture-address'
-import { designScript } from '@/lib/scripts/design-script'
+import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
+import { mapEvents } from './events'
 import { marksOf, nearMarks, pairOf, pointOf, type Mark } from './marks'
 
 type Place = [lng: number | string, lat: number | string]
@@ -70,19 +71,9 @@ export function createMap({ form, config }: MapSource): MapControl {
   return map
 }
 
-const scripts = [
-  { name: 'clickevent', param: 'data', fault: '标记点击事件代码错误:' },
-  { name: 'posevent', param: 'data', fault: '坐标拾取事件代码错误:' },
-  { name: 'loadevent', param: 'map', fault: '地图加载后事件代码错误:' },
-  { name: 'aftermarker', param: 'map', fault: '标记显示后后事件代码错误:' },
-] as const
-
 export function addScripts(map: MapControl): void {
-  for (const { name, param, fault } of scripts) {
-    const owner = map.config.name ?? 'map'
-    const script = designScript(map.config[name], { owner, name, params: [param], host: map, fault })
-    if (script) map[name] = script
-  }
+  const { config } = map
+  Object.assign(map, compileEvents(mapEvents, config, { owner: config.name ?? 'map', host: map }))
 }
 
 /** The rows that the map shows: those of a body of the record, or of a data set. */

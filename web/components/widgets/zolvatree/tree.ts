@@ -4,10 +4,11 @@ import type { KitTreeHandle, KitTreeNode } from '@/kit/controls/tree'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, info, loading } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { designScript } from '@/lib/scripts/design-script'
+import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import { getLang } from '@/lib/translation'
 import type { Host, Row } from '@/components/host'
+import { treeEvents } from './events'
 import { loadRows } from './load-rows'
 import { hasText, isLeaf, valuesWithText, type RowFields } from './rows'
 
@@ -188,13 +189,6 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
   return tree
 }
 
-const scripts = [
-  { key: 'btnclick', name: 'btnclick1', params: ['btnname', 'node', 'data'], event: '点击' },
-  { key: 'nodeclick', name: 'nodeclick1', params: ['data', 'node'], event: '点击' },
-  { key: 'drangend', name: 'drangend', params: ['draggingNode', 'dropNode', 'dropType'], event: '拖拽' },
-  { key: 'checkchange', name: 'checkchange', params: ['item', 'checked'], event: '选择' },
-] as const
-
 /** Makes a tree known to its form. What its design lacks is told to the user; the tree is drawn nevertheless. */
 export function setUpTree(tree: TreeControl): void {
   const { form, config, fields } = tree
@@ -210,15 +204,5 @@ export function setUpTree(tree: TreeControl): void {
   ] as const
   for (const [isMissing, text] of lacks) if (isMissing) void alertBox(text)
 
-  for (const { key, name: method, params, event } of scripts) {
-    const script = designScript(config[key], {
-      owner: name,
-      name: method,
-      params,
-      async: true,
-      host: tree,
-      fault: `挂载树节点${event}事件出错:`,
-    })
-    if (script) tree[method] = script
-  }
+  Object.assign(tree, compileEvents(treeEvents, config, { owner: name, host: tree }))
 }

@@ -2,10 +2,12 @@ import { computed } from 'vue'
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { msg } from '@/lib/messages'
-import { compileScript, type Script } from '@/lib/scripts/compile'
+import type { Script } from '@/lib/scripts/compile'
+import { compileEvent } from '@/lib/scripts/events'
 import { displayColumns, isGroup, leafColumns, type DisplayColumn, type ShownColumn } from '../core/columns'
 import { textOf } from '@/lib/format/text'
 import { isOff } from '../core/settings'
+import { columnVisible } from '../events'
 import type { GridFeature } from '../grid'
 
 export interface Columns {
@@ -40,25 +42,13 @@ function tellFault(label: string, error: unknown): typeof failure {
 export const columns: GridFeature<Columns> = (grid) => {
   const formulas = new Map<string, Script | undefined>()
 
-  function formulaOf({ visibleformula, label = '' }: GridColumn): Script | undefined {
-    const body = textOf(visibleformula)
+  function formulaOf(column: GridColumn): Script | undefined {
+    const body = textOf(column.visibleformula)
     if (!body || grid.props.bdev) return undefined
     if (!formulas.has(body)) {
-      const onError = (error: unknown) => tellFault(label, error)
-      const params = ['row']
-      const { name: owner } = grid.config
-      formulas.set(
-        body,
-        compileScript({
-          owner,
-          name: `visible_${label}`,
-          params,
-          body,
-          host: grid,
-          onCompileError: onError,
-          onError,
-        }),
-      )
+      const onError = (error: unknown) => tellFault(column.label ?? '', error)
+      const options = { owner: grid.config.name, host: grid, onCompileError: onError, onError }
+      formulas.set(body, compileEvent(columnVisible, column, options))
     }
     return formulas.get(body)
   }

@@ -3,12 +3,14 @@ import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { formatDate, type DateValue } from '@/lib/format/dates'
 import { formatMoney } from '@/lib/format/numbers'
-import { compileScript, type Script } from '@/lib/scripts/compile'
+import type { Script } from '@/lib/scripts/compile'
+import { compileEvent } from '@/lib/scripts/events'
 import { server } from '@/lib/server'
 import type { Row } from '@/components/host/host'
 import { cellText, editorOptions, type CellText } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
 import { patternDigits, refuses } from '../core/settings'
+import { columnCellStyle } from '../events'
 import type { EventColumn, GridFeature } from '../grid'
 import { logScriptError } from './scripts'
 
@@ -64,19 +66,12 @@ export const display: GridFeature<Display> = (grid) => {
   const styles = computed(() => {
     const found: Record<string, Script | undefined> = {}
     if (grid.props.bdev) return found
-    for (const { field, cellcolorset } of grid.config.cols) {
-      const body = textOf(cellcolorset)
-      if (!field || !body) continue
-      const onError = logScriptError(field)
-      found[field] = compileScript({
-        owner: grid.config.name,
-        name: `${field}_cellstyle`,
-        params: ['row', 'column', 'rowIndex', 'columnIndex'],
-        body,
-        host: grid,
-        onCompileError: onError,
-        onError,
-      })
+    for (const column of grid.config.cols) {
+      if (!column.field) continue
+      const onError = logScriptError(column.field)
+      const options = { owner: grid.config.name, host: grid, onCompileError: onError, onError }
+      const script = compileEvent(columnCellStyle, column, options)
+      if (script) found[column.field] = script
     }
     return found
   })

@@ -4,7 +4,8 @@ import { isOn, type GridColumn } from '@common/design'
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
 import { alertBox, msg } from '@/lib/messages'
-import { compileScript, type Script } from '@/lib/scripts/compile'
+import type { Script } from '@/lib/scripts/compile'
+import { compileEvent } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
 import {
   checkTyped,
@@ -21,6 +22,7 @@ import {
   type Row,
 } from '@/components/host'
 import { textOf } from '@/lib/format/text'
+import { columnReferClick } from '../events'
 import type { GridFeature } from '../grid'
 import { hasField } from './editing'
 
@@ -49,19 +51,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
     return referSettings(column)
   }
 
-  /** What the button runs where it opens no list. */
-  function clickScript({ label = '', key = '', options }: GridColumn): Script | undefined {
-    const body = textOf(options?.clickevent)
-    if (!body) return undefined
-    return compileScript({
-      owner: grid.config.name,
-      name: `refbtn_${key}_click`,
-      params: ['referinfo'],
-      body,
-      async: true,
-      host: grid,
-      onCompileError: ({ message }) => void alertBox(`挂载[${label}]参照按钮点击事件出错:${message}`),
-    })
+  function clickScript({ label, key, options }: GridColumn): Script | undefined {
+    return compileEvent(columnReferClick, { ...options, label, key }, { owner: grid.config.name, host: grid })
   }
 
   return {

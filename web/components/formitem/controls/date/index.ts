@@ -1,5 +1,6 @@
 import { defineControl } from '../../control'
 import DateBox from './Date.vue'
+import { dateEvents } from './events'
 
 export const date = defineControl({
   type: 'date',
@@ -9,15 +10,7 @@ export const date = defineControl({
   takesFocus: true,
   underlined: true,
   component: DateBox,
-  events: [
-    {
-      key: 'disabledevent',
-      method: 'date_{key}_disabled',
-      params: ['date'],
-      throws: true,
-      fault: '挂载日期[{name}]日期限制事件出错:',
-    },
-  ],
+  events: dateEvents,
 })
 
 export const datetime = defineControl({

@@ -1,9 +1,5 @@
-import { clickScript } from '../button'
 import { defineControl } from '../../control'
+import { labelEvents } from './events'
 import Label from './Label.vue'
 
-export const label = defineControl({
-  type: 'label',
-  component: Label,
-  events: [{ ...clickScript, when: ({ options }) => Boolean(options?.blink) }],
-})
+export const label = defineControl({ type: 'label', component: Label, events: labelEvents })

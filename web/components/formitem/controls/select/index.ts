@@ -1,4 +1,5 @@
 import { defineControl } from '../../control'
+import { selectEvents } from './events'
 import Select from './Select.vue'
 
 export const select = defineControl({
@@ -9,14 +10,5 @@ export const select = defineControl({
   underlined: true,
   offersRows: true,
   component: Select,
-  events: [
-    {
-      key: 'searchevent',
-      method: 'select_{key}_search',
-      params: ['query'],
-      async: true,
-      throws: true,
-      fault: '挂载下拉框[{name}]搜索事件出错:',
-    },
-  ],
+  events: selectEvents,
 })

@@ -1,4 +1,5 @@
 import { defineControl } from '../../control'
+import { textEvents } from './events'
 import Text from './Text.vue'
 
 const value = { record: 'plain', filter: 'plain' } as const
@@ -11,21 +12,7 @@ export const text = defineControl({
   takesFocus: true,
   underlined: true,
   component: Text,
-  events: [
-    {
-      key: 'txtbtnclickevent',
-      method: 'text_{key}_click',
-      params: ['pos'],
-      async: true,
-      fault: '挂载文本框[{name}]按钮点击事件出错:',
-    },
-    {
-      key: 'txtenterevent',
-      method: 'text_{key}_enter',
-      async: true,
-      fault: '挂载文本框[{name}]进入事件出错:',
-    },
-  ],
+  events: textEvents,
 })
 
 export const textarea = defineControl({

@@ -1,0 +1,101 @@
+import { asMarkup } from '@/kit/escape'
+import { textOf } from '../format/text'
+import { alertBox, error as warn } from '../messages'
+import { compileScript, type Script, type ScriptSource } from './compile'
+
+/** What holds scripts: a control's descriptor, a form's settings, a column, a data set. */
+type Settings = Readonly<Record<string, unknown>>
+
+/**
+ * A key that holds a stored script, and the method which it becomes. Every owner of scripts lists its own in an
+ * `events.ts` that imports no widget. In `method` and `fault`, "{name}" stands for the setting of that name.
+ */
+export interface EventScript<Method extends string = string> {
+  key: string
+  method: Method
+  params?: readonly string[]
+  /** The script may wait for answers. Otherwise its caller needs the answer at once. */
+  async?: boolean
+  /** A blank text makes a method too; only a missing key makes none. */
+  evenBlank?: boolean
+  /** The script counts only where this holds. */
+  when?(settings: Settings): boolean
+  /** A control's script that becomes a method of its host. */
+  onHost?: boolean
+  /** What the user reads before the reason when the text is no script. Without it, the script's name. */
+  fault?: string
+  /** The fault is a small message in place of a box, for scripts that every drawing meets. */
+  lightly?: boolean
+  /** The caller deals with what the script throws; otherwise the user is told. */
+  throws?: boolean
+}
+
+export interface EventOptions extends Pick<ScriptSource, 'owner' | 'host' | 'onCompileError'> {
+  /** Takes what a script throws and answers in its place. */
+  onError?: (error: unknown, event: EventScript) => unknown
+}
+
+/** The methods that a table of events makes. */
+export type EventMethods<Events extends readonly EventScript[]> = {
+  [Event in Events[number] as Event['method']]?: Script
+}
+
+/** Makes the methods of the stored scripts, by name. Each is on its own: a broken one is shown and the others work. */
+export function compileEvents<const Events extends readonly EventScript[]>(
+  events: Events,
+  settings: object,
+  options: EventOptions,
+): EventMethods<Events> {
+  const methods: Record<string, Script> = {}
+  for (const event of events) {
+    const script = compileEvent(event, settings, options)
+    if (script) methods[withSettings(event.method, settings)] = script
+  }
+  return methods as EventMethods<Events>
+}
+
+/** The script of one event; none where nothing is stored, or the text is no script. */
+export function compileEvent(
+  event: EventScript,
+  settings: object,
+  options: EventOptions,
+): Script | undefined {
+  const stored: unknown = Reflect.get(settings, event.key)
+  if (stored === undefined || stored === null) return undefined
+  const body = typeof stored === 'string' ? stored : ''
+  if (!body.trim() && !event.evenBlank) return undefined
+  if (event.when && !event.when(settings as Settings)) return undefined
+
+  const { owner, host, onCompileError, onError } = options
+  const { params, async, fault, lightly, throws } = event
+  const name = withSettings(event.method, settings)
+  const showFault = ({ message }: Error) => {
+    const text = withSettings(fault ?? '', settings) + message
+    if (lightly) warn(asMarkup(text))
+    else void alertBox(text)
+  }
+  return compileScript({
+    owner,
+    name,
+    params,
+    body,
+    async,
+    host,
+    onCompileError: onCompileError ?? (fault ? showFault : undefined),
+    onError: throws ? logOnce(name) : onError && ((error) => onError(error, event)),
+  })
+}
+
+function withSettings(template: string, settings: object): string {
+  return template.replace(/\{(\w+)\}/g, (_whole, name: string) => textOf(Reflect.get(settings, name)))
+}
+
+/** Formulas run with every drawing: the first failure says enough. */
+function logOnce(name: string): (error: unknown) => never {
+  let isLogged = false
+  return (error) => {
+    if (!isLogged) console.error(`脚本[${name}]执行错误`, error)
+    isLogged = true
+    throw error
+  }
+}
