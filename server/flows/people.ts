@@ -1,12 +1,7 @@
+import type { Department } from '../../common/wire/approval'
 import type { Db } from '../core/database'
 import { operation, text } from '../core/operation'
 import { count } from '../lists/fields'
-
-interface Department {
-  value: string
-  label: string
-  items: Department[]
-}
 
 /** Companies with their departments, for choosing people. */
 function departmentTree(db: Db): Department[] {

@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { bodyTableOf, type DataModel } from '../records/model'
@@ -10,14 +11,8 @@ import { settleMessages, taskTypes } from './news'
 /** What a person may do with a record because of its approval, as forms take it. */
 export interface RecordTask {
   approveset: Record<string, string>
-  fieldinfo: { head: FieldRules[]; body: (FieldRules & { bodyname: string })[] }
+  fieldinfo: { head: FieldRules[]; body: BodyFieldRules[] }
   task: Record<string, string> | null
-}
-
-interface FieldRules {
-  require: string[]
-  hiddenfield: string[]
-  editable: string[]
 }
 
 interface Found {

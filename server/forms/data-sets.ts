@@ -1,3 +1,4 @@
+import type { DataSetEntry } from '../../common/wire/form'
 import { listEntry, referEntry } from '../lists/entries'
 import { columnTypeOf, isNumber, type DataModel, type ModelField } from '../records/model'
 import { models } from '../records/models'
@@ -9,13 +10,6 @@ export type DataSet =
   | { kind: 'datalist'; code: string; list: string; notAutoLoad?: boolean }
   | { kind: 'refer'; code: string; refer: string }
   | ({ kind?: undefined } & DataSetEntry)
-
-/** A data set as the client takes it. */
-export interface DataSetEntry {
-  DataType: string
-  DsCode: string
-  [setting: string]: unknown
-}
 
 export function dataSetEntry(set: DataSet): DataSetEntry {
   switch (set.kind) {

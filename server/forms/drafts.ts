@@ -1,19 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import dayjs from 'dayjs'
+import type { Draft } from '../../common/wire/form'
 import type { Db } from '../core/database'
 import { operation, record, refuse, required, text } from '../core/operation'
 import { recordLimit } from '../records/model'
 import { allowedForm } from './forms'
 
-interface DraftRow {
-  id: string
-  cdata: string
-  ddate: string
-  cformid: string
-}
-
 /** A person's drafts of a form, the newest first. */
-function draftsOf(db: Db, person: string, form: string): DraftRow[] {
+function draftsOf(db: Db, person: string, form: string): Draft[] {
   const found = db.all<{ id: string; content: string; changed: string }>(
     'select id, content, changed from drafts where person = ? and form = ? order by changed desc',
     person,

@@ -1,11 +1,12 @@
 import { readdirSync } from 'node:fs'
 import { walkControls, type FormDesign } from '../../common/design'
+import type { DataSetEntry, FormParameter } from '../../common/wire/form'
 import { refuse, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { readDemoFile } from '../demo/files'
 import type { DataModel } from '../records/model'
 import { findModel } from '../records/models'
-import { dataSetEntry, type DataSet, type DataSetEntry } from './data-sets'
+import { dataSetEntry, type DataSet } from './data-sets'
 
 /** A form as its file tells it. */
 interface FormFile {
@@ -22,13 +23,6 @@ interface FormFile {
   /** The lines of the form's style sheet. */
   css?: string[]
   design: FormDesign
-}
-
-interface FormParameter {
-  cparaname: string
-  cdefvalue?: string
-  /** "False" or nothing: the form does not open without a value. */
-  ballownull?: string
 }
 
 export interface Form {

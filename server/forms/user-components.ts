@@ -1,18 +1,13 @@
 import { readdirSync } from 'node:fs'
+import type { ComponentDefinition } from '../../common/wire/user-component'
 import { operation, required } from '../core/operation'
 import { readDemoFile } from '../demo/files'
 
 /** A component that forms share, as its file tells it: long texts stand there line by line. */
-interface ComponentFile {
+interface ComponentFile extends Omit<ComponentDefinition, 'html' | 'compcss'> {
   title: string
   html: string[]
   compcss?: string[]
-  /** Text of a record. */
-  data?: string
-  methods?: { type: 'method' | 'compute' | 'watch'; funname: string; para?: string; body: string }[]
-  created?: string
-  mounted?: string
-  cssname?: string
 }
 
 const folder = new URL('../demo/components/', import.meta.url)

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { Refused, type CallContext } from '../core/operation'
-import { findUserRecord } from '../operations/user'
+import { findUserRecord } from '../accounts/user'
 import type { DataModel } from '../records/model'
 import { saveRecord, type SentRecord, type SentRow } from '../records/store'
 import { checkRows, isBlank, type ImportRow } from './check'

@@ -1,12 +1,7 @@
+import type { Tag } from '../../common/wire/form'
 import { operation, record, refuse, required } from '../core/operation'
 import { readDemoFile } from '../demo/files'
 import { checkTarget, targetFields } from './target'
-
-interface Tag {
-  ctagcode: string
-  ctagname: string
-  ctagstyle: string
-}
 
 const classes = new Map(Object.entries(readDemoFile<Record<string, Tag[]>>('company/tags.json')))
 

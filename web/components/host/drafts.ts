@@ -1,4 +1,5 @@
 import type { OpReply } from '@common/reply'
+import type { Draft } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { downloadAddress } from '@/lib/files/addresses'
@@ -11,14 +12,6 @@ import { orAlert } from './busy-or-alert'
 import { draftText, readDraft } from './record/draft-text'
 import type { FormFeature, Row } from './host'
 import type { DocumentControl } from './registries'
-
-export interface Draft {
-  id: string
-  /** The record as JSON text. */
-  cdata: string
-  ddate: string
-  cformid: string
-}
 
 export interface StoredFile {
   name: string

@@ -1,5 +1,6 @@
 import type { ComputedRef, EffectScope } from 'vue'
 import type { FormDesign } from '@common/design'
+import type { DataSetEntry, FormParameter } from '@common/wire/form'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import type { Popup } from '@/lib/messages'
 import type { Library } from '@/lib/scripts/library'
@@ -162,12 +163,6 @@ export interface RowSource {
   refertype?: string
 }
 
-export interface DataSetDefinition {
-  DataType: string
-  DsCode: string
-  [setting: string]: unknown
-}
-
 export interface HostState {
   /** Controls and scripts find their host by this mark. */
   basenode: string
@@ -190,9 +185,9 @@ export interface HostState {
   formpara: OpeningParameters
   urlquery: Row
   datapara: Row
-  parainfo: Record<string, { info: Row; value: unknown }>
+  parainfo: Record<string, { info: FormParameter; value: unknown }>
 
-  dsconfig: DataSetDefinition[]
+  dsconfig: DataSetEntry[]
   voucherinfo: { voucherno: string; bodys: string[]; autocode: boolean }
   headitems: Record<string, HeadItem>
   bodyitems: Record<string, RowSource>

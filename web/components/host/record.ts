@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
 import type { OpReply } from '@common/reply'
+import type { BodyFieldRules, FieldRules } from '@common/wire/approval'
 import { withBusy } from '@/lib/busy'
 import { TransportError } from '@/lib/request/failure'
 import { latest } from '@/lib/request/latest'
@@ -10,18 +11,6 @@ import { runCallback } from './callbacks'
 import type { BodyRow, FormHost, FormFeature } from './host'
 import { ownTimeouts } from './own-timeouts'
 import { isRecordData, readRecord, type RecordData } from './record/read'
-
-/** What a flow node asks of the fields while its approver works. */
-export interface FieldRules {
-  require?: string[]
-  hiddenfield?: string[]
-  editable?: string[]
-}
-
-export interface BodyFieldRules extends FieldRules {
-  /** A data source. */
-  bodyname: string
-}
 
 export type OnKey = (key: string) => void
 

@@ -1,16 +1,9 @@
 import { isRefused, type OpReply } from '@common/reply'
+import type { PublicFunction } from '@common/wire/frame'
 import { asMarkup } from '@/kit/escape'
 import { msg } from '../messages'
 import { callOperation } from '../request/operation'
 import { compileScript } from './compile'
-
-/** A function that the platform's administrators wrote for the scripts of all screens. */
-interface PublicFunction {
-  cfunname: string
-  /** Parameter names, joined by ",". */
-  cpara?: string | null
-  cbody?: string | null
-}
 
 /**
  * Gives the function that adds the server's public functions to an object. It reads them once for the page, however

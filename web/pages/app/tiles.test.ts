@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
+import type { Tile } from '@common/wire/frame'
 import { encode } from '@/lib/encoding'
-import { functionDialog, iconAddress, routeOf, tileAddress, type Tile } from './tiles'
+import { functionDialog, iconAddress, routeOf, tileAddress } from './tiles'
 
 const baseUrl = 'http://server/'
 const tile = (parts: Partial<Tile>): Tile => ({ id: '1', text: '订单', ...parts })

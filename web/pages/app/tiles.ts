@@ -1,18 +1,7 @@
 import type { Edition } from '@common/addresses'
+import type { Tile } from '@common/wire/frame'
 import type { DialogOptions } from '@/components/dialogs/dialogs'
 import { openingParameters } from '@/lib/page/opening-parameters'
-
-/** A function of the mobile menu, or a sub-menu when it has children. */
-export interface Tile {
-  id: string
-  text: string
-  imgurl?: string
-  /** Empty for a function of the older mobile pages, which `funtype` and `funcode` name. */
-  url?: string
-  funtype?: string
-  funcode?: string
-  children?: Tile[]
-}
 
 export interface TileGroup {
   text: string

@@ -1,14 +1,15 @@
 import { isOn } from '@common/design'
+import type { DataSetEntry } from '@common/wire/form'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { dataSetEvent } from '../events'
-import type { BodyItem, DataSetDefinition, Host, HeadItem, Row, RowSource } from '../host'
+import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
 import { addScripts } from '../scripts'
 import { readStored } from './stored'
 
 /** A data set as the server describes it; which members it has depends on its kind. */
-interface Definition extends DataSetDefinition {
+interface Definition extends DataSetEntry {
   Items?: Record<string, unknown>
   bodyitems?: BodyDefinition[]
   NotAutoLoad?: unknown

@@ -2,25 +2,19 @@ import type { FormDesign } from '@common/design'
 import { isOn } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
+import type { FormParameter } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
 import { alertBox, msg } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { getLang } from '@/lib/translation'
-import type { FormHost, Row } from '../host'
+import type { FormHost } from '../host'
 import { builtInForms } from './built-in-forms'
 import { LoadStop, refuse } from './stop'
 import { readStored } from './stored'
 
 type DesignReply = OpReply<{ formcontrols?: unknown; btnstatus?: unknown } | string>
-
-interface FormParameter extends Row {
-  cparaname: string
-  cdefvalue?: unknown
-  /** Other than "True": the form does not open without a value. */
-  ballownull?: unknown
-}
 
 export function askDesign({ formid }: FormHost): Promise<DesignReply> {
   const isBuiltIn = isProduc() && builtInForms.has(formid)

@@ -1,8 +1,9 @@
 import { isRefused, type OpReply } from '@common/reply'
+import type { DataSetEntry } from '@common/wire/form'
 import { alertBox } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { ServerType } from '@/lib/server'
-import type { DataSetDefinition, FormHost } from '../host'
+import type { FormHost } from '../host'
 import { LoadStop } from './stop'
 import { readStored } from './stored'
 
@@ -20,7 +21,7 @@ export function takeFormData(host: FormHost, reply: OpReply & { savesonce?: bool
   }
   host.savesonce = reply.savesonce === true
   host.precisionData = readStored('小数位', reply.result4, [])
-  host.dsconfig = readStored<DataSetDefinition[]>('数据集', reply.result, [])
+  host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
   const layouts = readStored<Record<string, unknown>>('列布局', reply.result2, {})
   for (const [key, layout] of Object.entries(layouts)) host.griddefconfig['key_' + key] = layout
   if (reply.result3) host.formcss1 = String(reply.result3)

@@ -1,10 +1,10 @@
 import { computed, nextTick, watch, type ComponentPublicInstance, type ShallowRef } from 'vue'
 import { parseRecord } from '@common/record-text'
+import type { ComponentDefinition, ScriptEntry } from '@common/wire/user-component'
 import { asMarkup } from '@/kit/escape'
 import { compileScript, type Script, type ScriptSource } from '@/lib/scripts/compile'
 import { scriptScope } from '@/lib/scripts/library'
 import { msg } from '@/lib/messages'
-import type { ComponentDefinition, ScriptEntry } from './definition'
 
 interface ScopeMake {
   /** Its name for users and for the browser's debugger. */

@@ -1,14 +1,9 @@
 import { reactive, toRaw } from 'vue'
 import type { OpReply } from '@common/reply'
+import type { Department } from '@common/wire/approval'
 import { latest } from '@/lib/request/latest'
 import { callOperation } from '@/lib/request/operation'
 import { orAlert } from '@/components/host/busy-or-alert'
-
-export interface Department {
-  value: string
-  label: string
-  items?: Department[]
-}
 
 export interface Person {
   /** The name to sign in with. */

@@ -1,5 +1,5 @@
 import { randomBytes, randomInt } from 'node:crypto'
-import type { Db } from './database'
+import type { Db } from '../core/database'
 
 /** A sign-in between its steps: the password was right, but there is no session yet. */
 export interface PendingSignIn {

@@ -1,6 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import type { Db } from './database'
+import type { Db } from '../core/database'
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
 const length = 32

@@ -1,13 +1,7 @@
 import { readdirSync } from 'node:fs'
+import type { PublicFunction } from '../../common/wire/frame'
 import { operation, text } from '../core/operation'
 import { readDemoFile } from '../demo/files'
-
-/** A function that the client installs for user scripts. */
-interface PublicFunction {
-  cfunname: string
-  cpara: string
-  cbody: string
-}
 
 export const systemOperations = [
   operation('sysrun_publicfun', { right: 'open' }, () =>

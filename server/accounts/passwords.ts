@@ -1,7 +1,7 @@
 import { bare, operation, rawText, refuse, required } from '../core/operation'
-import { newPasswordFault, passwordRule } from '../core/password-rule'
-import { hashPassword, passwordFault } from '../core/passwords'
-import { endPendingOf, findPending, pendingCookie } from '../core/pending-sign-ins'
+import { newPasswordFault, passwordRule } from './password-rule'
+import { hashPassword, passwordFault } from './password-check'
+import { endPendingOf, findPending, pendingCookie } from './pending-sign-ins'
 import { endOtherSessions, findSession, sessionCookie } from '../core/sessions'
 import { bindVisitor, completeSignIn } from './sign-in'
 

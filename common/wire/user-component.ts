@@ -6,9 +6,13 @@ export interface ComponentDefinition {
   methods?: ScriptEntry[]
   created?: string
   mounted?: string
+  /** Of one that forms share: its style class and its style sheet. */
+  cssname?: string
+  compcss?: string
 }
 
 export interface ScriptEntry {
+  /** "method", "compute" or "watch". */
   type?: string
   /** The name; of a watcher, what it watches: a key, or a path into the data. */
   funname?: string

@@ -1,0 +1,30 @@
+/** A data set of a form, as `sysrun_formdata` lists it. Its kind decides which other settings it has. */
+export interface DataSetEntry {
+  DataType: string
+  DsCode: string
+  [setting: string]: unknown
+}
+
+/** A value that a form is opened with; it comes beside the design. */
+export interface FormParameter {
+  cparaname: string
+  cdefvalue?: unknown
+  /** Other than "True": the form does not open without a value. */
+  ballownull?: unknown
+}
+
+/** A record that its writer has put aside unsaved. */
+export interface Draft {
+  id: string
+  /** The record as JSON text. */
+  cdata: string
+  ddate: string
+  cformid: string
+}
+
+/** A label that people attach to records. */
+export interface Tag {
+  ctagcode: string
+  ctagname: string
+  ctagstyle: string
+}

@@ -1,0 +1,17 @@
+import { frameOperations } from './frames'
+import { languageOperations } from './languages'
+import { menuOperations } from './menu'
+import { messageOperations } from './messages'
+import { mobileOperations } from './mobile'
+import { pageOperations } from './pages'
+import { systemOperations } from './system'
+
+export const allFrameOperations = [
+  ...languageOperations,
+  ...menuOperations,
+  ...messageOperations,
+  ...frameOperations,
+  ...mobileOperations,
+  ...pageOperations,
+  ...systemOperations,
+]

@@ -1,0 +1,33 @@
+import { accountOperations } from './accounts'
+import type { Operation } from './core/operation'
+import { documentOperations } from './documents'
+import { fileOperations } from './files'
+import { attachmentOperations } from './files/attachments'
+import { pictureOperations } from './files/pictures'
+import { previewOperations } from './files/previews'
+import { flowOperations } from './flows'
+import { formOperations } from './forms'
+import { allFrameOperations } from './frame'
+import { importOperations } from './imports'
+import { allListOperations } from './lists'
+import { outsideOperations } from './outside'
+import { recordDataOperations } from './record-data'
+import { recordOperations } from './records'
+
+/** Every operation that the server answers. */
+export const operations: Operation[] = [
+  ...accountOperations,
+  ...allFrameOperations,
+  ...fileOperations,
+  ...attachmentOperations,
+  ...pictureOperations,
+  ...previewOperations,
+  ...documentOperations,
+  ...formOperations,
+  ...recordOperations,
+  ...recordDataOperations,
+  ...flowOperations,
+  ...importOperations,
+  ...allListOperations,
+  ...outsideOperations,
+]
