@@ -57,6 +57,21 @@ export interface TableDescriptor extends ControlDescriptor {
   approveeditablecols?: string[]
 }
 
+/** The editors of grid cells; the empty text is none. */
+export type EditType =
+  | ''
+  | 'text'
+  | 'textarea'
+  | 'number'
+  | 'date'
+  | 'datetime'
+  | 'time'
+  | 'checkbox'
+  | 'select'
+  | 'refer'
+  | 'radio'
+  | 'image'
+
 export interface GridColumn extends ControlDescriptor {
   field?: string
   label?: string
@@ -66,7 +81,7 @@ export interface GridColumn extends ControlDescriptor {
   visible?: unknown
   editable?: unknown
   /** The editor of its cells. */
-  edittype?: string
+  edittype?: EditType
   /** Anything but true: a cell must be filled. */
   allownull?: unknown
   autosum?: unknown
@@ -92,4 +107,9 @@ export function* walkControls(controls: readonly ControlDescriptor[]): Generator
 /** Switches of designs are stored as numbers, texts or booleans. */
 export function isOn(flag: unknown): boolean {
   return flag === true || flag === 'true' || String(flag) === '1'
+}
+
+/** Switched off by its design: what is not there is on. */
+export function isOff(value: unknown): boolean {
+  return value !== undefined && value !== null && !isOn(value)
 }

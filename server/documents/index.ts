@@ -1,9 +1,5 @@
 import { compareOperations } from './compare'
-import { keptDocumentOperations } from './kept'
+import { storageOperations } from './storage'
 import { onlineDocumentOperations } from './online'
 
-export const documentOperations = [
-  ...keptDocumentOperations,
-  ...onlineDocumentOperations,
-  ...compareOperations,
-]
+export const documentOperations = [...storageOperations, ...onlineDocumentOperations, ...compareOperations]

@@ -9,7 +9,7 @@ import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
 import { checkReader, checkWriter, currentKey, type FileOwner, type FileRow } from './owners'
 import { fileStore, type FileStore } from './store'
-import { isWanted } from './wanted'
+import { acceptsFile } from './accepted-types'
 
 const largestCount = 1600
 
@@ -29,7 +29,7 @@ export const fileOperations = [
       await store.sweep(context.now)
       const { whole, name, values } = await receiveFile(context, store)
       if (whole === undefined) return reply({ result: [] })
-      if (!isWanted(owner, name)) {
+      if (!acceptsFile(owner, name)) {
         await store.drop(whole)
         refuse('不允许上传这种类型的文件')
       }

@@ -3,8 +3,8 @@ import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { nameOf } from './approvers'
-import * as courses from './course'
-import type { Course, Opinion, SignerPlace, SignerRule, Task } from './course'
+import * as engine from './engine'
+import type { FlowInstance, Opinion, SignerPlace, SignerRule, Task } from './engine'
 import { nodeOf } from './flow'
 import { change, findRun, findTask, log, type Actor, type Result, type Run } from './runs'
 
@@ -36,33 +36,33 @@ function act(
   name: TaskName,
   actor: Actor,
   event: string,
-  happen: (course: Course, task: Task, run: Run) => Result,
+  happen: (instance: FlowInstance, task: Task, run: Run) => Result,
 ): void {
   db.transaction(() => {
     const run = findRun(db, name.version)
     const found = findTask(db, run, name.node, actor.person)
-    change(db, run, actor, event, (course) =>
-      happen(course, course.tasks.find(({ id }) => id === found.id) ?? found, run),
+    change(db, run, actor, event, (instance) =>
+      happen(instance, instance.tasks.find(({ id }) => id === found.id) ?? found, run),
     )
   })
 }
 
 export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor): void {
   const { action, backNode = '', memo, notify = [], notice = '' } = decision
-  act(db, name, actor, `${actionNames[action]}${memo && `：${memo}`}`, (course, task, run) => {
-    if (isOn(nodeOf(course.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
+  act(db, name, actor, `${actionNames[action]}${memo && `：${memo}`}`, (instance, task, run) => {
+    if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
       refuse(`${run.title}的这一步需要签名，请打开单据审批`)
     }
-    courses.tell(course, task, knownPeople(db, notify), notice)
+    engine.tell(instance, task, knownPeople(db, notify), notice)
     switch (action) {
       case 'agree':
-        return courses.agree(course, task, decision)
+        return engine.agree(instance, task, decision)
       case 'reject':
-        return courses.reject(course, task, decision)
+        return engine.reject(instance, task, decision)
       case 'return':
-        return courses.returnTo(course, task, backNode, decision)
+        return engine.returnTo(instance, task, backNode, decision)
       case 'back':
-        courses.giveBack(course, task, decision)
+        engine.giveBack(instance, task, decision)
         return 'returned'
     }
   })
@@ -70,8 +70,8 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
 
 export function handOver(db: Db, name: TaskName, people: string[], note: string, actor: Actor): void {
   const chosen = chosenPeople(db, people)
-  act(db, name, actor, `转审给${namesOf(db, chosen)}${note && `：${note}`}`, (course, task) => {
-    courses.handOver(course, task, chosen, note)
+  act(db, name, actor, `转审给${namesOf(db, chosen)}${note && `：${note}`}`, (instance, task) => {
+    engine.handOver(instance, task, chosen, note)
     return 'running'
   })
 }
@@ -84,8 +84,8 @@ export function addSigners(
   actor: Actor,
 ): void {
   const chosen = chosenPeople(db, people)
-  act(db, name, actor, `加签${namesOf(db, chosen)}${how.note && `：${how.note}`}`, (course, task) => {
-    courses.addSigners(course, task, chosen, how)
+  act(db, name, actor, `加签${namesOf(db, chosen)}${how.note && `：${how.note}`}`, (instance, task) => {
+    engine.addSigners(instance, task, chosen, how)
     return 'running'
   })
 }

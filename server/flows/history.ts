@@ -1,5 +1,5 @@
 import type { Db } from '../core/database'
-import type { Task } from './course'
+import type { Task } from './engine'
 import { isVote, nodeOf } from './flow'
 import { flowOf, tasksOf, type Run } from './runs'
 

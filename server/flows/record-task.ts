@@ -4,9 +4,9 @@ import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { bodyTableOf, type DataModel } from '../records/model'
 import type { SentRecord, SentRow } from '../records/store'
-import type { Task } from './course'
+import type { Task } from './engine'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
-import { settleMessages, taskTypes } from './news'
+import { settleMessages, taskTypes } from './notifications'
 
 /** What a person may do with a record because of its approval, as forms take it. */
 export interface RecordTask {

@@ -7,11 +7,11 @@ import { tableOf, type DataModel } from '../records/model'
 import { findModel } from '../records/models'
 import { setState, settledStates } from '../records/store'
 import { approversOf, mayLackApprovers, nameOf } from './approvers'
-import * as courses from './course'
-import type { Course, Outcome, Task } from './course'
+import * as engine from './engine'
+import type { FlowInstance, Outcome, Task } from './engine'
 import { checkFlow, type Flow } from './flow'
 import { recordMeets } from './matching'
-import { settleMessages, tellNews } from './news'
+import { settleMessages, sendNotifications } from './notifications'
 
 export interface Run {
   id: number
@@ -82,7 +82,7 @@ export function submit(
       timeOf(now),
       Number(urgent),
     )
-    change(db, findRun(db, String(id)), { person, now }, '提交', courses.start)
+    change(db, findRun(db, String(id)), { person, now }, '提交', engine.start)
   })
 }
 
@@ -95,8 +95,8 @@ export function withdraw(db: Db, model: DataModel, key: string, actor: Actor, is
     )
     if (!run) return refuse(`这张${model.title}不在审批中，不能撤销`)
     if (run.submitter !== actor.person && !isAdmin) refuse('只有提交人可以撤销')
-    change(db, run, actor, '撤销提交', (course) => {
-      courses.withdraw(course)
+    change(db, run, actor, '撤销提交', (instance) => {
+      engine.withdraw(instance)
       return 'withdrawn'
     })
   })
@@ -155,11 +155,11 @@ export function change(
   run: Run,
   { person, now }: Actor,
   event: string,
-  happen: (course: Course) => Result,
+  happen: (instance: FlowInstance) => Result,
 ): Result {
   const model = findModel(run.model)
   const submission = { model, key: run.record_key, person: run.submitter }
-  const course: Course = {
+  const instance: FlowInstance = {
     flow: flowOf(db, run),
     tasks: tasksOf(db, run),
     time: timeOf(now),
@@ -172,16 +172,16 @@ export function change(
       },
     },
   }
-  const known = new Set(course.tasks.filter(({ ready }) => ready).map(({ id }) => id))
-  const notices = new Set(course.tasks.filter(({ kind, arrived }) => kind === 'notice' && arrived))
+  const known = new Set(instance.tasks.filter(({ ready }) => ready).map(({ id }) => id))
+  const notices = new Set(instance.tasks.filter(({ kind, arrived }) => kind === 'notice' && arrived))
 
-  const result = happen(course)
-  if (result !== 'running') courses.finish(course)
-  storeTasks(db, run, course.tasks)
-  log(db, run, course.time, `${nameOf(db, person)}${event}`)
+  const result = happen(instance)
+  if (result !== 'running') engine.finish(instance)
+  storeTasks(db, run, instance.tasks)
+  log(db, run, instance.time, `${nameOf(db, person)}${event}`)
   noteAction(db, { model: run.model, key: run.record_key, kind: 'flow', text: event, person, now })
-  if (result === 'passed') log(db, run, course.time, '审批通过')
-  const isBegun = course.tasks.some(({ kind, done }) => kind !== 'notice' && done)
+  if (result === 'passed') log(db, run, instance.time, '审批通过')
+  const isBegun = instance.tasks.some(({ kind, done }) => kind !== 'notice' && done)
   setState(db, model, run.record_key, {
     cversion: String(run.id),
     cstate: result === 'running' ? (isBegun ? '审批中' : '提交') : endStates[result],
@@ -189,14 +189,14 @@ export function change(
   if (result !== 'running') db.run('update flow_runs set running = 0 where id = ?', run.id)
 
   // Nobody is reminded of what does not wait for them any more.
-  for (const task of course.tasks) {
+  for (const task of instance.tasks) {
     if (known.has(task.id) && !task.ready) settleMessages(db, task.person, run.record_key)
   }
-  const news = course.tasks.filter((task) =>
+  const newTasks = instance.tasks.filter((task) =>
     task.kind === 'notice' ? task.arrived && !notices.has(task) : task.ready && !known.has(task.id),
   )
-  const decided = course.tasks.find((task) => known.has(task.id) && task.person === person && task.done)
-  tellNews(db, { run, result, news, now, person, memo: decided?.memo ?? '' })
+  const decided = instance.tasks.find((task) => known.has(task.id) && task.person === person && task.done)
+  sendNotifications(db, { run, result, newTasks, now, person, memo: decided?.memo ?? '' })
   return result
 }
 

@@ -17,14 +17,14 @@ export interface Column {
 export function columnsOf(
   model: DataModel,
   titles: readonly string[],
-  meanings: ReadonlyMap<string, string>,
+  mappings: ReadonlyMap<string, string>,
 ): Column[] {
   const fields = importFields(model)
   const open = new Set(fields)
   return titles.flatMap((title, place) => {
     if (!title) return []
     if (title === linkField.title) return [{ field: linkField.name, title, type: '文本' }]
-    const meant = meanings.get(title)
+    const meant = mappings.get(title)
     const field =
       [...open].find(({ name }) => name === meant) ?? [...open].find((other) => other.title === title)
     if (!field) return [{ field: `column_${place + 1}`, title, type: '文本' }]

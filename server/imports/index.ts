@@ -13,7 +13,7 @@ import type { SentRow } from '../records/store'
 import { checkRows } from './check'
 import { columnsOf, rowsOf } from './columns'
 import { importFields } from './fields'
-import { forgetMeanings, keepMeanings, meaningsOf, shownMeanings } from './meanings'
+import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
 import { readTable } from './read'
 import { saveRows } from './save'
 import { writeTemplate } from './template'
@@ -82,7 +82,7 @@ export const importOperations = [
       try {
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const table = await readTable(whole)
-        const columns = columnsOf(model, table.titles, meaningsOf(db, user, vo, importClass))
+        const columns = columnsOf(model, table.titles, mappingsOf(db, user, vo, importClass))
         return reply({
           comp: '1',
           result: checkRows({ db, user }, model, rowsOf(table, columns)),
@@ -100,7 +100,7 @@ export const importOperations = [
     { fields: { vo: required, data: rowList, colref: text, class: text }, right: 'user', bodyLimit },
     ({ vo, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, user)
-      keepMeanings(db, user, { model, importClass, labels: colref.split(',') })
+      saveMappings(db, user, { model, importClass, labels: colref.split(',') })
       return checkRows({ db, user }, model, data)
     },
   ),
@@ -132,11 +132,11 @@ export const importOperations = [
   operation(
     'sysrun_getbatchcolalias',
     { fields: { vo: required, flag: text }, right: 'user' },
-    ({ vo, flag }, { db, user }) => shownMeanings(db, user, allowedModel(vo, user), flag),
+    ({ vo, flag }, { db, user }) => listMappings(db, user, allowedModel(vo, user), flag),
   ),
   operation(
     'sysrun_delbatchcolalias',
     { fields: { ids: required }, right: 'user' },
-    ({ ids }, { db, user }) => forgetMeanings(db, user, ids.split(',').map(Number)),
+    ({ ids }, { db, user }) => deleteMappings(db, user, ids.split(',').map(Number)),
   ),
 ]

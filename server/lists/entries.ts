@@ -1,5 +1,5 @@
 import { columnFor, columnTypeOf, isNumber, type ModelField } from '../records/model'
-import { lists } from './known'
+import { lists } from './registry'
 import { refers } from './refers'
 import type { Source, Sources } from './source'
 

@@ -1,7 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { formOf, forms } from '../forms/forms'
 import { startTestServer } from '../testing'
-import { lists } from './known'
+import { lists } from './registry'
 import { refers } from './refers'
 import { readCondition, whereOf } from './where'
 

@@ -5,7 +5,7 @@ import { allowedList } from '../forms/forms'
 import type { ModelField } from '../records/model'
 import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
 import { count, decodeField, sortEntries } from './fields'
-import { lists } from './known'
+import { lists } from './registry'
 import { createMemory } from './memory'
 import { readCondition } from './where'
 

@@ -1,6 +1,6 @@
 import { operation, refuse, required, text } from '../core/operation'
 import { knownPeople } from '../flows/decisions'
-import { sendMessage } from '../flows/news'
+import { sendMessage } from '../flows/notifications'
 import { allowedForm, allowedModel, modelOf } from '../forms/forms'
 import { tableOf } from '../records/model'
 

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import type { Db } from '../core/database'
 import { operation, record, refuse, required } from '../core/operation'
-import { sendMessage } from '../flows/news'
+import { sendMessage } from '../flows/notifications'
 
 interface Reminder {
   id: number

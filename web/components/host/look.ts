@@ -1,6 +1,6 @@
 import { computed, type StyleValue } from 'vue'
 import { childLists, isOn, walkControls, type ControlDescriptor } from '@common/design'
-import { themeColour } from '@/kit/words'
+import { themeColour } from '@/kit/design-values'
 import { bMobile } from '@/lib/environment'
 import type { HostFeature } from './host'
 

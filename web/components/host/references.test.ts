@@ -165,7 +165,12 @@ test('a late, failed or unwanted answer writes nothing', async () => {
 
 test('body rows: own items and editable columns, equal questions once', async () => {
   const settings = { refertype: 'customer', referfield: 'code,city', retfield: 'second,town2' }
-  const column = { field: 'second', edittype: 'refer', editable: true, options: { options: settings } }
+  const column = {
+    field: 'second',
+    edittype: 'refer' as const,
+    editable: true,
+    options: { options: settings },
+  }
   const beforrefer1 = vi.fn(
     (_type: string, _row: Row, field: string) => field === 'second' && { filter: 'm.x=1' },
   )

@@ -114,7 +114,7 @@ function type(input: HTMLInputElement | null, value: string): void {
 }
 
 test('typed values reach their row and flag it; Enter walks on, Escape gives up', async () => {
-  const number = { edittype: 'number', options: { options: { precision: 2 } } }
+  const number = { edittype: 'number' as const, options: { options: { precision: 2 } } }
   const { cells, input, lines, grid } = await show({ cols: [text('a'), text('b', number)] }, twoRows())
   cells()[0]?.[0]?.click()
   await nextTick()
@@ -135,7 +135,7 @@ test('typed values reach their row and flag it; Enter walks on, Escape gives up'
 })
 
 test('Enter passes over what the approver may not edit, and check boxes are ticked on the way', async () => {
-  const tick = { edittype: 'checkbox', options: { options: { truelabel: 'yes', falselabel: 'no' } } }
+  const tick = { edittype: 'checkbox' as const, options: { options: { truelabel: 'yes', falselabel: 'no' } } }
   const config = { cols: [text('a'), text('b'), text('c', tick)], approveeditablecols: ['a', 'c'] }
   const { cells, input, lines, grid } = await show(config, twoRows(), { isapproving: true })
   cells()[0]?.[0]?.click()
@@ -149,7 +149,7 @@ test('Enter passes over what the approver may not edit, and check boxes are tick
 test('a whole code in a searched list counts, although the user goes on before the list has come', async () => {
   vi.mocked(callOperation).mockResolvedValue({ data: [{ code: 'P1', name: 'Desk' }] })
   const options = { referfield: 'code,name', retfield: 'a,b', autorefer: 1, droprefer: 1 }
-  const refer = { edittype: 'refer', options: { options } }
+  const refer = { edittype: 'refer' as const, options: { options } }
   const { cells, input, lines } = await show({ cols: [text('a', refer), text('b')] }, [{ a: '', b: '' }])
   cells()[0]?.[0]?.click()
   await nextTick()

@@ -1,6 +1,6 @@
 /** The kit's button as classes for a native one, for pages with many of them. */
 import 'element-plus/theme-chalk/el-button.css'
-import { kitButtonLook, kitSize } from '../words'
+import { kitButtonLook, kitSize } from '../design-values'
 
 interface ButtonLook {
   /** In the words of designs. */

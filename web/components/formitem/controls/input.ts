@@ -1,7 +1,7 @@
 import type { InputHTMLAttributes } from 'vue'
 import '@/kit/fields/fields.css'
 import { getLang } from '@/lib/translation'
-import { withUnit } from '@/kit/words'
+import { withUnit } from '@/kit/design-values'
 import { optionsOf, textOf, type FormItem } from '../item/item'
 import { isLabelLink } from '../item/look'
 
@@ -51,6 +51,6 @@ export function groupAttributes(item: FormItem): Record<string, unknown> {
 }
 
 /** The user can't change the value, for one reason or the other. */
-export function isOff(item: FormItem): boolean {
+export function isLockedOrDisabled(item: FormItem): boolean {
   return isLocked(item) || item.disabled
 }

@@ -1,5 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
-import { withUnit } from '@/kit/words'
+import { withUnit } from '@/kit/design-values'
 import { screenSize } from '@/lib/environment'
 import { chosenLook, labelColour, labelSize, labelWeight } from '@/components/host/label-look'
 import { boxStyle } from './box-style'

@@ -1,5 +1,5 @@
 import { cellDateText, dateOfDayNumber, type CellContent } from '@common/cell-content'
-import type { GridColumn } from '@common/design'
+import type { EditType, GridColumn } from '@common/design'
 import { readNumber } from '@common/read-number'
 import { formatDate } from '@/lib/format/dates'
 import type { BodyRow } from '@/components/host'
@@ -54,7 +54,7 @@ function findPlaces(
 const keyOf = (parent: string, label: string) => JSON.stringify([parent, label])
 const textOf = (cell: CellContent) => String(cell ?? '').trim()
 
-const converters: Record<string, (cell: string | number | boolean) => unknown> = {
+const converters: Partial<Record<EditType, (cell: string | number | boolean) => unknown>> = {
   date: (cell) => (typeof cell === 'number' ? dayText(cell) : cell),
   datetime: (cell) =>
     typeof cell === 'number' ? dayText(cell) : (formatDate(String(cell), 'YYYY/MM/DD HH:mm:ss') ?? ''),
@@ -62,7 +62,7 @@ const converters: Record<string, (cell: string | number | boolean) => unknown> =
 }
 
 /** The value of a cell as the column's editor would store it. */
-export function importedValue(cell: CellContent, edittype = ''): unknown {
+export function importedValue(cell: CellContent, edittype: EditType = ''): unknown {
   if (cell === undefined) return ''
   if (!(cell instanceof Date)) return converters[edittype]?.(cell) ?? cell
   const text = cellDateText(cell)

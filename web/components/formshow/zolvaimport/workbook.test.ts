@@ -132,6 +132,6 @@ test.each([
   [undefined, 'number', ''],
   [7, 'text', 7],
   [new Date(Date.UTC(2023, 2, 15)), 'text', '2023/03/15'],
-])('the cell %j in a column of kind %s', (cell, kind, expected) => {
+] as const)('the cell %j in a column of kind %s', (cell, kind, expected) => {
   expect(importedValue(cell, kind)).toBe(expected)
 })

@@ -1,6 +1,5 @@
-import { isOn, type GridColumn } from '@common/design'
+import { isOff, isOn, type GridColumn } from '@common/design'
 import { textOf } from '@/lib/format/text'
-import { isOff } from './settings'
 
 /** A header over several columns. */
 export interface ColumnGroup extends GridColumn {

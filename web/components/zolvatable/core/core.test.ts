@@ -95,7 +95,7 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
 })
 
 test('Enter goes to the next editable column, and never to the first column of the next row', () => {
-  const editable = { editable: true, edittype: 'text' }
+  const editable = { editable: true, edittype: 'text' as const }
   const entries = displayColumns([
     { field: 'a', ...editable },
     { field: 'plain' },

@@ -1,8 +1,7 @@
 import { isBlank } from '@common/blank'
-import { isOn, type GridColumn } from '@common/design'
+import { isOff, isOn, type GridColumn } from '@common/design'
 import { md5 } from '@/lib/format/digest'
 import { textOf } from '@/lib/format/text'
-import { isOff } from './settings'
 
 /** What is stored of one column in a user's layout of a grid. */
 export interface ColumnRecord {

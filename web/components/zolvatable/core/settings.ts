@@ -1,10 +1,4 @@
-import { isOn } from '@common/design'
 import { textOf } from '@/lib/format/text'
-
-/** Switched off by its design: what is not there is on. */
-export function isOff(value: unknown): boolean {
-  return value !== undefined && value !== null && !isOn(value)
-}
 
 /** A script or an outside handler says no with false, 0, "0" or the empty text. No answer is no refusal. */
 export function refuses(answer: unknown): boolean {

@@ -1,7 +1,7 @@
-import { isOn, type GridColumn } from '@common/design'
+import { isOff, isOn, type GridColumn } from '@common/design'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import type { Row } from '@/components/host/host'
-import { isOff, patternDigits } from './settings'
+import { patternDigits } from './settings'
 
 export function isSummed(column: GridColumn): boolean {
   return isOn(column.autosum) && !isOff(column.visible)

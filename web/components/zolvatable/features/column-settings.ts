@@ -1,9 +1,8 @@
-import { isOn, type GridColumn } from '@common/design'
+import { isOff, isOn, type GridColumn } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import { confirm, msg } from '@/lib/messages'
 import { addedColumn, columnIdentity, layoutOf } from '../core/layout'
 import { textOf } from '@/lib/format/text'
-import { isOff } from '../core/settings'
 import type { GridFeature } from '../grid'
 
 export interface FormulaInfo {

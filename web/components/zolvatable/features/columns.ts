@@ -1,12 +1,11 @@
 import { computed } from 'vue'
-import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { isOff, isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { msg } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import { displayColumns, isGroup, leafColumns, type DisplayColumn, type ShownColumn } from '../core/columns'
 import { textOf } from '@/lib/format/text'
-import { isOff } from '../core/settings'
 import { columnVisible } from '../events'
 import type { GridFeature } from '../grid'
 

@@ -1,6 +1,6 @@
 import { toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn, type GridColumn } from '@common/design'
+import { isOff, isOn, type GridColumn } from '@common/design'
 import { confirm, msg } from '@/lib/messages'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -15,7 +15,6 @@ import {
   type ColumnRecord,
 } from '../core/layout'
 import { textOf } from '@/lib/format/text'
-import { isOff } from '../core/settings'
 import type { EventColumn, GridFeature } from '../grid'
 
 export interface Layouts {

@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { isOn } from '@common/design'
-import { withUnit } from '@/kit/words'
+import { withUnit } from '@/kit/design-values'
 import { mediaAddress, type Storage } from '@/lib/files/addresses'
 import type { Grid } from '../grid'
 import { editorOptions } from '../core/cell-text'

@@ -1,7 +1,6 @@
-import { isOn, type GridColumn } from '@common/design'
+import { isOff, isOn, type GridColumn } from '@common/design'
 import { editorOptions } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
-import { isOff } from '../core/settings'
 import type { Row } from '@/components/host/host'
 
 export interface CardColumns {

@@ -84,7 +84,7 @@ test('a card shows what its design marks for phones, or all where nothing was pr
 })
 
 test('rows of a locked record are cards to read, with stored values as texts', async () => {
-  const tick = { edittype: 'checkbox', options: { options: { truelabel: 'yes', trueview: '是' } } }
+  const tick = { edittype: 'checkbox' as const, options: { options: { truelabel: 'yes', trueview: '是' } } }
   const rowclick = vi.fn()
   const { cards, page } = await show(
     { cols: [column('a'), column('b'), column('c', tick)] },
@@ -102,7 +102,7 @@ test('rows of a locked record are cards to read, with stored values as texts', a
 })
 
 test('rows that can be edited are forms: a field gets its editor when it is entered', async () => {
-  const number = { edittype: 'number', options: { options: { precision: 1 } } }
+  const number = { edittype: 'number' as const, options: { options: { precision: 1 } } }
   const copyRow = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
   const { cards, press, rows, page } = await show(
     { addrow: 1, copyrow: 1, cols: [column('a', { editable: false }), column('b', number)] },
@@ -135,7 +135,7 @@ test('a required field says so once the user has left it empty', async () => {
 })
 
 test('labels take the colours of their form, and a box that may not be written stays as it is', async () => {
-  const tick = { edittype: 'checkbox', allownull: true, options: { options: { truelabel: 'yes' } } }
+  const tick = { edittype: 'checkbox' as const, allownull: true, options: { options: { truelabel: 'yes' } } }
   const cols = [column('a', { allownull: 0 }), column('b', { editable: 0 }), column('c', tick)]
   const { host, grid, cards } = await show({ cols })
   Object.assign(host.controls.form, {

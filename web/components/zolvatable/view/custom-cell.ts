@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { safeUrl } from '@common/safe-url'
-import { iconClass } from '@/kit/words'
+import { iconClass } from '@/kit/design-values'
 import { confirm, preViewImg } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'

@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import { datePattern } from '@/kit/words'
+import { datePattern } from '@/kit/design-values'
 import { getLang } from '@/lib/translation'
 import { textOf } from '../../item/item'
 

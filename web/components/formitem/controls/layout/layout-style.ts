@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { themeColour } from '@/kit/words'
+import { themeColour } from '@/kit/design-values'
 import { isBlank, textOf } from '../../item/item'
 
 const filled = (style: Record<string, unknown>) =>

@@ -1,6 +1,6 @@
 import type { StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { themeColour } from '@/kit/words'
+import { themeColour } from '@/kit/design-values'
 import { isOn, textOf } from '../../item/item'
 
 const growing = { flex: '1', display: 'flex', flexDirection: 'inherit' } as const

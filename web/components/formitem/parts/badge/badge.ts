@@ -1,5 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
-import { kitLook } from '@/kit/words'
+import { kitLook } from '@/kit/design-values'
 import { isBlank, isOn, textOf } from '../../item/item'
 
 export interface BadgeLook {

@@ -1,9 +1,19 @@
 import { beforeEach, expect, it } from 'vitest'
-import { addSigners, agree, giveBack, handOver, reject, returnTo, start, tell, type Course } from './course'
+import {
+  addSigners,
+  agree,
+  giveBack,
+  handOver,
+  reject,
+  returnTo,
+  start,
+  tell,
+  type FlowInstance,
+} from './engine'
 import type { Flow, FlowNode, NodeSettings } from './flow'
 
 const opinion = { memo: '', signature: '' }
-let course: Course
+let instance: FlowInstance
 
 interface Node extends NodeSettings {
   prop?: FlowNode['meta']['prop']
@@ -25,18 +35,18 @@ function begin(...nodes: Node[]): string {
     meets: () => true,
     peopleAt: (data: NodeSettings) => [[...(data as Node).people]],
   }
-  course = { flow, tasks: [], world, time: 'now' }
-  return start(course)
+  instance = { flow, tasks: [], world, time: 'now' }
+  return start(instance)
 }
 
 function taskOf(person: string) {
-  const task = course.tasks.find((one) => one.person === person && one.ready)
+  const task = instance.tasks.find((one) => one.person === person && one.ready)
   if (!task) throw new Error(`${person} has nothing to do`)
   return task
 }
 
-const says = (person: string, yes = true) => (yes ? agree : reject)(course, taskOf(person), opinion)
-const waiting = () => course.tasks.flatMap(({ ready, person }) => (ready ? person : [])).join('')
+const says = (person: string, yes = true) => (yes ? agree : reject)(instance, taskOf(person), opinion)
+const waiting = () => instance.tasks.flatMap(({ ready, person }) => (ready ? person : [])).join('')
 
 it.each<[string, Node[], moves: string, outcome: string, waiting: string]>([
   ['one agreement is enough', [{ people: 'AB' }, { people: 'C' }], 'A', 'running', 'C'],
@@ -117,7 +127,7 @@ it.each<[place: 'pre' | 'cur' | 'next', rule: 'all' | 'one' | 'onebyone', steps:
   ['next', 'onebyone', 'A A:X X:Y Y:B'],
 ])('signers join %s, %s', (place, rule, steps) => {
   begin({ people: 'A' }, { people: 'B' })
-  addSigners(course, taskOf('A'), ['X', 'Y'], { place, rule, note: '' })
+  addSigners(instance, taskOf('A'), ['X', 'Y'], { place, rule, note: '' })
   const [first, ...rest] = steps.split(' ')
   expect(waiting()).toBe(first)
   for (const [person = '', after] of rest.map((step) => step.split(':'))) {
@@ -130,8 +140,8 @@ it.each<[place: 'pre' | 'cur' | 'next', rule: 'all' | 'one' | 'onebyone', steps:
 it('asks nobody twice to sign behind a step', () => {
   begin({ people: 'A' })
   const how = { place: 'next', rule: 'all', note: '' } as const
-  addSigners(course, taskOf('A'), ['X'], how)
-  addSigners(course, taskOf('A'), ['X', 'Y'], how)
+  addSigners(instance, taskOf('A'), ['X'], how)
+  addSigners(instance, taskOf('A'), ['X', 'Y'], how)
   says('A')
   says('Y')
   expect(says('X')).toBe('passed')
@@ -143,9 +153,9 @@ beforeEach(() => {
 
 it('hands a task over, with its weight', () => {
   says('A')
-  handOver(course, taskOf('B'), ['X', 'C'], '')
+  handOver(instance, taskOf('B'), ['X', 'C'], '')
   expect(waiting()).toBe('CX')
-  expect(() => handOver(course, taskOf('X'), ['C'], '')).toThrow('已经在审批')
+  expect(() => handOver(instance, taskOf('X'), ['C'], '')).toThrow('已经在审批')
   says('C')
   expect(says('X')).toBe('running')
   expect(waiting()).toBe('D')
@@ -154,29 +164,29 @@ it('hands a task over, with its weight', () => {
 it('returns to a passed node and asks everybody anew', () => {
   says('A')
   says('B')
-  addSigners(course, taskOf('C'), ['X'], { place: 'pre', rule: 'all', note: '' })
-  expect(() => returnTo(course, taskOf('X'), 'n3', opinion)).toThrow('已经通过')
-  returnTo(course, taskOf('X'), 'n1', opinion)
+  addSigners(instance, taskOf('C'), ['X'], { place: 'pre', rule: 'all', note: '' })
+  expect(() => returnTo(instance, taskOf('X'), 'n3', opinion)).toThrow('已经通过')
+  returnTo(instance, taskOf('X'), 'n1', opinion)
   expect(waiting()).toBe('A')
   says('A')
   expect(waiting()).toBe('BC')
   says('B')
   says('C')
   expect(says('D')).toBe('passed')
-  const grades = course.tasks.filter(({ passed }) => passed === 1).map(({ grade }) => grade)
+  const grades = instance.tasks.filter(({ passed }) => passed === 1).map(({ grade }) => grade)
   expect(grades).toEqual([...grades].sort((a, b) => a - b))
 })
 
 it('gives the record back, but not from a vote or from people who only help', () => {
-  tell(course, taskOf('A'), ['N'], '')
-  giveBack(course, taskOf('A'), opinion)
-  expect(course.tasks.map(({ person, state }) => [person, state])).toEqual([
+  tell(instance, taskOf('A'), ['N'], '')
+  giveBack(instance, taskOf('A'), opinion)
+  expect(instance.tasks.map(({ person, state }) => [person, state])).toEqual([
     ['A', '退回'],
     ['N', '未读'],
   ])
   begin({ people: 'A', checkjoin: '1' })
-  expect(() => giveBack(course, taskOf('A'), opinion)).toThrow('会签')
+  expect(() => giveBack(instance, taskOf('A'), opinion)).toThrow('会签')
   begin({ people: 'A', prop: 'work' })
-  expect(() => giveBack(course, taskOf('A'), opinion)).toThrow('只能同意')
+  expect(() => giveBack(instance, taskOf('A'), opinion)).toThrow('只能同意')
   expect(() => says('A', false)).toThrow('只能同意')
 })

@@ -3,7 +3,7 @@ import { refuse } from '../core/operation'
 import { isVote, nodeOf, type Flow, type NodeSettings } from './flow'
 import { stepsAfter, stepsFrom, type Step, type World } from './route'
 
-/** What one person has to do, or is told, in a step of a record's course. */
+/** What one person has to do, or is told, in a step of a flow instance. */
 export interface Task {
   /** Missing until the task is stored. */
   id?: number
@@ -34,7 +34,7 @@ export interface Task {
 }
 
 /** A record on its way. The functions below change its tasks. */
-export interface Course {
+export interface FlowInstance {
   flow: Flow
   tasks: Task[]
   world: World
@@ -76,84 +76,84 @@ function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> & Parti
 }
 
 /** Sends the record on its way; without anybody to ask it has passed at once. */
-export function start(course: Course): Outcome {
-  const first = course.flow.nodeList.find(({ meta }) => meta.prop === 'start')
-  plan(course, 0, stepsAfter(course.flow, first?.id ?? '', course.world))
-  return enter(course, 0)
+export function start(instance: FlowInstance): Outcome {
+  const first = instance.flow.nodeList.find(({ meta }) => meta.prop === 'start')
+  plan(instance, 0, stepsAfter(instance.flow, first?.id ?? '', instance.world))
+  return enter(instance, 0)
 }
 
-export function agree(course: Course, task: Task, opinion: Opinion): Outcome {
-  close(course, task, '通过', opinion)
+export function agree(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
+  close(instance, task, '通过', opinion)
   task.passed = 1
-  return judge(course, task.grade)
+  return judge(instance, task.grade)
 }
 
-export function reject(course: Course, task: Task, opinion: Opinion): Outcome {
+export function reject(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
   if (task.kind === 'work') refuse('会办事项只能同意')
-  close(course, task, '驳回', opinion)
-  return judge(course, task.grade)
+  close(instance, task, '驳回', opinion)
+  return judge(instance, task.grade)
 }
 
-/** Gives the record back to its submitter: this course is over. */
-export function giveBack(course: Course, task: Task, opinion: Opinion): void {
-  checkReturn(course, task)
-  close(course, task, '退回', opinion)
-  finish(course)
+/** Gives the record back to its submitter: this instance is over. */
+export function giveBack(instance: FlowInstance, task: Task, opinion: Opinion): void {
+  checkReturn(instance, task)
+  close(instance, task, '退回', opinion)
+  finish(instance)
 }
 
 /** Sends the record back to a node that it has passed; the way begins anew there. */
-export function returnTo(course: Course, task: Task, nodeId: string, opinion: Opinion): Outcome {
-  checkReturn(course, task)
-  const node = nodeOf(course.flow, nodeId)
-  const isPassed = course.tasks.some(
+export function returnTo(instance: FlowInstance, task: Task, nodeId: string, opinion: Opinion): Outcome {
+  checkReturn(instance, task)
+  const node = nodeOf(instance.flow, nodeId)
+  const isPassed = instance.tasks.some(
     (other) => other.node === nodeId && other.passed === 1 && other.grade < task.grade,
   )
   if (!node || !isPassed) return refuse('只能退回到已经通过的节点')
-  close(course, task, '退回', opinion)
-  finish(course)
+  close(instance, task, '退回', opinion)
+  finish(instance)
   // People of a later step may have acted before signers were put in front of it: the return comes behind all.
-  task.grade = Math.max(...course.tasks.map((other) => other.grade))
-  plan(course, task.grade + 1, stepsFrom(course.flow, node, course.world))
-  return enter(course, task.grade + 1)
+  task.grade = Math.max(...instance.tasks.map((other) => other.grade))
+  plan(instance, task.grade + 1, stepsFrom(instance.flow, node, instance.world))
+  return enter(instance, task.grade + 1)
 }
 
 /** Takes the record back on its submitter's wish. */
-export function withdraw(course: Course): void {
-  for (const task of course.tasks.filter(({ ready }) => ready)) {
-    close(course, task, '撤销', { memo: '', signature: '' })
+export function withdraw(instance: FlowInstance): void {
+  for (const task of instance.tasks.filter(({ ready }) => ready)) {
+    close(instance, task, '撤销', { memo: '', signature: '' })
   }
-  finish(course)
+  finish(instance)
 }
 
-/** Ends the course with what has happened so far. */
-export function finish(course: Course): void {
-  dismiss(course.tasks)
-  dropUnreached(course, 0)
+/** Ends the instance with what has happened so far. */
+export function finish(instance: FlowInstance): void {
+  dismiss(instance.tasks)
+  dropUnreached(instance, 0)
 }
 
 /** Somebody else decides in this person's place. */
-export function handOver(course: Course, task: Task, people: string[], note: string): void {
-  const chosen = newcomers(course, task, people)
-  close(course, task, '转发', { memo: '', signature: '' })
+export function handOver(instance: FlowInstance, task: Task, people: string[], note: string): void {
+  const chosen = newcomers(instance, task, people)
+  close(instance, task, '转发', { memo: '', signature: '' })
   const { grade, node, kind, panel, need, in_turn } = task
   for (const person of chosen) {
     const added = newTask({ grade, node, kind, person, panel, need, in_turn, origin: 'redirect', note })
-    course.tasks.push(added)
-    arrive(course, added)
+    instance.tasks.push(added)
+    arrive(instance, added)
   }
 }
 
 /** Adds people who decide before this person, behind, or at the same time. */
 export function addSigners(
-  course: Course,
+  instance: FlowInstance,
   task: Task,
   people: string[],
   { place, rule, note }: { place: SignerPlace; rule: SignerRule; note: string },
 ): void {
-  const chosen = newcomers(course, task, people, place === 'next')
+  const chosen = newcomers(instance, task, people, place === 'next')
   const grade = { pre: task.grade, cur: task.grade, next: task.grade + 1 }[place]
-  if (place !== 'cur') for (const later of course.tasks) if (later.grade >= grade) later.grade++
-  const panel = 1 + Math.max(...stepOf(course, grade).map((other) => other.panel), 0)
+  if (place !== 'cur') for (const later of instance.tasks) if (later.grade >= grade) later.grade++
+  const panel = 1 + Math.max(...stepOf(instance, grade).map((other) => other.panel), 0)
   const signers = chosen.map((person) =>
     newTask({
       grade,
@@ -167,33 +167,33 @@ export function addSigners(
       note,
     }),
   )
-  course.tasks.push(...signers)
+  instance.tasks.push(...signers)
   if (place === 'next') return
   if (place === 'pre') {
     // The people of this step wait until the signers have agreed.
-    for (const other of stepOf(course, task.grade).filter(isOpen)) {
+    for (const other of stepOf(instance, task.grade).filter(isOpen)) {
       Object.assign(other, { ready: 0, held: 0, state: '', arrived: '' })
     }
   }
-  for (const signer of signers.slice(0, rule === 'onebyone' ? 1 : undefined)) arrive(course, signer)
+  for (const signer of signers.slice(0, rule === 'onebyone' ? 1 : undefined)) arrive(instance, signer)
 }
 
 /** People who are told and need not answer. */
-export function tell(course: Course, { grade, node }: Task, people: string[], note: string): void {
+export function tell(instance: FlowInstance, { grade, node }: Task, people: string[], note: string): void {
   for (const person of people) {
     const notice = newTask({ grade, node, kind: 'notice', person, note })
-    course.tasks.push(notice)
-    arrive(course, notice)
+    instance.tasks.push(notice)
+    arrive(instance, notice)
   }
 }
 
-function plan(course: Course, from: number, steps: Step[]): void {
-  dropUnreached(course, from)
+function plan(instance: FlowInstance, from: number, steps: Step[]): void {
+  dropUnreached(instance, from)
   steps.forEach(({ node: { id, meta }, people }, index) => {
     const kind = meta.prop === 'cc' ? 'notice' : meta.prop === 'work' ? 'work' : 'approval'
     const need = approvalsNeeded(meta.data ?? {}, people.length)
     for (const person of people) {
-      course.tasks.push(newTask({ grade: from + index, node: id, kind, person, need }))
+      instance.tasks.push(newTask({ grade: from + index, node: id, kind, person, need }))
     }
   })
 }
@@ -207,20 +207,20 @@ function approvalsNeeded(data: NodeSettings, people: number): number {
   return Math.max(1, asked || 1)
 }
 
-function enter(course: Course, grade: number): Outcome {
-  const step = stepOf(course, grade)
+function enter(instance: FlowInstance, grade: number): Outcome {
+  const step = stepOf(instance, grade)
   if (!step.length) return 'passed'
   const open = step.filter((task) => (task.kind === 'notice' ? !task.arrived : isOpen(task)))
   const firsts = new Set(open.filter((task) => task.in_turn).map((task) => task.panel))
   for (const task of open) {
     // Of people who act one after another, the first begins.
-    if (!task.in_turn || firsts.delete(task.panel)) arrive(course, task)
+    if (!task.in_turn || firsts.delete(task.panel)) arrive(instance, task)
   }
-  mergeApprovals(course, step)
-  return judge(course, grade)
+  mergeApprovals(instance, step)
+  return judge(instance, grade)
 }
 
-function arrive({ time }: Course, task: Task): void {
+function arrive({ time }: FlowInstance, task: Task): void {
   const isNotice = task.kind === 'notice'
   Object.assign(task, {
     ready: Number(!isNotice),
@@ -230,15 +230,15 @@ function arrive({ time }: Course, task: Task): void {
 }
 
 /** Nobody is asked again for what they agreed to in an earlier step, unless the record came back since. */
-function mergeApprovals(course: Course, step: Task[]): void {
-  const data = nodeOf(course.flow, step[0]?.node ?? '')?.meta.data ?? {}
+function mergeApprovals(instance: FlowInstance, step: Task[]): void {
+  const data = nodeOf(instance.flow, step[0]?.node ?? '')?.meta.data ?? {}
   if (isOn(data.notcombine) || isOn(data.bsign) || isVote(data)) return
   const returned = Math.max(
     -1,
-    ...course.tasks.filter(({ state }) => state === '退回').map(({ grade }) => grade),
+    ...instance.tasks.filter(({ state }) => state === '退回').map(({ grade }) => grade),
   )
   for (const task of step) {
-    const earlier = course.tasks.some(
+    const earlier = instance.tasks.some(
       ({ person, passed, kind, grade }) =>
         person === task.person &&
         passed === 1 &&
@@ -247,7 +247,7 @@ function mergeApprovals(course: Course, step: Task[]): void {
         grade < task.grade,
     )
     if (!earlier || !task.ready || task.origin || task.kind !== 'approval') continue
-    close(course, task, '通过', { memo: '已在前面的步骤同意', signature: '' })
+    close(instance, task, '通过', { memo: '已在前面的步骤同意', signature: '' })
     task.passed = 1
   }
 }
@@ -255,10 +255,10 @@ function mergeApprovals(course: Course, step: Task[]): void {
 type Verdict = 'open' | 'passed' | 'failed'
 
 /** Looks whether a step is decided and, if so, goes on to the next one. */
-function judge(course: Course, grade: number): Outcome {
-  const step = stepOf(course, grade)
+function judge(instance: FlowInstance, grade: number): Outcome {
+  const step = stepOf(instance, grade)
   const node = step[0]?.node ?? ''
-  const data = nodeOf(course.flow, node)?.meta.data ?? {}
+  const data = nodeOf(instance.flow, node)?.meta.data ?? {}
   const asked = step.filter(({ kind }) => kind !== 'notice')
   const verdicts = [...new Set(asked.map(({ panel }) => panel))].map((panel) => {
     const tasks = asked.filter((task) => task.panel === panel)
@@ -267,7 +267,7 @@ function judge(course: Course, grade: number): Outcome {
   })
   if (verdicts.some(({ verdict, votes }) => verdict === 'failed' && !votes)) return 'rejected'
   if (verdicts.some(({ verdict }) => verdict === 'open')) {
-    for (const { tasks } of verdicts) callNext(course, tasks)
+    for (const { tasks } of verdicts) callNext(instance, tasks)
     return 'running'
   }
 
@@ -278,12 +278,12 @@ function judge(course: Course, grade: number): Outcome {
 
   dismiss(step)
   // Signers who were added behind this node come first; the rest of the way depends on the record as it is now.
-  if (stepOf(course, grade + 1)[0]?.node !== node) {
-    plan(course, grade + 1, stepsAfter(course.flow, node, course.world))
+  if (stepOf(instance, grade + 1)[0]?.node !== node) {
+    plan(instance, grade + 1, stepsAfter(instance.flow, node, instance.world))
   }
-  const isLast = !course.tasks.some((task) => task.grade > grade && task.kind !== 'notice')
+  const isLast = !instance.tasks.some((task) => task.grade > grade && task.kind !== 'notice')
   if (vote?.verdict === 'failed' && isLast) return 'rejected'
-  return enter(course, grade + 1)
+  return enter(instance, grade + 1)
 }
 
 function verdictOf(panel: Task[], votes: boolean): Verdict {
@@ -295,12 +295,12 @@ function verdictOf(panel: Task[], votes: boolean): Verdict {
   return hasAgreed ? 'passed' : 'open'
 }
 
-function callNext(course: Course, panel: Task[]): void {
+function callNext(instance: FlowInstance, panel: Task[]): void {
   const open = panel.filter(isOpen)
-  if (open[0]?.in_turn && !open.some(({ ready }) => ready)) arrive(course, open[0])
+  if (open[0]?.in_turn && !open.some(({ ready }) => ready)) arrive(instance, open[0])
 }
 
-function close({ time }: Course, task: Task, state: string, { memo, signature }: Opinion): void {
+function close({ time }: FlowInstance, task: Task, state: string, { memo, signature }: Opinion): void {
   Object.assign(task, { state, memo, signature, ready: 0, held: 0, done: time })
 }
 
@@ -311,15 +311,21 @@ function dismiss(tasks: Task[]): void {
   }
 }
 
-function dropUnreached(course: Course, from: number): void {
-  course.tasks = course.tasks.filter(({ grade, arrived }) => grade < from || arrived)
+function dropUnreached(instance: FlowInstance, from: number): void {
+  instance.tasks = instance.tasks.filter(({ grade, arrived }) => grade < from || arrived)
 }
 
-const stepOf = ({ tasks }: Course, grade: number): Task[] => tasks.filter((task) => task.grade === grade)
+const stepOf = ({ tasks }: FlowInstance, grade: number): Task[] =>
+  tasks.filter((task) => task.grade === grade)
 
 /** Who of the chosen people is not asked already, in this step or among the signers behind it. */
-function newcomers(course: Course, { grade, node }: Task, people: string[], looksBehind = false): string[] {
-  const asked = course.tasks.filter(
+function newcomers(
+  instance: FlowInstance,
+  { grade, node }: Task,
+  people: string[],
+  looksBehind = false,
+): string[] {
+  const asked = instance.tasks.filter(
     (other) =>
       isOpen(other) && (other.grade === grade || (looksBehind && other.node === node && other.grade > grade)),
   )
@@ -327,7 +333,7 @@ function newcomers(course: Course, { grade, node }: Task, people: string[], look
   return chosen.length ? chosen : refuse('所选人员已经在审批这一步')
 }
 
-function checkReturn({ flow }: Course, task: Task): void {
+function checkReturn({ flow }: FlowInstance, task: Task): void {
   if (task.kind === 'work') refuse('会办事项只能同意')
   if (isVote(nodeOf(flow, task.node)?.meta.data ?? {})) refuse('会签节点不能退回')
 }

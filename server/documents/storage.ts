@@ -50,7 +50,7 @@ async function keepInFolder(folder: string, name: string, context: CallContext):
 }
 
 /** Office documents of records, and those in folders. */
-export const keptDocumentOperations = [
+export const storageOperations = [
   operation('sysrun_checkvodocument', { fields: recordField, right: 'user' }, (place, context) => {
     checkReader(context.db, context.user, { model: place.vo })
     return documentsOf(context, place).length ? '1' : '0'

@@ -4,7 +4,7 @@ import { forms } from '../forms/forms'
 import type { FileOwner } from './owners'
 
 /** Whether a column that is filled with the field's files takes one of this name. Without such columns, any file goes. */
-export function isWanted({ model, field }: FileOwner, name: string): boolean {
+export function acceptsFile({ model, field }: FileOwner, name: string): boolean {
   const columns = [...forms.values()]
     .filter(({ models }) => models.includes(model))
     .flatMap(({ design }) => [...walkControls((JSON.parse(design) as FormDesign).list)])

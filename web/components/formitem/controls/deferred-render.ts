@@ -14,7 +14,7 @@ export interface Part {
  * A form opens with what is to be seen. The rest is drawn when it is opened or when the browser has time, one part
  * after the other, because scripts and checks reach controls anywhere. Gives the keys of the parts to draw.
  */
-export function drawLater(item: FormItem, parts: () => readonly Part[]): ReadonlySet<string> {
+export function useDeferredRender(item: FormItem, parts: () => readonly Part[]): ReadonlySet<string> {
   const drawn = reactive(new Set<string>())
   for (const { isOpen, items } of parts()) if (!isOpen && items) enterFilters(item.form, items)
   watchEffect(() => {

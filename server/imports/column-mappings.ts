@@ -4,7 +4,7 @@ import type { DataModel } from '../records/model'
 import { importFields } from './fields'
 
 /** The fields that a person means by the columns of their files, by column title. */
-export function meaningsOf(db: Db, user: User, model: string, importClass: string): Map<string, string> {
+export function mappingsOf(db: Db, user: User, model: string, importClass: string): Map<string, string> {
   const found = db.all<{ title: string; field: string }>(
     'select title, field from import_columns where person = ? and model = ? and class = ?',
     user.code,
@@ -15,7 +15,7 @@ export function meaningsOf(db: Db, user: User, model: string, importClass: strin
 }
 
 /** Labels such as "电话号码>电话" say that a column has been pointed at a field; the next file needs no pointing. */
-export function keepMeanings(
+export function saveMappings(
   db: Db,
   user: User,
   { model, importClass, labels }: { model: DataModel; importClass: string; labels: readonly string[] },
@@ -37,7 +37,7 @@ export function keepMeanings(
   }
 }
 
-export function shownMeanings(db: Db, user: User, model: DataModel, importClass: string) {
+export function listMappings(db: Db, user: User, model: DataModel, importClass: string) {
   const titles = new Map(importFields(model).map(({ name, title }) => [name, title]))
   return db
     .all<{ id: number; title: string; field: string }>(
@@ -49,7 +49,7 @@ export function shownMeanings(db: Db, user: User, model: DataModel, importClass:
     .map(({ id, title, field }) => ({ id, cfieldtitle: titles.get(field) ?? field, cfieldtitle1: title }))
 }
 
-export function forgetMeanings(db: Db, user: User, ids: readonly number[]): void {
+export function deleteMappings(db: Db, user: User, ids: readonly number[]): void {
   db.run(
     'delete from import_columns where person = ? and id in (select value from json_each(?))',
     user.code,

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
-import { datePattern, iconClass, kitButtonLook, kitSize } from './words'
+import { datePattern, iconClass, kitButtonLook, kitSize } from './design-values'
 
 it.each([
   ['yyyy/MM/dd HH:mm:ss', '2026/01/05 16:07:08'],

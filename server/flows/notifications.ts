@@ -1,13 +1,13 @@
 import type { Db } from '../core/database'
 import { nameOf } from './approvers'
-import type { Task } from './course'
+import type { Task } from './engine'
 import type { Result, Run } from './runs'
 
-interface News {
+interface FlowEvent {
   run: Run
   result: Result
   /** What has come to people. */
-  news: Task[]
+  newTasks: Task[]
   now: Date
   /** Who caused it. */
   person: string
@@ -22,9 +22,9 @@ const endings: Partial<Record<Result, string>> = {
 }
 
 /** Tells approvers what waits for them, and the submitter how it ended. */
-export function tellNews(db: Db, { run, result, news, now, person, memo }: News): void {
+export function sendNotifications(db: Db, { run, result, newTasks, now, person, memo }: FlowEvent): void {
   const submitter = nameOf(db, run.submitter)
-  for (const task of news) {
+  for (const task of newTasks) {
     sendMessage(db, now, {
       person: task.person,
       title: task.kind === 'notice' ? '知会事项' : run.urgent ? '加急审批' : '待办审批',
