@@ -2,6 +2,41 @@ import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 import { defineConfig, globalIgnores } from 'eslint/config'
 import ts from 'typescript-eslint'
+import { importFloors } from './scripts/import-floors.mjs'
+
+/** The wings of web/components, lowest first. A wing imports from its own floor and those below. */
+const wings = [
+  ['shared'],
+  ['dialogs'],
+  ['host'],
+  ['widgets'],
+  ['zolvatable', 'comment', 'wps', 'office'],
+  ['listfilter', 'login'],
+  ['formitem'],
+  ['formshow', 'frame'],
+  ['designer'],
+]
+
+const downwards = importFloors({
+  floors: [
+    ['common'],
+    ['web/kit', 'web/assets'],
+    ['web/lib'],
+    ...wings.map((floor) => floor.map((wing) => `web/components/${wing}`)),
+    ['web/pages'],
+    ['web/main', 'web/iconfont', 'web/pdf'],
+  ],
+  // What controls bring for designers, so that nobody who only uses forms loads it.
+  movedUp: {
+    files: /^web\/components\/formitem\/(controls\/[^/]+\/)?(design|\w*Preview)(\.test)?(\.ts|\.vue)?$/,
+    to: 'web/components/designer',
+  },
+  lazyViews: 'web/components/dialogs/views.ts',
+  // The build reads its paths.
+  relativeOnly: 'web/main/pages.ts',
+})
+
+const forbid = (...patterns) => ({ 'no-restricted-imports': ['error', { patterns }] })
 
 export default defineConfig(
   globalIgnores(['**/dist/', 'data/', 'node_modules/']),
@@ -35,46 +70,21 @@ export default defineConfig(
     },
   },
   {
-    // Imports run downwards only: pages -> components -> lib -> kit -> common.
-    files: ['common/**'],
-    rules: {
-      'no-restricted-imports': ['error', { patterns: ['**/web/**', '**/server/**', 'vue', 'node:*'] }],
-    },
+    files: ['common/**', 'web/**'],
+    plugins: { house: { rules: { downwards } } },
+    rules: { 'house/downwards': 'error' },
   },
+  // The server runs unbundled, with what it shares: both go by relative paths.
+  { files: ['common/**'], rules: forbid('vue', 'node:*', '@common/*') },
+  { files: ['server/**'], rules: forbid('vue', '**/web/**', '@/*', '@common/*') },
+  { files: ['web/**'], ignores: ['web/kit/**', 'web/env.d.ts'], rules: forbid('element-plus*') },
   {
-    files: ['server/**'],
-    rules: { 'no-restricted-imports': ['error', { patterns: ['**/web/**', 'vue'] }] },
-  },
-  {
-    files: ['web/lib/**'],
-    rules: {
-      'no-restricted-imports': [
-        'error',
-        { patterns: ['**/pages/**', '**/components/**', '**/main/**', 'element-plus*'] },
-      ],
-    },
-  },
-  {
-    files: ['web/kit/**'],
-    rules: {
-      'no-restricted-imports': [
-        'error',
-        { patterns: [{ regex: '^(\\.\\./)+(pages|components|main|lib)/' }] },
-      ],
-    },
-  },
-  {
-    files: ['web/components/**'],
-    rules: {
-      'no-restricted-imports': [
-        'error',
-        { patterns: [{ regex: '^(\\.\\./)+(pages|main)/' }, { group: ['element-plus*'] }] },
-      ],
-    },
-  },
-  {
-    files: ['web/pages/**', 'web/main/**'],
-    rules: { 'no-restricted-imports': ['error', { patterns: ['element-plus*'] }] },
+    files: ['web/components/**/events.ts'],
+    rules: forbid({
+      regex: '^(?!@common/|.*/events$)',
+      allowTypeImports: true,
+      message: 'Property panels import a table of events without its widget.',
+    }),
   },
   {
     files: ['scripts/**'],
