@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import { formHost, show } from '@/components/host/testing'
+import FormItem from '../FormItem.vue'
+
+vi.mock('@/lib/messages')
+
+const cols = ['a', 'b'].map((name) => ({ name, label: name, text: name, items: [] }))
+const isOpen = '[aria-selected=true], [aria-expanded=true]'
+
+test.each([
+  ['tabpanel', 'value'],
+  ['collapse', 'defaultValue'],
+])('a script opens a part of a %s, also after the user has left it', async (type, setting) => {
+  const config = reactive<ControlDescriptor>({ type, key: 'k', accordion: true, cols, [setting]: 'a' })
+  const page = show(formHost(), FormItem, { config })
+  const shown = async () => (await nextTick(), page.querySelector(isOpen)?.textContent.trim())
+
+  config[setting] = 'b'
+  expect(await shown()).toBe('b')
+  page.querySelector('button')?.click()
+  expect(await shown()).toBe('a')
+  config[setting] = 'b'
+  expect(await shown()).toBe('b')
+})
+
+test('the rows of a card open their own tabs', async () => {
+  const host = formHost()
+  const config = reactive({ type: 'tabpanel', key: 'k', value: 'a', cols })
+  const rows = [1, 2].map((id) => show(host, FormItem, { config, parentrow: 'card', formdata: { id } }))
+  rows[0]?.querySelectorAll('button')[1]?.click()
+  await nextTick()
+  expect(rows.map((row) => row.querySelector(isOpen)?.textContent)).toEqual(['b', 'a'])
+})
