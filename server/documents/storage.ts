@@ -15,6 +15,7 @@ interface RecordField {
 
 const recordField = { key: required, vo: required, f: required }
 const classOf = (field: string) => `document ${field}`
+const ownerAt = ({ vo, key }: RecordField) => ({ model: vo, record_key: key, field: '' })
 
 function documentsOf({ db }: CallContext, { key, vo, f }: RecordField): FileRow[] {
   return db.all<FileRow>(
@@ -28,7 +29,7 @@ function documentsOf({ db }: CallContext, { key, vo, f }: RecordField): FileRow[
 /** Takes the document of a record's field in place of the one before. */
 async function keepForRecord(place: RecordField, context: CallContext): Promise<void> {
   const { db, user, parts } = context
-  const owner = { model: place.vo, record_key: place.key, field: '' }
+  const owner = ownerAt(place)
   checkWriter(db, user, owner)
   const { received, partName } = await readUpload(parts, storeOf(context))
   const former = documentsOf(context, place)
@@ -52,13 +53,13 @@ async function keepInFolder(folder: string, name: string, context: CallContext):
 /** Office documents of records, and those in folders. */
 export const storageOperations = [
   operation('sysrun_checkvodocument', { fields: recordField, right: 'user' }, (place, context) => {
-    checkReader(context.db, context.user, { model: place.vo })
+    checkReader(context.db, context.user, ownerAt(place))
     return documentsOf(context, place).length ? '1' : '0'
   }),
 
   ...['loadvodocument', 'sysrun_loadvodocument'].map((name) =>
     operation(name, { fields: recordField, right: 'user', plain: true, page: true }, (place, context) => {
-      checkReader(context.db, context.user, { model: place.vo })
+      checkReader(context.db, context.user, ownerAt(place))
       const [file] = documentsOf(context, place)
       return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', 'attachment')
     }),

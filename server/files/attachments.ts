@@ -13,7 +13,7 @@ export const attachmentOperations = [
     'sysrun_getfiles',
     { fields: { vo: text, key: required, field: text, attclass: text }, right: 'user' },
     ({ vo, key, field, attclass }, { db, user }) => {
-      checkReader(db, user, { model: vo, field })
+      checkReader(db, user, { model: vo, record_key: key, field })
       return db
         .all<FileRow & { person: string }>(
           `select f.*, p.name as person from files f join people p on p.code = f.maker

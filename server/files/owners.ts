@@ -2,9 +2,10 @@ import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { isApprover } from '../flows/record-task'
-import { allowedModel } from '../forms/forms'
+import { hasTask } from '../flows/task-access'
+import { allowedModel, allowedRecord, mayUseModel } from '../forms/forms'
 import { bodyTableOf, tableOf, type DataModel } from '../records/model'
-import { models } from '../records/models'
+import { findModel, models } from '../records/models'
 import { checkOpen } from '../records/store'
 
 /** What a file is filed under. */
@@ -26,29 +27,38 @@ export interface FileRow extends FileOwner {
   created: string
 }
 
-const runModel = (db: Db, run: string) =>
-  db.one<{ model: string }>('select model from flow_runs where id = ?', run)?.model
+const runOf = (db: Db, run: string) =>
+  db.one<{ model: string; record_key: string }>('select model, record_key from flow_runs where id = ?', run)
 
 /** Documents that are only compared belong to no record: in place of a model they have a key of their page. */
-const isCompared = ({ model, field }: Pick<FileOwner, 'model'> & Partial<FileOwner>) =>
-  field === 'doccompare' && !models.has(model)
+const isCompared = ({ model, field }: FileOwner) => field === 'doccompare' && !models.has(model)
 
-/** Files are for those who may use the records that they belong to. */
-export function checkReader(
-  db: Db,
-  user: User,
-  { model, field, maker }: Pick<FileOwner, 'model'> & Partial<FileRow>,
-): void {
-  if (isCompared({ model, field })) {
-    if (maker && maker !== user.code) refuse('只有上传者可以使用这个文件')
-  } else if (model) allowedModel(runModel(db, model) ?? model, user)
+/** Files are for those who may read the records that they belong to. */
+export function checkReader(db: Db, user: User, file: FileOwner & Partial<FileRow>): void {
+  if (isCompared(file)) {
+    if (file.maker && file.maker !== user.code) refuse('只有上传者可以使用这个文件')
+  } else if (file.model) {
+    const run = runOf(db, file.model)
+    if (run) allowedRecord(run.model, run.record_key, { db, user })
+    else if (mayUseModel(file.model, user) || !isOfTask(db, user, file)) allowedModel(file.model, user)
+  }
+}
+
+/** Whether the person has a task on the file's record. What is on no record yet is its maker's. */
+function isOfTask(db: Db, { code }: User, file: FileOwner & Partial<FileRow>): boolean {
+  const model = findModel(file.model)
+  const isOwn = (key: string) => hasTask(db, code, { model: model.code, key })
+  if (holdersOf(db, file).some(isOwn)) return true
+  const records = recordsOf(db, model, file)
+  if (records.length) return records.every(({ keyid }) => isOwn(String(keyid)))
+  return (file.maker ?? code) === code && hasTask(db, code, { model: model.code })
 }
 
 /** What is settled about a record is settled about its files. */
 export function checkWriter(db: Db, user: User, owner: FileOwner): void {
   checkReader(db, user, owner)
   if (!owner.model || isCompared(owner)) return
-  if (runModel(db, owner.model)) checkTask(db, user, owner)
+  if (runOf(db, owner.model)) checkTask(db, user, owner)
   else checkRecord(db, user, owner)
 }
 
@@ -70,7 +80,7 @@ function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): vo
 }
 
 function checkRecord(db: Db, user: User, owner: FileOwner): void {
-  const model = allowedModel(owner.model, user)
+  const model = findModel(owner.model)
   for (const record of recordsOf(db, model, { ...owner, record_key: currentKey(db, owner, user.code) })) {
     if (isApprover(db, model, String(record.keyid), user.code)) continue
     allowedModel(model.code, user, 'button_edit')
@@ -91,13 +101,21 @@ function recordsOf(db: Db, model: DataModel, { record_key, field }: FileOwner): 
   )
 }
 
-/** Cells hold the names of stored files. Copied rows and records name the same one. */
-export function isInRows(db: Db, { model, field, stored_name }: FileRow): boolean {
+/** The records whose cells hold the name of a stored file. Copied rows and records name the same one. */
+function holdersOf(db: Db, { model, field, stored_name }: FileOwner & Partial<FileRow>): string[] {
+  if (!stored_name) return []
   const bodies = models.get(model)?.bodies?.filter((body) => hasField(body, field)) ?? []
-  return bodies.some((body) =>
-    db.one(`select 1 from ${bodyTableOf(body)} where "${field}" = ? limit 1`, stored_name),
-  )
+  return bodies
+    .flatMap((body) =>
+      db.all<{ headid: string }>(
+        `select distinct headid from ${bodyTableOf(body)} where "${field}" = ?`,
+        stored_name,
+      ),
+    )
+    .map(({ headid }) => headid)
 }
+
+export const isInRows = (db: Db, file: FileRow): boolean => holdersOf(db, file).length > 0
 
 export function isUsed(db: Db, model: DataModel, file: FileRow): boolean {
   return isInRows(db, file) || recordsOf(db, model, file).length > 0

@@ -1,4 +1,5 @@
-import { afterAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { forms } from '../forms/forms'
 import { findModel } from '../records/models'
 import { startTestServer } from '../testing'
 import { superiorsOf } from './approvers'
@@ -173,6 +174,52 @@ it('lets an approver change the fields of the step, and nobody else anything', a
   expect(db.all('select cproduct from vb_request_lines where headid = ?', key)).toEqual([
     { cproduct: 'P0102' },
   ])
+})
+
+it('a task opens its record and form to somebody without the right, and nothing beside them', async () => {
+  await commit('dengtao', '1')
+  const closed = [...forms.values()].filter(({ id }) =>
+    ['request', 'request_list', 'stock_list'].includes(id),
+  )
+  const lists = ['request_list', 'stock_list']
+  for (const form of closed) forms.set(form.id, { ...form, rights: 'designer', lists })
+  onTestFinished(() => closed.forEach((form) => forms.set(form.id, form)))
+  const other = String(db.one('select keyid from vo_request where keyid <> ?', key)?.keyid)
+  const readsOf = (keyid: string): [string, Record<string, unknown>][] => [
+    ['sysrun_voucherdata', { formid: 'request', key: keyid }],
+    ['sysrun_getfiles', { vo: 'request', key: keyid }],
+    ['sysrun_getcomment', { target: 'request', sourceid: keyid }],
+    ['sysrun_getdatatag', { target: 'request', keyid }],
+    ['sysrun_gethistoryflow', { vo: 'request', key: keyid }],
+  ]
+  const ofTask: [string, Record<string, unknown>][] = [
+    ...readsOf(key),
+    ['sysrun_formdata', { formid: 'request' }],
+    ['sysrun_getvolistdata', { typeid: 'stock_list', limit: '1' }],
+  ]
+  const accepted = async (calls: typeof ofTask) => {
+    const answers = await Promise.all(calls.map(([name, values]) => call('hezuo', name, values)))
+    return calls.filter((_, index) => answers[index]?.bsuc).map(([name]) => name)
+  }
+  expect(await accepted(ofTask)).toEqual([])
+
+  const version = String(db.one('select cversion from vo_request where keyid = ?', key)?.cversion)
+  await call('huangbo', 'sysrun_saveflowredirect', { version, nodeid: 'head', percode: 'hezuo' })
+  const save = (keyid: string) => ({ vo: 'request', head: { keyid, cmemo: '改过' } })
+  expect(await accepted([...ofTask, ['sysrun_savevodata', save(key)]])).toHaveLength(ofTask.length + 1)
+  expect(
+    await accepted([
+      ...readsOf(other),
+      ['sysrun_savevodata', save(other)],
+      ['sysrun_savevodata', save('')],
+      ['sysrun_tovouher', { formid: 'request', direction: 'first' }],
+      ['sysrun_copyvouher', { vo: 'request', key }],
+      ['sysrun_getvolistdata', { typeid: 'request_list' }],
+    ]),
+  ).toEqual([])
+
+  expect(await decide('hezuo', 'head', '1')).toMatchObject({ success: true })
+  expect(await accepted([...ofTask, ['sysrun_savevodata', save(key)]])).toEqual(ofTask.map(([name]) => name))
 })
 
 it('is handed over, held up, and urged', async () => {

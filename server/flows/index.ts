@@ -1,7 +1,7 @@
 import { flag, operation, refuse, reply, required, text } from '../core/operation'
 import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { allowedForm, allowedModel } from '../forms/forms'
+import { allowedForm, allowedModel, allowedRecord } from '../forms/forms'
 import { decodeField } from '../lists/fields'
 import { noteAction } from '../record-data/log'
 import { readRecord, setState } from '../records/store'
@@ -46,8 +46,8 @@ function readTasks(info: string, { db, cipher }: CallContext): NamedTask[] {
 
 /** A record's way, for those who may use the record. */
 function allowedRun(vo: string, version: string, { db, user }: CallContext): Run {
-  const model = allowedModel(vo, user)
   const run = findRun(db, version)
+  const model = allowedRecord(vo, run.record_key, { db, user })
   return run.model === model.code ? run : refuse('审批流程不存在')
 }
 
@@ -74,7 +74,7 @@ export const flowOperations = [
       }
       const model = allowedModel(vo, user, 'button_commit')
       // Messages open the record in this form.
-      const form = allowedForm(formid, user)
+      const form = allowedForm(formid, { db, user })
       if (!form.models.includes(model.code)) refuse(`这张表单不能提交${model.title}`)
       submit(db, model, { key, form: form.id, urgent }, actor)
     },
@@ -183,7 +183,7 @@ export const flowOperations = [
       db.all(
         `select id || '' as cversion, submitted as dcommit from flow_runs
          where model = ? and record_key = ? order by id`,
-        allowedModel(vo, user).code,
+        allowedRecord(vo, key, { db, user }).code,
         key,
       ),
   ),

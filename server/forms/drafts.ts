@@ -36,7 +36,7 @@ export const draftOperations = [
       bodyLimit: recordLimit,
     },
     ({ vo, formid, keyid, data }, { db, user, now }) => {
-      allowedForm(formid, user)
+      allowedForm(formid, { db, user })
       const content = JSON.stringify(data)
       const { changes } = db.run(
         'update drafts set content = ?, changed = ? where id = ? and person = ? and form = ?',

@@ -1,10 +1,12 @@
 import { readdirSync } from 'node:fs'
 import { walkControls, type FormDesign } from '../../common/design'
 import type { DataSetEntry, FormParameter } from '../../common/wire/form'
-import { refuse, type User } from '../core/operation'
+import { refuse, type CallContext, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { readDemoFile } from '../demo/files'
-import type { DataModel } from '../records/model'
+import { hasTask } from '../flows/task-access'
+import { lists } from '../lists/registry'
+import { bodyTableOf, tableOf, type DataModel } from '../records/model'
 import { findModel } from '../records/models'
 import { dataSetEntry, type DataSet } from './data-sets'
 
@@ -79,15 +81,24 @@ export function formOf(id: string, file: FormFile): Form {
   }
 }
 
-/** The form, or nothing for those who may not open it. */
-export function findForm(id: string, user: User | undefined): Form | undefined {
-  const form = forms.get(id) ?? refuse('Form格式不存在')
-  if (mayUse(user, form.rights)) return form
-  return user ? undefined : refuse('没有登录或登录已失效，请重新登录')
+/** Who asks, with the database that knows their tasks. */
+export type Caller<Person = User> = Pick<CallContext<Person>, 'db' | 'user'>
+
+/** A form opens for those who have its right, and for those who got a task on a record that was submitted in it. */
+export function mayOpen(form: Form, { db, user }: Caller<User | undefined>): boolean {
+  return mayUse(user, form.rights) || (user !== undefined && hasTask(db, user.code, { form: form.id }))
 }
 
-export function allowedForm(id: string, user: User | undefined): Form {
-  return findForm(id, user) ?? refuse('没有使用这张表单的权限')
+/** The form, or nothing for those who may not open it. */
+export function findForm(id: string, caller: Caller<User | undefined>): Form | undefined {
+  const form = forms.get(id) ?? refuse('Form格式不存在')
+  if (mayOpen(form, caller)) return form
+  return caller.user ? undefined : refuse('没有登录或登录已失效，请重新登录')
+}
+
+/** The form's design and data sets. Its records are another right: see `allowedModel` and `allowedRecord`. */
+export function allowedForm(id: string, caller: Caller<User | undefined>): Form {
+  return findForm(id, caller) ?? refuse('没有使用这张表单的权限')
 }
 
 /** The data model whose records a form edits. */
@@ -95,23 +106,42 @@ export function modelOf({ models: [code] }: Form): DataModel {
   return findModel(code ?? refuse('当前窗口不存在数据模型'))
 }
 
-/**
- * The data model, for those who may use its records: whoever may open a form that edits them. With a button's name,
- * the form must also let them use that button. All operations on records and what belongs to them ask here.
- */
-export function allowedModel(code: string, user: User, button?: string): DataModel {
-  const model = findModel(code)
-  const isAllowed = [...forms.values()].some(
+/** All records of a model are for those who have the right of a form that edits them, and of the button if named. */
+export function mayUseModel(code: string, user: User, button?: string): boolean {
+  return [...forms.values()].some(
     (form) =>
       form.models.includes(code) &&
       mayUse(user, form.rights) &&
       (!button || mayUse(user, form.buttonRights[button] ?? 'user')),
   )
-  return isAllowed ? model : refuse(`没有处理${model.title}的权限`)
 }
 
-/** Lists are for those who may open a form that shows them. */
-export function allowedList(name: string, user: User): void {
-  const isShown = [...forms.values()].some((form) => form.lists.includes(name) && mayUse(user, form.rights))
+/** The data model, for those who may use all its records. */
+export function allowedModel(code: string, user: User, button?: string): DataModel {
+  const model = findModel(code)
+  return mayUseModel(code, user, button) ? model : refuse(`没有处理${model.title}的权限`)
+}
+
+/** The data model, for those who may read this record and what belongs to it: a task on it is enough. */
+export function allowedRecord(code: string, key: string, { db, user }: Caller): DataModel {
+  const isByTask = !mayUseModel(code, user) && hasTask(db, user.code, { model: code, key })
+  return isByTask ? findModel(code) : allowedModel(code, user)
+}
+
+/** Lists are for those who may open a form that shows them. A task shows no other records of its own kind. */
+export function allowedList(name: string, caller: Caller): void {
+  const isShown = [...forms.values()].some(
+    (form) =>
+      form.lists.includes(name) &&
+      (mayUse(caller.user, form.rights) || (!listsOwnRecords(form, name) && mayOpen(form, caller))),
+  )
   if (!isShown) refuse('没有查看这个列表的权限')
+}
+
+function listsOwnRecords(form: Form, list: string): boolean {
+  const words = new Set(lists.get(list)?.rows({}).text.toLowerCase().split(/\W+/))
+  return form.models
+    .map(findModel)
+    .flatMap((model) => [tableOf(model), ...(model.bodies ?? []).map(bodyTableOf)])
+    .some((table) => words.has(table))
 }

@@ -1,11 +1,26 @@
-import { operation, record, refuse, reply, required, text } from '../core/operation'
+import { operation, record, refuse, reply, required, text, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { precisionsOf } from './data-sets'
 import { draftOperations } from './drafts'
 import { filterOperations } from './filters'
-import { allowedForm, findForm } from './forms'
+import { allowedForm, findForm, mayUseModel, type Form } from './forms'
 import { layoutOperations, layoutsOf } from './layouts'
 import { userComponentOperations } from './user-components'
+
+/** Buttons that lead beyond the record of a task, or take it out of its approval. */
+const modelButtons = 'add copy import del commit uncommit very unvery first prev next last'
+  .split(' ')
+  .map((name) => `button_${name}`)
+
+function buttonsOf(form: Form, user: User | undefined): { cbtnid: string; bauth: string }[] {
+  const allowed = new Map(
+    Object.entries(form.buttonRights).map(([name, rights]) => [name, mayUse(user, rights)]),
+  )
+  if (user && form.models.some((code) => !mayUseModel(code, user))) {
+    for (const name of modelButtons) allowed.set(name, false)
+  }
+  return [...allowed].map(([cbtnid, isAllowed]) => ({ cbtnid, bauth: isAllowed ? '1' : '0' }))
+}
 
 export const formOperations = [
   ...draftOperations,
@@ -16,8 +31,8 @@ export const formOperations = [
   operation(
     'vue_getdesignmodel',
     { fields: { formid: required, design: text }, right: 'open' },
-    (asked, { user }) => {
-      const form = findForm(asked.formid, user)
+    (asked, context) => {
+      const form = findForm(asked.formid, context)
       if (!form) return 'forbidden'
       return reply({
         result: { formcontrols: form.design, btnstatus: form.buttonStates },
@@ -30,13 +45,10 @@ export const formOperations = [
     'sysrun_formdata',
     { fields: { formid: required, gkeys: text, srvtype: text }, right: 'open' },
     ({ formid, gkeys }, { db, user }) => {
-      const form = allowedForm(formid, user)
+      const form = allowedForm(formid, { db, user })
       return reply({
         result: JSON.stringify(form.dataSets),
-        result1: Object.entries(form.buttonRights).map(([cbtnid, rights]) => ({
-          cbtnid,
-          bauth: mayUse(user, rights) ? '1' : '0',
-        })),
+        result1: buttonsOf(form, user),
         result2: user ? layoutsOf(db, user.code, gkeys.split(',')) : {},
         result3: form.css,
         result4: precisionsOf(form.models),
@@ -78,7 +90,7 @@ export const formOperations = [
     'sysrun_editform',
     { fields: { formid: required }, right: 'designer' },
     ({ formid }, { db, user }) => {
-      allowedForm(formid, user)
+      if (!mayUse(user, allowedForm(formid, { db, user }).rights)) refuse('没有使用这张表单的权限')
       const { person, name } = db.one<{ person: string; name: string }>(
         `insert into design_edits (form, person) values (?, ?) on conflict do update set person = person
        returning person, (select name from people where code = person) as name`,

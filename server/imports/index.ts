@@ -50,8 +50,8 @@ async function sendTemplate({ vo }: { vo: string }, { user }: CallContext): Prom
 }
 
 export const importOperations = [
-  operation('sysrun_vouchermeta', { fields: { formid: required }, right: 'user' }, ({ formid }, { user }) => {
-    const bodies = allowedForm(formid, user).models.flatMap((code) => findModel(code).bodies ?? [])
+  operation('sysrun_vouchermeta', { fields: { formid: required }, right: 'user' }, ({ formid }, context) => {
+    const bodies = allowedForm(formid, context).models.flatMap((code) => findModel(code).bodies ?? [])
     return reply({
       result: bodies.flatMap(({ name: calias, fields }) =>
         fields.map((field) => ({

@@ -63,7 +63,7 @@ export const listOperations = [
     (asked, context) => {
       const { db, user, rest, now } = context
       const source = findSource(lists, asked.typeid, user)
-      allowedList(asked.typeid.toLowerCase(), user)
+      allowedList(asked.typeid.toLowerCase(), context)
       const selection = selectionOf(source, user, {
         conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
         search: asked.filterval,

@@ -3,9 +3,9 @@ import dayjs from 'dayjs'
 import type { Row } from '../core/database'
 import { operation, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
 import { markup, page } from '../core/page'
-import { allowedModel } from '../forms/forms'
+import { allowedRecord } from '../forms/forms'
 import { isNumber, type DataModel, type ModelField } from '../records/model'
-import { models } from '../records/models'
+import { findModel, models } from '../records/models'
 import { readRecord } from '../records/store'
 import { stateFieldsOf } from '../records/tables'
 import { lists } from './registry'
@@ -72,9 +72,10 @@ function listSheet(listkey: string, { db, user }: CallContext): Sheets {
 }
 
 function recordSheets(code: string, listkey: string, { db, user }: CallContext): Sheets {
-  const model = allowedModel(code, user)
+  const model = findModel(code)
   const keys = (chosenRecords.find(user.code, listkey) ?? refuse('打印内容已过期，请重新打印')).split(',')
   if (keys.length > mostRecords) refuse(`一次最多打印 ${mostRecords} 张单据`)
+  for (const key of keys) allowedRecord(code, key, { db, user })
   const records = keys.map((key) => readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`))
   return {
     title: model.title,

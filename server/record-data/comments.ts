@@ -6,6 +6,7 @@ import { checkTarget } from './target'
 interface CommentRow {
   id: number
   target: string
+  record_key: string
   parent: number | null
   writer: string
   writer_name: string
@@ -35,7 +36,7 @@ export interface Comment {
 }
 
 const selection = `
-  select c.id, c.target, c.parent, c.writer, w.name as writer_name, p.writer as answered, a.name as answered_name,
+  select c.id, c.target, c.record_key, c.parent, c.writer, w.name as writer_name, p.writer as answered, a.name as answered_name,
     c.content, c.created, (select count(*) from comment_likes where comment = c.id) as likes,
     exists (select 1 from comment_likes where comment = c.id and person = ?) as liked
   from comments c join people w on w.code = c.writer
@@ -82,7 +83,7 @@ function threadOf(db: Db, person: string, target: string, key: string): Comment[
 function findComment(db: Db, id: string, user: User): CommentRow {
   const found =
     db.one<CommentRow>(`${selection} where c.id = ?`, user.code, Number(id) || 0) ?? refuse('评论已不存在')
-  checkTarget(found.target, user)
+  checkTarget(found.target, found.record_key, { db, user })
   return found
 }
 
@@ -96,7 +97,7 @@ export const commentOperations = [
     'sysrun_getcomment',
     { fields: { sourceid: required, target: required }, right: 'user' },
     ({ sourceid, target }, { db, user }) => {
-      checkTarget(target, user)
+      checkTarget(target, sourceid, { db, user })
       return threadOf(db, user.code, target, sourceid)
     },
   ),
@@ -112,7 +113,7 @@ export const commentOperations = [
       ].map((value) => textOf(value).trim())
       if (!content) return refuse('请输入回复内容')
       if (!key || !target) return refuse('评论缺少单据')
-      checkTarget(target, user)
+      checkTarget(target, key, { db, user })
       const answered =
         parent &&
         !db.one(

@@ -1,7 +1,7 @@
 import { operation, refuse, required, text } from '../core/operation'
 import { knownPeople } from '../flows/decisions'
 import { sendMessage } from '../flows/notifications'
-import { allowedForm, allowedModel, modelOf } from '../forms/forms'
+import { allowedForm, allowedRecord, modelOf } from '../forms/forms'
 import { tableOf } from '../records/model'
 
 export const forwardingOperations = [
@@ -9,8 +9,8 @@ export const forwardingOperations = [
     'sysrun_savecirculate',
     { fields: { to: required, formid: required, keyid: required, vo: text, memo: required }, right: 'user' },
     ({ to, formid, keyid, vo, memo }, { db, user, now }) => {
-      const form = allowedForm(formid, user)
-      const model = vo ? allowedModel(vo, user) : modelOf(form)
+      const form = allowedForm(formid, { db, user })
+      const model = allowedRecord(vo || modelOf(form).code, keyid, { db, user })
       const { name } =
         db.one<{ name: string }>(
           `select "${model.key}" as name from ${tableOf(model)} where keyid = ?`,

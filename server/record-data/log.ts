@@ -1,7 +1,7 @@
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { operation, required } from '../core/operation'
-import { allowedModel } from '../forms/forms'
+import { allowedRecord } from '../forms/forms'
 
 export interface Action {
   model: string
@@ -48,7 +48,7 @@ export const logOperations = [
        from record_log where record_key = ? order by id desc`,
       keyid,
     )
-    for (const model of new Set(rows.map((row) => row.model))) allowedModel(model, user)
+    for (const model of new Set(rows.map((row) => row.model))) allowedRecord(model, keyid, { db, user })
     return rows.map(({ ddate, cmemo, ctype, copercode }) => ({ ddate, cmemo, ctype, copercode }))
   }),
 ]

@@ -32,7 +32,7 @@ function setMark(db: Db, [target, key]: Place, kind: Mark, person: string): bool
 /** An operation on what is kept for a record. */
 function markOperation(name: string, answer: (db: Db, of: Place, person: string) => unknown) {
   return operation(name, { fields: targetFields, right: 'user' }, ({ target, keyid }, { db, user }) => {
-    checkTarget(target, user)
+    checkTarget(target, keyid, { db, user })
     return answer(db, [target, keyid], user.code)
   })
 }
@@ -62,7 +62,7 @@ export const markOperations = [
     'sysrun_savecount',
     { fields: { ...targetFields, logtype: text }, right: 'user' },
     ({ target, keyid, logtype }, { db, user, now }) => {
-      checkTarget(target, user)
+      checkTarget(target, keyid, { db, user })
       if (logtype !== 'write' && logtype !== 'count') refuse('计数方式无效')
       db.run(
         'insert into record_views (target, record_key, person, time) values (?, ?, ?, ?)',

@@ -10,7 +10,7 @@ export const tagOperations = [
     'sysrun_getdatatag',
     { fields: targetFields, right: 'user' },
     ({ target, keyid }, { db, user }) => {
-      checkTarget(target, user)
+      checkTarget(target, keyid, { db, user })
       return db.all(
         `select code as ctagcode, name as ctagname, style as ctagstyle from record_tags
          where target = ? and record_key = ? order by rowid`,
@@ -33,7 +33,7 @@ export const tagOperations = [
       data.ctagstyle,
     ].map((value) => (typeof value === 'string' ? value.trim() : ''))
     if (!target || !key || !code) refuse('标签不完整')
-    checkTarget(target, user)
+    checkTarget(target, key, { db, user })
     db.run(
       'insert or ignore into record_tags (target, record_key, code, name, style) values (?, ?, ?, ?, ?)',
       target,
@@ -47,7 +47,7 @@ export const tagOperations = [
     'sysrun_deldatatag',
     { fields: { ...targetFields, tagcode: required }, right: 'user' },
     ({ target, keyid, tagcode }, { db, user }) => {
-      checkTarget(target, user)
+      checkTarget(target, keyid, { db, user })
       db.run(
         'delete from record_tags where target = ? and record_key = ? and code = ?',
         target,

@@ -4,7 +4,7 @@ import { dropStored } from '../files'
 import type { FileRow } from '../files/owners'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { dropDraft } from '../forms/drafts'
-import { allowedForm, allowedModel, modelOf } from '../forms/forms'
+import { allowedForm, allowedModel, allowedRecord, modelOf } from '../forms/forms'
 import { noteAction, noteView } from '../record-data/log'
 import { removeRecordData } from '../record-data/removal'
 import { claimFiles, fileFields, filesOf, forgetUnused } from './attachments'
@@ -68,7 +68,7 @@ export const recordOperations = [
       right: 'user',
     },
     ({ formid, key, node, bodyf }, { db, user, now }) => {
-      const model = modelOf(allowedForm(formid, user))
+      const model = allowedRecord(modelOf(allowedForm(formid, { db, user })).code, key, { db, user })
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
       const data = dataOf(db, model, key, bodyf)
       if (data.head.length) noteView(db, model.code, key, user.code, now)
@@ -95,7 +95,7 @@ export const recordOperations = [
     },
     async ({ vo, editkey, attempt, tempkeyid, head, body, bodydel }, context) => {
       const { db, user, now, businessDate } = context
-      const model = allowedModel(vo, user)
+      const model = allowedRecord(vo, String(head.keyid ?? ''), context)
       const sent = { head, bodies: body, deleted: bodydel }
       const saver = { person: user.code, now, businessDate }
       let unused: FileRow[] = []
@@ -159,7 +159,7 @@ export const recordOperations = [
     'sysrun_tovouher',
     { fields: { formid: required, key: text, direction: required }, right: 'user' },
     ({ formid, key, direction }, { db, user }) => {
-      const model = modelOf(allowedForm(formid, user))
+      const model = allowedModel(modelOf(allowedForm(formid, { db, user })).code, user)
       const isBack = direction === 'first' || direction === 'prev'
       return neighbourOf(db, model, key, direction) ?? refuse(isBack ? '已经是第一张' : '已经是最后一张')
     },

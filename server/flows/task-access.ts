@@ -1,0 +1,26 @@
+import type { Db } from '../core/database'
+
+/** What is left out may be anything. */
+interface Subject {
+  form?: string
+  model?: string
+  key?: string
+}
+
+/**
+ * Whether a task or notice on such a record has ever reached the person. Tasks that are done count too: people look
+ * again at what they have decided.
+ */
+export function hasTask(db: Db, person: string, { form, model, key }: Subject): boolean {
+  const found = db.one(
+    `select 1 from flow_tasks t join flow_runs r on r.id = t.run
+     where t.person = ? and t.arrived <> ''
+       and r.form = coalesce(?, r.form) and r.model = coalesce(?, r.model) and r.record_key = coalesce(?, r.record_key)
+     limit 1`,
+    person,
+    form ?? null,
+    model ?? null,
+    key ?? null,
+  )
+  return found !== undefined
+}
