@@ -2,7 +2,7 @@ import { bare, operation, rawText, refuse, required } from '../core/operation'
 import { newPasswordFault, passwordRule } from './password-rule'
 import { hashPassword, passwordFault } from './password-check'
 import { endPendingOf, findPending, pendingCookie } from './pending-sign-ins'
-import { endOtherSessions, findSession, sessionCookie } from '../core/sessions'
+import { endOtherSessions, sessionInRequest } from '../core/sessions'
 import { bindVisitor, completeSignIn } from './sign-in'
 
 export const passwordOperations = [
@@ -11,7 +11,7 @@ export const passwordOperations = [
     'savepwd',
     { fields: { user: required, pwd: rawText, oldpwd: rawText }, right: 'open' },
     async ({ user: person, pwd, oldpwd }, context) => {
-      const { db, now, user, claim, cookie, settings } = context
+      const { db, now, user, cookie } = context
       const found = findPending(db, cookie(pendingCookie), person, now)
       const pending = found?.confirmed ? found : undefined
       if (oldpwd || user?.code !== person) {
@@ -22,9 +22,7 @@ export const passwordOperations = [
       if (fault) refuse(fault)
 
       // A sign-in page that asks for a better password has not kept its session yet: the cookie has.
-      const session = [claim.info, cookie(sessionCookie)].find((info) =>
-        findSession(db, { info, person }, now, settings.sessionHours),
-      )
+      const session = sessionInRequest(context, person)
       const confirmsBySms = db.one('select 1 from people where code = ? and sms_check = 1', person)
       if (confirmsBySms && !session && !pending) refuse('请先在登录页面完成短信验证')
 

@@ -130,12 +130,17 @@ test('a code sent to the registered number confirms the sign-in, and nothing goe
   const change = { user: 'xumei', oldpwd: password, pwd: 'green-River-3' }
   expect((await browser.ask('savepwd', change)).msg).toBe('请先在登录页面完成短信验证')
   const userinfo = cipher.encode(`xumei&${cipher.encode(password)}&`)
-  const openAppPage = async () => (await new Browser().ask('sysrun_applogin', { userinfo, check: '1' })).bsuc
+  const openAppPage = async (from = new Browser()) =>
+    (await from.ask('sysrun_applogin', { userinfo, check: '1' })).bsuc
   expect(await openAppPage()).toBe(false)
 
   const { info } = await confirm(lastSms().code)
   expect(await browser.keep('xumei', info).user()).toBe('xumei')
-  expect(await openAppPage()).toBe(true)
+  // Her session stands for the step only where it is: in a header or in a cookie.
+  expect(await openAppPage()).toBe(false)
+  expect(await openAppPage(await signedIn('zhangwei'))).toBe(false)
+  expect(await openAppPage(new Browser().keep('xumei', info))).toBe(true)
+  expect(await openAppPage(browser.keep('', ''))).toBe(true)
   expect((await confirm(lastSms().code)).result).toBe('0')
 })
 

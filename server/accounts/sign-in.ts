@@ -4,7 +4,7 @@ import type { CallContext, User } from '../core/operation'
 import { countFailure, forgetFailures, passwordFault } from './password-check'
 import { codeFault, endPending, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
-import { hasSession } from '../core/sessions'
+import { sessionInRequest } from '../core/sessions'
 import { sendSms } from '../outside/sms'
 import { bindWeChatUser } from '../outside/wechat-users'
 
@@ -85,8 +85,8 @@ export const signInOperations = [
       const fault = await passwordFault(db, code, cipher.decode(password), now)
       if (fault) refuse(fault)
       const { sms_check, must_change } = findPerson(context, code)
-      // The phone app's pages follow the app's own sign-in, which asked for the code.
-      const isConfirmed = !sms_check || hasSession(db, code, now, settings.sessionHours)
+      // The phone app's pages follow the app's own sign-in, which asked for the code and left its cookie.
+      const isConfirmed = !sms_check || sessionInRequest(context, code)
       if (must_change || !isConfirmed) refuse('请先登录并完成短信验证或修改密码')
       return reply({ info: completeSignIn(context, code) })
     },

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { dayOf, readDay } from './dates'
 import type { Db } from './database'
-import type { Right, SessionClaim, User } from './operation'
+import type { CallContext, Right, SessionClaim, User } from './operation'
 
 export interface Session {
   info: string
@@ -68,12 +68,11 @@ export function findSession(
   }
 }
 
-export function hasSession(db: Db, person: string, now: Date, idleHours: number): boolean {
-  const earliest = hoursBefore(now, idleHours)
-  return !!db.one(
-    'select 1 from sessions where person = ? and ended = 0 and last_active > ?',
-    person,
-    earliest,
+/** The flag of this person's living session, when the request carries it: in its header or in its cookie. */
+export function sessionInRequest(context: CallContext<User | undefined>, person: string): string | undefined {
+  const { db, now, settings, claim, cookie } = context
+  return [claim.info, cookie(sessionCookie)].find((info) =>
+    findSession(db, { info, person }, now, settings.sessionHours),
   )
 }
 
