@@ -51,14 +51,28 @@ test('the address chooses the language, and a phone gets its layout', async () =
   expect(await page.evaluate(() => document.body.className)).toBe('blue zolvamobile mobile')
 })
 
-test('a link to another server ends the session and shows where passwords would go', async () => {
+test('a link to another server is followed only when the user agrees, and ends the session', async () => {
   const page = await open(server.page('/login'))
   await signIn(page, 'zhangwei')
   await page.waitForURL(/#\/index$/)
   await page.goto(server.page('/login?host=http://127.0.0.1:9'))
   await page.reload()
   expect(await page.evaluate(() => localStorage.getItem('info'))).not.toBe('')
-  await page.goto(`${server.origin}/zolva/go.htm?host=http://127.0.0.1:9&envtype=core#/login`)
+
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(new URL(request.url()).port))
+  const answerLink = async (button: string) => {
+    await page.goto(`${server.origin}/zolva/go.htm?host=http://127.0.0.1:9&envtype=core#/index`)
+    await page.getByRole('dialog').getByText('http://127.0.0.1:9/').waitFor()
+    expect(asked).not.toContain('9')
+    await page.getByRole('button', { name: button }).click()
+  }
+  await answerLink('取消')
+  await page.getByRole('tab', { name: '待办审批' }).waitFor()
+  expect(page.url()).toBe(server.page('/index'))
+  await answerLink('确定')
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await page.goto(server.page('/login'))
   await page.getByText('http://127.0.0.1:9/').waitFor()
   expect(await page.evaluate(() => localStorage.getItem('info'))).toBe('')
 })

@@ -56,6 +56,11 @@ export function baseUrl(): string {
   return server().baseUrl
 }
 
+/** The server that this page belongs to, whichever other one the browser has stored. */
+export function ownBaseUrl(): string {
+  return addressOfPage({ page: location, clientType: window.clientType, devServer: settings().devServer })
+}
+
 export function getServerType(): string {
   return server().clientType
 }

@@ -9,7 +9,7 @@ export interface DeploymentSettings {
   encodingKey?: string
   /** The platform server to use while the client is not served from under one. */
   devServer?: string
-  /** When set, only these servers may be named by the entry page's address. */
+  /** When set, the entry page's address may name only these servers; otherwise any, if the user agrees. */
   trustedHosts?: string[]
   /** Key and address of the reverse-geocoding service. */
   geokey?: string

@@ -36,7 +36,7 @@ async function prepare(): Promise<void> {
 
 async function start(): Promise<void> {
   notePath()
-  makePageSettings()
+  await makePageSettings()
 
   const router = buildRouter()
   const backButton = new BackButton(router)

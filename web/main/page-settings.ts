@@ -1,8 +1,10 @@
 /** The first thing that runs: everything later reads the page-wide settings made here. */
-import { baseUrl, getServerType } from '@/lib/server'
+import { confirm } from '@/lib/messages'
+import { baseUrl, getServerType, ownBaseUrl } from '@/lib/server'
 import { cancelLogin } from '@/lib/session'
 import { settings, type GlobalInfo } from '@/lib/settings'
 import { store } from '@/lib/store'
+import { getLang } from '@/lib/translation'
 
 const input = { size: '9pt', minisize: '9pt', bold: '360', color: '#4c4c4c' }
 const inputOnPhones = { size: '13pt', minisize: '12pt', bold: '360', color: '#4c4c4c' }
@@ -36,23 +38,42 @@ function entryParameters(): Map<string, string> {
   return new Map([...query].map(([name, value]) => [name.toLowerCase(), value]))
 }
 
-/** The server named by the entry page's address, when it may be used; it ends with "/". */
-function namedServer(host: string, trustedHosts: readonly string[] = []): string | undefined {
-  if (!/^https?:\/\/[^/]/i.test(host)) return undefined
-  const address = withSlash(host)
-  if (trustedHosts.length && !trustedHosts.map(withSlash).includes(address)) return undefined
-  return address
+/** The address of a server as the browser will read it; it ends with "/". */
+function namedServer(host: string): string | undefined {
+  try {
+    const { protocol, origin, pathname } = new URL(host)
+    return /^https?:$/.test(protocol) ? origin + pathname.replace(/\/*$/, '/') : undefined
+  } catch {
+    return undefined
+  }
 }
 
-const withSlash = (address: string) => address.replace(/\/*$/, '/')
+/** Another server's designs run their scripts in this page, with all that the user may do here. */
+async function mayUseServer(address: string): Promise<boolean> {
+  const { trustedHosts = [] } = settings()
+  if (address === ownBaseUrl()) return true
+  if (trustedHosts.length) return trustedHosts.map(namedServer).includes(address)
+  if (address === store.get('zolvahost')) return true
+  return confirm(
+    [
+      getLang('此链接要求改用另一台服务器：'),
+      address,
+      getLang('该服务器将能以您的身份进行操作。只有信任它时，才请确定。'),
+    ].join('\n'),
+  )
+}
 
 /** A link can name another server, so a session never follows from one server to the next. */
-function takeServer(parameters: Map<string, string>): void {
+async function takeServer(parameters: Map<string, string>): Promise<void> {
   const host = parameters.get('host')
   if (host) {
-    const address = namedServer(host, settings().trustedHosts)
-    if (!address) console.warn(`服务器地址不被接受: ${host}`)
-    else if (address !== store.get('zolvahost')) {
+    const address = namedServer(host)
+    if (!address || !(await mayUseServer(address))) {
+      console.warn(`服务器地址不被接受: ${host}`)
+      // Every tab starts at this page's address, and would ask again.
+      return history.replaceState(history.state, '', location.pathname + location.hash)
+    }
+    if (address !== store.get('zolvahost')) {
       store.set('zolvahost', address)
       cancelLogin()
     }
@@ -61,8 +82,8 @@ function takeServer(parameters: Map<string, string>): void {
   if (edition) store.set('zolvaenvtype', edition)
 }
 
-export function makePageSettings(): void {
-  takeServer(entryParameters())
+export async function makePageSettings(): Promise<void> {
+  await takeServer(entryParameters())
   const { geokey = '', mapServicePath, mapSecurityCode = '' } = settings()
   document.title = ''
   window.clientType = 'framework'
