@@ -10,9 +10,17 @@ const mayHoldUnsafeKey = /__proto__|constructor|prototype|\\[^"\\/bfnrt]/
  */
 export function parseRecord<T = unknown>(value: unknown): T {
   if (typeof value !== 'string') return value as T
-  const parsed = parseText(value)
-  if (mayHoldUnsafeKey.test(value)) dropUnsafeKeys(parsed)
-  return parsed as T
+  return withoutUnsafeKeys(parseText(value), value) as T
+}
+
+/** The same for a text that has to be JSON. */
+export function parseStrictRecord(text: string): unknown {
+  return withoutUnsafeKeys(JSON.parse(text), text)
+}
+
+function withoutUnsafeKeys(parsed: unknown, text: string): unknown {
+  if (mayHoldUnsafeKey.test(text)) dropUnsafeKeys(parsed)
+  return parsed
 }
 
 function parseText(text: string): unknown {

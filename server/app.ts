@@ -1,9 +1,10 @@
+import compress from '@fastify/compress'
 import cookies from '@fastify/cookie'
 import multipart from '@fastify/multipart'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import { createCipher } from '../common/encoding'
 import { answerOperations } from './core/answer'
-import { operationPaths } from './core/call'
+import { longestAddress, operationPaths } from './core/call'
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { failureLine } from './core/log'
@@ -22,13 +23,14 @@ export interface AppOptions {
 export function createApp(settings: ServerSettings, db: Db, options: AppOptions = {}): FastifyInstance {
   const { operations = allOperations, clock = () => new Date(), log = console.error } = options
   const app = fastify({
-    // Some addresses run to tens of kilobytes.
-    http: { maxHeaderSize: 256 * 1024 },
+    http: { maxHeaderSize: longestAddress },
     requestTimeout: 600_000,
     forceCloseConnections: true,
   })
   app.register(cookies)
   app.register(multipart)
+  // Usual replies are compressed on the spot: in the thread pool they would wait behind password checks.
+  app.register(compress, { global: false, syncThreshold: 256 * 1024 })
   app.removeAllContentTypeParsers()
   // Any other body is read by the operation that it is for, which knows how large it may be.
   app.addContentTypeParser('*', (_request, payload, done) => {
@@ -51,9 +53,10 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     cipher: createCipher(settings.encodingKey),
     operations: new Map(operations.map((operation) => [operation.name, operation])),
   })
-  for (const url of operationPaths) {
-    app.route({ method: ['GET', 'POST'], url, handler })
-  }
+  // The compression knows only routes that are added after it has loaded.
+  app.after(() => {
+    for (const url of operationPaths) app.route({ method: ['GET', 'POST'], url, handler })
+  })
   addAuthorizePage(app, db, clock)
   serveClient(app, settings)
   return app

@@ -1,15 +1,18 @@
+import type { Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Cipher } from '../../common/encoding'
 import type { ServerSettings } from '../settings'
-import { joinPairs, readAddress, readBody, readStream, type Call } from './call'
+import { decodeValue, readBody, smallBodyLimit, usualBodyLimit } from './body'
+import { joinPairs, readAddress, type Call } from './call'
+import { readCaller, type Caller } from './caller'
 import type { Db } from './database'
 import { dayOf } from './dates'
 import { failureLine } from './log'
 import { RawReply, Refused, refuse, Reply } from './operation'
-import type { CallContext, Operation, SessionClaim, User } from './operation'
+import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress } from './own'
 import { mayUse } from './rights'
-import { findSession, noteActivity, sessionCookie, startSession } from './sessions'
+import { findSession, noteActivity, sessionCookie, startSession, type Session } from './sessions'
 
 /** What the server works with while it runs. */
 export interface Platform {
@@ -21,7 +24,6 @@ export interface Platform {
   log: (line: string) => void
 }
 
-const usualBodyLimit = 4 * 1024 * 1024
 const plainText = { 'content-type': 'text/plain; charset=utf-8' }
 
 /** A refusal for want of a session or a right. */
@@ -33,15 +35,20 @@ export function answerOperations(platform: Platform) {
     let operation: Operation | undefined
     try {
       const call = readAddress(request.url)
-      operation = platform.operations.get(call.name)
-      const fields = await readFields(request, call, operation)
+      const unnamed = call.name ? undefined : await readFields(request, call, smallBodyLimit)
       // A message to a person is posted to the handler address without a name.
-      if (!call.name && fields.has('usercode') && fields.has('msg')) {
-        operation = platform.operations.get('SendWxMessage')
-      }
-      const known =
-        operation ?? refuse(call.name ? `服务器没有操作 ${call.name.slice(0, 100)}` : '没有指明操作')
-      return send(response, await run(platform, known, fields, request, response))
+      const name = unnamed?.has('usercode') && unnamed.has('msg') ? 'SendWxMessage' : call.name
+      operation =
+        platform.operations.get(name) ??
+        refuse(name ? `服务器没有操作 ${name.slice(0, 100)}` : '没有指明操作')
+
+      const { page, right, bodyLimit = usualBodyLimit } = operation.declaration
+      const caller = readCaller(request, response, platform.cipher, page)
+      // Before the body: that of a refused caller is thrown away unread.
+      admit(platform, operation, caller)
+      const limit = right === 'open' ? Math.min(bodyLimit, smallBodyLimit) : bodyLimit
+      const fields = unnamed ?? (await readFields(request, call, limit))
+      return send(response, await run(platform, operation, fields, caller, request))
     } catch (error) {
       const refused = error instanceof Refused ? error : new Refused('服务器处理失败，请稍后再试')
       if (refused !== error && !request.raw.readableAborted) {
@@ -54,54 +61,59 @@ export function answerOperations(platform: Platform) {
   }
 }
 
-async function readFields(request: FastifyRequest, call: Call, operation?: Operation) {
-  const limit = operation?.declaration.bodyLimit ?? usualBodyLimit
-  const body = request.body ? await readStream(request.body as AsyncIterable<Buffer>, limit) : ''
+/** The caller's session, if they have one. Who has not the operation's right is refused. */
+function admit(
+  { db, settings, clock }: Platform,
+  operation: Operation,
+  { claim }: Caller,
+): Session | undefined {
+  const session = findSession(db, claim, clock(), settings.sessionHours)
+  if (mayUse(session?.user, operation.declaration.right)) return session
+  if (session) throw new Denied('没有使用这项功能的权限')
+  throw new Denied('没有登录或登录已失效，请重新登录', { nosession: true })
+}
+
+async function readFields(request: FastifyRequest, call: Call, limit: number): Promise<Map<string, string>> {
+  const body = request.body ? await readBody(request.body as Readable, limit) : []
   // Some addresses repeat what the body says.
-  return new Map([...joinPairs(call.pairs), ...joinPairs(readBody(body))])
+  return new Map([...joinPairs(call.pairs), ...joinPairs(body)])
+}
+
+async function readValues({ declaration }: Operation, fields: Map<string, string>, key: string) {
+  const read = async (name: string): Promise<string> => {
+    const sent = fields.get(name) ?? ''
+    if (declaration.plain || !sent) return sent
+    return (await decodeValue(sent, key)) || refuse(`参数 ${name.slice(0, 100)} 无法解码`)
+  }
+  const values: Record<string, unknown> = {}
+  for (const [name, field] of Object.entries(declaration.fields ?? {})) {
+    values[name] = await field(await read(name), name)
+  }
+  const rest: [string, string][] = []
+  for (const name of declaration.takesRest ? fields.keys() : []) {
+    if (name !== 'sys_auto' && !Object.hasOwn(values, name)) rest.push([name, await read(name)])
+  }
+  return { values, rest: Object.fromEntries(rest), auto: (await read('sys_auto')) === '1' }
 }
 
 async function run(
   platform: Platform,
   operation: Operation,
   fields: Map<string, string>,
+  caller: Caller,
   request: FastifyRequest,
-  response: FastifyReply,
 ): Promise<unknown> {
   const { db, settings, cipher } = platform
-  const { declaration } = operation
+  const { values, rest, auto } = await readValues(operation, fields, settings.encodingKey)
+  // Once more: a body can take minutes to arrive, and the session may have been ended meanwhile.
+  const session = admit(platform, operation, caller)
   const now = platform.clock()
-  const claim = readClaim(request, cipher, declaration.page)
-  const session = findSession(db, claim, now, settings.sessionHours)
-  if (!mayUse(session?.user, declaration.right)) {
-    if (session) throw new Denied('没有使用这项功能的权限')
-    throw new Denied('没有登录或登录已失效，请重新登录', { nosession: true })
+  if (session && (!auto || operation.declaration.keepsAlive)) {
+    noteActivity(db, session, now, settings.sessionHours)
   }
 
-  const read = (name: string): string => {
-    const sent = fields.get(name) ?? ''
-    if (declaration.plain || !sent) return sent
-    // An address written by hand may carry the "+" of an encoded text as it is, which reads as a blank.
-    return cipher.decode(sent.replaceAll(' ', '+')) || refuse(`参数 ${name.slice(0, 100)} 无法解码`)
-  }
-  const declared = Object.entries(declaration.fields ?? {})
-  const known = new Set(['sys_auto', ...declared.map(([name]) => name)])
-  const others = declaration.takesRest ? [...fields.keys()].filter((name) => !known.has(name)) : []
-  const values = Object.fromEntries(declared.map(([name, field]) => [name, field(read(name), name)]))
-  const auto = read('sys_auto') === '1'
-  if (session && (!auto || declaration.keepsAlive)) noteActivity(db, session, now, settings.sessionHours)
-
-  const setCookie = (name: string, value: string) => {
-    const options = {
-      path: '/',
-      httpOnly: true,
-      sameSite: 'strict',
-      secure: request.protocol === 'https',
-    } as const
-    if (value) response.setCookie(name, value, options)
-    else response.clearCookie(name, options)
-  }
   const context: CallContext<User | undefined> = {
+    ...caller,
     db,
     settings,
     cipher,
@@ -109,13 +121,10 @@ async function run(
     user: session?.user,
     businessDate: session?.businessDate ?? dayOf(now),
     ip: request.ip,
-    rest: Object.fromEntries(others.map((name) => [name, read(name)])),
-    claim,
-    cookie: (name) => request.cookies[name] ?? '',
-    setCookie,
+    rest,
     signIn(person, businessDate) {
       const info = startSession(db, person, now, businessDate)
-      setCookie(sessionCookie, info)
+      caller.setCookie(sessionCookie, info)
       return info
     },
     own: (url, asked) => (isOwnAddress(url, request) ? askOwn(request, url, asked) : undefined),
@@ -124,27 +133,21 @@ async function run(
   return operation.run(values, context)
 }
 
-/** The header names the session; pictures, frames and new windows send the cookie alone. */
-function readClaim(request: FastifyRequest, cipher: Cipher, isPage = false): SessionClaim {
-  const { token, 'sec-fetch-site': site } = request.headers
-  if (!token) {
-    // Browsers send it for another program's pages on this host too: these may open pages, but not act for the user.
-    const counts = isPage || site !== 'same-site'
-    return { info: counts ? (request.cookies[sessionCookie] ?? '') : '' }
-  }
-  const [person = '', info = ''] = cipher.decode(String(token)).split('&')
-  return { person, info }
-}
-
 function refusal(message: string, rest: Record<string, unknown> = {}): Reply {
   return new Reply({ bsuc: false, msg: message, ...rest })
 }
 
 function send(response: FastifyReply, answer: unknown): FastifyReply {
-  if (answer instanceof RawReply) {
-    return response.code(answer.status).headers(answer.headers).send(answer.body)
-  }
+  const { body, headers, status } = answer instanceof RawReply ? answer : serialized(answer)
+  response.code(status).headers(headers)
+  // Files go as they are: viewers and the office plug-in read their length.
+  if (!String(headers['content-type']).startsWith('application/json')) return response.send(body)
+  response.compress(body)
+  return response
+}
+
+function serialized(answer: unknown): RawReply {
   const body = answer instanceof Reply ? answer.body : { bsuc: true, msg: '', result: answer }
-  if (typeof body === 'string') return response.headers(plainText).send(body)
-  return response.type('application/json; charset=utf-8').send(JSON.stringify(body))
+  if (typeof body === 'string') return new RawReply(body, plainText)
+  return new RawReply(JSON.stringify(body) ?? '', { 'content-type': 'application/json; charset=utf-8' })
 }

@@ -89,7 +89,11 @@ export function readAddress(url: string): Call {
 }
 
 /** More fields than any form has would only keep the server busy. */
-const mostFields = 10_000
+export const mostFields = 10_000
+const longestName = 1000
+
+/** Some addresses run to tens of kilobytes. */
+export const longestAddress = 256 * 1024
 
 function readForm(text: string): Pairs {
   if (text.split('&', mostFields + 1).length > mostFields) refuse('参数太多')
@@ -99,16 +103,6 @@ function readForm(text: string): Pairs {
 /** Larger installations put "/" and a route behind the name; one server needs none. */
 function withoutRoute(text: string): string {
   return text.replace(/\/.*/s, '')
-}
-
-/** Reads a body of form fields, or of one JSON record, which some callers send under the same content type. */
-export function readBody(body: string): Pairs {
-  if (!/^\s*\{/.test(body)) return readForm(body)
-  try {
-    return Object.entries(JSON.parse(body) as object).map(([name, value]) => [name, textOf(value)])
-  } catch {
-    return refuse('请求内容不是有效的 JSON')
-  }
 }
 
 /** A value of a JSON record as the text that a form field would hold. */
@@ -121,20 +115,9 @@ export function joinPairs(pairs: Pairs): Map<string, string> {
   const fields = new Map<string, string>()
   for (const [name, value] of pairs) {
     if (value === '') continue
+    if (name.length > longestName) refuse('参数名太长')
     if (fields.has(name) && fields.get(name) !== value) refuse(`参数 ${name} 重复`)
     fields.set(name, value)
   }
   return fields
-}
-
-/** Reads a body as text. One that is too large is still read to its end, so that its sender gets to the answer. */
-export async function readStream(stream: AsyncIterable<Buffer>, limit: number): Promise<string> {
-  const chunks: Buffer[] = []
-  let size = 0
-  for await (const chunk of stream) {
-    size += chunk.length
-    if (size <= limit) chunks.push(chunk)
-    else chunks.length = 0
-  }
-  return size > limit ? refuse('请求内容太大') : Buffer.concat(chunks).toString('utf8')
 }

@@ -1,14 +1,18 @@
 import type { Readable } from 'node:stream'
 import type { Multipart } from '@fastify/multipart'
 import type { Cipher } from '../../common/encoding'
-import { parseRecord } from '../../common/record-text'
+import { parseRecord, parseStrictRecord } from '../../common/record-text'
 import type { ServerSettings } from '../settings'
 import type { Db } from './database'
+import { parseLongJson, shortText } from './long-json'
+import { refuse, Refused } from './refusal'
+
+export { refuse, Refused }
 
 /** Reads one field of a request. Missing fields arrive as the empty text. */
-export type Field<T> = (value: string, name: string) => T
+export type Field<T> = (value: string, name: string) => T | Promise<T>
 export type Fields = Record<string, Field<unknown>>
-export type ValuesOf<F extends Fields> = { [Name in keyof F]: ReturnType<F[Name]> }
+export type ValuesOf<F extends Fields> = { [Name in keyof F]: Awaited<ReturnType<F[Name]>> }
 
 /** Everyone ("open"), everyone who is signed in ("user"), people who design applications, administrators. */
 export type Right = 'open' | 'user' | 'designer' | 'admin'
@@ -72,7 +76,7 @@ export interface Declaration<F extends Fields> {
   plain?: boolean
   /** The operation takes fields of the caller's choice, found in `rest`. */
   takesRest?: boolean
-  /** The largest request body in bytes, where the usual limit is too small. */
+  /** The largest request body in bytes, where the usual limit is too small. Open operations take small ones only. */
   bodyLimit?: number
   /** A browser opens the address itself: refusals carry an error status and plain text. */
   page?: boolean
@@ -108,20 +112,6 @@ export function operation(
   return { name, declaration, run: handler as Operation['run'] }
 }
 
-/** A "no" that the caller reads in `msg`; the rest joins it in the envelope. */
-export class Refused extends Error {
-  constructor(
-    message: string,
-    readonly rest: Record<string, unknown> = {},
-  ) {
-    super(message)
-  }
-}
-
-export function refuse(message: string, rest?: Record<string, unknown>): never {
-  throw new Refused(message, rest)
-}
-
 export class Reply {
   constructor(readonly body: unknown) {}
 }
@@ -145,18 +135,18 @@ export class RawReply {
   ) {}
 }
 
-export const text: Field<string> = (value) => value.trim()
+export const text = (value: string): string => value.trim()
 
 /** A text kept with its surrounding blanks. */
-export const rawText: Field<string> = (value) => value
+export const rawText = (value: string): string => value
 
-export const required: Field<string> = (value, name) => value.trim() || refuse(`缺少参数 ${name}`)
+export const required = (value: string, name: string): string => value.trim() || refuse(`缺少参数 ${name}`)
 
-export const flag: Field<boolean> = (value) => value === '1' || value === 'true'
+export const flag = (value: string): boolean => value === '1' || value === 'true'
 
 /** A list of records. */
-export const records: Field<Record<string, unknown>[]> = (value, name) => {
-  const parsed: unknown = record(value, name)
+export const records: Field<Record<string, unknown>[]> = async (value, name) => {
+  const parsed: unknown = await record(value, name)
   return isRecordList(parsed) ? parsed : refuse(`参数 ${name} 不是有效的列表`)
 }
 
@@ -164,12 +154,19 @@ export function isRecordList(value: unknown): value is Record<string, unknown>[]
   return Array.isArray(value) && value.every((entry) => typeof entry === 'object' && entry !== null)
 }
 
-export const record: Field<Record<string, unknown>> = (value, name) => {
-  try {
-    const parsed = parseRecord(value || '{}')
-    if (typeof parsed === 'object' && parsed !== null) return parsed as Record<string, unknown>
-  } catch {
-    // Said below.
-  }
+export const record: Field<Record<string, unknown>> = async (value, name) => {
+  const parsed = await parseSent(value || '{}')
+  if (typeof parsed === 'object' && parsed !== null) return parsed as Record<string, unknown>
   return refuse(`参数 ${name} 不是有效的记录`)
+}
+
+/** What a caller sent as the text of a record or a list; nothing when it is none. */
+export async function parseSent(value: string): Promise<unknown> {
+  try {
+    // The looser notation is for what people write by hand: its parser takes a second for a megabyte.
+    return value.length <= shortText ? parseRecord(value) : await parseLongJson(value, parseStrictRecord)
+  } catch (error) {
+    if (error instanceof Refused) throw error
+    return undefined
+  }
 }

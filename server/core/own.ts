@@ -1,5 +1,8 @@
 import type { FastifyRequest } from 'fastify'
-import { RawReply, type OwnRequest } from './operation'
+import { RawReply, refuse, type OwnRequest } from './operation'
+
+/** Marks what this server asks of itself. */
+const relayed = 'x-relayed'
 
 /** Whether an address leads to this server under the name by which the caller knows it. */
 export function isOwnAddress(url: URL, request: FastifyRequest): boolean {
@@ -13,16 +16,25 @@ export async function askOwn(
   url: URL,
   { method, body, contentType }: OwnRequest,
 ): Promise<RawReply> {
+  // One address could otherwise send the server round thousands of times.
+  if (request.headers[relayed]) refuse('请求不能再次转发')
   const { token, cookie, host } = request.headers
-  const headers = Object.entries({ token, cookie, host, 'content-type': contentType })
+  const headers = Object.entries({ token, cookie, host, 'content-type': contentType, [relayed]: '1' })
   const answer = await request.server.inject({
     method,
     url: url.pathname + url.search,
     payload: body,
+    payloadAsStream: true,
     remoteAddress: request.ip,
     headers: Object.fromEntries(headers.filter(([, value]) => value !== undefined)),
   })
-  const type = String(answer.headers['content-type'] ?? 'text/plain; charset=utf-8')
-  const answerHeaders = { 'content-type': type, 'x-content-type-options': 'nosniff' }
-  return new RawReply(answer.rawPayload, answerHeaders, answer.statusCode)
+  const { 'content-type': type, 'content-disposition': disposition } = answer.headers
+  const answerHeaders = {
+    'content-type': String(type ?? 'text/plain; charset=utf-8'),
+    ...(disposition && { 'content-disposition': disposition }),
+    'x-content-type-options': 'nosniff',
+    // Never as a page of this server: the answer may be an uploaded file.
+    'content-security-policy': 'sandbox',
+  }
+  return new RawReply(answer.stream(), answerHeaders, answer.statusCode)
 }

@@ -1,5 +1,4 @@
-import { parseRecord } from '../../common/record-text'
-import { refuse, type CallContext, type Field } from '../core/operation'
+import { parseSent, refuse, type CallContext, type Field } from '../core/operation'
 import type { SortEntry } from './source'
 
 /** A count or an offset; what is no such number counts as absent. */
@@ -8,14 +7,9 @@ export const count: Field<number | undefined> = (value) => {
   return Number.isSafeInteger(number) && number >= 0 ? number : undefined
 }
 
-export const sortEntries: Field<SortEntry[]> = (value, name) => {
-  try {
-    const parsed: unknown = parseRecord(value || '[]')
-    if (Array.isArray(parsed) && parsed.every(isSortEntry)) return parsed
-  } catch {
-    // Said below.
-  }
-  return refuse(`参数 ${name} 不是有效的排序`)
+export const sortEntries: Field<SortEntry[]> = async (value, name) => {
+  const parsed = await parseSent(value || '[]')
+  return Array.isArray(parsed) && parsed.every(isSortEntry) ? parsed : refuse(`参数 ${name} 不是有效的排序`)
 }
 
 function isSortEntry(value: unknown): value is SortEntry {

@@ -45,6 +45,24 @@ it('asks itself as the caller, with a form', async () => {
   expect(JSON.parse(answer)).toMatchObject([{ ccode: 'C0001' }])
 })
 
+it('never answers with a page of its own, and asks itself once only', async () => {
+  const relay = (path: string) =>
+    server.ask(
+      'GetContentFromUrl',
+      { url: `http://erp.example/${path}` },
+      { host: 'erp.example', ...designer },
+    )
+  const sandbox = { 'content-security-policy': 'sandbox' }
+  expect((await relay('me/profile.html')).headers).toMatchObject(sandbox)
+  expect((await relay('plat/Sysrun_UploadImportData?vo=customer')).headers).toMatchObject({
+    ...sandbox,
+    'content-disposition': expect.stringMatching(/^attachment/) as string,
+  })
+  expect((await relay('plat/GetContentFromUrl?url=http://erp.example/plat/pwdrule')).body).toContain(
+    '再次转发',
+  )
+})
+
 it.each([
   ['GetContentFromUrl', { url: `http://${outside}/broken` }, '应答错误 500'],
   ['GetContentFromUrl', { url: 'http://localhost/' }, '内部地址'],

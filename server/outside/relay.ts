@@ -1,4 +1,4 @@
-import { textOf } from '../core/call'
+import { longestAddress, textOf } from '../core/call'
 import { operation, RawReply, rawText, record, refuse, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { fetchOutside } from './fetch'
@@ -46,9 +46,10 @@ export const relayOperations = [
 async function call(request: Call, context: CallContext): Promise<RawReply> {
   const method = request.method.toLowerCase() || 'get'
   if (!methods.includes(method)) return refuse(`不支持请求方式 ${request.method}`)
-  if (!URL.canParse(request.url)) return refuse('请求地址无效')
+  if (request.url.length > longestAddress || !URL.canParse(request.url)) return refuse('请求地址无效')
   const url = new URL(request.url)
   const { body: query } = bodyOf(request.query, 'form')
+  if (query.length > longestAddress) refuse('请求地址太长')
   // What the address holds already stays letter for letter.
   if (query) url.search += (url.search && '&') + query
 
@@ -77,6 +78,7 @@ async function call(request: Call, context: CallContext): Promise<RawReply> {
 
 /** The caller's record as JSON text, or a query as it is. */
 function readQuery(para: string): Record<string, unknown> | string {
+  if (para.length > longestAddress) refuse('请求地址太长')
   try {
     return asRecord(JSON.parse(para))
   } catch {

@@ -25,8 +25,8 @@ import { sentValue } from './values'
 
 /** A list for each body, such as rows or names of columns. */
 function listsOf<Item>(isItem: (value: unknown) => value is Item): Field<Record<string, Item[]>> {
-  return (value, name) => {
-    const lists = Object.entries(record(value, name))
+  return async (value, name) => {
+    const lists = Object.entries(await record(value, name))
     if (lists.some(([, list]) => !Array.isArray(list) || !list.every(isItem)))
       refuse(`参数 ${name} 不是有效的记录`)
     return Object.fromEntries(lists) as Record<string, Item[]>

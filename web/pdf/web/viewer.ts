@@ -47,6 +47,8 @@ async function open(address: string): Promise<void> {
   tell('正在打开文件…')
   const task = getDocument({
     url: address,
+    // Any link can name the address: by this the server knows that it must not act for the user.
+    httpHeaders: { Accept: 'application/pdf, */*' },
     cMapUrl: beside('cmaps/'),
     standardFontDataUrl: beside('standard_fonts/'),
     wasmUrl: beside('wasm/'),

@@ -1,0 +1,118 @@
+/** Reads the fields of a request's body. Bodies run to many megabytes, so all of it is done in pieces. */
+import { createDecipheriv } from 'node:crypto'
+import type { Readable } from 'node:stream'
+import { StringDecoder } from 'node:string_decoder'
+import { mostFields, textOf, type Pairs } from './call'
+import { parseLongJson } from './long-json'
+import { refuse, Refused } from './operation'
+import { yieldToOthers } from './pace'
+
+export const usualBodyLimit = 4 * 1024 * 1024
+/** What is read before anybody knows who sends it. */
+export const smallBodyLimit = 64 * 1024
+
+/** The inner records of a JSON body become texts again, each in one go. */
+const largestJson = 20 * 1024 * 1024
+const pieceSize = 256 * 1024
+
+/** Reads a body of form fields, or of one JSON record, which some callers send under the same content type. */
+export async function readBody(stream: Readable, limit: number): Promise<Pairs> {
+  const bytes = await readBytes(stream, limit)
+  return /^\s*\{/.test(bytes.toString('utf8', 0, 1024)) ? readJson(bytes) : readForm(bytes)
+}
+
+async function readBytes(stream: Readable, limit: number): Promise<Buffer> {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of stream.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+    size += chunk.length
+    if (size > limit) break
+    chunks.push(chunk)
+  }
+  if (size <= limit) return Buffer.concat(chunks)
+  // The rest is thrown away as it comes, so that its sender gets to the answer.
+  stream.resume()
+  return refuse('请求内容太大')
+}
+
+async function readJson(bytes: Buffer): Promise<Pairs> {
+  if (bytes.length > largestJson) refuse('请求内容太大')
+  const sent = await parseLongJson(bytes.toString()).catch((error: unknown) => {
+    throw error instanceof Refused ? error : new Refused('请求内容不是有效的 JSON')
+  })
+  const entries = Object.entries(sent as object)
+  if (entries.length > mostFields) refuse('参数太多')
+  return entries.map(([name, value]) => [name, textOf(value)])
+}
+
+async function readForm(bytes: Buffer): Promise<Pairs> {
+  const pairs: Pairs = []
+  for (let start = 0, count = 1; start < bytes.length; count++) {
+    if (count > mostFields) refuse('参数太多')
+    const field = upTo('&', bytes.subarray(start))
+    const name = upTo('=', field)
+    if (field.length) pairs.push([await unescaped(name), await unescaped(field.subarray(name.length + 1))])
+    start += field.length + 1
+  }
+  return pairs
+}
+
+function upTo(mark: string, bytes: Buffer): Buffer {
+  const at = bytes.indexOf(mark)
+  return at < 0 ? bytes : bytes.subarray(0, at)
+}
+
+const [percent, plus, blank] = [0x25, 0x2b, 0x20]
+const hexDigits = Int8Array.from({ length: 256 }, (_, byte) => {
+  const digit = parseInt(String.fromCharCode(byte), 16)
+  return Number.isNaN(digit) ? -1 : digit
+})
+const hexDigit = (byte = 0) => hexDigits[byte] ?? -1
+
+/** The text of a form's name or value. The bytes are overwritten. */
+async function unescaped(bytes: Buffer): Promise<string> {
+  const utf8 = new StringDecoder()
+  const texts: string[] = []
+  for (let rest = bytes; rest.length;) {
+    const { read, written } = unescapePiece(rest)
+    texts.push(utf8.write(rest.subarray(0, written)))
+    rest = rest.subarray(read)
+    await yieldToOthers()
+  }
+  return texts.join('') + utf8.end()
+}
+
+function unescapePiece(bytes: Buffer): { read: number; written: number } {
+  const end = Math.min(bytes.length, pieceSize)
+  let read = 0
+  let written = 0
+  while (read < end) {
+    const byte = bytes[read++] ?? 0
+    const escaped = byte === percent ? (hexDigit(bytes[read]) << 4) | hexDigit(bytes[read + 1]) : -1
+    if (escaped >= 0) read += 2
+    bytes[written++] = escaped >= 0 ? escaped : byte === plus ? blank : byte
+  }
+  return { read, written }
+}
+
+/** As the cipher's `decode`, for a value of any length. */
+export async function decodeValue(sent: string, key: string): Promise<string> {
+  const decipher = createDecipheriv('aes-256-ecb', key, null)
+  const utf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
+  const texts: string[] = []
+  let left = ''
+  try {
+    for (let at = 0; at < sent.length; at += pieceSize) {
+      // An address written by hand may carry the "+" of an encoded text as it is, which reads as a blank.
+      const base64 = (left + sent.slice(at, at + pieceSize)).replaceAll(' ', '+').replace(/[\t\n\f\r]/g, '')
+      const whole = base64.length - (base64.length % 4)
+      texts.push(utf8.decode(decipher.update(base64.slice(0, whole), 'base64'), { stream: true }))
+      left = base64.slice(whole)
+      await yieldToOthers()
+    }
+    texts.push(utf8.decode(Buffer.concat([decipher.update(left, 'base64'), decipher.final()])))
+  } catch {
+    return ''
+  }
+  return texts.join('')
+}

@@ -1,0 +1,97 @@
+import { PassThrough, Readable } from 'node:stream'
+import { gunzipSync } from 'node:zlib'
+import { afterAll, expect, test } from 'vitest'
+import { frameworkHandler } from '../../common/addresses'
+import { operations } from '../operations'
+import { startTestServer } from '../testing'
+import { smallBodyLimit } from './body'
+import { endSession, sessionCookie, startSession } from './sessions'
+
+const server = startTestServer()
+const { app, db, cipher } = server
+afterAll(server.stop)
+
+const cookieOf = (person: string) => `${sessionCookie}=${startSession(db, person, new Date())}`
+
+/** How browsers ask for an address that stands in somebody's markup. */
+const forged: Record<string, string>[] = [
+  { 'sec-fetch-dest': 'image', accept: '*/*' },
+  { 'sec-fetch-dest': 'iframe' },
+  { 'sec-fetch-dest': 'empty', 'sec-fetch-mode': 'navigate' },
+  { 'sec-fetch-dest': 'empty', 'sec-fetch-site': 'same-site' },
+  { accept: 'image/avif,image/webp,*/*;q=0.8' },
+  { accept: 'text/html,application/xhtml+xml' },
+  { accept: 'application/pdf, */*' },
+]
+
+/** Sends a little more than a small body and never ends it: only who does not wait for the rest can answer. */
+async function answerToEndlessBody(url: string, headers: Record<string, string>): Promise<string> {
+  const payload = new Readable({ read: () => undefined })
+  payload.push('a'.repeat(smallBodyLimit + 1))
+  const type = { 'content-type': 'application/x-www-form-urlencoded' }
+  return (await app.inject({ method: 'POST', url, payload, headers: { ...type, ...headers } })).body
+}
+
+test('no operation waits for the body of a stranger, a forged request or a caller without the right', async () => {
+  const cookie = cookieOf('admin')
+  const clerk = server.signIn('sunyue')
+  for (const { name, declaration } of operations) {
+    const answer = (headers = {}) => answerToEndlessBody(`/plat/${name}`, headers)
+    const refusal = declaration.right === 'open' ? '请求内容太大' : '没有登录'
+    expect(await answer(), name).toContain(refusal)
+    for (const headers of declaration.page ? [] : forged) {
+      expect(await answer({ cookie, ...headers }), `${name} ${JSON.stringify(headers)}`).toContain(refusal)
+    }
+    if (!['open', 'user'].includes(declaration.right)) expect(await answer(clerk), name).toContain('权限')
+  }
+  expect(await answerToEndlessBody(`/${frameworkHandler}`, clerk)).toContain('请求内容太大')
+  expect(await answerToEndlessBody('/plat/unknown', clerk)).toContain('没有操作')
+})
+
+test('the cookie alone serves programs and pages, but no picture changes a password or signs out', async () => {
+  const cookie = cookieOf('zhangwei')
+  const picture = { cookie, 'sec-fetch-dest': 'image' }
+  const change = { user: 'zhangwei', pwd: 'green-River-3' }
+  expect((await server.ask('savepwd', change, picture)).json()).toMatchObject({ bsuc: false })
+  expect((await server.ask('sysrun_loginout', {}, picture)).cookies).toEqual([])
+  expect((await app.inject({ url: '/me/profile.html', headers: picture })).statusCode).toBe(200)
+  expect((await server.ask('savepwd', change, { cookie, accept: '*/*' })).json()).toMatchObject({
+    bsuc: true,
+  })
+})
+
+test('a session that ends while its request is on the way does not act', async () => {
+  const info = startSession(db, 'sunyue', new Date())
+  const payload = new PassThrough()
+  const headers = { cookie: `${sessionCookie}=${info}`, 'content-type': 'text/plain' }
+  const answer = app.inject({ method: 'POST', url: '/plat/logindate', payload, headers }).then()
+  await new Promise((later) => setTimeout(later, 50))
+  endSession(db, info)
+  payload.end('a=')
+  expect((await answer).json()).toMatchObject({ nosession: true })
+})
+
+test('a message names its operation by its fields', async () => {
+  const payload = new URLSearchParams({
+    usercode: cipher.encode('lina'),
+    msg: cipher.encode('你好'),
+  }).toString()
+  const send = async (headers = {}) =>
+    (
+      await app.inject({
+        method: 'POST',
+        url: `/${frameworkHandler}`,
+        payload,
+        headers: { 'content-type': 'application/x-www-form-urlencoded', ...headers },
+      })
+    ).json<unknown>()
+  expect(await send()).toMatchObject({ nosession: true })
+  expect(await send(server.signIn('sunyue'))).toMatchObject({ bsuc: true })
+})
+
+test('large replies are compressed for those who can read that', async () => {
+  const plain = await app.inject('/plat/sysrun_date')
+  const packed = await app.inject({ url: '/plat/sysrun_date', headers: { 'accept-encoding': 'gzip' } })
+  expect(packed.headers['content-encoding']).toBe('gzip')
+  expect(gunzipSync(packed.rawPayload).toString()).toBe(plain.body)
+})
