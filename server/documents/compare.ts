@@ -4,6 +4,7 @@ import { operation, refuse, required, text, type CallContext } from '../core/ope
 import { markup, page } from '../core/page'
 import { storeOf } from '../files'
 import { checkReader, type FileRow } from '../files/owners'
+import { checkDocumentReader } from './access'
 import { differences } from './differences'
 import { documentPath, findDocument } from './places'
 import { readLines } from './read-text'
@@ -16,16 +17,20 @@ interface Document {
 /** Reads a document that is named by its stored name, its download address, or its path on the server. */
 async function readNamed(source: string, context: CallContext): Promise<Document> {
   if (!source) return refuse('选择两个文件，然后开始对比')
-  const { db, user, settings } = context
+  const { db, user } = context
   const [, id = source] = /[?&]key=([\w-]+)/.exec(source) ?? []
   const file = db.one<FileRow>('select * from files where id = ? or stored_name = ?', id, source)
   if (file) checkReader(db, user, file)
-  const path = file
-    ? storeOf(context).pathOf(file.stored_name)
-    : findDocument(settings, documentPath('', source.replaceAll('\\', '/')))
+  const path = file ? storeOf(context).pathOf(file.stored_name) : inFolder(source, context)
   const content = path && (await readFile(path).catch(() => undefined))
   if (!content) return refuse('文件不存在')
   return { name: file?.name ?? source.split(/[\\/]/).at(-1) ?? '', lines: readLines(content) }
+}
+
+function inFolder(source: string, context: CallContext): string | undefined {
+  const path = documentPath('', source.replaceAll('\\', '/'))
+  checkDocumentReader(path, context)
+  return findDocument(context.settings, path)
 }
 
 const style = `main { max-width: 960px }

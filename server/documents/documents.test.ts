@@ -1,7 +1,8 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { strToU8, zipSync } from 'fflate'
-import { afterAll, expect, it, test } from 'vitest'
+import { afterAll, expect, it, onTestFinished, test } from 'vitest'
+import { forms } from '../forms/forms'
 import { mapRequest } from '../outside/maps'
 import { startTestServer } from '../testing'
 import { differences } from './differences'
@@ -69,6 +70,8 @@ it('keeps documents in folders, and nowhere else', async () => {
   expect(await (await open('doc/files/报价 1.txt')).text()).toBe('内容')
   expect(await save('doc/../..', 'a.txt')).toMatchObject({ bsuc: false, msg: '文档路径无效' })
   expect((await open('doc/%2e%2e%2fplatform.db')).status).toBe(400)
+  expect((await open('doc/samples')).status).toBe(404)
+  expect(await save('doc', 'files')).toMatchObject({ msg: '文档路径无效' })
 })
 
 test.each([
@@ -95,6 +98,33 @@ it('makes a document of a record', async () => {
   expect((await server.ask('sysrun_getdocid', { path: 'doc', filename: 'none' }, lina)).json().bsuc).toBe(
     false,
   )
+})
+
+it('leaves templates to designers, and a built document to the rules of its record', async () => {
+  const saved = async (path: string, headers = lina) => {
+    const at = path.lastIndexOf('/')
+    const address = `plat/savevodocument?folder=${path.slice(0, at)}&fname=${path.slice(at + 1)}`
+    return (await send(address, '[ccode] 改过', 'a.txt', headers)).bsuc
+  }
+  const keyid = String(server.db.one("select keyid from vo_order where cstate = '' limit 1 offset 1")?.keyid)
+  const path = `doc/own/contract-${keyid}.txt`
+  const built = async () =>
+    (await server.ask('sysrun_builddoc', { keyid, tempid: 'contract', path: 'doc/own' }, lina)).json().bsuc
+
+  for (const taken of ['doc/samples/contract.txt', 'doc/Samples/CONTRACT.txt.', 'doc/samples', `${path}/a`]) {
+    expect(await saved(taken), taken).toBe(false)
+  }
+  expect(await saved('doc/samples/contract.txt', server.signIn('sheji'))).toBe(true)
+  expect([await built(), await saved(path), await built()]).toEqual([true, true, true])
+  server.db.run("update vo_order set cstate = '通过' where keyid = ?", keyid)
+  expect([await saved(path), await built(), (await open(path)).status]).toEqual([false, false, 200])
+
+  const form = forms.get('order')
+  if (form) forms.set('order', { ...form, rights: 'designer' })
+  onTestFinished(() => void (form && forms.set('order', form)))
+  expect((await open(path)).status).toBe(400)
+  const compared = await server.ask('sysrun_doccompare', { fromdoc: path, todoc: path }, lina)
+  expect(compared.json().msg).toContain('权限')
 })
 
 it('compares what somebody uploaded, for nobody else', async () => {

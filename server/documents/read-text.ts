@@ -3,7 +3,7 @@ import { refuse } from '../core/operation'
 
 const wordText = 'word/document.xml'
 const largestText = 50 * 1024 * 1024
-const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+const entities = new Map(Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }))
 
 /** The paragraphs of a Word document, or the lines of a text. Other kinds can't be read here. */
 export function readLines(content: Uint8Array): string[] {
@@ -31,10 +31,12 @@ function wordXml(content: Uint8Array): string | undefined {
 }
 
 function paragraphText(paragraph: string): string {
-  return [...paragraph.matchAll(/<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(tab|br)\b[^>]*\/>/g)]
+  return [...paragraph.matchAll(/<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|br)\b[^<>]*\/>/g)]
     .map(([, text, space]) => (space ? ' ' : (text ?? '')))
     .join('')
     .replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (whole, decimal: string, hex: string, name: string) =>
-      name ? (entities[name] ?? whole) : String.fromCodePoint(decimal ? Number(decimal) : parseInt(hex, 16)),
+      name ? (entities.get(name) ?? whole) : characterOf(decimal ? Number(decimal) : parseInt(hex, 16)),
     )
 }
+
+const characterOf = (code: number) => String.fromCodePoint(code <= 0x10ffff ? code : 0xfffd)

@@ -1,11 +1,10 @@
-import { mkdir, rename } from 'node:fs/promises'
-import { dirname } from 'node:path'
 import { operation, refuse, required, text, type CallContext } from '../core/operation'
 import { dropStored, keepFile, storeOf } from '../files'
 import { sendFile } from '../files/download'
 import { readUpload } from '../files/form'
-import { checkReader, checkWriter, type FileRow } from '../files/owners'
-import { documentPath, findDocument, ownPlace } from './places'
+import { checkReader, checkReplacer, checkWriter, type FileRow } from '../files/owners'
+import { checkDocumentReader, checkDocumentWriter } from './access'
+import { documentPath, findDocument, placeDocument } from './places'
 
 interface RecordField {
   key: string
@@ -30,7 +29,11 @@ function documentsOf({ db }: CallContext, { key, vo, f }: RecordField): FileRow[
 async function keepForRecord(place: RecordField, context: CallContext): Promise<void> {
   const { db, user, parts } = context
   const owner = ownerAt(place)
-  checkWriter(db, user, owner)
+  const check = () => {
+    if (documentsOf(context, place).some(({ maker }) => maker !== user.code)) checkReplacer(db, user, owner)
+    else checkWriter(db, user, owner)
+  }
+  check()
   const { received, partName } = await readUpload(parts, storeOf(context))
   const former = documentsOf(context, place)
   await keepFile(context, {
@@ -38,16 +41,18 @@ async function keepForRecord(place: RecordField, context: CallContext): Promise<
     received,
     name: partName || 'document',
     kind: '',
+    check,
   })
   for (const { id } of former) db.run('delete from files where id = ?', id)
   await dropStored(context, former)
 }
 
 async function keepInFolder(folder: string, name: string, context: CallContext): Promise<void> {
-  const path = ownPlace(context.settings, documentPath(folder, name))
+  const path = documentPath(folder, name)
+  const check = () => checkDocumentWriter(path, context)
+  check()
   const { received } = await readUpload(context.parts, storeOf(context))
-  await mkdir(dirname(path), { recursive: true })
-  await rename(received, path)
+  await placeDocument(context.settings, received, path, check)
 }
 
 /** Office documents of records, and those in folders. */
@@ -84,7 +89,10 @@ export const storageOperations = [
   operation(
     'documentfile',
     { fields: { path: required }, right: 'user', plain: true, page: true },
-    ({ path }, { settings }) =>
-      sendFile(findDocument(settings, documentPath('', path)), path.split('/').at(-1) ?? '', 'inline'),
+    (asked, context) => {
+      const path = documentPath('', asked.path)
+      checkDocumentReader(path, context)
+      return sendFile(findDocument(context.settings, path), path.split('/').at(-1) ?? '', 'inline')
+    },
   ),
 ]

@@ -1,4 +1,8 @@
-import { afterAll, expect, it } from 'vitest'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import { unzipSync } from 'fflate'
+import { afterAll, expect, it, vi } from 'vitest'
 import { forms } from '../forms/forms'
 import { startTestServer } from '../testing'
 import { folderNames } from './zip'
@@ -34,6 +38,11 @@ async function upload(key: string, name: string, place: Record<string, string> =
 
 const call = async <Result>(name: string, values: Record<string, string>) =>
   (await ask(name, values, headers)).json<Reply<Result>>()
+
+async function newOrder(): Promise<string> {
+  const values = { vo: 'order', head: '{}', body: '{"order_lines":[{"cproduct":"P0101"}]}' }
+  return (await call<{ KeyID: string }>('sysrun_savevodata', values)).result.KeyID
+}
 
 async function filesOf(key: string): Promise<string[]> {
   const { result } = await call<{ filename: string }[]>('sysrun_getfiles', {
@@ -147,6 +156,52 @@ it('nobody gets files of records that they may not use', async () => {
   closed.forEach((form, place) => (form.rights = rights[place] ?? 'user'))
 })
 
+it('an archive holds nothing that was filed under the key for another model', async () => {
+  const key = await newOrder()
+  await upload(key, 'none.txt', { vo: '', attclass: 'c' })
+  await upload(key, 'other.txt', { vo: 'customer', attclass: 'c' })
+  await upload(key, 'own.txt')
+  const answer = await app.inject({ url: `/file/batchattachmentdownload?keyid=${key}&classcode=c`, headers })
+  expect(Object.keys(unzipSync(answer.rawPayload))).toEqual(['own.txt'])
+})
+
+it('drops an upload that ends after its record was approved', async () => {
+  const key = await newOrder()
+  const form = new FormData()
+  form.set('file', new Blob(['x'.repeat(1000)]))
+  const body = new Response(form)
+  const bytes = Buffer.from(await body.arrayBuffer())
+  async function* slowly() {
+    yield bytes.subarray(0, 500)
+    await vi.waitFor(() => expect(readdirSync(join(server.folder, 'files/incoming'))).toHaveLength(1))
+    db.run("update vo_order set cstate = '通过' where keyid = ?", key)
+    yield bytes.subarray(500)
+  }
+  const query = new URLSearchParams({ key: cipher.encode(key), vo: cipher.encode('order') })
+  const answer = await app.inject({
+    method: 'POST',
+    url: `/plat/sysrun_savefile?${query.toString()}`,
+    headers: { ...headers, 'content-type': body.headers.get('content-type') ?? '' },
+    payload: Readable.from(slowly()),
+  })
+  expect(answer.json()).toMatchObject({ bsuc: false, msg: expect.stringContaining('通过') as string })
+  expect(db.all('select 1 from files where record_key = ?', key)).toEqual([])
+})
+
+it('an approver removes their own files alone', async () => {
+  const key = await newOrder()
+  const [submitted, own] = [await upload(key, 'a.txt'), await upload(key, 'b.txt')].map(
+    ({ result }) => result[0]?.fileid ?? '',
+  )
+  await ask('sysrun_flowcommit', { vo: 'order', key, formid: 'order' }, server.signIn('sunyue'))
+  const task = db.one('select person from flow_tasks where ready = 1 order by id desc')
+  const approver = String(task?.person)
+  db.run('update files set maker = ? where id = ?', approver, own ?? '')
+  const remove = async (fileid = '') =>
+    (await ask('sysrun_deletefile', { fileid }, server.signIn(approver))).json<Reply<never>>().msg
+  expect([await remove(submitted), await remove(own)]).toEqual(['审批人只能删除自己上传的附件', ''])
+})
+
 it('an archive is as large as it says, with every name once', async () => {
   const key = order()
   for (const name of ['同名.txt', '同名.txt']) await upload(key, name)
@@ -164,6 +219,7 @@ it('an archive is as large as it says, with every name once', async () => {
 it('takes the pictures that a phone handed to its platform', async () => {
   const { bsuc, result } = await call<{ filename: string }[]>('sysrun_savewxfile', {
     mediaid: cipher.encode('m'),
+    imgurl: '%',
   })
   expect([bsuc, result[0]?.filename]).toEqual([true, expect.stringMatching(/\.png$/)])
   expect(

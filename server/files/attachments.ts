@@ -2,7 +2,7 @@ import { Readable } from 'node:stream'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
 import { downloadHeaders } from './download'
 import { dropStored, sentFile, storeOf } from './index'
-import { checkReader, checkRemover, isInRows, type FileRow } from './owners'
+import { checkReader, checkRemover, isInRows, ownFiles, type FileRow } from './owners'
 import { folderNames, zip, zipSize } from './zip'
 
 const zipOf = { right: 'user', plain: true, page: true } as const
@@ -60,11 +60,12 @@ export const attachmentOperations = [
 
 function sendAll(key: string, attachmentClass: string, context: CallContext): RawReply {
   const { db, user } = context
-  const files = db.all<FileRow>(
+  const filed = db.all<FileRow>(
     'select * from files where record_key = ? and class = ? order by created',
     key,
     attachmentClass,
   )
+  const files = ownFiles(db, key, filed)
   for (const file of files) checkReader(db, user, file)
   if (!files.length) return refuse('没有可下载的附件')
   const names = folderNames(files.map(({ name }) => name))

@@ -73,13 +73,27 @@ export function ownerOf(
   }
 }
 
+interface Upload {
+  owner: UploadOwner
+  received: string
+  name: string
+  kind: string
+  /** Refuses who may not file it there, where that takes more than `checkWriter`. */
+  check?: () => void
+}
+
 /** Makes a received file a stored one and tells the client about it. */
-export async function keepFile(
-  context: CallContext,
-  { owner, received, name, kind }: { owner: UploadOwner; received: string; name: string; kind: string },
-): Promise<SentFile> {
+export async function keepFile(context: CallContext, upload: Upload): Promise<SentFile> {
   const { db, user, now } = context
+  const { owner, received, name, kind, check = () => checkWriter(db, user, owner) } = upload
   const { id, storedName, size } = await storeOf(context).keep(received, name)
+  try {
+    // The record may have been submitted while the file was on its way.
+    check()
+  } catch (error) {
+    await dropStored(context, [{ stored_name: storedName }])
+    throw error
+  }
   const created = now.toISOString()
   db.run(
     `insert into files (id, stored_name, name, size, model, record_key, field, class, kind, maker, created)

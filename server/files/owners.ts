@@ -1,7 +1,7 @@
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { isApprover } from '../flows/record-task'
+import { isApprover, mayChange } from '../flows/record-task'
 import { hasTask } from '../flows/task-access'
 import { allowedModel, allowedRecord, mayUseModel } from '../forms/forms'
 import { bodyTableOf, tableOf, type DataModel } from '../records/model'
@@ -54,20 +54,37 @@ function isOfTask(db: Db, { code }: User, file: FileOwner & Partial<FileRow>): b
   return (file.maker ?? code) === code && hasTask(db, code, { model: model.code })
 }
 
-/** What is settled about a record is settled about its files. */
-export function checkWriter(db: Db, user: User, owner: FileOwner): void {
+/** Whether a person who has a record before them for approval may do this to its files. */
+type ApproverRule = typeof isApprover
+
+/** What is settled about a record is settled about its files. Approvers may add their own. */
+export function checkWriter(
+  db: Db,
+  user: User,
+  owner: FileOwner,
+  mayApprover: ApproverRule = isApprover,
+): void {
   checkReader(db, user, owner)
   if (!owner.model || isCompared(owner)) return
   if (runOf(db, owner.model)) checkTask(db, user, owner)
-  else checkRecord(db, user, owner)
+  else checkRecord(db, user, owner, mayApprover)
 }
 
-/** Files of no model are read by whoever was given their address, which is no leave to remove them. */
+/** Approvers write over the document of a record only at a step that lets them change the record. */
+export function checkReplacer(db: Db, user: User, owner: FileOwner): void {
+  checkWriter(db, user, owner, mayChange)
+}
+
+/** Approvers remove only their own files. So does everybody where a file has no model, and its address opens it. */
 export function checkRemover(db: Db, user: User, file: FileRow): void {
-  checkWriter(db, user, file)
-  if (!file.model && file.maker !== user.code && !mayUse(user, 'admin')) {
-    refuse('只有上传者或系统管理员可以删除这个文件')
-  }
+  const isOwn = file.maker === user.code
+  checkWriter(
+    db,
+    user,
+    file,
+    (...asked) => isApprover(...asked) && (isOwn || refuse('审批人只能删除自己上传的附件')),
+  )
+  if (!file.model && !isOwn && !mayUse(user, 'admin')) refuse('只有上传者或系统管理员可以删除这个文件')
 }
 
 function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): void {
@@ -76,16 +93,33 @@ function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): vo
     model,
     record_key,
   )
-  if (task && (task.person !== code || !task.ready)) refuse('审批已处理，附件不能修改')
+  // Tasks are numbered in turn: a number that none has yet is a later approver's.
+  const isOthers = task ? task.person !== code || !task.ready : /^\d+$/.test(record_key)
+  if (isOthers) refuse('审批已处理，附件不能修改')
 }
 
-function checkRecord(db: Db, user: User, owner: FileOwner): void {
+function checkRecord(db: Db, user: User, owner: FileOwner, mayApprover: ApproverRule): void {
   const model = findModel(owner.model)
   for (const record of recordsOf(db, model, { ...owner, record_key: currentKey(db, owner, user.code) })) {
-    if (isApprover(db, model, String(record.keyid), user.code)) continue
+    if (mayApprover(db, model, String(record.keyid), user.code)) continue
     allowedModel(model.code, user, 'button_edit')
     checkOpen(model, record)
   }
+}
+
+/**
+ * Of the files under one key, oldest first, those of the key's owner. Anybody can file something under it for another
+ * model or field. A key that no record or task has as its own was made up for the first file.
+ */
+export function ownFiles(db: Db, key: string, files: readonly FileRow[]): FileRow[] {
+  const task = db.one<{ run: number }>('select run from flow_tasks where id = ?', key)
+  const owner =
+    [...models.values()].find((model) => db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key))
+      ?.code ?? files.find(({ model }) => task && model === String(task.run))?.model
+  const [first] = files
+  return files.filter(({ model, field }) =>
+    owner ? model === owner : model === first?.model && field === first.field,
+  )
 }
 
 const hasField = ({ fields }: Pick<DataModel, 'fields'>, field: string) =>

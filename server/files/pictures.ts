@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { unescape } from 'node:querystring'
 import { Readable } from 'node:stream'
 import { operation, text, type CallContext } from '../core/operation'
 import { fetchPicture, type Picture } from '../outside/fetch'
@@ -13,7 +14,7 @@ export const pictureOperations = [
     async ({ imgurl, ...address }, context) => {
       const owner = ownerOf(address, context)
       checkWriter(context.db, context.user, owner)
-      const { format, body } = await pictureAt(decodeURIComponent(imgurl), context)
+      const { format, body } = await pictureAt(unescape(imgurl), context)
       const received = await storeOf(context).receive(Readable.from([body]))
       return [await keepFile(context, { owner, received, name: `照片.${format}`, kind: address.atttype })]
     },

@@ -79,12 +79,15 @@ const dateOf = (time: Date) =>
 /** Names for one folder: equal ones get a number, and none leads out of it. */
 export function folderNames(names: readonly string[]): string[] {
   const taken = new Set<string>()
+  const counts = new Map<string, number>()
   return names.map((name) => {
     const plain = name.replace(/[/\\:*?"<>|\u0000-\u001f]/g, '_').replace(/^\.+/, '_') || '_'
     const dot = plain.lastIndexOf('.')
     const [stem, extension] = dot > 0 ? [plain.slice(0, dot), plain.slice(dot)] : [plain, '']
     let free = plain
-    for (let count = 2; taken.has(free.toLowerCase()); count++) free = `${stem} (${count})${extension}`
+    let count = counts.get(plain.toLowerCase()) ?? 1
+    while (taken.has(free.toLowerCase())) free = `${stem} (${++count})${extension}`
+    counts.set(plain.toLowerCase(), count)
     taken.add(free.toLowerCase())
     return free
   })

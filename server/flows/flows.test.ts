@@ -104,6 +104,7 @@ it('goes from its submitter over two approvers to its end', async () => {
     body: [],
   })
 
+  expect((await decide('huangbo', 'head', 'constructor')).msg).toBe('参数 ispass 无效')
   expect(await decide('huangbo', 'head', '1', { notify: 'songyu' })).toMatchObject({ success: true })
   expect(state()).toMatchObject({ cstate: '审批中' })
   expect(await decide('huangbo', 'head', '1')).toMatchObject({

@@ -25,7 +25,12 @@ function oneOf<Choice extends string>(choices: readonly Choice[]): Field<Choice>
 const places: Field<SignerPlace> = oneOf(['next', 'pre', 'cur'])
 const rules: Field<SignerRule> = oneOf(['all', 'one', 'onebyone'])
 
-const actions: Record<string, Decision['action']> = { 0: 'reject', 1: 'agree', 2: 'back', 3: 'return' }
+const actions = new Map<string, Decision['action']>([
+  ['0', 'reject'],
+  ['1', 'agree'],
+  ['2', 'back'],
+  ['3', 'return'],
+])
 
 interface NamedTask extends TaskName {
   signature: string
@@ -95,7 +100,7 @@ export const flowOperations = [
     },
     ({ info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo }, context) => {
       const { db, user, now } = context
-      const action = actions[ispass] ?? refuse('参数 ispass 无效')
+      const action = actions.get(ispass) ?? refuse('参数 ispass 无效')
       // All or none: whoever decides on several records at once reads which one stands in the way.
       db.transaction(() => {
         for (const task of readTasks(info, context)) {

@@ -40,6 +40,12 @@ export function isApprover(db: Db, model: DataModel, key: string, person: string
   return Boolean(findOwn(db, model, key, person)?.task.ready)
 }
 
+/** Whether the step at which a record waits for this person lets them change anything. */
+export function mayChange(db: Db, model: DataModel, key: string, person: string): boolean {
+  const found = findOwn(db, model, key, person)
+  return Boolean(found?.task.ready && found.data.editinfo?.some(({ Editable }) => isOn(Editable)))
+}
+
 export function taskOnRecord(
   db: Db,
   model: DataModel,

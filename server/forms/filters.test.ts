@@ -68,4 +68,5 @@ it('keeps a layout for its person alone, until they clear it', async () => {
   expect(await call('getuserdefcolumndata', { gridkey: 'g' })).toEqual(layout)
   await call('clearuserdefcolumndata', { gridkey: 'g' })
   expect(await call('getuserdefcolumndata', { gridkey: 'g' })).toEqual([])
+  expect(await call('getuserdefcolumndata', { gridkey: 'constructor' })).toEqual([])
 })

@@ -49,7 +49,7 @@ export const formOperations = [
       return reply({
         result: JSON.stringify(form.dataSets),
         result1: buttonsOf(form, user),
-        result2: user ? layoutsOf(db, user.code, gkeys.split(',')) : {},
+        result2: user ? Object.fromEntries(layoutsOf(db, user.code, gkeys.split(','))) : {},
         result3: form.css,
         result4: precisionsOf(form.models),
         savesonce: true,

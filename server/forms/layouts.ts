@@ -2,20 +2,20 @@ import type { Db } from '../core/database'
 import { bare, operation, records, required } from '../core/operation'
 
 /** How a person arranged these grids: the stored lists by grid key. */
-export function layoutsOf(db: Db, person: string, grids: string[]): Record<string, string> {
+export function layoutsOf(db: Db, person: string, grids: string[]): Map<string, string> {
   const found = db.all<{ grid: string; layout: string }>(
     `select grid, layout from grid_layouts where person = ? and grid in (select value from json_each(?))`,
     person,
     JSON.stringify(grids),
   )
-  return Object.fromEntries(found.map(({ grid, layout }) => [grid, layout]))
+  return new Map(found.map(({ grid, layout }) => [grid, layout]))
 }
 
 export const layoutOperations = [
   operation(
     'getuserdefcolumndata',
     { fields: { gridkey: required }, right: 'user' },
-    ({ gridkey }, { db, user }) => bare(JSON.parse(layoutsOf(db, user.code, [gridkey])[gridkey] ?? '[]')),
+    ({ gridkey }, { db, user }) => bare(JSON.parse(layoutsOf(db, user.code, [gridkey]).get(gridkey) ?? '[]')),
   ),
   operation(
     'saveuserdefcolumndata',
