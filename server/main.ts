@@ -33,6 +33,7 @@ async function start(): Promise<void> {
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => void app.close())
   await app.listen({ port: settings.port, host: settings.host })
+  db.queries.warmUp()
 
   const host = ['127.0.0.1', '0.0.0.0', '::', '::1'].includes(settings.host) ? 'localhost' : settings.host
   const password = settings.demoPassword

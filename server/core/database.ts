@@ -3,10 +3,17 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
 import { refuse } from './operation'
+import { createQueryPool, type QueryPool } from './query-pool'
 import { StartFailure } from './start-failure'
 
 export type SqlValue = string | number | null
 export type Row = Record<string, SqlValue>
+
+/** A statement or a piece of one, with the values that are bound into it. */
+export interface Sql {
+  text: string
+  values: SqlValue[]
+}
 
 /** The database as everybody uses it. Values are always bound ("?"), never written into the statement. */
 export interface Db {
@@ -17,15 +24,17 @@ export interface Db {
   script(sql: string): void
   /** All or nothing; may be nested. The work must not wait for anything. */
   transaction<Result>(work: () => Result): Result
+  /** For whatever may take long: everything above holds the whole server up while it runs. */
+  queries: QueryPool
   close(): void
 }
 
 /** Opens the database of a data folder and makes its tables at the first start. */
 export function openDatabase(folder: string, schema: string): Db {
-  const raw = openFile(folder)
-  const db = wrap(raw)
+  const file = join(folder, 'platform.db')
+  const db = wrap(openFile(folder, file), createQueryPool(file))
   db.script('pragma journal_mode = wal; pragma synchronous = normal; pragma foreign_keys = on')
-  // 64 MB in place of 2: sorting or summing a large list would read its table from the file each time.
+  // 64 MB in place of 2: a large import or the demo's indexes would go to the file again and again.
   db.script('pragma cache_size = -65536')
   const fingerprint = createHash('sha256').update(schema).digest('hex')
   if (!db.one("select 1 from sqlite_master where name = 'schema_state'")) {
@@ -41,10 +50,10 @@ export function openDatabase(folder: string, schema: string): Db {
   return db
 }
 
-function openFile(folder: string): Database.Database {
+function openFile(folder: string, file: string): Database.Database {
   try {
     mkdirSync(folder, { recursive: true })
-    return new Database(join(folder, 'platform.db'), { timeout: 5000 })
+    return new Database(file, { timeout: 5000 })
   } catch (error) {
     throw new StartFailure(`无法在 ${folder} 中建立数据：${(error as Error).message}`)
   }
@@ -61,7 +70,7 @@ function whole(values: SqlValue[]): SqlValue[] {
   return values
 }
 
-function wrap(raw: Database.Database): Db {
+function wrap(raw: Database.Database, pool: QueryPool): Db {
   const statements = new Map<string, ReturnType<typeof raw.prepare>>()
   let depth = 0
 
@@ -69,7 +78,7 @@ function wrap(raw: Database.Database): Db {
   function prepared(sql: string) {
     const known = statements.get(sql)
     if (known) return known
-    // Lists ask in ever new ways.
+    // Conditions of flows ask in ever new ways.
     if (statements.size >= 500) statements.clear()
     const statement = raw.prepare(sql)
     statements.set(sql, statement)
@@ -105,7 +114,12 @@ function wrap(raw: Database.Database): Db {
         depth--
       }
     },
+    queries: {
+      ...pool,
+      read: async (person, { text, values }, limits) => pool.read(person, { text, values: whole(values) }, limits),
+    },
     close() {
+      pool.close()
       raw.close()
     },
   }

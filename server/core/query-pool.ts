@@ -1,0 +1,174 @@
+import { fork, type ChildProcess } from 'node:child_process'
+import type { Row, Sql, SqlValue } from './database'
+import { Refused } from './operation'
+
+export interface QueryLimits {
+  mostRows: number
+  /** Of all values together, in characters. */
+  mostSize: number
+  /** In milliseconds: for the query, and once more for waiting its turn. */
+  mostTime: number
+}
+
+/**
+ * Runs queries whose cost a caller or a designer decides, on read-only connections that see all that was committed.
+ * The runners are processes: a thread can't be stopped inside a query, and some values abort the database library.
+ */
+export interface QueryPool {
+  /** Refuses beyond the limits; a query that the database rejects is a `QueryFault`. */
+  read(person: string, sql: Sql, limits?: Partial<QueryLimits>): Promise<Row[]>
+  /** Starts a runner before the first query needs it. */
+  warmUp(): void
+  close(): void
+}
+
+export class QueryFault extends Error {}
+
+export type RunnerJob = Sql & QueryLimits
+export type RunnerMessage =
+  | { names: string[]; rows: SqlValue[][]; done: boolean }
+  | { fault: 'size' | 'sql'; text: string }
+
+const defaultLimits: QueryLimits = { mostRows: 1_000_000, mostSize: 128_000_000, mostTime: 10_000 }
+const mostRunners = 6
+const mostRunnersPerPerson = 2
+
+interface Turn {
+  person: string
+  begin(): void
+  fail(error: Error): void
+}
+
+export function createQueryPool(file: string): QueryPool {
+  const runners = new Set<ChildProcess>()
+  /** The last one has worked last. */
+  let idle: ChildProcess[] = []
+  const waiting = new Set<Turn>()
+  const running = new Set<Turn>()
+  let isClosed = false
+
+  function startRunner(): ChildProcess {
+    const runner = fork(new URL('query-runner.mjs', import.meta.url), [file, String(process.pid)], {
+      execArgv: [],
+      // Under `node --watch` it would report its modules on our channel.
+      env: { ...process.env, NODE_OPTIONS: undefined, WATCH_REPORT_DEPENDENCIES: undefined },
+      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    })
+    runners.add(runner)
+    runner.on('error', () => stopRunner(runner)).on('exit', () => stopRunner(runner))
+    // The timer of a running query keeps the server alive; an idle runner does not.
+    runner.unref()
+    runner.channel?.unref()
+    return runner
+  }
+
+  function stopRunner(runner: ChildProcess): void {
+    runners.delete(runner)
+    idle = idle.filter((other) => other !== runner)
+    runner.kill('SIGKILL')
+  }
+
+  function warmUp(): void {
+    if (!isClosed && !idle.length && runners.size < mostRunners) idle.push(startRunner())
+  }
+
+  /** Half of the runners are kept for people who have none yet, so nobody can take them all. */
+  function beginNext(): void {
+    for (let held = 0; held < mostRunnersPerPerson; held++) {
+      for (const turn of waiting) {
+        if (running.size >= (held ? mostRunners / 2 : mostRunners)) break
+        if ([...running].filter(({ person }) => person === turn.person).length > held) continue
+        waiting.delete(turn)
+        running.add(turn)
+        turn.begin()
+      }
+    }
+  }
+
+  function waitForTurn(person: string, time: number): Promise<Turn> {
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => turn.fail(new Refused('查询太多，请稍后再试')), time)
+      const turn: Turn = {
+        person,
+        begin() {
+          clearTimeout(timer)
+          resolve(turn)
+        },
+        fail(error) {
+          clearTimeout(timer)
+          waiting.delete(turn)
+          reject(error)
+        },
+      }
+      waiting.add(turn)
+      beginNext()
+    })
+  }
+
+  async function run(job: RunnerJob): Promise<Row[]> {
+    if (isClosed) throw stopping()
+    const runner = idle.pop() ?? startRunner()
+    try {
+      const rows = ask(runner, job)
+      warmUp()
+      return await rows
+    } catch (error) {
+      // Stopped half way it would still be at work, or go on seeing the database as it was.
+      if (!(error instanceof QueryFault)) stopRunner(runner)
+      throw isClosed ? stopping() : error
+    } finally {
+      if (runners.has(runner)) idle.push(runner)
+    }
+  }
+
+  return {
+    async read(person, { text, values }, limits) {
+      const job = { text, values, ...defaultLimits, ...limits }
+      const turn = await waitForTurn(person, job.mostTime)
+      try {
+        return await run(job)
+      } finally {
+        running.delete(turn)
+        beginNext()
+      }
+    },
+    warmUp,
+    close() {
+      isClosed = true
+      for (const turn of waiting) turn.fail(stopping())
+      for (const runner of runners) stopRunner(runner)
+    },
+  }
+}
+
+const stopping = () => new Refused('服务器正在停止，请稍后再试')
+
+function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
+  const found: Row[] = []
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => end(new Refused('查询用时太长，请缩小查询范围')), job.mostTime)
+    const lost = () => end(new Error('the query runner has ended'))
+
+    function take(message: RunnerMessage): void {
+      if ('fault' in message) {
+        const { fault, text } = message
+        return end(fault === 'size' ? new Refused('数据量过大，请缩小查询范围') : new QueryFault(text))
+      }
+      for (const values of message.rows) {
+        const row: Row = {}
+        message.names.forEach((name, at) => (row[name] = values[at] ?? null))
+        found.push(row)
+      }
+      if (message.done) end()
+    }
+
+    function end(error?: Error): void {
+      clearTimeout(timer)
+      runner.off('message', take).off('exit', lost).off('error', end)
+      if (error) reject(error)
+      else resolve(found)
+    }
+
+    runner.on('message', take).on('exit', lost).on('error', end).send(job)
+  })
+}

@@ -1,0 +1,67 @@
+// A process of the query pool: reads rows and nothing else. Plain JavaScript, so that it starts without the compiler.
+import { pathToFileURL } from 'node:url'
+import { isMainThread, Worker, workerData } from 'node:worker_threads'
+
+/** @import { RunnerJob, RunnerMessage } from './query-pool' */
+
+/** In characters: the server takes in one batch at a time, between other requests. */
+const batchSize = 200_000
+
+if (isMainThread) await serve(process.argv[2] ?? '', Number(process.argv[3]))
+else endWithServer(workerData)
+
+/**
+ * In a thread of its own: a query that never ends keeps the main one from noticing that the server was killed.
+ * @param {number} server
+ */
+function endWithServer(server) {
+  setInterval(() => process.ppid === server || process.kill(process.pid, 'SIGKILL'), 250)
+}
+
+/**
+ * @param {string} file
+ * @param {number} server
+ */
+async function serve(file, server) {
+  new Worker(new URL(import.meta.url), { workerData: server }).unref()
+  const { default: Database } = await import('libsql')
+  // The option `readonly` has no effect in this library.
+  const db = new Database(`${pathToFileURL(file).href}?mode=ro`, { timeout: 5000 })
+  // Mapped, because every save empties the page cache of a reader.
+  db.exec('pragma mmap_size = 1073741824; pragma hard_heap_limit = 536870912')
+  process.on('message', (/** @type {RunnerJob} */ job) => {
+    read(db, job).catch((error) => send({ fault: error.code === 'SQLITE_NOMEM' ? 'size' : 'sql', text: error.message }))
+  })
+}
+
+/**
+ * @param {import('libsql').Database} db
+ * @param {RunnerJob} job
+ */
+async function read(db, { text, values, mostRows, mostSize }) {
+  const statement = db.prepare(text)
+  const names = statement.columns().map(({ name }) => name)
+  let rows = []
+  let [count, size, sentSize] = [0, 0, 0]
+  for (const row of /** @type {Iterable<never[]>} */ (statement.raw().iterate(values))) {
+    for (const value of row) size += sizeOf(value)
+    if (++count > mostRows || size > mostSize) return send({ fault: 'size', text: '' })
+    rows.push(row)
+    if (size - sentSize < batchSize) continue
+    await send({ names, rows, done: false })
+    rows = []
+    sentSize = size
+  }
+  return send({ names, rows, done: true })
+}
+
+/** @param {unknown} value */
+function sizeOf(value) {
+  if (typeof value === 'object' && value !== null) throw new Error('binary values cannot be sent')
+  return 8 + (typeof value === 'string' ? value.length : 0)
+}
+
+/** @param {RunnerMessage} message */
+function send(message) {
+  return new Promise((sent) => process.send?.(message, undefined, undefined, sent))
+}
