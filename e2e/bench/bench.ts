@@ -7,6 +7,7 @@ import { alias } from '../../scripts/aliases.ts'
 import { compressed } from '../../scripts/vite-plugins.ts'
 import { signIn, startProfile, TestServer } from '../harness'
 import { printFigures } from './figures'
+import { waitBesideHostileRequests } from './hostile'
 import { workOnLargeList } from './large-list'
 import { workOnOrder } from './order'
 import { coldStarts, hastyTabs, warmStarts, warmTabs } from './starting'
@@ -41,6 +42,7 @@ try {
   await hastyTabs(page)
   await workOnOrder(page)
   await workOnLargeList(page)
+  await waitBesideHostileRequests(server)
   printFigures()
 } finally {
   await browser.close()

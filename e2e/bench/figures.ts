@@ -9,7 +9,7 @@ export function note(times: Times): void {
 /** One line for each thing that was waited for, in the order of their first times. */
 export function printFigures(): void {
   const line = (name: string, ...cells: string[]) =>
-    console.info(name.padEnd(48) + cells.map((cell) => cell.padStart(9)).join(''))
+    console.info(name.padEnd(52) + cells.map((cell) => cell.padStart(9)).join(''))
   console.info()
   line('milliseconds', 'median', 'fastest', 'slowest', 'rounds')
   for (const [name, times] of figures) {

@@ -116,7 +116,8 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
     },
     queries: {
       ...pool,
-      read: async (person, { text, values }, limits) => pool.read(person, { text, values: whole(values) }, limits),
+      read: async (person, { text, values }, limits) =>
+        pool.read(person, { text, values: whole(values) }, limits),
     },
     close() {
       pool.close()

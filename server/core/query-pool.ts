@@ -27,7 +27,10 @@ export class QueryFault extends Error {}
 export type RunnerJob = Sql & QueryLimits
 export type RunnerMessage =
   | { names: string[]; rows: SqlValue[][]; done: boolean }
-  | { fault: 'size' | 'sql'; text: string }
+  | { fault: keyof typeof faults }
+  | { rejected: string }
+
+const faults = { size: '数据量过大，请缩小查询范围', binary: '查询结果不能含有二进制数据' }
 
 const defaultLimits: QueryLimits = { mostRows: 1_000_000, mostSize: 128_000_000, mostTime: 10_000 }
 const mostRunners = 6
@@ -150,10 +153,8 @@ function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
     const lost = () => end(new Error('the query runner has ended'))
 
     function take(message: RunnerMessage): void {
-      if ('fault' in message) {
-        const { fault, text } = message
-        return end(fault === 'size' ? new Refused('数据量过大，请缩小查询范围') : new QueryFault(text))
-      }
+      if ('fault' in message) return end(new Refused(faults[message.fault]))
+      if ('rejected' in message) return end(new QueryFault(message.rejected))
       for (const values of message.rows) {
         const row: Row = {}
         message.names.forEach((name, at) => (row[name] = values[at] ?? null))

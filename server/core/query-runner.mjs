@@ -2,6 +2,7 @@
 import { pathToFileURL } from 'node:url'
 import { isMainThread, Worker, workerData } from 'node:worker_threads'
 
+/** @import { SqlValue } from './database' */
 /** @import { RunnerJob, RunnerMessage } from './query-pool' */
 
 /** In characters: the server takes in one batch at a time, between other requests. */
@@ -30,7 +31,9 @@ async function serve(file, server) {
   // Mapped, because every save empties the page cache of a reader.
   db.exec('pragma mmap_size = 1073741824; pragma hard_heap_limit = 536870912')
   process.on('message', (/** @type {RunnerJob} */ job) => {
-    read(db, job).catch((error) => send({ fault: error.code === 'SQLITE_NOMEM' ? 'size' : 'sql', text: error.message }))
+    read(db, job).catch((error) =>
+      send(error.code === 'SQLITE_NOMEM' ? { fault: 'size' } : { rejected: error.message }),
+    )
   })
 }
 
@@ -43,9 +46,10 @@ async function read(db, { text, values, mostRows, mostSize }) {
   const names = statement.columns().map(({ name }) => name)
   let rows = []
   let [count, size, sentSize] = [0, 0, 0]
-  for (const row of /** @type {Iterable<never[]>} */ (statement.raw().iterate(values))) {
-    for (const value of row) size += sizeOf(value)
-    if (++count > mostRows || size > mostSize) return send({ fault: 'size', text: '' })
+  for (const row of /** @type {Iterable<SqlValue[]>} */ (statement.raw().iterate(values))) {
+    if (row.some((value) => typeof value === 'object' && value !== null)) return send({ fault: 'binary' })
+    for (const value of row) size += 8 + (typeof value === 'string' ? value.length : 0)
+    if (++count > mostRows || size > mostSize) return send({ fault: 'size' })
     rows.push(row)
     if (size - sentSize < batchSize) continue
     await send({ names, rows, done: false })
@@ -53,12 +57,6 @@ async function read(db, { text, values, mostRows, mostSize }) {
     sentSize = size
   }
   return send({ names, rows, done: true })
-}
-
-/** @param {unknown} value */
-function sizeOf(value) {
-  if (typeof value === 'object' && value !== null) throw new Error('binary values cannot be sent')
-  return 8 + (typeof value === 'string' ? value.length : 0)
 }
 
 /** @param {RunnerMessage} message */

@@ -1,40 +1,53 @@
 import type { CallContext } from '../core/operation'
 import { refuse } from '../core/operation'
+import type { Access } from '../forms/access'
 
-export type ServerAction = (fields: Record<string, string>, context: CallContext) => unknown
+export interface ServerAction {
+  rights: Access
+  run(fields: Record<string, string>, context: CallContext): unknown
+}
 
 /** What forms and scripts may have the server do, by the code under which they ask for it. */
 export const actions = new Map<string, ServerAction>(
   Object.entries({
     /** Whether an order of this amount stays within the customer's credit. */
-    creditcheck({ customer = '', amount = '' }, { db }) {
-      const found = db.one<{ icredit: number }>(
-        'select icredit from vo_customer where ccode = ?',
-        customer.trim(),
-      )
-      if (!found) return refuse(`客户[${customer}]不存在`)
-      return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
+    creditcheck: {
+      rights: { form: 'customer' },
+      run({ customer = '', amount = '' }, { db }) {
+        const found = db.one<{ icredit: number }>(
+          'select icredit from vo_customer where ccode = ?',
+          customer.trim(),
+        )
+        if (!found) return refuse(`客户[${customer}]不存在`)
+        return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
+      },
     },
 
     /** Marks one of the user's messages as read, or all that have arrived. */
-    readmessages({ id = '' }, { db, user }) {
-      db.run(
-        "update web_messages set read = 1, shown = 1 where person = ? and created <> '' and ? in ('', id || '')",
-        user.code,
-        id,
-      )
+    readmessages: {
+      rights: 'user',
+      run({ id = '' }, { db, user }) {
+        db.run(
+          "update web_messages set read = 1, shown = 1 where person = ? and created <> '' and ? in ('', id || '')",
+          user.code,
+          id,
+        )
+      },
     },
 
     /** The price after the discount of the customer's level. */
-    saleprice({ customer = '', product = '' }, { db }) {
-      const found = db.one<{ iprice: number; clevel: string }>(
-        'select iprice, clevel from vo_product, vo_customer where vo_product.ccode = ? and vo_customer.ccode = ?',
-        product.trim(),
-        customer.trim(),
-      )
-      if (!found) return refuse('客户或商品不存在')
-      const discount = { A: 0.9, B: 0.95 }[found.clevel] ?? 1
-      return { price: Math.round(found.iprice * discount * 100) / 100, discount }
+    saleprice: {
+      rights: { form: 'order' },
+      run({ customer = '', product = '' }, { db }) {
+        const found = db.one<{ iprice: number; clevel: string }>(
+          'select iprice, clevel from vo_product, vo_customer where vo_product.ccode = ? and vo_customer.ccode = ?',
+          product.trim(),
+          customer.trim(),
+        )
+        if (!found) return refuse('客户或商品不存在')
+        const discount = { A: 0.9, B: 0.95 }[found.clevel] ?? 1
+        return { price: Math.round(found.iprice * discount * 100) / 100, discount }
+      },
     },
   } satisfies Record<string, ServerAction>),
 )

@@ -27,6 +27,13 @@ export function dataSetEntry(set: DataSet): DataSetEntry {
   )
 }
 
+/** Whether a form has a data set of this code whose rows come from a query. */
+export function hasQuery(dataSets: DataSetEntry[], code: string): boolean {
+  return dataSets.some(
+    ({ DataType, DsCode }) => DsCode === code && ['userdef', 'datamaster'].includes(DataType),
+  )
+}
+
 function modelEntry(code: string, name: string): DataSetEntry {
   const model = models.get(name)
   if (!model) throw new Error(`there is no data model "${name}"`)

@@ -139,7 +139,7 @@ export function allowedList(name: string, caller: Caller): void {
 }
 
 function listsOwnRecords(form: Form, list: string): boolean {
-  const words = new Set(lists.get(list)?.rows({}).text.toLowerCase().split(/\W+/))
+  const words = new Set(lists.get(list)?.sql.toLowerCase().split(/\W+/))
   return form.models
     .map(findModel)
     .flatMap((model) => [tableOf(model), ...(model.bodies ?? []).map(bodyTableOf)])

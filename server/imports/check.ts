@@ -2,7 +2,8 @@ import { readNumber } from '../../common/read-number'
 import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
 import { Refused, type User } from '../core/operation'
-import { referRows, refers } from '../lists/refers'
+import { referRows } from '../lists/refers'
+import { refers } from '../lists/registry'
 import { findSource } from '../lists/selection'
 import { isNumber, tableOf, type DataModel } from '../records/model'
 import { sentValue, storedValue } from '../records/values'
@@ -85,7 +86,7 @@ function fillReferences(
   const values = rows.flatMap((row) => (isBlank(row[name]) ? [] : [String(row[name]).trim()]))
   if (!filled || !values.length) return
   findSource(refers, filled.type, user)
-  const found = referRows(db, filled.type, filled.from, values)
+  const found = referRows({ db, user }, filled.type, filled.from, values)
   const targets = fields.filter((other) => other.filled?.by === name)
   for (const [index, row] of rows.entries()) {
     if (isBlank(row[name])) continue

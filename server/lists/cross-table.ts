@@ -1,4 +1,5 @@
 import type { Row } from '../core/database'
+import { eachInPieces, mapInPieces } from '../core/pieces'
 
 export interface CrossTable {
   /** The texts that stand across; one empty text when rows are only summed up. */
@@ -15,26 +16,31 @@ export interface CrossPlan {
   measure?: ((row: Row) => number) | undefined
 }
 
-/** Sums up rows by one text, and beside each other by a second one. */
-export function crossTable(
+const mostColumns = 100
+const mostLines = 5000
+
+/** Sums up rows by one text, and beside each other by a second one; or says of which there would be too many. */
+export async function crossTable(
   rows: readonly Row[],
   { by, across = () => '', measure = () => 1 }: CrossPlan,
-): CrossTable {
+): Promise<CrossTable | 'columns' | 'lines'> {
   const cells = new Map<string, Map<string, number>>()
   const totals = new Map<string, number>()
-  for (const row of rows) {
+  await eachInPieces(rows, (row) => {
     const [name, column, value] = [by(row), across(row), measure(row)]
     const line = cells.get(name) ?? new Map<string, number>()
     cells.set(name, line)
     line.set(column, (line.get(column) ?? 0) + value)
     totals.set(column, (totals.get(column) ?? 0) + value)
-  }
+  })
+  if (totals.size > mostColumns) return 'columns'
+  if (cells.size > mostLines) return 'lines'
   const order = new Intl.Collator('zh-CN', { numeric: true }).compare
   const columns = [...totals.keys()].sort(order)
   const sum = (values: Iterable<number>) => [...values].reduce((total, value) => total + value, 0)
   return {
     columns,
-    rows: [...cells.keys()].sort(order).map((name) => {
+    rows: await mapInPieces([...cells.keys()].sort(order), (name) => {
       const line = cells.get(name) ?? new Map<string, number>()
       return { name, values: columns.map((column) => line.get(column)), total: sum(line.values()) }
     }),

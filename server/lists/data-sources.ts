@@ -1,46 +1,58 @@
 import { readdirSync } from 'node:fs'
-import type { Db, Row } from '../core/database'
-import { operation, bare, record, refuse, required, text } from '../core/operation'
+import { operation, record, refuse, required } from '../core/operation'
+import type { User } from '../core/operation'
 import { readDemoFile } from '../demo/files'
-import { bindParameters, type Parameters } from './source'
+import { checkAccess, type Access } from '../forms/access'
+import { hasQuery } from '../forms/data-sets'
+import { allowedForm } from '../forms/forms'
+import { runDesignerSql } from './designer-sql'
+import type { Parameters, StoredQuery } from './parameters'
+import { bareRows, recordWithRows } from './rows-reply'
 
 /** A query that forms, charts and scripts read as it is. */
-interface DataSource {
+interface DataSource extends StoredQuery {
+  /** Who may ask for it by its code alone. Without it, it serves only the forms that have it as a data set. */
+  rights?: Access
+}
+
+interface DataSourceFile {
   title: string
-  params: Parameters
-  /** The lines of one query; ":name" stands for a parameter. */
+  rights?: Access
+  params?: Parameters
+  /** The lines of one query. */
   sql: string[]
 }
 
-const dataSources = new Map(
-  readdirSync(new URL('../demo/datasources', import.meta.url)).map((file) => [
-    file.replace(/\.json$/, ''),
-    readDemoFile<DataSource>(`datasources/${file}`),
-  ]),
+export const dataSources = new Map(
+  readdirSync(new URL('../demo/datasources', import.meta.url)).map((file): [string, DataSource] => {
+    const { rights, params, sql } = readDemoFile<DataSourceFile>(`datasources/${file}`)
+    return [file.replace(/\.json$/, ''), { rights, params, sql: sql.join('\n') }]
+  }),
 )
 
-export function findDataSource(code: string): DataSource | undefined {
-  return dataSources.get(code)
-}
-
-export function readRows(db: Db, source: DataSource, given: Record<string, unknown>): Row[] {
-  const { text: sql, values } = bindParameters(source.sql.join('\n'), source.params, given)
-  return db.all(sql, ...values)
-}
-
-function rowsOf(code: string, db: Db, given: Record<string, unknown>): Row[] {
-  return readRows(db, findDataSource(code) ?? refuse(`数据源[${code}]不存在`), given)
+/** `kind` is what the caller takes it for. */
+export function allowedDataSource(code: string, user: User, kind = '数据源'): DataSource {
+  const source = dataSources.get(code) ?? refuse(`${kind}[${code.slice(0, 100)}]不存在`)
+  checkAccess(source.rights, user)
+  return source
 }
 
 export const dataSourceOperations = [
   operation(
     'sysrun_getjson',
     { fields: { mcode: required }, right: 'user', plain: true, takesRest: true },
-    ({ mcode }, { db, rest }) => bare(rowsOf(mcode, db, rest)),
+    async ({ mcode }, context) =>
+      bareRows(await runDesignerSql(context, allowedDataSource(mcode, context.user), context.rest)),
   ),
   operation(
     'sysrun_userdefdata',
-    { fields: { formid: text, dscode: required, params: record }, right: 'user' },
-    ({ dscode, params }, { db }) => rowsOf(dscode, db, params),
+    { fields: { formid: required, dscode: required, params: record }, right: 'user' },
+    async ({ formid, dscode, params }, context) => {
+      const { dataSets } = allowedForm(formid, context)
+      const source =
+        (hasQuery(dataSets, dscode) && dataSources.get(dscode)) ||
+        refuse(`数据源[${dscode.slice(0, 100)}]不存在`)
+      return recordWithRows({ bsuc: true, msg: '' }, 'result', await runDesignerSql(context, source, params))
+    },
   ),
 ]

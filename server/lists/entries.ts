@@ -1,6 +1,5 @@
 import { columnFor, columnTypeOf, isNumber, type ModelField } from '../records/model'
-import { lists } from './registry'
-import { refers } from './refers'
+import { lists, refers } from './registry'
 import type { Source, Sources } from './source'
 
 /** A list as a form's data set: its rows are found under the list's name. */

@@ -1,6 +1,6 @@
-import type { Db } from '../core/database'
 import { operation, RawReply, refuse, required, text, type User } from '../core/operation'
 import { downloadHeaders } from '../files/download'
+import type { Caller } from '../forms/forms'
 import { decodeField } from './fields'
 import { seenLists, shownFields, type SeenList } from './lists'
 import { storedRows } from './selection'
@@ -14,7 +14,7 @@ export const exportOperations = [
   operation(
     'DownList',
     { fields: { filename: text, date: text, guid: required }, right: 'user', plain: true, page: true },
-    ({ guid }, { db, user }) => workbookOf(db, seenList(user, guid)),
+    ({ guid }, context) => workbookOf(context, seenList(context.user, guid)),
   ),
   operation(
     'download_list',
@@ -26,7 +26,7 @@ export const exportOperations = [
     },
     ({ listkey, cols }, context) => {
       const seen = seenList(context.user, listkey)
-      return workbookOf(context.db, { ...seen, columns: decodeField(context, 'cols', cols) || seen.columns })
+      return workbookOf(context, { ...seen, columns: decodeField(context, 'cols', cols) || seen.columns })
     },
   ),
 ]
@@ -35,10 +35,10 @@ function seenList(user: User, key: string): SeenList {
   return seenLists.find(user.code, key) ?? refuse('列表已过期，请重新查询后再导出')
 }
 
-async function workbookOf(db: Db, seen: SeenList): Promise<RawReply> {
+async function workbookOf(caller: Caller, seen: SeenList): Promise<RawReply> {
   const { selection } = seen
   const fields = shownFields(seen)
-  const rows = storedRows(db, selection, { fields, limit: mostRows + 1 })
+  const rows = await storedRows(caller, selection, { fields, limit: mostRows + 1 })
   if (rows.length > mostRows) refuse('数据量过大，不能导出')
   const { title } = selection.source
   return new RawReply(

@@ -1,8 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { formOf, forms } from '../forms/forms'
 import { startTestServer } from '../testing'
-import { lists } from './registry'
-import { refers } from './refers'
+import { lists, refers } from './registry'
 import { readCondition, whereOf } from './where'
 
 const server = startTestServer()
@@ -24,8 +23,8 @@ async function list(typeid: string, asked: Record<string, string> = {}, lockwher
   return JSON.parse((await server.ask('sysrun_getvolistdata', sent, salesman)).payload) as ListReply
 }
 
-it.each([...lists.values(), ...refers.values()])('has the fields that $name names', ({ fields, rows }) => {
-  const query = rows({}).text.replaceAll('?', "''")
+it.each([...lists.values(), ...refers.values()])('has the fields that $name names', ({ fields, sql }) => {
+  const query = sql.replace(/:[a-z_]+/g, "''")
   server.db.script(`create temp view fields_of_list as select * from ${query}`)
   const found = server.db.all<{ name: string }>(`select name from pragma_table_info('fields_of_list')`)
   server.db.script('drop view fields_of_list')
@@ -62,6 +61,15 @@ it('gives one page of a filtered and sorted list with its sums', async () => {
   expect(data.map((row) => row.itotal)).toEqual(all.slice(5, 10).map((row) => row.itotal))
   expect(totalCount).toBe(all.length)
   expect(summary.itotal).toBeCloseTo(all.reduce((sum, row) => sum + row.itotal, 0))
+})
+
+it('gives a long page whole and in order', async () => {
+  const datasets = [{ kind: 'datalist', code: 'own', list: 'order_line_list' } as const]
+  forms.set('lines', formOf('lines', { title: '明细', datasets, design: { form: {}, list: [] } }))
+  server.db.run("update vb_order_lines set cmemo = printf('%.500c', '注')")
+  const { data } = await list('order_line_list', { limit: '100000', sort: '[{"property":"linekey"}]' })
+  forms.delete('lines')
+  expect(data).toMatchObject(server.db.all('select linekey, cmemo from vb_order_lines order by linekey'))
 })
 
 it.each([

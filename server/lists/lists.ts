@@ -1,15 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { dayOf } from '../core/dates'
-import { bare, flag, operation, refuse, required, text } from '../core/operation'
+import { flag, operation, refuse, required, text } from '../core/operation'
 import { allowedList } from '../forms/forms'
 import type { ModelField } from '../records/model'
 import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
 import { count, decodeField, sortEntries } from './fields'
 import { lists } from './registry'
 import { createMemory } from './memory'
+import { recordWithRows } from './rows-reply'
 import { readCondition } from './where'
-
-const mostRows = 1_000_000
 
 /** A list as someone saw it last: exports and prints show the same rows. */
 export interface SeenList {
@@ -60,8 +59,8 @@ export const listOperations = [
       plain: true,
       takesRest: true,
     },
-    (asked, context) => {
-      const { db, user, rest, now } = context
+    async (asked, context) => {
+      const { user, rest, now } = context
       const source = findSource(lists, asked.typeid, user)
       allowedList(asked.typeid.toLowerCase(), context)
       const selection = selectionOf(source, user, {
@@ -79,21 +78,25 @@ export const listOperations = [
       if (asked.listkey) seenLists.keep(user.code, asked.listkey, seen)
 
       const start = asked.start ?? 0
-      const limit = Math.min(asked.limit || 50, mostRows)
+      const limit = asked.limit || 50
       const fields = new Set([...fieldsOf(source, asked.selfields), ...fieldsOf(source, source.identity)])
-      const rows = readPage(db, selection, { fields: [...fields], limit, start })
+      const rows = await readPage(context, selection, { fields: [...fields], limit, start })
       const summed =
         asked.summarytype === 'server' && asked.summarycols ? fieldsOf(source, asked.summarycols) : []
       const isWhole = start === 0 && rows.length < limit && !summed.length
       const { count: total, sums } = isWhole
         ? { count: rows.length, sums: {} }
-        : sumRows(db, selection, summed)
-      const answer = { bsuc: true, msg: '', data: rows, summary: sums, totalCount: total }
-      if (!asked.export) return bare(answer)
+        : await sumRows(context, selection, summed)
+      const answer = { bsuc: true, msg: '', summary: sums, totalCount: total }
+      if (!asked.export) return recordWithRows(answer, 'data', rows)
 
       const guid = randomUUID()
       seenLists.keep(user.code, guid, seen)
-      return bare({ ...answer, fname: source.title, datename: dayOf(now), guidname: guid })
+      return recordWithRows(
+        { ...answer, fname: source.title, datename: dayOf(now), guidname: guid },
+        'data',
+        rows,
+      )
     },
   ),
 ]

@@ -3,6 +3,7 @@ import dayjs from 'dayjs'
 import type { Row } from '../core/database'
 import { operation, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
 import { markup, page } from '../core/page'
+import { mapInPieces } from '../core/pieces'
 import { allowedRecord } from '../forms/forms'
 import { isNumber, type DataModel, type ModelField } from '../records/model'
 import { findModel, models } from '../records/models'
@@ -25,6 +26,8 @@ const chosenRecords = createMemory<string>(5000)
 
 const mostRows = 10_000
 const mostRecords = 200
+/** Of all records together; the last one may go beyond it. */
+const mostBodyRows = 20_000
 
 export const printOperations = [
   operation(
@@ -47,9 +50,9 @@ export const printOperations = [
       plain: true,
       page: true,
     },
-    ({ type, vo, cellid, listkey, pdf }, context) => {
+    async ({ type, vo, cellid, listkey, pdf }, context) => {
       const sheets = type === 'listprint' ? listSheet(listkey, context) : recordSheets(vo, listkey, context)
-      return paper(sheets, cellid === 'landscape', pdf === '1', context)
+      return paper(await sheets, cellid === 'landscape', pdf === '1', context)
     },
   ),
 ]
@@ -59,34 +62,39 @@ interface Sheets {
   content: string
 }
 
-function listSheet(listkey: string, { db, user }: CallContext): Sheets {
-  const seen = seenLists.find(user.code, listkey) ?? refuse('列表已过期，请重新查询后再打印')
+async function listSheet(listkey: string, context: CallContext): Promise<Sheets> {
+  const seen = seenLists.find(context.user.code, listkey) ?? refuse('列表已过期，请重新查询后再打印')
   const { selection, filter } = seen
   const fields = shownFields(seen)
-  const rows = storedRows(db, selection, { fields, limit: mostRows })
-  const total = rows.length < mostRows ? rows.length : countRows(db, selection)
+  const rows = await storedRows(context, selection, { fields, limit: mostRows })
+  const total = rows.length < mostRows ? rows.length : await countRows(context, selection)
   const left = total > rows.length ? `<p>共 ${total} 行，只打印前 ${rows.length} 行</p>` : ''
   const { title } = selection.source
   const head = `<h1 data-text>${markup(title)}</h1>${filter && `<p class="filter">${markup(filter)}</p>`}`
-  return { title, content: `<article>${head}${table(fields, rows)}${left}</article>` }
+  return { title, content: `<article>${head}${await table(fields, rows)}${left}</article>` }
 }
 
-function recordSheets(code: string, listkey: string, { db, user }: CallContext): Sheets {
+async function recordSheets(code: string, listkey: string, { db, user }: CallContext): Promise<Sheets> {
   const model = findModel(code)
   const keys = (chosenRecords.find(user.code, listkey) ?? refuse('打印内容已过期，请重新打印')).split(',')
   if (keys.length > mostRecords) refuse(`一次最多打印 ${mostRecords} 张单据`)
   for (const key of keys) allowedRecord(code, key, { db, user })
-  const records = keys.map((key) => readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`))
-  return {
-    title: model.title,
-    content: records.map(({ head, bodies }) => recordSheet(model, head, bodies)).join(''),
-  }
+  let rowCount = 0
+  const records = await mapInPieces(keys, (key) => {
+    if (rowCount > mostBodyRows) refuse('打印内容太多，请分几次打印')
+    const record = readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`)
+    for (const rows of Object.values(record.bodies)) rowCount += rows.length
+    return record
+  })
+  let content = ''
+  for (const { head, bodies } of records) content += await recordSheet(model, head, bodies)
+  return { title: model.title, content }
 }
 
 /** Long texts get room and break anywhere, so that all columns stay on the paper; codes and numbers stay whole. */
 const longMark = (text: string) => (text.length > 30 ? ' class="long"' : '')
 
-function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): string {
+async function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): Promise<string> {
   const titles = { cversion: '', cstate: '审批状态', cvery: '审核人' }
   const states = stateFieldsOf(model).map((name): ModelField => ({ name, title: titles[name], type: 'text' }))
   const fields = [...model.fields, ...states.filter(({ title }) => title)]
@@ -94,19 +102,20 @@ function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>)
     const text = shownText(field, head[field.name] ?? null)
     return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(text)}>${markup(text)}</dd></div>`
   })
-  const tables = (model.bodies ?? []).map(
-    (body) => `<h2 data-text>${markup(body.title)}</h2>${table(body.fields, bodies[body.name] ?? [])}`,
-  )
-  return `<article><h1 data-text>${markup(model.title)}</h1><dl>${values.join('')}</dl>${tables.join('')}</article>`
+  let tables = ''
+  for (const { title, name, fields } of model.bodies ?? []) {
+    tables += `<h2 data-text>${markup(title)}</h2>${await table(fields, bodies[name] ?? [])}`
+  }
+  return `<article><h1 data-text>${markup(model.title)}</h1><dl>${values.join('')}</dl>${tables}</article>`
 }
 
-function table(fields: ModelField[], rows: Row[]): string {
+async function table(fields: ModelField[], rows: Row[]): Promise<string> {
   const classes = fields.map((field) => {
     if (field.type === 'date' || field.type === 'datetime') return ' class="day"'
     return isNumber(field) && !field.choices ? ' class="number"' : ''
   })
   const titles = fields.map((field, at) => `<th${classes[at]} data-text>${markup(field.title)}</th>`)
-  const lines = rows.map((row) => {
+  const lines = await mapInPieces(rows, (row) => {
     const cells = fields.map((field, at) => {
       const text = shownText(field, row[field.name] ?? null)
       return `<td${longMark(text) || classes[at]}>${markup(text)}</td>`

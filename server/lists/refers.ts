@@ -1,12 +1,12 @@
-import { bare, operation, rawText, refuse, required, text } from '../core/operation'
-import type { Db, Row } from '../core/database'
+import { operation, rawText, refuse, required, text } from '../core/operation'
+import type { Row } from '../core/database'
+import type { Caller } from '../forms/forms'
 import { count, decodeField, sortEntries } from './fields'
-import { countRows, fieldsOf, findSource, readPage, selectionOf, sentRows } from './selection'
-import { readSources } from './source'
+import { bindParameters } from './parameters'
+import { refers } from './registry'
+import { pageAsText, recordWithRows } from './rows-reply'
+import { countRows, fieldsOf, findSource, readPage, selectionOf, toSentRow } from './selection'
 import { columnOf, knownField, readCondition } from './where'
-
-/** Reference types: the lists that fields of records are filled from. */
-export const refers = readSources('refers')
 
 /** No field is filled from more rows than this; the first counts. */
 const mostMatches = 20
@@ -15,16 +15,21 @@ const mostMatches = 20
  * The row for each value of one column, whether it is still offered or not. For the display columns of records that
  * name them.
  */
-export function referRows(db: Db, type: string, column: string, values: readonly string[]): Map<string, Row> {
+export function referRows(
+  { db, user }: Caller,
+  type: string,
+  column: string,
+  values: readonly string[],
+): Map<string, Row> {
   const source = refers.get(type.toLowerCase()) ?? refuse(`参照类型[${type.slice(0, 100)}]不存在`)
   const { name } = knownField(source.fields, column)
-  const rows = source.rows({})
+  const rows = bindParameters(source, user)
   const found = db.all(
     `select * from ${rows.text} m where ${columnOf({ name })} in (select value from json_each(?))`,
     ...rows.values,
     JSON.stringify([...new Set(values)]),
   )
-  return new Map(sentRows([...source.fields.values()], found).map((row) => [String(row[name]), row]))
+  return new Map(found.map(toSentRow([...source.fields.values()])).map((row) => [String(row[name]), row]))
 }
 
 export const referOperations = [
@@ -50,8 +55,8 @@ export const referOperations = [
       plain: true,
       takesRest: true,
     },
-    (asked, context) => {
-      const { db, user, rest } = context
+    async (asked, context) => {
+      const { user, rest } = context
       const source = findSource(refers, asked.typeid, user)
       const tree = decodeField(context, 'treewhere', decodeField(context, 'treewhere', asked.treewhere))
       const selection = selectionOf(source, user, {
@@ -60,12 +65,12 @@ export const referOperations = [
         sort: asked.sort,
         given: givenOf(rest),
       })
-      const data = readPage(db, selection, {
+      const data = await readPage(context, selection, {
         fields: fieldsOf(source, '*'),
         limit: asked.limit || 50,
         start: asked.start,
       })
-      return JSON.stringify({ data, totalCount: countRows(db, selection) })
+      return pageAsText(data, await countRows(context, selection))
     },
   ),
   operation(
@@ -74,7 +79,8 @@ export const referOperations = [
       fields: { refertype: required, field: text, val: rawText, con: rawText, reffields: text },
       right: 'user',
     },
-    ({ refertype, field, val, con }, { db, user }) => {
+    async ({ refertype, field, val, con }, context) => {
+      const { user } = context
       const source = findSource(refers, refertype, user)
       if (!field || !val.trim()) return []
       const { name } = knownField(source.fields, field)
@@ -82,10 +88,10 @@ export const referOperations = [
         const selection = selectionOf(source, user, {
           conditions: [{ kind: 'compare', field: name, comparison: '=', value }, readCondition(con)],
         })
-        return readPage(db, selection, { fields: fieldsOf(source, '*'), limit: mostMatches })
+        return readPage(context, selection, { fields: fieldsOf(source, '*'), limit: mostMatches })
       }
       // Blanks around a typed code are a slip, unless a record has them too.
-      const exact = rowsWith(val)
+      const exact = await rowsWith(val)
       return exact.length || val === val.trim() ? exact : rowsWith(val.trim())
     },
   ),
@@ -93,14 +99,13 @@ export const referOperations = [
   operation(
     'referdata',
     { fields: { reftype: required, query: text, where: text, limit: count }, right: 'user', plain: true },
-    ({ reftype, query, where, limit }, context) => {
-      const { db, user } = context
+    async ({ reftype, query, where, limit }, context) => {
+      const { user } = context
       const source = findSource(refers, reftype, user)
       const conditions = [readCondition(decodeField(context, 'where', where))]
       const selection = selectionOf(source, user, { conditions, search: query })
-      return bare({
-        data: readPage(db, selection, { fields: fieldsOf(source, '*'), limit: limit || 20 }),
-      })
+      const rows = await readPage(context, selection, { fields: fieldsOf(source, '*'), limit: limit || 20 })
+      return recordWithRows({}, 'data', rows)
     },
   ),
 ]

@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs'
-import type { Db, Row, SqlValue } from '../core/database'
+import type { Row, SqlValue } from '../core/database'
 import { operation, record, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
 import { markup, page } from '../core/page'
+import { mapInPieces } from '../core/pieces'
 import { isNumber, type ModelField } from '../records/model'
 import { crossTable, type CrossTable } from './cross-table'
 import { seenLists, shownFields } from './lists'
@@ -13,14 +14,13 @@ import { shownText } from './workbook'
 interface Subject {
   title: string
   fields: ModelField[]
-  read(db: Db, fields: ModelField[]): Row[]
+  read(fields: ModelField[]): Row[] | Promise<Row[]>
 }
 
 const sentRows = createMemory<Subject & { until: number }>(20)
 const lifetime = 60 * 60 * 1000
 const mostRows = 300_000
-const mostColumns = 100
-const mostLines = 5000
+const mostFields = 1000
 
 export const reportOperations = [
   operation(
@@ -30,9 +30,9 @@ export const reportOperations = [
       right: 'user',
       bodyLimit: 64 * 1024 * 1024,
     },
-    ({ data, cols, guid }, { user, now }) => {
+    async ({ data, cols, guid }, { user, now }) => {
       const rows = Array.isArray(data) ? (data as Row[]).filter(Boolean) : refuse('参数 data 不是有效的记录')
-      const fields = fieldsOf(cols as Record<string, { title?: unknown } | undefined>, rows)
+      const fields = await fieldsOf(cols as Record<string, { title?: unknown } | undefined>, rows)
       const subject = { title: '多维分析', fields, read: () => rows, until: now.getTime() + lifetime }
       sentRows.keep(user.code, guid, subject)
     },
@@ -64,12 +64,12 @@ export const reportOperations = [
         fields.find(isText) ??
         fields[0] ??
         refuse('没有可以分析的列')
-      return report(subject, { by: first, across: find(across), sum: find(sum) }, address, context.db)
+      return report(subject, { by: first, across: find(across), sum: find(sum) }, address)
     },
   ),
 ]
 
-function findSubject(key: string, { user, now }: CallContext): Subject {
+function findSubject(key: string, { db, user, now }: CallContext): Subject {
   const sent = sentRows.find(user.code, key)
   if (sent && sent.until > now.getTime()) return sent
   const seen = seenLists.find(user.code, key)
@@ -77,22 +77,27 @@ function findSubject(key: string, { user, now }: CallContext): Subject {
   return {
     title: seen.selection.source.title,
     fields: shownFields(seen),
-    read: (db, fields) => storedRows(db, seen.selection, { fields, limit: mostRows }),
+    read: (fields) => storedRows({ db, user }, seen.selection, { fields, limit: mostRows }),
   }
 }
 
 const isText = (field: ModelField) => !!field.choices || !isNumber(field)
 
 /** The columns as the page described them, or the fields of its rows. */
-function fieldsOf(described: Record<string, { title?: unknown } | undefined>, rows: Row[]): ModelField[] {
+function fieldsOf(
+  described: Record<string, { title?: unknown } | undefined>,
+  rows: Row[],
+): Promise<ModelField[]> {
   const names = Object.keys(described).length ? Object.keys(described) : Object.keys(rows[0] ?? {})
-  return names
-    .filter((name) => !name.startsWith('sys_'))
-    .map((name) => {
+  if (names.length > mostFields || rows.length > mostRows) refuse('数据量过大，不能分析')
+  return mapInPieces(
+    names.filter((name) => !name.startsWith('sys_')),
+    (name) => {
       const values = rows.map((row) => row[name] ?? '').filter((value) => value !== '')
       const isNumeric = values.length > 0 && values.every((value) => !Number.isNaN(Number(value)))
       return { name, title: String(described[name]?.title || name), type: isNumeric ? 'number' : 'text' }
-    })
+    },
+  )
 }
 
 interface Chosen {
@@ -101,13 +106,13 @@ interface Chosen {
   sum: ModelField | undefined
 }
 
-function report(subject: Subject, chosen: Chosen, address: Record<string, string>, db: Db): RawReply {
+async function report(subject: Subject, chosen: Chosen, address: Record<string, string>): Promise<RawReply> {
   const { title, fields } = subject
   const { by, across, sum } = chosen
   const used = [by, across, sum].filter((field) => field !== undefined)
-  const rows = subject.read(db, [...new Set(used)])
+  const rows = await subject.read([...new Set(used)])
   const textOf = (field: ModelField) => (row: Row) => shownText(field, valueOf(row, field))
-  const table = crossTable(rows, {
+  const table = await crossTable(rows, {
     by: textOf(by),
     across: across && textOf(across),
     measure: sum && ((row) => Number(valueOf(row, sum)) || 0),
@@ -130,21 +135,26 @@ function report(subject: Subject, chosen: Chosen, address: Record<string, string
       )}
     </form>
     <h1 data-text>${markup(title)}</h1>
-    ${tableMarkup(table, chosen)}`,
+    ${typeof table === 'string' ? `<p class="filter" data-text>${tooMany[table]}</p>` : await tableMarkup(table, chosen)}`,
     { style },
   )
 }
 
-function tableMarkup({ columns, rows, totals, total }: CrossTable, { by, across, sum }: Chosen): string {
-  if (columns.length > mostColumns) return '<p class="filter" data-text>列的取值太多，请选择其他列</p>'
-  if (rows.length > mostLines) return '<p class="filter" data-text>行的取值太多，请选择其他列</p>'
+const tooMany = { columns: '列的取值太多，请选择其他列', lines: '行的取值太多，请选择其他列' }
+
+async function tableMarkup(
+  { columns, rows, totals, total }: CrossTable,
+  { by, across, sum }: Chosen,
+): Promise<string> {
   const digits = { minimumFractionDigits: sum?.precision ?? 0, maximumFractionDigits: sum?.precision ?? 2 }
+  const { format } = new Intl.NumberFormat('en-US', digits)
   const number = (value: number | undefined) =>
-    `<td class="number">${value?.toLocaleString('en-US', digits) ?? ''}</td>`
+    `<td class="number">${value === undefined ? '' : format(value)}</td>`
   const cells = (values: (number | undefined)[], all: number) =>
     (across ? values.map(number).join('') : '') + number(all)
   const heads = across ? columns.map((name) => `<th class="number">${markup(name)}</th>`).join('') : ''
-  const lines = rows.map(
+  const lines = await mapInPieces(
+    rows,
     ({ name, values, total: all }) => `<tr><td>${markup(name)}</td>${cells(values, all)}</tr>`,
   )
   return `<div class="rows"><table>

@@ -1,10 +1,13 @@
 import type { Condition } from '../../common/condition/parse'
-import type { Db, Row } from '../core/database'
+import type { Row, Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
-import { mayUse } from '../core/rights'
+import { eachInPieces } from '../core/pieces'
+import { checkAccess } from '../forms/access'
+import type { Caller } from '../forms/forms'
 import { isNumber, type ModelField } from '../records/model'
 import { sentValue } from '../records/values'
-import type { SortEntry, Source, Sources, Sql } from './source'
+import { bindParameters } from './parameters'
+import type { SortEntry, Source, Sources } from './source'
 import { columnOf, findField, holdsText, knownField, searchOf, whereOf } from './where'
 
 export interface Asked {
@@ -30,9 +33,12 @@ export interface Page {
   start?: number
 }
 
+const mostRows = 1_000_000
+
 export function findSource(sources: Sources, name: string, user: User): Source {
   const source = sources.get(name.toLowerCase()) ?? refuse(`列表[${name.slice(0, 100)}]不存在`)
-  return mayUse(user, source.rights) ? source : refuse('没有使用这项功能的权限')
+  checkAccess(source.rights, user)
+  return source
 }
 
 export function selectionOf(
@@ -40,8 +46,7 @@ export function selectionOf(
   user: User,
   { conditions = [], search = '', sort = [], given = {} }: Asked,
 ): Selection {
-  // Lists of a person's own things name it; callers can't say otherwise.
-  const rows = source.rows({ ...given, sys_person: user.code })
+  const rows = bindParameters(source, user, given)
   const where = whereOf([source.condition, ...conditions, ...filtersOf(source, given)], source.fields)
   const found = searchOf(search, source.fields)
   return {
@@ -73,50 +78,58 @@ function orderOf({ fields, identity }: Source, sort: SortEntry[]): string {
     direction: String(direction).toLowerCase() === 'desc' ? 'desc' : 'asc',
   }))
   const last = { name: identity, direction: entries.at(-1)?.direction ?? 'asc' }
-  return [...entries, last].map((entry) => `${columnOf(entry)} ${entry.direction}`).join(', ')
+  // A column that is named again changes nothing, and the database takes only so many.
+  const first = new Map<string, typeof last>()
+  for (const entry of [...entries, last]) if (!first.has(entry.name)) first.set(entry.name, entry)
+  return [...first.values()].map((entry) => `${columnOf(entry)} ${entry.direction}`).join(', ')
 }
 
 /** Rows as they are stored. */
-export function storedRows(db: Db, { from, order }: Selection, { fields, limit, start = 0 }: Page): Row[] {
-  const columns = fields.map(columnOf).join(', ')
-  return db.all(
-    `select ${columns} from ${from.text} order by ${order} limit ? offset ?`,
-    ...from.values,
-    limit,
-    start,
-  )
+export function storedRows(
+  { db, user }: Caller,
+  { from, order }: Selection,
+  { fields, limit, start = 0 }: Page,
+): Promise<Row[]> {
+  return db.queries.read(user.code, {
+    text: `select ${fields.map(columnOf).join(', ')} from ${from.text} order by ${order} limit ? offset ?`,
+    values: [...from.values, limit, start],
+  })
 }
 
 /** Rows as clients take them. */
-export function readPage(db: Db, selection: Selection, page: Page): Row[] {
-  return sentRows(page.fields, storedRows(db, selection, page))
-}
-
-/** Clients write dates otherwise than they are stored. */
-export function sentRows(fields: ModelField[], rows: Row[]): Row[] {
-  const changed = fields.filter(({ type }) => type === 'date' || type === 'datetime' || type === 'list')
-  if (!changed.length) return rows
-  for (const row of rows) {
-    for (const { name, type } of changed) row[name] = sentValue(type, row[name] ?? '')
-  }
+export async function readPage(caller: Caller, selection: Selection, page: Page): Promise<Row[]> {
+  const rows = await storedRows(caller, selection, { ...page, limit: Math.min(page.limit, mostRows) })
+  await eachInPieces(rows, toSentRow(page.fields))
   return rows
 }
 
-export function countRows(db: Db, selection: Selection): number {
-  return sumRows(db, selection, []).count
+/** Changes a row in place: clients write dates otherwise than they are stored. */
+export function toSentRow(fields: ModelField[]): (row: Row) => Row {
+  const changed = fields.filter(({ type }) => type === 'date' || type === 'datetime' || type === 'list')
+  return (row) => {
+    for (const { name, type } of changed) row[name] = sentValue(type, row[name] ?? '')
+    return row
+  }
+}
+
+export async function countRows(caller: Caller, selection: Selection): Promise<number> {
+  return (await sumRows(caller, selection, [])).count
 }
 
 /** The number of rows and the sums of some fields over all of them. */
-export function sumRows(db: Db, { from }: Selection, fields: ModelField[]): { count: number; sums: Row } {
+export async function sumRows(
+  { db, user }: Caller,
+  { from }: Selection,
+  fields: ModelField[],
+): Promise<{ count: number; sums: Row }> {
   const numbers = fields.filter(isNumber)
   const sums = numbers.map(
     (field) => `round(sum(${columnOf(field)}), ${field.precision ?? 6}) as ${columnOf(field)}`,
   )
-  const { zolva_count: count = 0, ...rest } =
-    db.one<Row>(
-      `select ${['count(*) as zolva_count', ...sums].join(', ')} from ${from.text}`,
-      ...from.values,
-    ) ?? {}
+  const [{ zolva_count: count = 0, ...rest } = {}] = await db.queries.read(user.code, {
+    text: `select ${['count(*) as zolva_count', ...sums].join(', ')} from ${from.text}`,
+    values: from.values,
+  })
   return { count: Number(count), sums: rest }
 }
 

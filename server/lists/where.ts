@@ -1,10 +1,9 @@
 import { ConditionFault, parseCondition, type Comparison, type Condition } from '../../common/condition/parse'
 import { shortened } from '../../common/shortened'
-import type { SqlValue } from '../core/database'
+import type { Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { refuse } from '../core/operation'
 import type { ModelField } from '../records/model'
-import type { Sql } from './source'
 
 export type Fields = ReadonlyMap<string, ModelField>
 

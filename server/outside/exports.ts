@@ -1,11 +1,13 @@
 import { basename, join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { Row, SqlValue } from '../core/database'
-import { operation, refuse, required, text } from '../core/operation'
+import { operation, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
+import { bytesInPieces } from '../core/pieces'
 import { sendFile } from '../files/download'
 import { fileStore } from '../files/store'
-import { findDataSource, readRows } from '../lists/data-sources'
+import { allowedDataSource } from '../lists/data-sources'
+import { runDesignerSql } from '../lists/designer-sql'
 
 const storeOf = ({ settings }: CallContext) => fileStore(join(settings.dataFolder, 'exports'))
 
@@ -14,11 +16,11 @@ export const exportOperations = [
     'userdefexport',
     { fields: { rescode: required }, right: 'user', takesRest: true },
     async ({ rescode }, context) => {
-      const source = findDataSource(rescode) ?? refuse(`导出定义[${rescode}]不存在`)
+      const source = allowedDataSource(rescode, context.user, '导出定义')
       const store = storeOf(context)
       await store.sweep(context.now)
-      const sheet = csv(readRows(context.db, source, context.rest))
-      return basename(await store.receive(Readable.from([sheet])))
+      const sheet = await csv(await runDesignerSql(context, source, context.rest))
+      return basename(await store.receive(Readable.from(sheet)))
     },
   ),
   operation(
@@ -30,10 +32,11 @@ export const exportOperations = [
 ]
 
 /** Comma-separated text that spreadsheets open in the right encoding. */
-export function csv(rows: Row[]): string {
+export async function csv(rows: Row[]): Promise<Buffer[]> {
   const names = Object.keys(rows[0] ?? {}).filter((name) => name !== 'zolva_totalcount')
-  const lines = [names, ...rows.map((row) => names.map((name) => row[name] ?? ''))]
-  return '\ufeff' + lines.map((line) => line.map(cell).join(',') + '\r\n').join('')
+  const line = (values: SqlValue[]) => values.map(cell).join(',') + '\r\n'
+  const lines = await bytesInPieces(rows, (row) => line(names.map((name) => row[name] ?? '')))
+  return [Buffer.from('\ufeff' + line(names)), ...lines]
 }
 
 function cell(value: SqlValue): string {

@@ -107,7 +107,9 @@ it('exports rows for the download', async () => {
   const file = await server.app.inject({ url, headers: salesman })
   expect(file.payload.split('\r\n')[0]).toBe('\ufeff商品编码,商品名称,规格型号,库存数量,安全库存')
   expect(file.headers['content-disposition']).toContain('%E7%BC%BA%E8%B4%A7.csv')
-  expect(csv([{ a: '=1+1', b: 'x,"y"', c: -5 }])).toBe(`\ufeffa,b,c\r\n'=1+1,"x,""y""",-5\r\n`)
+  expect((await csv([{ a: '=1+1', b: 'x,"y"', c: -5 }])).join('')).toBe(
+    `\ufeffa,b,c\r\n'=1+1,"x,""y""",-5\r\n`,
+  )
 })
 
 it('turns a platform message into a web message', async () => {

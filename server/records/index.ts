@@ -1,10 +1,10 @@
-import type { Db, Row } from '../core/database'
+import type { Row } from '../core/database'
 import { operation, record, refuse, reply, required, text, type Field } from '../core/operation'
 import { dropStored } from '../files'
 import type { FileRow } from '../files/owners'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { dropDraft } from '../forms/drafts'
-import { allowedForm, allowedModel, allowedRecord, modelOf } from '../forms/forms'
+import { allowedForm, allowedModel, allowedRecord, modelOf, type Caller } from '../forms/forms'
 import { noteAction, noteView } from '../record-data/log'
 import { removeRecordData } from '../record-data/removal'
 import { claimFiles, fileFields, filesOf, forgetUnused } from './attachments'
@@ -42,12 +42,17 @@ interface SentData {
 }
 
 /** A record as forms take it. There is a list for each body even when there is no such record. */
-function dataOf(db: Db, model: DataModel, key: string, columns: Record<string, string[]> = {}): SentData {
+function dataOf(
+  { db, user }: Caller,
+  model: DataModel,
+  key: string,
+  columns: Record<string, string[]> = {},
+): SentData {
   const found = key ? readRecord(db, model, key) : undefined
   const data: SentData = { head: found ? [sentRow(model.fields, found.head)] : [] }
   for (const body of model.bodies ?? []) {
     const rows = (found?.bodies[body.name] ?? []).map((row) => sentRow(body.fields, row))
-    addDisplayColumns(db, body, rows, columns[body.name] ?? [])
+    addDisplayColumns({ db, user }, body, rows, columns[body.name] ?? [])
     data[body.name] = rows
   }
   return data
@@ -70,7 +75,7 @@ export const recordOperations = [
     ({ formid, key, node, bodyf }, { db, user, now }) => {
       const model = allowedRecord(modelOf(allowedForm(formid, { db, user })).code, key, { db, user })
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
-      const data = dataOf(db, model, key, bodyf)
+      const data = dataOf({ db, user }, model, key, bodyf)
       if (data.head.length) noteView(db, model.code, key, user.code, now)
       return reply({ result: { data, ...approval }, result1: task })
     },
@@ -143,7 +148,7 @@ export const recordOperations = [
     { fields: { vo: required, key: required }, right: 'user' },
     ({ vo, key }, { db, user }) => {
       const model = allowedModel(vo, user)
-      const data = dataOf(db, model, key)
+      const data = dataOf({ db, user }, model, key)
       const [head] = data.head
       if (!head) return refuse(`这张${model.title}已被删除`)
       // The copy is a new record: with a number, rows, files and an approval of its own.

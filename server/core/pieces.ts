@@ -1,0 +1,41 @@
+import { setImmediate } from 'node:timers/promises'
+
+/** In milliseconds. A request needs several turns of its own, so each wait for one must be short. */
+const longestTurn = 5
+
+/** Works through a long list and lets other requests be served in between. */
+export async function eachInPieces<Item>(items: Iterable<Item>, work: (item: Item) => void): Promise<void> {
+  let since = performance.now()
+  for (const item of items) {
+    work(item)
+    if (performance.now() - since < longestTurn) continue
+    await setImmediate()
+    since = performance.now()
+  }
+}
+
+export async function mapInPieces<Item, Result>(
+  items: Iterable<Item>,
+  resultOf: (item: Item) => Result,
+): Promise<Result[]> {
+  const results: Result[] = []
+  await eachInPieces(items, (item) => results.push(resultOf(item)))
+  return results
+}
+
+/** The texts of many items as bytes: joining and encoding megabytes at once would take a long turn too. */
+export async function bytesInPieces<Item>(
+  items: Iterable<Item>,
+  textOf: (item: Item, index: number) => string,
+): Promise<Buffer[]> {
+  const pieces: Buffer[] = []
+  let text = ''
+  let index = 0
+  await eachInPieces(items, (item) => {
+    text += textOf(item, index++)
+    if (text.length < 50_000) return
+    pieces.push(Buffer.from(text))
+    text = ''
+  })
+  return [...pieces, Buffer.from(text)]
+}

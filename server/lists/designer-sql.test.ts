@@ -1,0 +1,69 @@
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+import { runDesignerSql } from './designer-sql'
+
+const server = startTestServer()
+afterAll(server.stop)
+
+const caller = { db: server.db, user: { code: 'sunyue', name: '', rights: [], company: '' } }
+const run = (sql: string, given = {}) => runDesignerSql(caller, { sql }, given)
+
+server.db.script(`
+  create table added_later (secret text);
+  create view all_sessions as select * from sessions;
+  create index people_by_password on people (kind, password)`)
+
+it.each([
+  [`update people set rights = 'user,admin' returning code`, '一条 select'],
+  [`with one as (select 1) delete from vo_customer returning ccode`, '一条 select'],
+  [`vacuum into '${server.folder}/copy.db'`, '一条 select'],
+  [`/* select */ pragma hard_heap_limit = 1`, '一条 select'],
+  [`select 1; attach '${server.folder}/other.db' as other`, '一条 select'],
+  ['select count(*) from sessions', '[sessions]'],
+  ['select 1 where exists (select 1 from main."PENDING_sign_ins")', '[pending_sign_ins]'],
+  ['select info from all_sessions', '[sessions]'],
+  ['select content from drafts', '[drafts]'],
+  ['select body from web_messages', '[web_messages]'],
+  ['select * from added_later', '[added_later]'],
+  ['select sql from sqlite_schema', '[sqlite_master]'],
+  ['select * from people', '[people.'],
+  [`select name from people not indexed where password like 's%'`, '[people.password]'],
+  [`select name from people indexed by people_by_password where kind = 'inner'`, '[people.password]'],
+  [`select 1 from people join (select 'none' as password) using (password)`, '[people.password]'],
+  ['select hex(data) from sqlite_dbpage', '虚拟表'],
+  [`select name from pragma_table_info('people')`, '虚拟表'],
+  [`select name from fsdir('/')`, '虚拟表'],
+  [`select hex("ReadFile"('${server.folder}/platform.db'))`, '[readfile]'],
+  [`select writefile('${server.folder}/page.html', 'x')`, '[writefile]'],
+  [`select hex(sha3_query('select * from sessions'))`, '[sha3_query]'],
+  [`select load_extension('x')`, '[load_extension]'],
+  ['select ?, :sys_person', '{参数名}'],
+  ['select nothing_like_it from vo_customer', 'no such column'],
+  ['with recursive n (n) as (select 1 union all select n + 1 from n) select n from n', '数据量过大'],
+])('refuses %s', async (sql, message) => {
+  await expect(run(sql)).rejects.toThrow(message)
+})
+
+it('reads records and the company, with sums and windows', async () => {
+  const sql = `-- whose; orders
+    with lines as (select headid, sum(iamount) as amount from vb_order_lines group by headid)
+    select p.name, d.name as department, count(*) as orders, round(avg(amount)) as amount,
+      rank() over (order by count(*)) as place, ';' as sign
+    from vo_order o join lines on headid = keyid join people p on p.code = o.csales
+      join departments d on d.code = p.department
+    where o.ddate < date('now') group by p.code;`
+  const rows = await run(sql)
+  expect(rows.length).toBeGreaterThan(1)
+  expect(rows).toEqual(server.db.all(sql))
+})
+
+it.each([
+  [':sys_person || @SYS_PERSON || {sys_person}', 'sunyuesunyuesunyue'],
+  [`'to {sys_person}'`, 'to sunyue'],
+  [':name || @name || {name} || {名称}', `a'1a'1a'1甲`],
+  [`'%{name}''{missing}%'`, `%a'1'%`],
+  [`'mailto:name' || '@name' /* :name */ || '{"a":1}' || :name`, `mailto:name@name{"a":1}a'1`],
+])('binds %s', async (expression, value) => {
+  const given = { sys_person: 'zhangwei', SYS_PERSON: 'zhangwei', name: `a'1`, 名称: '甲' }
+  expect(await run(`select ${expression} as "a :name"`, given)).toEqual([{ 'a :name': value }])
+})

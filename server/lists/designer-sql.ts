@@ -1,0 +1,89 @@
+import type { Db, Row } from '../core/database'
+import { refuse } from '../core/operation'
+import { QueryFault } from '../core/query-pool'
+import type { Caller } from '../forms/forms'
+import { bindParameters, tokensOf, type StoredQuery } from './parameters'
+import { allowedFunctions, readableColumns } from './readable'
+
+const limits = { mostRows: 100_000, mostSize: 32_000_000 }
+const longestProgram = 20_000
+
+/**
+ * Runs SQL that a designer wrote: one `select` over what `readable.ts` names, with the caller's values bound.
+ * Whatever is wrong with it is a refusal that says so.
+ */
+export async function runDesignerSql(
+  { db, user }: Caller,
+  query: StoredQuery,
+  given: Record<string, unknown> = {},
+): Promise<Row[]> {
+  checkIsOneQuery(query.sql)
+  const { text, values } = bindParameters(query, user, given)
+  try {
+    const explain = { text: `explain ${text}`, values }
+    const program = await db.queries.read(user.code, explain, { ...limits, mostRows: longestProgram })
+    checkProgram(db, program as unknown as Instruction[])
+    return await db.queries.read(user.code, { text, values }, limits)
+  } catch (error) {
+    if (error instanceof QueryFault) refuse(`查询语句有误：${error.message.slice(0, 200)}`)
+    throw error
+  }
+}
+
+const refuseStatement = () => refuse('查询语句只能是一条 select 语句')
+
+/** Before the database sees it: a pragma takes effect even when it is only explained. */
+function checkIsOneQuery(sql: string): void {
+  const tokens = tokensOf(sql)
+  if (!/^(select|with)$/i.test(tokens[0] ?? '') || tokens.slice(0, -1).includes(';')) refuseStatement()
+}
+
+/** A step of the program that the database makes of a statement. */
+interface Instruction {
+  opcode: string
+  p1: number
+  p2: number
+  p3: number
+  p4: string | null
+}
+
+/** The program names all that is really read, however the text reaches it: by views, indexes or other spellings. */
+function checkProgram(db: Db, program: Instruction[]): void {
+  if (program.some(({ opcode, p2 }) => opcode === 'Transaction' && p2)) refuseStatement()
+  const opened = new Map<number, Set<number>>()
+  for (const { opcode, p1: cursor, p2: page, p3: database, p4 } of program) {
+    if (opcode === 'VOpen') refuse('查询语句不能使用虚拟表')
+    if (/^(Function|PureFunc|Agg)/.test(opcode)) {
+      const name = String(p4).replace(/\(.*/, '')
+      if (!allowedFunctions.has(name)) refuse(`查询语句不能使用函数[${name}]`)
+    }
+    if (opcode === 'OpenRead' || opcode === 'ReopenIdx') {
+      if (database) refuseTable('sqlite_temp_master')
+      opened.set(page, (opened.get(page) ?? new Set<number>()).add(cursor))
+    }
+  }
+  for (const [page, cursors] of opened) {
+    const reads = program.filter(({ opcode, p1 }) => opcode === 'Column' && cursors.has(p1))
+    checkTableOrIndex(db, page, new Set(reads.map(({ p2 }) => p2)))
+  }
+}
+
+const refuseTable = (name: string) => refuse(`查询语句不能读取[${name}]`)
+
+/** `places` are those of the columns that are read from it. */
+function checkTableOrIndex(db: Db, page: number, places: Set<number>): void {
+  const { name, table } =
+    db.one<{ name: string; table: string }>(
+      'select name, tbl_name as "table" from sqlite_master where rootpage = ?',
+      page,
+    ) ?? refuseTable('sqlite_master')
+  const readable = readableColumns(table) ?? refuseTable(table)
+  if (readable === 'all') return
+  type Column = { cid: number; name: string | null }
+  // An index gives its columns away by its order alone.
+  const keys = db.all<Column>('select cid, name from pragma_index_xinfo(?) where cid <> -1', name)
+  const columns = db.all<Column>('select cid, name from pragma_table_xinfo(?)', name)
+  for (const column of [...keys, ...columns.filter(({ cid }) => places.has(cid))]) {
+    if (!readable.has(column.name ?? '')) refuseTable(`${table}.${column.name ?? name}`)
+  }
+}

@@ -1,0 +1,72 @@
+import { textOf } from '../core/call'
+import type { Sql, SqlValue } from '../core/database'
+import { refuse, type User } from '../core/operation'
+
+/** What a query lets callers set, with what holds otherwise. A number here takes numbers only. */
+export type Parameters = Record<string, string | number>
+
+export interface StoredQuery {
+  /**
+   * ":name", "@name" and "{name}" stand for a parameter; inside a quoted text only "{name}" does, as in '%{name}%'.
+   * Names that begin with "sys_" are macros.
+   */
+  sql: string
+  params?: Parameters
+}
+
+const name = String.raw`[\p{L}_][\p{L}\p{N}_]*`
+const inText = new RegExp(String.raw`\{(${name})\}`, 'gu')
+const tokens = new RegExp(
+  [
+    /'[^']*(?:''[^']*)*'|"[^"]*"|`[^`]*`|\[[^\]]*\]|--[^\n]*|\/\*[^]*?(?:\*\/|$)/.source,
+    String.raw`[:@]${name}|\{${name}\}|[\p{L}\p{N}_][\p{L}\p{N}_$]*|\S`,
+  ].join('|'),
+  'gu',
+)
+
+/** The words, signs and quoted pieces of a statement, without its comments. */
+export function tokensOf(sql: string): string[] {
+  return (sql.match(tokens) ?? []).filter((token) => !/^(--|\/\*)/.test(token))
+}
+
+/** The statement with every value bound. Macros come from the session, whatever the caller gave. */
+export function bindParameters(
+  { sql, params = {} }: StoredQuery,
+  user: User,
+  given: Record<string, unknown> = {},
+): Sql {
+  const macros: Record<string, string> = { sys_person: user.code }
+  const values: SqlValue[] = []
+  const bind = (value: SqlValue): string => {
+    values.push(value)
+    return '?'
+  }
+  const valueOf = (name: string): SqlValue =>
+    /^sys_/i.test(name)
+      ? (macros[name.toLowerCase()] ?? '')
+      : parameterOf(name, ownValue(given, name), ownValue(params, name))
+
+  const text = sql.replace(tokens, (token) => {
+    if (token.startsWith("'")) {
+      if (token.search(inText) < 0) return token
+      const quoted = token.slice(1, -1).replaceAll("''", "'")
+      return bind(quoted.replace(inText, (_, name: string) => String(valueOf(name))))
+    }
+    if (/^[:@{]./u.test(token)) return bind(valueOf(token.slice(1).replace(/\}$/, '')))
+    // The database's own placeholders would take the values of those behind them.
+    return /^[?$:@#]$/.test(token) ? refuse(`查询语句中不能使用“${token}”，参数请写作 {参数名}`) : token
+  })
+  return { text, values }
+}
+
+function ownValue<Value>(record: Record<string, Value>, name: string): Value | undefined {
+  return Object.hasOwn(record, name) ? record[name] : undefined
+}
+
+function parameterOf(name: string, given: unknown, usual: SqlValue = ''): SqlValue {
+  const sent = textOf(given)
+  if (!sent) return usual
+  if (typeof usual !== 'number') return sent
+  const number = Number(sent)
+  return Number.isSafeInteger(number) && number >= 0 ? number : refuse(`参数 ${name} 必须是数字`)
+}

@@ -1,0 +1,34 @@
+// What designers' SQL may use. A table, a column of `people` or a function that is not named here is closed to it.
+import { bodyTableOf, tableOf } from '../records/model'
+import { models } from '../records/models'
+
+const words = (text: string) => new Set(text.trim().split(/\s+/))
+
+const platformTables = words(`
+  companies departments other_companies menu languages translations stock_moves
+  flows flow_runs flow_tasks flow_log record_log record_tags record_marks comments comment_likes`)
+
+const partlyReadable = new Map([
+  ['people', words('code name department position position_name mobile email lang kind')],
+])
+
+/** The columns of a table that may be read: all, some, or nothing for a closed table. */
+export function readableColumns(table: string): 'all' | ReadonlySet<string> | undefined {
+  const holdsRecords = [...models.values()].some(
+    (model) => tableOf(model) === table || model.bodies?.some((body) => bodyTableOf(body) === table),
+  )
+  return holdsRecords || platformTables.has(table) ? 'all' : partlyReadable.get(table)
+}
+
+/** Those that only compute. The library has others that read and write files, or run statements of their own. */
+export const allowedFunctions: ReadonlySet<string> = words(`
+  coalesce ifnull iif nullif typeof likely unlikely likelihood
+  char charindex concat concat_ws format glob hex instr leftstr length like lower ltrim octet_length padc padl padr
+  printf proper quote regexp replace reverse rightstr rtrim substr substring trim unicode upper
+  abs acos asin atan atan2 ceil ceiling cos degrees exp floor ln log log10 pi power radians random round sign sin
+  sqrt square tan
+  current_date current_time current_timestamp date datetime julianday strftime time timediff unixepoch
+  avg count group_concat max median min stdev string_agg sum total variance
+  cume_dist dense_rank first_value lag last_value lead nth_value ntile percent_rank rank row_number
+  -> ->> json json_array json_array_length json_extract json_group_array json_group_object json_insert json_object
+  json_patch json_quote json_remove json_replace json_set json_type json_valid`)

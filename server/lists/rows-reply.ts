@@ -1,0 +1,32 @@
+import type { Row } from '../core/database'
+import { RawReply } from '../core/operation'
+import { bytesInPieces } from '../core/pieces'
+
+/** Replies with any number of rows, written in pieces. */
+async function jsonReply(before: string, rows: Row[], after: string, textOf: (row: Row) => string) {
+  const pieces = await bytesInPieces(rows, (row, index) => (index ? ',' : '') + textOf(row))
+  return new RawReply(Buffer.concat([Buffer.from(before), ...pieces, Buffer.from(after)]), {
+    'content-type': 'application/json; charset=utf-8',
+  })
+}
+
+const jsonOf = (value: unknown) => JSON.stringify(value)
+/** As it stands inside a JSON text. */
+const escaped = (text: string) => jsonOf(text).slice(1, -1)
+
+/** The rows alone. */
+export function bareRows(rows: Row[]): Promise<RawReply> {
+  return jsonReply('[', rows, ']', jsonOf)
+}
+
+/** A record that holds the rows under this key. */
+export function recordWithRows(record: object, key: string, rows: Row[]): Promise<RawReply> {
+  return jsonReply(jsonOf({ ...record, [key]: [] }).slice(0, -2), rows, ']}', jsonOf)
+}
+
+/** An envelope whose `result` is the JSON text of a page. */
+export function pageAsText(rows: Row[], totalCount: number): Promise<RawReply> {
+  const before = `{"bsuc":true,"msg":"","result":"${escaped('{"data":[')}`
+  const after = `${escaped(`],"totalCount":${totalCount}}`)}"}`
+  return jsonReply(before, rows, after, (row) => escaped(jsonOf(row)))
+}
