@@ -3,6 +3,8 @@ import type { Rolldown } from 'vite'
 const start = '/web/main/main.ts'
 /** They live without the client, and must not get its start with the little that they share. */
 const smallPages = ['/web/iconfont/iconset.ts', '/web/pdf/web/viewer.ts']
+/** The frame loads it for the scripts of its tabs, and must not get the whole form with it. */
+const library = '/web/lib/scripts/library.ts'
 /** The pages that people wait for every day. */
 const dailyPages = {
   login: '/web/pages/login/Login.vue',
@@ -28,7 +30,8 @@ export function pageChunks(): Rolldown.CodeSplittingGroup {
       }
       if (isUsedBy(start)) return smallPages.some(isUsedBy) ? null : 'start'
       const users = Object.entries(dailyPages).filter(([, file]) => isUsedBy(file))
-      return users.map(([name]) => name).join('-') || null
+      const name = users.map(([page]) => page).join('-')
+      return name === 'form' && (id.endsWith(library) || isUsedBy(library)) ? 'library' : name || null
     },
   }
 }

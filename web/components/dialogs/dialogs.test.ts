@@ -93,6 +93,16 @@ test('hooks and question belong to the dialog that closes', async () => {
   expect(window.activehost).toBe(host)
 })
 
+test('scripts ask the guard of the newest dialog themselves', async () => {
+  const host = hostWith(frame)
+  const done = vi.fn()
+  host.showDialog({ id: 'a', name: 'order', beforeClose: vi.fn().mockReturnValueOnce(false) })
+  await host.beforeClose(done)
+  expect(done).not.toHaveBeenCalled()
+  await host.beforeClose(done)
+  expect(done).toHaveBeenCalledOnce()
+})
+
 test('the Back button closes a dialog, and stays ready while its user keeps unsaved data', async () => {
   const host = hostWith(home)
   host.showDialog({ id: 'a', name: 'order' })

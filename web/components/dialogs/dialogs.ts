@@ -1,5 +1,5 @@
 import { markRaw, shallowReactive } from 'vue'
-import { bMobile } from '@/lib/environment'
+import { bMobile, screenHeight } from '@/lib/environment'
 import { alertBox, msg } from '@/lib/messages'
 import { baseUrl } from '@/lib/server'
 import { createOverlays, type Overlay, type OverlayRules, type OverlayView } from './overlays'
@@ -60,6 +60,12 @@ export interface Dialogs {
   closeDialog(id?: string): void
   /** Closes the dialog as its user wants: after the question about unsaved data, and when its opener agrees. */
   leaveDialog(entry: DialogEntry): Promise<void>
+  /** The questions of `leaveDialog`, about the newest dialog unless one is named: calls `done` when it may close. */
+  beforeClose(done?: () => void, entry?: DialogEntry): Promise<void>
+  /** Runs when a dialog starts closing. */
+  dialogClose(): void
+  /** The style of a dialog's body, in pixels for one that fills the screen. */
+  dialogHeight(entry: Pick<DialogEntry, 'fullscreen' | 'height'>): { height?: string }
 }
 
 /** The dialogs of a host, which is their page's `activehost` whenever one opens or closes. */
@@ -72,6 +78,7 @@ export function createDialogs(
   const dialogs = overlays<DialogEntry>({
     views: dialogViews,
     beforeClose: ({ beforeClose, name }) => beforeClose(name),
+    closing: () => host.dialogClose(),
     closed: ({ closed, name }) => closed(name),
   })
 
@@ -112,7 +119,14 @@ export function createDialogs(
       if (entry) dialogs.hide(entry)
     },
 
-    leaveDialog: dialogs.leave,
+    leaveDialog: async (entry) => host.beforeClose(() => dialogs.hide(entry), entry),
+    beforeClose: (done, entry = host.currentDialog) => dialogs.guard(entry, done),
+    dialogClose: () => undefined,
+
+    dialogHeight({ fullscreen, height }) {
+      if (fullscreen) return { height: `${screenHeight() - (bMobile() ? 45 : 74)}px` }
+      return height ? { height } : {}
+    },
   }
 }
 

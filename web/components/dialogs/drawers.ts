@@ -38,6 +38,8 @@ export interface Drawers {
   openDrawer(options: DrawerOptions): void
   hideDrawer(entry: DrawerEntry): void
   leaveDrawer(entry: DrawerEntry): Promise<void>
+  /** The questions of `leaveDrawer`, about the newest drawer unless one is named: calls `done` when it may close. */
+  handleClose(done?: () => void, entry?: DrawerEntry): Promise<void>
 }
 
 const defaults = {
@@ -84,7 +86,8 @@ export function createDrawers(host: Drawers, overlays: MakeOverlays): Drawers {
     },
 
     hideDrawer: drawers.hide,
-    leaveDrawer: drawers.leave,
+    leaveDrawer: async (entry) => host.handleClose(() => drawers.hide(entry), entry),
+    handleClose: (done, entry = host.curDrawer) => drawers.guard(entry, done),
   }
 }
 

@@ -24,6 +24,7 @@ export interface OverlayKind<Entry extends Overlay> {
   views: Map<string, OverlayView>
   /** Asked before the user closes one; false or 0 keeps it open. */
   beforeClose(entry: Entry): unknown
+  closing?(): void
   closed(entry: Entry): void
 }
 
@@ -60,6 +61,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
       if (!entry.visible) return
       if (!isKept(entry)) kind.views.delete(entry.id)
       entry.visible = false
+      kind.closing?.()
       backEntries.get(entry)?.remove()
       backEntries.delete(entry)
       // The same one may open again at once, with other hooks.
@@ -105,9 +107,9 @@ export function createOverlays(host: object, rules: OverlayRules) {
       }
     }
 
-    /** Closes one as its user wants. */
-    async function leave(entry: Entry): Promise<void> {
-      if (await mayLeave(entry)) hide(entry)
+    /** Calls `done` when one may close as its user wants. */
+    async function guard(entry: Entry | undefined, done?: () => void): Promise<void> {
+      if (!entry || (await mayLeave(entry))) done?.()
     }
 
     /** Builds the content afresh. */
@@ -116,7 +118,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
       entry.key++
     }
 
-    return { show, hide, leave, rebuild }
+    return { show, hide, guard, rebuild }
   }
 }
 

@@ -1,12 +1,16 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import type { Row } from '@/components/host'
+import type { Host, Row } from '@/components/host'
 import type { EventScript } from '@/lib/scripts/events'
 import type { BoundValue } from './item/bindings'
 import type { FormItem } from './item/item'
 
 /** A component that draws an item. */
-export type ControlComponent = new (...given: never[]) => { $props: { item: FormItem } }
+export interface ControlComponent {
+  new (...given: never[]): { $props: { item: FormItem } }
+  /** Brings its code, when it is made with `lazily`. */
+  preload?(): Promise<unknown>
+}
 
 /** One type of control. A new one is a folder in `controls` and a line in `controls/index.ts`. */
 export interface ControlDefinition {
@@ -22,6 +26,10 @@ export interface ControlDefinition {
   entryEvents?: readonly EventScript[]
   /** Draws the item, which it gets as `item`. Children are drawn by its slot `items`. */
   component?: ControlComponent
+  /** Asks for what one of them needs beside its code, as soon as the design is read. */
+  preload?(config: ControlDescriptor, host: Host): Promise<unknown>
+  /** Runs while the item is set up, whether the component's code is there or not. */
+  created?(item: FormItem): void
   /** Members that only items of this type have; they may replace common ones. */
   members?(item: FormItem): object
   /** What the user of an empty box is told on phones: to pick or to type. */

@@ -1,1 +1,2 @@
 export { default as FormItem } from './FormItem.vue'
+export { preloadControls } from './preload'

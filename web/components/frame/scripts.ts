@@ -5,13 +5,15 @@ import { failureText } from '@/lib/request/failure'
 import { frameEvents, serverScript } from './events'
 import type { Frame } from './frame'
 
-/** The compiler, and what scripts find on `this`, load with the first script. */
-async function loadCompiler(frame: Frame) {
-  const [compiler, { library }] = await Promise.all([
-    import('@/lib/scripts/events'),
-    import('@/lib/scripts/library'),
-  ])
+/** Gives the frame what its own scripts, and those of its tabs, find on it. Drawing the frame needs none of that. */
+export async function addLibrary(frame: Frame): Promise<void> {
+  const { library } = await import('@/lib/scripts/library')
   if (Object.getPrototypeOf(frame) !== library) Object.setPrototypeOf(frame, library)
+}
+
+/** The compiler loads with the first script. */
+async function loadCompiler(frame: Frame) {
+  const [compiler] = await Promise.all([import('@/lib/scripts/events'), addLibrary(frame)])
   return compiler
 }
 

@@ -9,7 +9,7 @@ import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { askUser, storedSession, takeUser } from '@/lib/session'
 import { store } from '@/lib/store'
 import type { Frame, Start } from './frame'
-import { addConfiguredScripts, runServerScript } from './scripts'
+import { addConfiguredScripts, addLibrary, runServerScript } from './scripts'
 
 declare global {
   interface Window {
@@ -45,12 +45,14 @@ export function start(frame: Frame): Start {
     if (!storedSession()) return frame.toLogin()
     void frame.loadCompanies()
     const scripts = addConfiguredScripts(frame).catch((error: unknown) => msg(failureText(error), 5))
+    const library = addLibrary(frame).catch(console.error)
     const replies = Promise.all([askUser(), askMenu()])
     // The state comes first: without a session the other answers don't matter.
     replies.catch(() => undefined)
     if (isRefused(await callOperation('sysrun_checkstate'))) return frame.toLogin()
 
-    const [user, menu] = await replies
+    // No tab opens before the library is there; a frame whose library is lost still works.
+    const [[user, menu]] = await Promise.all([replies, library])
     if (hasLeft) return
     const { result } = accepted(user)
     if (!takeUser(frame, user) || !result) throw new Error('用户信息加载失败')

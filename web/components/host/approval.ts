@@ -119,6 +119,14 @@ export interface ApprovalState {
   approveimgUrl(file: StoredFile): string
   getSignImgUrl(path: string): string
   getVeryColor(record: ApprovalRecord): string
+  /** The style classes of the icon of a step's state, for templates. */
+  getApproveIcon(state: string): string
+}
+
+const stateIcons: Record<string, string> = {
+  通过: 'el-icon-success approvegreen',
+  驳回: 'el-icon-remove approvered',
+  退回: 'el-icon-warning approvered1',
 }
 
 export const approval: FormFeature<ApprovalState> = (host) => ({
@@ -128,4 +136,5 @@ export const approval: FormFeature<ApprovalState> = (host) => ({
   ...urging(host),
   ...batchApproval(host),
   ...flowFiles(host),
+  getApproveIcon: (state) => stateIcons[state] ?? 'el-icon-time',
 })

@@ -7,11 +7,12 @@ import type { Host, HostOptions, HostState, Provided } from './host'
 import { lists } from './lists'
 import { look } from './look'
 import { members } from './members'
+import { readiness } from './readiness'
 import type { Registries } from './registries'
 import { walks } from './walks'
 
 /** Those of `CommonMembers`. A later feature may replace a member of theirs. */
-const commonFeatures = [walks, look, members, dataSets, lists, hostDialogs]
+const commonFeatures = [readiness, walks, look, members, dataSets, lists, hostDialogs]
 
 export type AnyFeature = (host: never) => object
 

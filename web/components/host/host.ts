@@ -22,6 +22,7 @@ import type { Look } from './look'
 import type { HostMembers } from './members'
 import type { Previews } from './previews'
 import type { Printing } from './printing'
+import type { Readiness } from './readiness'
 import type { VoucherRecord } from './record'
 import type { Save } from './save'
 import type { References } from './references'
@@ -43,7 +44,7 @@ export interface Host extends HostState, Registries, CommonMembers, Partial<Form
 export type FormHost = Host & FormMembers
 
 /** What every host has, because items and grids call it without asking. */
-export interface CommonMembers extends Walks, Look, HostMembers, DataSets, Lists, HostDialogs {}
+export interface CommonMembers extends Readiness, Walks, Look, HostMembers, DataSets, Lists, HostDialogs {}
 
 /** What a form has beyond that. */
 export interface FormMembers
@@ -243,6 +244,8 @@ export interface HostOptions {
   path: string
   /** Shows another page of the client in this one's place; tells right before the new page is drawn. */
   go(path: string, onArrived?: () => void): void
+  /** Asks ahead for what the design's controls load on first use; hosts stand below the controls and can't. */
+  preload?(host: Host): void
   /** The dialog or drawer around the form. */
   around?: OverlayAround
 }

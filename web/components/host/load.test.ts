@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { decode } from '@/lib/encoding'
+import { decode, encode } from '@/lib/encoding'
 import { alertBox, msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
@@ -131,11 +131,22 @@ test('a form stands with its record on the way, and its lists follow its own fir
   expect(steps).toEqual(['script', 'g1 0'])
 })
 
+test.each([(text: string) => text, encodeURIComponent])(
+  'packed parameters may be escaped again',
+  async (escape) => {
+    const sys_para = escape(encode(JSON.stringify({ name: '陈海' })))
+    const host = open({ vue_getdesignmodel: design({}) }, { query: { formid: 'order', sys_para } })
+    await host.load()
+    expect(host.formpara.name).toBe('陈海')
+  },
+)
+
 const plain = design({})
 test.each<[what: string, replies: Replies, fault: string, placeholder: boolean]>([
   ['a refusal', { vue_getdesignmodel: { bsuc: false, msg: '没有表单' } }, '没有表单', false],
   ['no right', { vue_getdesignmodel: { bsuc: 1, result: 'forbidden' } }, '无权限', false],
   ['no design', { vue_getdesignmodel: { bsuc: 1, result: {} } }, 'Form格式不存在', false],
+  ['a null for a design', { vue_getdesignmodel: { bsuc: 1, result: null } }, 'Form格式不存在', false],
   [
     'a broken design',
     { vue_getdesignmodel: { result: { formcontrols: '{list' } } },

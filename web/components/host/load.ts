@@ -1,12 +1,14 @@
-import { nextTick, onScopeDispose, toRaw, watch } from 'vue'
+import { onScopeDispose, toRaw, watch } from 'vue'
 import { isOn, type FormSettings } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { bridge } from '@/lib/bridge'
+import { withBusy } from '@/lib/busy'
 import { error as tell } from '@/lib/messages'
 import { onFullScreenChange } from '@/lib/page'
 import { setPageTitle } from '@/lib/page/title'
 import { jsconfig } from '@/lib/platforms'
 import { failureText, TransportError } from '@/lib/request/failure'
+import { trackRequests, type RequestTracker } from '@/lib/request/tracking'
 import type { Script } from '@/lib/scripts/compile'
 import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
@@ -50,41 +52,47 @@ export interface FormLoad {
   onAppMsg?: Script
 }
 
-/** Milliseconds after which lists stop waiting for the form's own first script. */
+/** Milliseconds after which lists stop waiting for the form's own first script and its requests. */
 const patience = 800
+/** Milliseconds that late controls may take before a mask keeps the user from a form that hasn't started. */
+const maskDelay = 300
 
-export const load: FormFeature<FormLoad> = (host) => ({
-  loadFault: '',
-  loadMayRetry: false,
+export const load: FormFeature<FormLoad> = (host) => {
+  const scriptRequests = trackRequests()
 
-  async load() {
-    window.activehost = host
-    guardUnsaved(host)
-    await host.loadAgain()
-  },
+  return {
+    loadFault: '',
+    loadMayRetry: false,
 
-  async loadAgain() {
-    host.loadFault = ''
-    host.formloading = true
-    try {
-      const settings = await prepare(host)
-      buildDataSets(host)
-      takeFilterValues(host)
-      await show(host, settings)
-    } catch (error) {
-      takeFailure(host, error)
-    }
-  },
+    async load() {
+      window.activehost = host
+      guardUnsaved(host)
+      await host.loadAgain()
+    },
 
-  VoucherInit: () => initVoucher(host),
+    async loadAgain() {
+      host.loadFault = ''
+      host.formloading = true
+      try {
+        const settings = await prepare(host)
+        buildDataSets(host)
+        takeFilterValues(host)
+        await show(host, settings, scriptRequests)
+      } catch (error) {
+        takeFailure(host, error)
+      }
+    },
 
-  leave() {
-    if (!host.scope.active) return
-    host.beforedestroy?.()
-    host.scope.stop()
-    if (toRaw(window.activehost) === toRaw(host)) window.activehost = host.parent ?? undefined
-  },
-})
+    VoucherInit: () => initVoucher(host, scriptRequests),
+
+    leave() {
+      if (!host.scope.active) return
+      host.beforedestroy?.()
+      host.scope.stop()
+      if (toRaw(window.activehost) === toRaw(host)) window.activehost = host.parent ?? undefined
+    },
+  }
+}
 
 /**
  * Brings design, rights and data sets. Requests that don't need each other are out together; what they bring is taken
@@ -110,6 +118,7 @@ async function prepare(host: FormHost): Promise<FormSettings> {
   const user = hasSignedOn || host.beforeFormInit ? ahead(askUser()) : firstUser
   const formData = ahead(askFormData(host))
   const hiddenFields = isOn(settings.bitemset) ? askHiddenFields(host) : undefined
+  host.options.preload?.(host)
   const isSignedIn = takeUser(host, await still(host, user))
   if (isOn(settings.checklogin) && isProduc() && !isSignedIn) await refuseStranger(host)
 
@@ -161,7 +170,7 @@ function decoded(text: string): string {
 }
 
 /** Draws the form. The record is on its way before; lists follow when the form's own first script has prepared them. */
-async function show(host: FormHost, settings: FormSettings): Promise<void> {
+async function show(host: FormHost, settings: FormSettings, scriptRequests: RequestTracker): Promise<void> {
   if (host.voucherinfo.voucherno) window.activehost = host
   host.setCustomHidden()
   void host.setBodyDefValue()
@@ -169,14 +178,22 @@ async function show(host: FormHost, settings: FormSettings): Promise<void> {
   host.visible = true
   host.formloading = false
 
-  const waiting = setTimeout(lists.loadGrids, patience)
-  host.scope.run(() => onScopeDispose(() => clearTimeout(waiting)))
-  const ready = ahead(host.VoucherInit())
-  await still(host, nextTick())
+  const started = ahead(host.VoucherInit())
+  await still(
+    host,
+    withBusy('努力加载中...', () => host.whenReady(), maskDelay),
+  )
   lists.loadCards()
-  await still(host, ready)
-  lists.loadGrids()
+
+  const loadGrids = () => {
+    scriptRequests.stop()
+    lists.loadGrids()
+  }
+  const waiting = setTimeout(loadGrids, patience)
+  host.scope.run(() => onScopeDispose(() => clearTimeout(waiting)))
+  await still(host, started)
   drawWatermark(host, settings.water)
+  void scriptRequests.answered().then(() => host.scope.active && loadGrids())
 }
 
 interface Watermark {

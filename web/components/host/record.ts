@@ -77,7 +77,8 @@ export const record: FormFeature<VoucherRecord> = (host) => {
       if (host.approveedit) host.setButtonDisabled(['button_edit'], false)
     }
     later(() => showDocuments(host), 500)
-    void nextTick(() => host.afterVoucherLoad(shownKey))
+    // The record may bring up controls of its own.
+    void nextTick(() => host.runWhenReady(() => host.afterVoucherLoad(shownKey)))
   }
 
   /** Beside the notice of success, "try again" alone would make the user doubt the save. */
@@ -119,6 +120,8 @@ async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
     bodyf: JSON.stringify(displayColumns(host)),
   })
   if (!isRecordData(accepted(reply).result?.data)) throw new TransportError('garbled')
+  // A record never overtakes its controls, nor the form's first script.
+  await host.whenReady()
   return reply
 }
 

@@ -56,6 +56,16 @@ test('new rows have their defaults, and scripts see them before their references
   expect(host.setReferFieldValues).toHaveBeenCalledWith(false, null, 'grid', added)
 })
 
+test('a default keeps its type', async () => {
+  const priced = { price: { field: 'price', dbtype: '数字', value: 260 } }
+  const host = fakeHost([rows], {
+    formlock: false,
+    gridControls: [grid],
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items: priced } },
+  })
+  expect(await host.addRow('grid')).toMatchObject([{ price: 260 }])
+})
+
 test.each([
   ['into an empty body', [], 0, [10, 10]],
   ['where there is room', [20, 25], 0, [20, 25, 21, 21]],

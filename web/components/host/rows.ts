@@ -178,7 +178,7 @@ export const rows: FormFeature<Rows> = (host) => {
 
 function newRows(host: FormHost, { grid, items, rows }: Place, count: number, index: number): BodyRow[] {
   const defaults = Object.fromEntries(
-    Object.entries(items).map(([field, item]) => [field, host.transLateValue(defaultOf(item))]),
+    Object.entries(items).map(([field, item]) => [field, defaultOf(host, item)]),
   )
   const sortField = isOn(grid.bpivot) ? '' : sortFieldOf(items)
   const behind = sortField && host.ismobile && index >= 0 ? numberBehind(rows, sortField, index) : undefined
@@ -191,8 +191,10 @@ function newRows(host: FormHost, { grid, items, rows }: Place, count: number, in
   }))
 }
 
-function defaultOf({ dbtype, value }: BodyItem): unknown {
-  return dbtype === '数字' && isBlank(value) ? undefined : value
+/** Only texts hold macros: a number that a reference has brought stays a number. */
+function defaultOf(host: FormHost, { dbtype, value }: BodyItem): unknown {
+  if (dbtype === '数字' && isBlank(value)) return undefined
+  return typeof value === 'string' ? host.transLateValue(value) : value
 }
 
 function emptyCopies(pattern: BodyRow, count: number): BodyRow[] {

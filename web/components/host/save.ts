@@ -1,4 +1,3 @@
-import { nextTick } from 'vue'
 import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -112,7 +111,7 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
 /** What was typed last belongs to the record, with all that scripts and references make of it. False when they can't. */
 async function entriesDone(host: FormHost): Promise<boolean> {
   for (const grid of Object.values(host.tbrefs)) grid?.commitCell()
-  await nextTick()
+  await host.whenReady()
   return checksDone(host)
 }
 

@@ -1,2 +1,2 @@
-export { markValue } from './templates'
+export { loadTemplate, markValue } from './templates'
 export { TemplateView } from './TemplateView'

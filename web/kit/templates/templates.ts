@@ -26,6 +26,9 @@ export function templateOf(text: string): Template | Promise<Template> {
   return made
 }
 
+/** Ends when a template can be drawn at once. */
+export const loadTemplate = async (text: string): Promise<unknown> => templateOf(text)
+
 /** Stands for a label's value in its template, because the braces of "{v}" would mislead the parser. */
 export const valueMark = '\uE000'
 

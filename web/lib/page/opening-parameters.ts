@@ -13,7 +13,8 @@ export function openingParameters(query: Record<string, unknown>): Record<string
 function packed(parameters: unknown): object | undefined {
   if (!parameters) return undefined
   try {
-    return JSON.parse(decode(String(parameters))) as object
+    // The phone app escapes it twice, and the router has undone that once.
+    return JSON.parse(decode(decodeURIComponent(String(parameters)))) as object
   } catch {
     msg('参数解码失败:' + asMarkup(String(parameters)), '4')
     return undefined

@@ -1,4 +1,5 @@
 import { runScript } from '../page/load-script'
+import { tracked } from '../request/tracking'
 
 let requests = 0
 
@@ -10,7 +11,7 @@ export function jsonp<Reply>(
 ): Promise<Reply> {
   const callback = `placeReply${++requests}`
   const forget = () => Reflect.deleteProperty(window, callback)
-  return new Promise((resolve, reject) => {
+  const answer = new Promise<Reply>((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error('位置服务响应超时')), timeout)
     // It outlives the time-out, so that a late answer still finds a function to call.
     Reflect.set(window, callback, (reply: Reply) => {
@@ -24,4 +25,5 @@ export function jsonp<Reply>(
       reject(error)
     })
   })
+  return tracked(answer)
 }

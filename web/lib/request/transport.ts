@@ -1,4 +1,5 @@
 import { TransportError } from './failure'
+import { tracked } from './tracking'
 import { beginWaiting, noteProgress } from './waiting'
 
 export interface HttpRequest {
@@ -24,7 +25,7 @@ export const usualTimeout = 1_800_000
 /** Sends one request. An error status is a failure, like a lost connection or a time-out. */
 export function transport<Body = unknown>(request: HttpRequest): Promise<HttpResponse<Body>> {
   const { url, method, headers = {}, body, timeout = usualTimeout, signal, onProgress } = request
-  return new Promise((resolve, reject) => {
+  const answer = new Promise<HttpResponse<Body>>((resolve, reject) => {
     const xhr = new XMLHttpRequest()
     xhr.open(method.toUpperCase(), url)
     xhr.timeout = timeout
@@ -53,6 +54,7 @@ export function transport<Body = unknown>(request: HttpRequest): Promise<HttpRes
       xhr.abort()
     })
   })
+  return tracked(answer)
 }
 
 /** JSON where it is JSON, else the text as it came. */

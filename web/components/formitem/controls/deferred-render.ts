@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, reactive, ref, watchEffect, type Ref } from 'vue'
+import { reactive, ref, watchEffect, type Ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { enterFilters } from '../item/set-up'
 import type { FormItem } from '../item/item'
@@ -11,28 +11,21 @@ export interface Part {
 }
 
 /**
- * A form opens with what is to be seen. The rest is drawn when it is opened or when the browser has time, one part
- * after the other, because scripts and checks reach controls anywhere. Gives the keys of the parts to draw.
+ * A form opens with what is to be seen. The rest is drawn right after that is painted, and scripts wait for it, because
+ * they reach controls anywhere. Gives the keys of the parts to draw.
  */
-export function useDeferredRender(item: FormItem, parts: () => readonly Part[]): ReadonlySet<string> {
-  const drawn = reactive(new Set<string>())
-  for (const { isOpen, items } of parts()) if (!isOpen && items) enterFilters(item.form, items)
-  watchEffect(() => {
-    for (const { key, isOpen } of parts()) if (isOpen) drawn.add(key)
-  })
-
-  let stop = (): void => undefined
-  function drawNext(): void {
-    const next = parts().find(({ key }) => !drawn.has(key))
-    if (!next) return
-    stop = whenIdle(() => {
-      drawn.add(next.key)
-      drawNext()
-    })
+export function useDeferredRender({ form }: FormItem, parts: () => readonly Part[]): ReadonlySet<string> {
+  const closed = parts().flatMap(({ isOpen, items }) => (!isOpen && items) || [])
+  const isPutOff = ref(!form.hasStarted && closed.length > 0)
+  if (isPutOff.value) {
+    enterFilters(form, closed)
+    form.waitFor(nextPaint().then(() => (isPutOff.value = false)))
   }
-  onMounted(drawNext)
-  onBeforeUnmount(() => stop())
 
+  const drawn = reactive(new Set<string>())
+  watchEffect(() => {
+    for (const { key, isOpen } of parts()) if (isOpen || !isPutOff.value) drawn.add(key)
+  })
   return drawn
 }
 
@@ -45,11 +38,12 @@ export function onceTrue(condition: () => boolean): Readonly<Ref<boolean>> {
   return wasTrue
 }
 
-function whenIdle(work: () => void): () => void {
-  if (typeof requestIdleCallback === 'undefined') {
-    const timer = setTimeout(work, 200)
-    return () => clearTimeout(timer)
-  }
-  const request = requestIdleCallback(work, { timeout: 3000 })
-  return () => cancelIdleCallback(request)
+/** Milliseconds that stand for a paint where none comes: in a hidden page. */
+const longestFrame = 50
+
+function nextPaint(): Promise<void> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve))
+    setTimeout(resolve, longestFrame)
+  })
 }

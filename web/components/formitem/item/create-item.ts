@@ -74,6 +74,7 @@ export function createItem(
     for (const entry of props.config.cols ?? []) addScripts(item, control.entryEvents, entry)
   }
   prepare(item)
+  control.created?.(item)
   if (props.config.field) follow(item)
   if (props.config.field && !props.parentrow) {
     watch(

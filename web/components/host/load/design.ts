@@ -14,7 +14,7 @@ import { builtInForms } from './built-in-forms'
 import { LoadStop, refuse } from './stop'
 import { readStored } from './stored'
 
-type DesignReply = OpReply<{ formcontrols?: unknown; btnstatus?: unknown } | string>
+type DesignReply = OpReply<{ formcontrols?: unknown; btnstatus?: unknown } | string | null>
 
 export function askDesign({ formid }: FormHost): Promise<DesignReply> {
   const isBuiltIn = isProduc() && builtInForms.has(formid)
@@ -26,7 +26,7 @@ export function readDesign(host: FormHost, { msg: refusal = '', ...reply }: Desi
   if (isRefused(reply)) return stopWith(refusal || '操作失败')
   if (reply.result === 'forbidden' && isProduc()) return refuse(host)
   takeFormParameters(host, parseRecord<FormParameter[] | null>(reply.result1) ?? [])
-  const { formcontrols, btnstatus } = typeof reply.result === 'object' ? reply.result : {}
+  const { formcontrols, btnstatus } = (typeof reply.result === 'object' && reply.result) || {}
   if (!formcontrols) return stopWith('Form格式不存在')
   const design = parseDesign(host.formid, formcontrols)
   if (isOn(design.form.stopuse)) {

@@ -1,10 +1,10 @@
-import { nextTick } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import { callOperation } from '@/lib/request/operation'
+import type { RequestTracker } from '@/lib/request/tracking'
 import type { FormHost } from '../host'
 
 /** Readies the form for work: opens the record that it was opened with and runs the form's own first script. */
-export async function initVoucher(host: FormHost): Promise<void> {
+export async function initVoucher(host: FormHost, scriptRequests: RequestTracker): Promise<void> {
   host.setButtonStatus('button_save')
   if (host.voucherinfo.voucherno) {
     if (host.bquarnel) void reportFields(host)
@@ -18,8 +18,8 @@ export async function initVoucher(host: FormHost): Promise<void> {
   } else {
     host.formlock = false
   }
-  await nextTick()
-  await host.afterFormInit?.()
+  await host.whenReady()
+  if (host.afterFormInit && host.scope.active) await scriptRequests.during(() => host.afterFormInit?.())
 }
 
 /** Some customers' servers keep a list of every form's fields. */

@@ -17,7 +17,7 @@ type Chosen = Record<string, string>
 export async function pickPictures(upload: Upload): Promise<void> {
   if (upload.path === 'wx') return fromWeChat(upload)
   if (upload.path === 'dd') return fromDingTalk(upload)
-  askApp(upload, 'canmera')
+  upload.doAppUpload('canmera')
 }
 
 /** The phone app uploads by itself and calls `getAppFiles` for each file. */

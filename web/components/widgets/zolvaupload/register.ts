@@ -4,6 +4,7 @@ import { uuid } from '@/lib/format/keys'
 import { alertBox, error as warn } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
+import { enterRule } from './rule'
 import type { Upload } from './upload'
 
 /** Under what name the phone app finds a control: forms opened twice have every key twice. */
@@ -24,23 +25,19 @@ export function register(host: Host, upload: Upload, isDesigned: boolean): () =>
   const leavePage = () => void Reflect.deleteProperty(window, ownName)
   if (isDesigned) return leavePage
 
-  const { notempty, classCode, className } = settings
+  const { classCode, className } = settings
   if (!settings.isClass) {
     host.attachment[`upload_${name}`] = upload
-    if (field) host.headattachment[field] = { notempty, title }
   } else {
     if (!classCode !== !className) {
       void alertBox(`${getLang('附件')}[${name}]${getLang('分类编号或者分类名称未设定')}`)
     }
     host.attachment[`upload_${classCode || 'file'}`] = upload
-    host.attachment[`att_${classCode || 'file'}`] = { notempty, data: [], title: className }
   }
 
-  const entry = settings.isClass ? classCode || 'file' : name
-  const rule = settings.isClass ? host.attachment[`att_${entry}`] : host.headattachment[field]
+  const dropRule = enterRule(host, config)
   return () => {
     leavePage()
-    // Nobody can fill what is not there. Another control may have taken the place meanwhile.
-    if (rule && 'notempty' in rule) rule.notempty = false
+    dropRule()
   }
 }

@@ -9,7 +9,6 @@ import { callOperation } from '@/lib/request/operation'
 import type { FormHost } from '@/components/host'
 import { saveProblems } from '@/components/host/record/checks'
 import { fakeHost } from '@/components/host/testing'
-import { askApp } from './phone'
 import { createUpload, type Upload, type UploadProps } from './upload'
 
 vi.mock('@/lib/messages', () => ({
@@ -203,7 +202,7 @@ test('the phone app hands over what it has uploaded', async () => {
   upload.getAppFiles("{bsuc:false,msg:'空间不足'}")
   expect([names(upload), vi.mocked(msg).mock.calls]).toEqual([['1.png'], [['空间不足', 4]]])
 
-  askApp(upload, 'photo')
+  upload.doAppUpload('photo')
   props.modelValue = 'another'
   await settled()
   upload.getAppFiles("{bsuc:true,result:[{filename:'2.png',fileid:'2'}]}")

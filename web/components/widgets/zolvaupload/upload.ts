@@ -1,4 +1,5 @@
 import { computed, onBeforeUnmount, onMounted, reactive, watch } from 'vue'
+import type { AppUploadRequest } from '@common/bridge'
 import type { ControlDescriptor } from '@common/design'
 import { uploadtype } from '@/lib/environment'
 import { archiveAddress, uploadAddress } from '@/lib/files/addresses'
@@ -10,6 +11,7 @@ import type { FileEntry } from './entries'
 import { addHooks, type UploadHooks } from './hooks'
 import { listing, type Listing } from './listing'
 import { download, isImage, openDocument, openPicture, picturesFrom } from './opening'
+import { askApp } from './phone'
 import { register } from './register'
 import { sending, type SendingFiles } from './sending'
 import { readSettings, type UploadSettings } from './settings'
@@ -65,6 +67,8 @@ export interface Upload extends UploadHooks, Listing, SendingFiles {
   showPreview(entry: FileEntry): void
   download(entry: FileEntry): void
   downloadAll(): void
+  /** Asks the phone app to take or pick pictures and to upload them. */
+  doAppUpload(type: AppUploadRequest['type']): void
 }
 
 export function createUpload(host: Host, given: Readonly<UploadProps>, events: UploadEvents): Upload {
@@ -128,6 +132,7 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
       const storage = { onFileServer: host.storetype === 'ftp', atttype, route }
       upload.videourl = openDocument(host, entry, storage).video ?? ''
     },
+    doAppUpload: (type: AppUploadRequest['type']) => askApp(upload, type),
     download,
     downloadAll() {
       const { isClass, classCode, route } = upload.settings

@@ -1,5 +1,10 @@
+import { preloadUserComponent } from '@/components/widgets/usertmp'
 import { defineControl } from '../../control'
 import UserComponentItem from './UserComponentItem.vue'
 
 // Not on first use: it is small, and has to ask for its definition and the template compiler before it shows anything.
-export const usercomp = defineControl({ type: 'usercomp', component: UserComponentItem })
+export const usercomp = defineControl({
+  type: 'usercomp',
+  component: UserComponentItem,
+  preload: preloadUserComponent,
+})

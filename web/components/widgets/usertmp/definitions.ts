@@ -1,0 +1,37 @@
+import type { ControlDescriptor } from '@common/design'
+import type { ComponentDefinition } from '@common/wire/user-component'
+import { loadTemplate } from '@/kit/templates'
+import { accepted, callOperation } from '@/lib/request/operation'
+import type { Host } from '@/components/host'
+
+/** The stored texts that a host has asked for, by id and `objkey`: a new `objkey` reads the definition again. */
+const asked = new WeakMap<object, Map<string, Promise<string>>>()
+
+/** The definition of a user component; each caller gets a copy of its own. */
+export async function definitionOf(
+  config: ControlDescriptor,
+  host: Host | null,
+): Promise<ComponentDefinition> {
+  const id = String(config.formid ?? '')
+  const key = `${id} ${String(config.objkey)}`
+  const texts = (host && asked.get(host)) ?? new Map<string, Promise<string>>()
+  if (host) asked.set(host, texts)
+  const text = texts.get(key) ?? askFor(id)
+  texts.set(key, text)
+  text.catch(() => texts.delete(key))
+  return JSON.parse(await text) as ComponentDefinition
+}
+
+async function askFor(id: string): Promise<string> {
+  const { result } = accepted(
+    await callOperation<{ result?: { ccontent?: string } | null }>('sysrun_getusertmp', { key: id }),
+  )
+  const content = result?.ccontent?.trim()
+  if (!content) throw new Error(`自定义组件[${id}]未定义`)
+  return content
+}
+
+/** Brings the definition and, beside it, the template compiler. */
+export function preloadUserComponent(config: ControlDescriptor, host: Host): Promise<unknown> {
+  return Promise.all([definitionOf(config, host), loadTemplate('')])
+}

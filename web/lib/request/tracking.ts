@@ -1,0 +1,46 @@
+/** The requests that some code sends, and those that their callbacks send in turn. */
+export interface RequestTracker {
+  /** Counts every request that goes out while the work runs. */
+  during(work: () => unknown): Promise<void>
+  /** Ends when all that were counted are answered and their callbacks have run. */
+  answered(): Promise<void>
+  /** Counts no more. */
+  stop(): void
+}
+
+type Listener = (answer: Promise<unknown>) => void
+
+const listeners = new Set<Listener>()
+
+/** For whatever sends requests: shows one to the trackers. */
+export function tracked<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  for (const listener of listeners) listener(answer)
+  return answer
+}
+
+export function trackRequests(): RequestTracker {
+  const open: Promise<void>[] = []
+  let isStopped = false
+  /** The callbacks of an answer have run when the next task begins. */
+  const callbacks = () => during(() => new Promise((resolve) => setTimeout(resolve)))
+
+  async function during(work: () => unknown): Promise<void> {
+    const count: Listener = (answer) => {
+      if (!isStopped) open.push(answer.then(callbacks, callbacks))
+    }
+    listeners.add(count)
+    try {
+      await work()
+    } finally {
+      listeners.delete(count)
+    }
+  }
+
+  return {
+    during,
+    async answered() {
+      while (open.length) await Promise.all(open.splice(0))
+    },
+    stop: () => void (isStopped = true),
+  }
+}
