@@ -28,6 +28,10 @@ export function dateOfDayNumber(days: number): Date {
   return new Date(Date.UTC(1899, 11, 30) + Math.round(days * secondsOfDay) * 1000)
 }
 
+export function dayNumberOf(date: Date): number {
+  return (date.getTime() - Date.UTC(1899, 11, 30)) / 1000 / secondsOfDay
+}
+
 /** "YYYY/MM/DD HH:mm:ss" of a cell's date. */
 export function cellDateText(date: Date): string {
   // Day fractions are not exact: 10:00 may arrive as 09:59:59.999.

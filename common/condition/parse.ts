@@ -53,8 +53,8 @@ const deepest = 100
  * Reads a condition over the fields of a list, such as `m.ccity = N'…' and ({iprice} >= 5 or cname like '%…%')`.
  * It may begin with the connector that would join it to another one. An empty text gives nothing.
  */
-export function parseCondition(text: string): Condition | undefined {
-  const tokens = readTokens(text)
+export function parseCondition(text: string, mostTokens = Infinity): Condition | undefined {
+  const tokens = readTokens(text, mostTokens)
   let position = 0
   let depth = 0
 
@@ -153,13 +153,14 @@ export function parseCondition(text: string): Condition | undefined {
   return found
 }
 
-function readTokens(text: string): Token[] {
+function readTokens(text: string, mostTokens: number): Token[] {
   const tokens: Token[] = []
   const blanks = /\s*/y
   for (let at = 0; ;) {
     blanks.lastIndex = at
     at += blanks.exec(text)?.[0].length ?? 0
     if (at >= text.length) return [...tokens, { kind: 'end', text: '', at }]
+    if (tokens.length >= mostTokens) throw new ConditionFault('条件太长', text, at)
     const start = at
     for (const [kind, pattern] of patterns) {
       pattern.lastIndex = start

@@ -34,7 +34,7 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
   const hostile = await signIn('hezuo')
   const stock = (fields: Fields) => hostile('sysrun_getvolistdata', { typeid: 'stock_list', ...fields })
   const longFilter = stock({ lockwhere: encode(Array(400).fill(`iprice like '%x1%'`).join(' or ')) })
-  const sentRows = Array.from({ length: 20_000 }, (_, row) => ({
+  const sentRows = Array.from({ length: 200_000 }, (_, row) => ({
     code: `C${row}`,
     note: '注'.repeat(40),
     row,
@@ -45,16 +45,18 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     nothing: () => setTimeout(500),
     'a filter of 400 parts': longFilter,
     '20 such filters at once': () => Promise.all(Array.from({ length: 20 }, longFilter)),
-    'a filter of 200,000 values': stock({ lockwhere: encode(`keyid in (${Array(200_000).fill(1).join()})`) }),
-    'a sort of 30,000 columns': stock({ sort: `[${Array(30_000).fill(`{property:'ccode'}`).join()}]` }),
+    'a filter of 10,000 values': stock({ lockwhere: encode(`keyid in (${Array(10_000).fill(1).join()})`) }),
+    'a filter of 400 KB': stock({ lockwhere: encode(`ccode = '${"''".repeat(200_000)}'`) }),
+    'a sort of 15,000 columns': stock({ sort: JSON.stringify(Array(15_000).fill({ property: 'ccode' })) }),
     '100,000 rows on one page': stock({ limit: '100000' }),
     'their export': hostile('download_list', { listkey: 'stock' }),
     'their print': hostile('doprint', { type: 'listprint', listkey: 'stock' }),
     'their cross table': hostile('analysereport', { listkey: 'stock', by: 'ccode', across: 'ccode' }),
-    '20,000 rows sent for analysis': hostile('Sysrun_savemddata', {
+    '200,000 rows sent for analysis': hostile('Sysrun_savemddata', {
       data: encode(JSON.stringify(sentRows)),
       guid: encode('sent'),
     }),
+    'their analysis': hostile('analysereport', { flag: 'sent', by: 'note', sum: 'row' }),
   }
   for (const [name, load] of Object.entries(loads)) {
     note({ [`longest list beside ${name}`]: await longestWait(orders, load) })

@@ -3,10 +3,45 @@ import { setImmediate } from 'node:timers/promises'
 /** How long work goes on before the other requests get their turn, in milliseconds. */
 const turn = 10
 let turnStart = 0
+const isTurnOver = () => performance.now() - turnStart >= turn
 
 /** Long work awaits this between its pieces: the server has one thread for all requests. */
 export async function yieldToOthers(): Promise<void> {
-  if (performance.now() - turnStart < turn) return
+  if (!isTurnOver()) return
   await setImmediate()
   turnStart = performance.now()
+}
+
+/** Works through a long list and lets other requests be served in between. */
+export async function eachInPieces<Item>(items: Iterable<Item>, work: (item: Item) => void): Promise<void> {
+  for (const item of items) {
+    work(item)
+    if (isTurnOver()) await yieldToOthers()
+  }
+}
+
+export async function mapInPieces<Item, Result>(
+  items: Iterable<Item>,
+  resultOf: (item: Item) => Result,
+): Promise<Result[]> {
+  const results: Result[] = []
+  await eachInPieces(items, (item) => results.push(resultOf(item)))
+  return results
+}
+
+/** The texts of many items as bytes: joining and encoding megabytes at once would take a long turn too. */
+export async function bytesInPieces<Item>(
+  items: Iterable<Item>,
+  textOf: (item: Item, index: number) => string,
+): Promise<Buffer[]> {
+  const pieces: Buffer[] = []
+  let text = ''
+  let index = 0
+  await eachInPieces(items, (item) => {
+    text += textOf(item, index++)
+    if (text.length < 50_000) return
+    pieces.push(Buffer.from(text))
+    text = ''
+  })
+  return [...pieces, Buffer.from(text)]
 }

@@ -17,7 +17,7 @@ export interface QueryLimits {
 export interface QueryPool {
   /** Refuses beyond the limits; a query that the database rejects is a `QueryFault`. */
   read(person: string, sql: Sql, limits?: Partial<QueryLimits>): Promise<Row[]>
-  /** Starts a runner before the first query needs it. */
+  /** From now on runners are started before they are needed. Without it each starts with its first query. */
   warmUp(): void
   close(): void
 }
@@ -48,6 +48,7 @@ export function createQueryPool(file: string): QueryPool {
   let idle: ChildProcess[] = []
   const waiting = new Set<Turn>()
   const running = new Set<Turn>()
+  let isKeptWarm = false
   let isClosed = false
 
   function startRunner(): ChildProcess {
@@ -71,8 +72,10 @@ export function createQueryPool(file: string): QueryPool {
     runner.kill('SIGKILL')
   }
 
-  function warmUp(): void {
-    if (!isClosed && !idle.length && runners.size < mostRunners) idle.push(startRunner())
+  /** One more than are at work, and than one person can take. */
+  function startSpares(): void {
+    const wanted = Math.min(Math.max(running.size, mostRunnersPerPerson) + 1, mostRunners)
+    while (isKeptWarm && !isClosed && runners.size < wanted) idle.unshift(startRunner())
   }
 
   /** Half of the runners are kept for people who have none yet, so nobody can take them all. */
@@ -108,13 +111,9 @@ export function createQueryPool(file: string): QueryPool {
     })
   }
 
-  async function run(job: RunnerJob): Promise<Row[]> {
-    if (isClosed) throw stopping()
-    const runner = idle.pop() ?? startRunner()
+  async function run(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
     try {
-      const rows = ask(runner, job)
-      warmUp()
-      return await rows
+      return await ask(runner, job)
     } catch (error) {
       // Stopped half way it would still be at work, or go on seeing the database as it was.
       if (!(error instanceof QueryFault)) stopRunner(runner)
@@ -124,18 +123,33 @@ export function createQueryPool(file: string): QueryPool {
     }
   }
 
+  /** Who has cost a runner keeps their turn until the next is ready: else they would use up the spare ones. */
+  async function endTurn(turn: Turn, runner: ChildProcess): Promise<void> {
+    if (!isClosed && !runners.has(runner)) {
+      // One that fails to start is gone again, and the next query tells why.
+      await run(startRunner(), { text: 'select 1', values: [], ...defaultLimits }).catch(() => undefined)
+    }
+    running.delete(turn)
+    beginNext()
+  }
+
   return {
     async read(person, { text, values }, limits) {
       const job = { text, values, ...defaultLimits, ...limits }
       const turn = await waitForTurn(person, job.mostTime)
+      if (isClosed) throw stopping()
+      const runner = idle.pop() ?? startRunner()
+      startSpares()
       try {
-        return await run(job)
+        return await run(runner, job)
       } finally {
-        running.delete(turn)
-        beginNext()
+        void endTurn(turn, runner)
       }
     },
-    warmUp,
+    warmUp() {
+      isKeptWarm = true
+      startSpares()
+    },
     close() {
       isClosed = true
       for (const turn of waiting) turn.fail(stopping())

@@ -1,5 +1,5 @@
 import type { Row } from '../core/database'
-import { eachInPieces, mapInPieces } from '../core/pieces'
+import { eachInPieces, mapInPieces } from '../core/pace'
 
 export interface CrossTable {
   /** The texts that stand across; one empty text when rows are only summed up. */

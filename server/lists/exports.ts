@@ -1,7 +1,7 @@
 import { operation, RawReply, refuse, required, text, type User } from '../core/operation'
 import { downloadHeaders } from '../files/download'
 import type { Caller } from '../forms/forms'
-import { decodeField } from './fields'
+import { decodeField, rowsRequestLimit } from './fields'
 import { seenLists, shownFields, type SeenList } from './lists'
 import { storedRows } from './selection'
 import { writeWorkbook } from './workbook'
@@ -23,6 +23,7 @@ export const exportOperations = [
       right: 'user',
       plain: true,
       page: true,
+      bodyLimit: rowsRequestLimit,
     },
     ({ listkey, cols }, context) => {
       const seen = seenList(context.user, listkey)
@@ -41,8 +42,5 @@ async function workbookOf(caller: Caller, seen: SeenList): Promise<RawReply> {
   const rows = await storedRows(caller, selection, { fields, limit: mostRows + 1 })
   if (rows.length > mostRows) refuse('数据量过大，不能导出')
   const { title } = selection.source
-  return new RawReply(
-    await writeWorkbook(title, fields, rows),
-    downloadHeaders(`${title}.xlsx`, 'attachment'),
-  )
+  return new RawReply(writeWorkbook(title, fields, rows), downloadHeaders(`${title}.xlsx`, 'attachment'))
 }

@@ -1,6 +1,9 @@
 import { parseSent, refuse, type CallContext, type Field } from '../core/operation'
 import type { SortEntry } from './source'
 
+/** The largest request for rows, in bytes: its conditions are decoded and read in one go. */
+export const rowsRequestLimit = 640 * 1024
+
 /** A count or an offset; what is no such number counts as absent. */
 export const count: Field<number | undefined> = (value) => {
   const number = Number(value || NaN)

@@ -137,6 +137,7 @@ it.each([
   ['customer_list', {}, `icredit > 'many'`, '不是数字'],
   ['customer_list', {}, `dsince > '2026/02/30'`, '不是日期'],
   ['customer_list', {}, Array(600).fill('icredit = 1').join(' or '), '条件太多'],
+  ['customer_list', {}, `icredit in (${Array(30_000).fill(1).join()})`, '条件太长'],
   ['customer_list', { sort: '[{"property":"keyid; drop table people"}]' }, '', '没有字段'],
   ['customer_list', {}, `cname like '%${'长'.repeat(20_000)}%'`, '查询内容太长'],
   ['customer_list', {}, `cname like '%a\0b%'`, '空字符'],
@@ -150,7 +151,8 @@ it.each([
 
 it('exports what was seen last, to the one who saw it', async () => {
   const { default: excel } = await import('exceljs')
-  const asked = { listkey: 'grid-1', export: '1', cols: 'ccode,dsince,icredit,bactive' }
+  server.db.run("update vo_customer set ccontact = ' <&amp;' where ccode = 'C0001'")
+  const asked = { listkey: 'grid-1', export: '1', cols: 'ccode,dsince,icredit,bactive,ccontact' }
   const { guidname } = await list('customer_list', asked, `clevel = 'A'`)
   const cols = encodeURIComponent(server.cipher.encode(asked.cols))
   const addresses = [
@@ -162,8 +164,16 @@ it('exports what was seen last, to the one who saw it', async () => {
     const book = new excel.Workbook()
     await book.xlsx.load(Uint8Array.from(answer.rawPayload).buffer)
     const sheet = book.worksheets[0]
-    expect(sheet?.getRow(1).values).toEqual([undefined, '客户编码', '合作日期', '信用额度', '启用'])
-    expect(sheet?.getRow(2).values).toEqual([undefined, 'C0001', new Date('2016-01-01'), 50000, '是'])
+    expect(sheet?.getRow(1).values).toEqual([undefined, '客户编码', '合作日期', '信用额度', '启用', '联系人'])
+    expect(sheet?.getRow(2).values).toEqual([
+      undefined,
+      'C0001',
+      new Date('2016-01-01'),
+      50000,
+      '是',
+      ' <&amp;',
+    ])
+    expect(sheet?.getCell('B2').numFmt).toBe('yyyy/mm/dd')
     expect(sheet?.rowCount).toBe(1 + server.db.all("select 1 from vo_customer where clevel = 'A'").length)
     expect((await server.app.inject({ url, headers: server.signIn('chenhai') })).statusCode).toBe(400)
   }

@@ -4,7 +4,7 @@ import { flag, operation, refuse, required, text } from '../core/operation'
 import { allowedList } from '../forms/forms'
 import type { ModelField } from '../records/model'
 import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
-import { count, decodeField, sortEntries } from './fields'
+import { count, decodeField, rowsRequestLimit, sortEntries } from './fields'
 import { lists } from './registry'
 import { createMemory } from './memory'
 import { recordWithRows } from './rows-reply'
@@ -58,6 +58,7 @@ export const listOperations = [
       right: 'user',
       plain: true,
       takesRest: true,
+      bodyLimit: rowsRequestLimit,
     },
     async (asked, context) => {
       const { user, rest, now } = context

@@ -1,7 +1,7 @@
 import { operation, rawText, refuse, required, text } from '../core/operation'
 import type { Row } from '../core/database'
 import type { Caller } from '../forms/forms'
-import { count, decodeField, sortEntries } from './fields'
+import { count, decodeField, rowsRequestLimit, sortEntries } from './fields'
 import { bindParameters } from './parameters'
 import { refers } from './registry'
 import { pageAsText, recordWithRows } from './rows-reply'
@@ -54,6 +54,7 @@ export const referOperations = [
       right: 'user',
       plain: true,
       takesRest: true,
+      bodyLimit: rowsRequestLimit,
     },
     async (asked, context) => {
       const { user, rest } = context
@@ -78,6 +79,7 @@ export const referOperations = [
     {
       fields: { refertype: required, field: text, val: rawText, con: rawText, reffields: text },
       right: 'user',
+ bodyLimit: rowsRequestLimit,
     },
     async ({ refertype, field, val, con }, context) => {
       const { user } = context
@@ -98,7 +100,7 @@ export const referOperations = [
   // What a reference cell of a grid offers while someone types.
   operation(
     'referdata',
-    { fields: { reftype: required, query: text, where: text, limit: count }, right: 'user', plain: true },
+    { fields: { reftype: required, query: text, where: text, limit: count }, right: 'user', plain: true, bodyLimit: rowsRequestLimit },
     async ({ reftype, query, where, limit }, context) => {
       const { user } = context
       const source = findSource(refers, reftype, user)

@@ -1,6 +1,6 @@
 import type { Row } from '../core/database'
 import { RawReply } from '../core/operation'
-import { bytesInPieces } from '../core/pieces'
+import { bytesInPieces } from '../core/pace'
 
 /** Replies with any number of rows, written in pieces. */
 async function jsonReply(before: string, rows: Row[], after: string, textOf: (row: Row) => string) {

@@ -1,7 +1,7 @@
 import type { Condition } from '../../common/condition/parse'
 import type { Row, Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
-import { eachInPieces } from '../core/pieces'
+import { eachInPieces } from '../core/pace'
 import { checkAccess } from '../forms/access'
 import type { Caller } from '../forms/forms'
 import { isNumber, type ModelField } from '../records/model'

@@ -7,10 +7,13 @@ import type { ModelField } from '../records/model'
 
 export type Fields = ReadonlyMap<string, ModelField>
 
+/** Room for 10,000 keys. A condition is read in one go, while everybody else waits. */
+const mostTokens = 21_000
+
 /** Reads a condition that a client sent. */
 export function readCondition(text: string): Condition | undefined {
   try {
-    return parseCondition(text)
+    return parseCondition(text, mostTokens)
   } catch (error) {
     if (error instanceof ConditionFault) return refuse(error.message)
     throw error

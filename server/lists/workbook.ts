@@ -1,8 +1,8 @@
-import { PassThrough, type Readable } from 'node:stream'
-import { setImmediate } from 'node:timers/promises'
-import { longestCellText } from '../../common/cell-content'
-import { shortened } from '../../common/shortened'
+import { Readable } from 'node:stream'
+import { dayNumberOf } from '../../common/cell-content'
+import { pixelsOfCharacter, writeSheet, type SheetValue } from '../../common/sheet'
 import type { Row, SqlValue } from '../core/database'
+import { yieldToOthers } from '../core/pace'
 import type { ModelField } from '../records/model'
 
 const formats: Partial<Record<ModelField['type'], string>> = {
@@ -10,53 +10,50 @@ const formats: Partial<Record<ModelField['type'], string>> = {
   datetime: 'yyyy/mm/dd hh:mm:ss',
 }
 
-/** An .xlsx file of one sheet, written while it is read: a title row, then the rows with real numbers and dates. */
-export async function writeWorkbook(title: string, fields: ModelField[], rows: Row[]): Promise<Readable> {
-  // Loaded with the first export: nothing else needs it.
-  const { default: excel } = await import('exceljs')
-  const stream = new PassThrough()
-  // Without shared strings texts are written as results of formulas, and "&amp;" is read back as "&".
-  const workbook = new excel.stream.xlsx.WorkbookWriter({ stream, useStyles: true, useSharedStrings: true })
-  const sheet = workbook.addWorksheet(title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31), {
-    views: [{ state: 'frozen', ySplit: 1 }],
-  })
-  sheet.columns = fields.map((field) => ({
-    header: field.title,
-    width: widthOf(field, rows),
-    style: { numFmt: formatOf(field) },
-  }))
-  sheet.getRow(1).font = { bold: true }
+const rowsAtOnce = 100
 
-  const write = async () => {
-    for (const [index, row] of rows.entries()) {
-      sheet.addRow(fields.map((field) => cellOf(field, row[field.name] ?? null))).commit()
-      // Others are served meanwhile, and whoever asked may have gone.
-      if (index % 500 === 499) await setImmediate()
-      if (stream.destroyed) return
-    }
-    await workbook.commit()
+/** An .xlsx file of one sheet, written while it is read: a title row, then the rows with real numbers and dates. */
+export function writeWorkbook(title: string, fields: ModelField[], rows: Row[]): Readable {
+  const head = {
+    name: title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31),
+    titles: [fields.map((field) => field.title)],
+    merges: [],
+    widths: fields.map((field) => widthOf(field, rows) * pixelsOfCharacter),
+    formats: fields.map(formatOf),
   }
-  write().catch((error: unknown) => stream.destroy(error instanceof Error ? error : new Error(String(error))))
-  return stream
+  const cellsOf = (row: Row) => fields.map((field) => cellOf(field, row[field.name] ?? null))
+
+  async function* write(): AsyncGenerator<Uint8Array> {
+    const written: Uint8Array[] = []
+    const sheet = writeSheet(head, (bytes) => written.push(bytes))
+    for (let start = 0; start < rows.length; start += rowsAtOnce) {
+      sheet.add({ rows: rows.slice(start, start + rowsAtOnce).map(cellsOf) })
+      yield* written.splice(0)
+      await yieldToOthers()
+    }
+    sheet.finish()
+    yield* written
+  }
+  return Readable.from(write(), { objectMode: false })
 }
 
 /** Room for the title and the first rows, in widths of a digit: Chinese characters take two. */
 function widthOf(field: ModelField, rows: Row[]): number {
   const texts = [field.title, ...rows.slice(0, 200).map((row) => shownText(field, row[field.name] ?? null))]
-  const longest = Math.max(...texts.map((text) => text.replace(/[^ -~]/gu, '00').length))
+  const longest = Math.max(...texts.map((text) => text.slice(0, 60).replace(/[^ -~]/gu, '00').length))
   return Math.min(Math.max(longest + 3, 10), 60)
 }
 
-function formatOf({ type, precision }: ModelField): string {
-  return formats[type] ?? (type === 'number' && precision ? `0.${'0'.repeat(precision)}` : 'General')
+function formatOf({ type, precision }: ModelField): string | undefined {
+  return formats[type] ?? (type === 'number' && precision ? `0.${'0'.repeat(precision)}` : undefined)
 }
 
-function cellOf(field: ModelField, value: SqlValue): string | number | Date | null {
-  if (value === null || value === '') return null
+function cellOf(field: ModelField, value: SqlValue): SheetValue {
+  if (value === null || value === '') return undefined
   // Sheets know no time zone: what stands in the cell are the date's UTC parts.
-  if (formats[field.type]) return new Date(String(value).replace(/ (.+)/, 'T$1Z'))
+  if (formats[field.type]) return dayNumberOf(new Date(String(value).replace(/ (.+)/, 'T$1Z')))
   if (typeof value === 'number' && field.type !== 'flag') return value
-  return shortened(shownText(field, value), longestCellText)
+  return shownText(field, value)
 }
 
 /** A value as people read it: the names of choices in place of their codes. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { writeSheet, type SheetHead } from '@common/sheet'
 import { readWorkbook } from '.'
-import { writeSheet, type SheetHead } from './sheet'
 
 async function written(head: SheetHead, rows: (string | number | undefined)[][]): Promise<File> {
   const pieces: Uint8Array<ArrayBuffer>[] = []

@@ -1,4 +1,4 @@
-import { writeSheet, type SheetHead, type SheetPart, type SheetWriter } from './sheet'
+import { writeSheet, type SheetHead, type SheetPart, type SheetWriter } from '@common/sheet'
 
 export type SheetOrder = { head: SheetHead } | { part: SheetPart } | 'finish'
 export type SheetAnswer = { file: Blob } | { failure: string } | 'next'

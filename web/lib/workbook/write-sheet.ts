@@ -1,5 +1,5 @@
 import SheetWorker from './sheet.worker?worker'
-import type { SheetHead, SheetPart } from './sheet'
+import type { SheetHead, SheetPart } from '@common/sheet'
 import type { SheetAnswer, SheetOrder } from './sheet.worker'
 
 /** Writes an .xlsx file of one sheet from parts that are made while the ones before them are written. */

@@ -1,6 +1,6 @@
 import { strToU8, Zip, ZipDeflate } from 'fflate'
-import { longestCellText } from '@common/cell-content'
-import { shortened } from '@common/shortened'
+import { longestCellText } from './cell-content'
+import { shortened } from './shortened'
 
 /** What a cell holds: nothing, a text or a number. */
 export type SheetValue = string | number | undefined
@@ -19,6 +19,8 @@ export interface SheetHead {
   merges: readonly { from: number; to: number }[]
   /** In pixels. */
   widths: readonly number[]
+  /** By column, how its numbers are shown, such as "0.00" or "yyyy/mm/dd". */
+  formats?: readonly (string | undefined)[]
 }
 
 export interface SheetPart {
@@ -45,12 +47,14 @@ const fixedFiles = {
   'xl/_rels/workbook.xml.rels': `<Relationships ${packageRelations}><Relationship Id="rId1" Type="${relations}/worksheet" Target="worksheets/sheet1.xml"/><Relationship Id="rId2" Type="${relations}/styles" Target="styles.xml"/></Relationships>`,
 }
 
-const pixelsOfCharacter = 7
+export const pixelsOfCharacter = 7
 const headerStyle = 1
+/** Lower numbers are those of the formats that programs bring along. */
+const firstOwnFormat = 164
 
 /** Makes an .xlsx file of one sheet; the bytes go out as they come. */
 export function writeSheet(
-  { name, titles, merges, widths }: SheetHead,
+  { name, titles, merges, widths, formats = [] }: SheetHead,
   send: (bytes: Uint8Array) => void,
 ): SheetWriter {
   const zip = new Zip((error, bytes) => {
@@ -74,14 +78,16 @@ export function writeSheet(
   )
 
   const letters = widths.map((_width, place) => columnLetters(place))
+  const ownFormats = [...new Set(formats.filter((format) => format !== undefined))]
+  const formatNumbers = formats.map((format) => (format ? firstOwnFormat + ownFormats.indexOf(format) : 0))
   const styles = new Map<string, number>()
-  const styleOf = ({ text = '', fill = '' }: CellColours = {}): number => {
-    const key = `${colour(text, '000000')},${colour(fill, 'FFFFFF')}`
+  const styleOf = (column: number, { text = '', fill = '' }: CellColours = {}): number => {
+    const key = `${colour(text, '000000')},${colour(fill, 'FFFFFF')},${formatNumbers[column] ?? 0}`
     const known = styles.get(key) ?? headerStyle + 1 + styles.size
     styles.set(key, known)
     return known
   }
-  const plain = styleOf()
+  const plain = widths.map((_width, column) => styleOf(column))
 
   const sheet = open('xl/worksheets/sheet1.xml')
   let count = 0
@@ -114,14 +120,14 @@ export function writeSheet(
     add({ rows, colours }) {
       write(rows, (row, column) => {
         const own = colours?.get(`${row},${column}`)
-        return own ? styleOf(own) : plain
+        return own ? styleOf(column, own) : (plain[column] ?? 0)
       })
     },
     finish() {
       const areas = merges.map(({ from, to }) => `<mergeCell ref="${letters[from]}1:${letters[to]}1"/>`)
       const merged = areas.length ? `<mergeCells count="${areas.length}">${areas.join('')}</mergeCells>` : ''
       sheet.push(strToU8(`</sheetData>${merged}</worksheet>`), true)
-      addFile('xl/styles.xml', styleSheet([...styles.keys()]))
+      addFile('xl/styles.xml', styleSheet([...styles.keys()], ownFormats))
       zip.end()
     },
   }
@@ -160,9 +166,9 @@ function colour(digits: string, usual: string): string {
   return /^[\da-f]{6}$/i.test(full) ? full.toUpperCase() : usual
 }
 
-/** Style 0 is nothing's, 1 the header's; the others are pairs of text and fill colours. */
-function styleSheet(pairs: readonly string[]): string {
-  const looks = [['FFFFFF', '409EFF'], ...pairs.map((pair) => pair.split(','))]
+/** Style 0 is nothing's, 1 the header's; the others are each a text colour, a fill colour and a format's number. */
+function styleSheet(styles: readonly string[], ownFormats: readonly string[]): string {
+  const looks = [['FFFFFF', '409EFF'], ...styles.map((style) => style.split(','))]
   const font = (text: string, more = '') =>
     `<font>${more}<sz val="11"/><color rgb="FF${text}"/><name val="Calibri"/></font>`
   const fonts = looks.map(([text = ''], place) => font(text, place ? '' : '<b/>'))
@@ -173,17 +179,21 @@ function styleSheet(pairs: readonly string[]): string {
   const sides = ['left', 'right', 'top', 'bottom'].map(
     (side) => `<${side} style="thin"><color auto="1"/></${side}>`,
   )
-  const formats = looks.map((_look, place) => {
-    const start = `<xf numFmtId="0" fontId="${place + 1}" fillId="${place + 2}" borderId="1" xfId="0" applyFont="1" applyFill="1" applyBorder="1"`
+  const formats = looks.map(([, , format = '0'], place) => {
+    const start = `<xf numFmtId="${format}" applyNumberFormat="1" fontId="${place + 1}" fillId="${place + 2}" borderId="1" xfId="0" applyFont="1" applyFill="1" applyBorder="1"`
     return place
       ? `${start}/>`
       : `${start} applyAlignment="1"><alignment horizontal="center" vertical="center" wrapText="1"/></xf>`
   })
+  const numberFormats = ownFormats.map(
+    (format, place) => `<numFmt numFmtId="${firstOwnFormat + place}" formatCode="${escaped(format)}"/>`,
+  )
   const list = (name: string, entries: string[]) =>
     `<${name} count="${entries.length}">${entries.join('')}</${name}>`
   const none = (name: string) => `<fill><patternFill patternType="${name}"/></fill>`
   return [
     `<styleSheet ${main}>`,
+    numberFormats.length ? list('numFmts', numberFormats) : '',
     list('fonts', [font('000000'), ...fonts]),
     list('fills', [none('none'), none('gray125'), ...fills]),
     list('borders', ['<border/>', `<border>${sides.join('')}</border>`]),
