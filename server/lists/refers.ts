@@ -79,7 +79,7 @@ export const referOperations = [
     {
       fields: { refertype: required, field: text, val: rawText, con: rawText, reffields: text },
       right: 'user',
- bodyLimit: rowsRequestLimit,
+      bodyLimit: rowsRequestLimit,
     },
     async ({ refertype, field, val, con }, context) => {
       const { user } = context
@@ -100,7 +100,12 @@ export const referOperations = [
   // What a reference cell of a grid offers while someone types.
   operation(
     'referdata',
-    { fields: { reftype: required, query: text, where: text, limit: count }, right: 'user', plain: true, bodyLimit: rowsRequestLimit },
+    {
+      fields: { reftype: required, query: text, where: text, limit: count },
+      right: 'user',
+      plain: true,
+      bodyLimit: rowsRequestLimit,
+    },
     async ({ reftype, query, where, limit }, context) => {
       const { user } = context
       const source = findSource(refers, reftype, user)
