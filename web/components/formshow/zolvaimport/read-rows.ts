@@ -1,8 +1,8 @@
 import { cellDateText, dateOfDayNumber, type CellContent } from '@common/cell-content'
 import type { EditType, GridColumn } from '@common/design'
 import { readNumber } from '@common/read-number'
-import { formatDate } from '@/lib/format/dates'
 import type { BodyRow } from '@/components/host'
+import { storedForm } from '@/components/zolvatable/core/pasted-value'
 import { headerRows, labelOf, parentOf } from './columns'
 
 /** A sheet's rows as rows of a grid. Only exported columns tell how many rows its header has. */
@@ -54,23 +54,19 @@ function findPlaces(
 const keyOf = (parent: string, label: string) => JSON.stringify([parent, label])
 const textOf = (cell: CellContent) => String(cell ?? '').trim()
 
-const converters: Partial<Record<EditType, (cell: string | number | boolean) => unknown>> = {
-  date: (cell) => (typeof cell === 'number' ? dayText(cell) : cell),
-  datetime: (cell) =>
-    typeof cell === 'number' ? dayText(cell) : (formatDate(String(cell), 'YYYY/MM/DD HH:mm:ss') ?? ''),
-  number: (cell) => readNumber(cell) ?? '',
-}
-
 /** The value of a cell as the column's editor would store it. */
 export function importedValue(cell: CellContent, edittype: EditType = ''): unknown {
   if (cell === undefined) return ''
-  if (!(cell instanceof Date)) return converters[edittype]?.(cell) ?? cell
-  const text = cellDateText(cell)
-  if (edittype === 'number') return ''
-  return edittype === 'date' || edittype === 'datetime' ? text : text.replace(' 00:00:00', '')
+  if (edittype === 'number') return cell instanceof Date ? '' : (readNumber(cell) ?? '')
+  if (!['date', 'datetime', 'time'].includes(edittype)) {
+    return cell instanceof Date ? dateText(cell).replace(' 00:00:00', '') : cell
+  }
+  if (typeof cell === 'string' && edittype === 'date') return cell
+  const date = typeof cell === 'number' ? dateOfDayNumber(cell) : cell
+  return storedForm(date instanceof Date ? dateText(date) : date, { edittype: 'datetime' })
 }
 
-function dayText(days: number): string {
-  const date = dateOfDayNumber(days)
-  return Number.isNaN(date.getTime()) ? '' : cellDateText(date)
+/** Sheets keep a bare time of day on their day 0, which is no date of the user's. */
+function dateText(date: Date): string {
+  return Number.isNaN(date.getTime()) ? '' : cellDateText(date).replace('1899/12/30 ', '')
 }

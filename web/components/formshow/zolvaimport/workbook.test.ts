@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import excel from 'exceljs'
 import type { GridColumn, TableDescriptor } from '@common/design'
+import { getDate } from '@/lib/format/dates'
 import { saveFile } from '@/lib/files/save'
 import { msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
@@ -124,11 +125,19 @@ test('a strange sheet or file leaves what was read before', async () => {
   expect(imported.arrbodydata).toEqual({ lines: [{ code: 'kept' }] })
 })
 
+const halfPastEight = new Date(Date.UTC(1899, 11, 30, 8, 30))
+const today = getDate(Date.now())
+
 test.each([
   ['2024-05-06', 'date', '2024-05-06'],
   ['2024-05-06 7:08', 'datetime', '2024/05/06 07:08:00'],
   [45000.5, 'datetime', '2023/03/15 12:00:00'],
   ['五月', 'datetime', ''],
+  ['2026年5月4日 9:00', 'datetime', '2026/05/04 09:00:00'],
+  ['9:05', 'datetime', `${today} 09:05:00`],
+  [halfPastEight, 'time', `${today} 08:30:00`],
+  [0.75, 'time', `${today} 18:00:00`],
+  [halfPastEight, 'text', '08:30:00'],
   [undefined, 'number', ''],
   [7, 'text', 7],
   [new Date(Date.UTC(2023, 2, 15)), 'text', '2023/03/15'],

@@ -82,6 +82,14 @@ test('the other edition gets all rows at once, and rows that failed stay', async
   expect(callOperation).toHaveBeenCalledTimes(1)
 })
 
+test('the columns of a file may come as a record', () => {
+  const { host } = openHost(0)
+  host.afterUpload({
+    result1: { memo: { field: 'memo', title: '备注' }, code: { field: 'code', title: '编码' } },
+  })
+  expect(host.tbconfig.cols.slice(2).map(({ field }) => field)).toEqual(['memo', 'code'])
+})
+
 test('uploads up to 30 MiB bring rows, columns and fields', async () => {
   const { host } = openHost(0)
   const file = new File([], 'a.xlsx')

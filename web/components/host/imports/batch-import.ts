@@ -16,8 +16,11 @@ import { importTable, referInfo, type FileColumn, type ReferInfo } from './impor
 
 type AfterImport = (rows: Row[]) => unknown
 
+/** The columns of a file in their order. Some servers send a list, others a record. */
+type FileColumns = FileColumn[] | Record<string, FileColumn>
+
 interface UploadedRows extends OpReply<Row[]> {
-  result1?: FileColumn[]
+  result1?: FileColumns
   /** The fields that a column can be pointed at. */
   result2?: Row[]
 }
@@ -35,7 +38,7 @@ export interface BatchImport {
   }
   /** Rows with the same `link_id` make one record; `cerror_msg` tells what is wrong with a row. */
   batchimportdata: Row[]
-  tableschama: FileColumn[]
+  tableschama: FileColumns
   modelfields: Row[]
   /** There was an upload: the table can be shown. */
   batchimportvisible: boolean
@@ -103,7 +106,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
       selection: [],
     },
     batchimportdata: [],
-    tableschama: [],
+    tableschama: {},
     modelfields: [],
     batchimportvisible: false,
     tablekey: uuid(),
@@ -111,7 +114,9 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
     batchimport_showerr: false,
     tbconfig: computed(() => {
       const { pagesize } = host.batchimportinfo
-      return reactive(importTable(host.tableschama, { pagesize, referInfoOf: host.getReferInfo }))
+      return reactive(
+        importTable(Object.values(host.tableschama), { pagesize, referInfoOf: host.getReferInfo }),
+      )
     }),
 
     batchImport(vo, cls, pagesize, after) {
@@ -121,7 +126,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
       Object.assign(info, { voucherno, batchimportclass: cls ?? '', pagesize: pagesize || info.pagesize })
       if (after) afterImport = after
       host.batchimportdata = []
-      host.tableschama = []
+      host.tableschama = {}
       host.batchvisible = true
     },
 
@@ -136,7 +141,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
 
     afterUpload({ result, result1, result2 }) {
       host.modelfields = result2 ?? []
-      host.tableschama = result1 ?? []
+      host.tableschama = result1 ?? {}
       host.batchimportdata = result ?? []
       host.tablekey = uuid()
       host.batchimportvisible = true
@@ -219,6 +224,6 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
     batchImportRowstyle: ({ cerror_msg }) =>
       cerror_msg ? { backgroundColor: '#E6A23C', color: '#000' } : undefined,
 
-    getReferInfo: (refflag) => referInfo(host.tableschama, refflag),
+    getReferInfo: (refflag) => referInfo(Object.values(host.tableschama), refflag),
   }
 }

@@ -12,3 +12,11 @@ test.each([
 ])('%s pasted into a date column', (text, stored) => {
   expect(storedForm(text, { edittype: 'date' })).toBe(stored)
 })
+
+test.each([
+  [1, { truelabel: '1', falselabel: '0' }, '1'],
+  ['0', { truelabel: 1, falselabel: 0 }, 0],
+  ['true', { truelabel: true, falselabel: false }, true],
+])('%j in a column of check boxes with %j', (value, options, stored) => {
+  expect(storedForm(value, { edittype: 'checkbox', options: { options } })).toBe(stored)
+})

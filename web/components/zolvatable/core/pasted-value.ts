@@ -15,8 +15,13 @@ export function pastedValue(value: unknown, column: GridColumn, dataSets?: Row):
   return column.edittype === 'select' && !isChoice(converted, column, dataSets) ? '' : converted
 }
 
-/** Numbers and dates as their columns store them. */
-export function storedForm(value: unknown, { edittype = '', viewtype, viewformatter }: GridColumn): unknown {
+/** Numbers, dates and ticks as their columns store them. */
+export function storedForm(value: unknown, column: GridColumn): unknown {
+  const { edittype = '', viewtype, viewformatter } = column
+  if (edittype === 'checkbox') {
+    const { truelabel, falselabel } = editorOptions(column)
+    return [truelabel, falselabel].find((label) => textOf(label) === textOf(value).trim()) ?? value
+  }
   if (viewtype === 'number') {
     if (isBlank(viewformatter)) return readNumber(value) ?? value
     const number = readNumber(withoutUnit(textOf(value)))
