@@ -235,3 +235,48 @@ test('pages: held rows are cut by the grid, others asked of the host', async () 
   expect(toPage).toHaveBeenCalledWith(4, 'grid', undefined, expect.any(Function))
   expect([remote.grid.pagerdisabled, remote.grid.pageCount]).toEqual([false, 5])
 })
+
+test('a grid never stays behind its last page, and another record begins on the first', async () => {
+  const numbered = (length: number) => Array.from({ length }, (_, a) => ({ a }))
+  const { grid, host, lines } = await show({ cols: [text('a')], pagesize: 2 }, numbered(5))
+  const pages = () => [grid.page, grid.currentPage]
+  grid.toPage(3)
+  lines.pop()
+  await nextTick()
+  expect([pages(), grid.pageData.length]).toEqual([[2, 2], 2])
+  lines.push({ a: 9 })
+  await nextTick()
+  expect(pages()).toEqual([2, 2])
+  Object.assign(host.data, { keyid: 'other', lines: numbered(6) })
+  await nextTick()
+  expect(pages()).toEqual([1, 1])
+  grid.toPage(3)
+  grid.doFilter((rows: Row[]) => rows.slice(0, 1))
+  expect([pages(), grid.pageData.length]).toEqual([[1, 1], 1])
+})
+
+test('a list that has become shorter goes back to its last page', async () => {
+  const toPage = vi.fn<FormHost['toPage']>((_page, _name, _export, done) => {
+    grid.config.totalcount = 3
+    done?.({ bsuc: true })
+  })
+  const { grid } = await show({ pagesize: 2, totalcount: 9 }, [], { toPage }, { pagetype: 'remote' })
+  grid.toPage(5)
+  expect([toPage.mock.calls.map(([page]) => page), grid.currentPage]).toEqual([[5, 2], 2])
+})
+
+test('scripts find the props of their grid, and the fields that it does not show', async () => {
+  const tbbtnclick =
+    'this.found = [this.formlock, this.pagetype, this.innerdata.length, this.remotedata, this.listfields]'
+  const bodyitems = { lines: { items: { a: 'A', b: { title: 'B' } } } } as unknown as FormHost['bodyitems']
+  const props = { formlock: true, remotedata: { units: [] } }
+  const { grid } = await show({ cols: [text('a')], tbbtnclick }, twoRows(), { bodyitems }, props)
+  await grid.tbbtnClick({ btnid: 'go' })
+  expect(Reflect.get(grid, 'found')).toMatchObject([
+    true,
+    'inner',
+    2,
+    { units: [] },
+    [{ field: 'b', title: 'B' }],
+  ])
+})

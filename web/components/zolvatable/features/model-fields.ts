@@ -1,18 +1,35 @@
+import { computed } from 'vue'
 import { msg } from '@/lib/messages'
 import { textOf } from '@/lib/format/text'
-import type { GridFeature } from '../grid'
+import type { Grid, GridFeature } from '../grid'
 
 export interface ModelField {
   field: string
   title: string
 }
 
+interface SourceField extends ModelField {
+  /** The host's item: a record, or just a title. */
+  label: unknown
+}
+
+export function sourceFields({ parent, config }: Grid): SourceField[] {
+  const items: Record<string, unknown> = parent?.bodyitems[config.datasource]?.items ?? {}
+  return Object.entries(items).map(([field, label]) => {
+    const title = label && typeof label === 'object' ? (label as { title?: unknown }).title : label
+    return { field, label, title: textOf(title) }
+  })
+}
+
 export interface ModelFields {
+  /** The fields of the data source that no column shows. */
+  readonly listfields: SourceField[]
   /** Points a column at another field, which takes over the values. */
   renameColField(field: string, target: ModelField): void
 }
 
 export const modelFields: GridFeature<ModelFields> = (grid) => ({
+  listfields: computed(() => sourceFields(grid).filter(({ field }) => !grid.colobj[field])),
   renameColField(field, target) {
     if (grid.colobj[target.field]) return msg('当前列已存在', 4)
     const column = grid.colobj[field]

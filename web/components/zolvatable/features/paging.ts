@@ -1,4 +1,4 @@
-import { computed, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import type { TableDescriptor } from '@common/design'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
@@ -27,14 +27,31 @@ export const paging: GridFeature<Paging> = (grid) => {
   const isRemote = () => (grid.props.pagetype ?? 'remote') === 'remote'
   const firstSize = Number(grid.config.pagesize) || 100
 
+  const pageSize = () => Number(grid.config1.pagesize) || firstSize
+  const lastPage = (total: unknown) => Math.max(1, Math.ceil((Number(total) || 0) / pageSize()))
+
+  /** A page number that goes back to the last page when the rows of its own have gone, and stays there. */
+  function pageNumber() {
+    const asked = ref(1)
+    const page = computed({
+      get: () =>
+        asked.value > 1 && isLocal() ? Math.min(asked.value, lastPage(grid.totalCount)) : asked.value,
+      set: (wanted) => (asked.value = wanted),
+    })
+    watch([asked, page], () => (asked.value = page.value))
+    return page
+  }
+
+  // Another list, another record or a draft begins on its first page.
+  const record = () => (grid.isdbmodel ? grid.parent?.data : undefined)
   watch(
-    () => grid.config.resetpage,
+    [() => grid.config.resetpage, record, () => record()?.keyid],
     () => (grid.page = grid.currentPage = 1),
   )
 
   return {
-    page: 1,
-    currentPage: 1,
+    page: pageNumber(),
+    currentPage: pageNumber(),
     pagerdisabled: false,
     config1: { ...grid.config, pagesize: firstSize },
     pagesizes: [1, 2, 3, 4, 5].map((times) => times * firstSize),
@@ -43,7 +60,7 @@ export const paging: GridFeature<Paging> = (grid) => {
       // Filters of the page narrow the rows that are here alone: there is nothing to page through.
       return grid.deffilterflag || grid.deffilterflag1 ? 1 : Number(grid.config.totalcount) || 0
     }),
-    pageCount: computed(() => Math.ceil(grid.totalCount / (Number(grid.config1.pagesize) || firstSize))),
+    pageCount: computed(() => Math.ceil(grid.totalCount / pageSize())),
     toPage(page) {
       const {
         currentPage: before,
@@ -66,7 +83,11 @@ export const paging: GridFeature<Paging> = (grid) => {
         grid.pagerdisabled = false
         // The old rows are still there, unless another load has taken its place.
         const isNewest = grid.currentPage === page && grid.config.resetpage === resetpage
-        if (!result?.bsuc && isNewest) grid.currentPage = before
+        if (!isNewest) return
+        const last = lastPage(grid.config.totalcount)
+        if (!result?.bsuc) grid.currentPage = before
+        // The list has become shorter since its pages were counted.
+        else if (page > last) grid.toPage(last)
       })
     },
     handleSizeChange(size) {

@@ -2,10 +2,34 @@ import { computed } from 'vue'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { copyObject, textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
-import type { GridFeature } from '../grid'
+import type { Grid, GridFeature, GridProps } from '../grid'
+
+/** The props are members too, under their own names. */
+const propNames = [
+  'pagetype',
+  'griddata',
+  'innerdata',
+  'remotedata',
+  'formlock',
+  'bdev',
+  'tbrowclick',
+  'tbrowstyle',
+  'selectionchangeevt',
+  'cellclickevent',
+  'cellvaluechanged1',
+  'toolbarclick',
+  'headeredit',
+  'modelfields',
+  'userfilterfun',
+  'pagecount',
+  'rowtemplate',
+] as const satisfies (keyof GridProps)[]
+
+const propMembers = (grid: Grid) =>
+  Object.fromEntries(propNames.map((name) => [name, computed(() => grid.props[name])]))
 
 /** What stored scripts find on a grid, and the grid's own code has no use for. */
-export interface ScriptNames {
+export interface ScriptNames extends Readonly<Pick<GridProps, (typeof propNames)[number]>> {
   /** The rows that are shown, as a table control names them. */
   readonly data: Row[]
   /** A copy of the descriptor. */
@@ -28,6 +52,7 @@ export interface ScriptNames {
 }
 
 export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
+  ...propMembers(grid),
   data: computed(() => grid.pageData),
   oriconfig: computed(() => copyObject(grid.config)),
   cols: computed(() =>
