@@ -3,11 +3,14 @@ import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
+import { writeSheetFile } from '@/lib/workbook/write-sheet'
 import { provideHost } from '@/components/host'
 import type { FormHost, Row } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
 import { ZolvaTable, type Grid, type GridProps } from '.'
 import { unreadable } from './core/batch'
+
+vi.mock('@/lib/workbook/write-sheet', () => ({ writeSheetFile: vi.fn(async () => undefined) }))
 
 // Only what is in sight is drawn.
 Object.defineProperty(HTMLElement.prototype, 'clientWidth', { value: 1366 })
@@ -27,7 +30,7 @@ const col = (field: string, more: GridColumn = {}): GridColumn => ({
 })
 const amount = col('n', { viewtype: 'number', edittype: 'number', editable: true, autosum: 1 })
 
-async function show(config: Partial<TableDescriptor>, rows: Row[]) {
+async function show(config: Partial<TableDescriptor>, rows: Row[], items = {}) {
   const host = fakeHost([], {
     formlock: false,
     vostate: 'edit',
@@ -35,6 +38,7 @@ async function show(config: Partial<TableDescriptor>, rows: Row[]) {
     bodydeldata: {},
   } as Partial<FormHost>)
   host.voucherinfo.bodys = ['lines']
+  host.bodyitems.lines = { type: 'datamodel', dscode: 'lines', items }
   host.data.lines = rows
   const table = reactive({ type: 'table', name: 'grid', datasource: 'lines', cols: [], ...config })
   const page = document.body.appendChild(document.createElement('div'))
@@ -92,6 +96,24 @@ test('groups stand for their rows: they open, sum up and select them, and are no
   expect(grid.linePlace(rows[1] ?? {})).toBeUndefined()
 })
 
+test('the row of a group has nothing that acts on a record', async () => {
+  const tick = col('b', { editable: true, edittype: 'checkbox', options: { options: { truelabel: 1 } } })
+  const buttons = { coltype: 'custom', options: { custom: [{ type: 'button', name: 'go', label: 'go' }] } }
+  const cols = [col('a'), tick, col('a', { coltype: 'link' }), buttons]
+  const { grid, lines, texts, rows } = await show({ cols, select: 'this.seen.push(row)' }, goods())
+  const controls = () => lines().map((line) => line.querySelectorAll('input, button:not(.twig)').length)
+  grid.displayByGroup(['a'], true)
+  await nextTick()
+  expect([controls(), texts()[0]]).toEqual([[0, 3, 3, 0, 3], 'x||x|'])
+  // Lines are used again for rows of the other kind.
+  grid.toggleRowExpansion(grid.pageRows[0] ?? {})
+  await nextTick()
+  expect(controls()).toEqual([0, 0, 3])
+  const seen: Row[] = []
+  Object.assign(grid, { seen }).tickRow(grid.pageRows[0] ?? {})
+  expect(seen).toEqual([rows[0], rows[2]])
+})
+
 test('equal neighbours are one cell, within the rows that belong together', async () => {
   const rows = ['p', 'p', 'q', 'p', 'p'].map((a, row) => ({ a, b: row < 4 ? 1 : 2, n: 0 }))
   const merged = (field: string) => col(field, { automerge: 1 })
@@ -108,11 +130,13 @@ test('equal neighbours are one cell, within the rows that belong together', asyn
 
 test('a row opens to the text that its designer wrote', async () => {
   const cols = [{ coltype: 'expand', template: '<b>{{ row.a }}</b>' }, col('a')]
-  const { lines, texts } = await show({ cols }, goods())
+  const rowstyle = 'if (rowIndex === 2) return "color:red"'
+  const { lines, texts } = await show({ cols, rowstyle }, goods())
   lines()[1]?.querySelector('button')?.click()
   await nextTick()
   await vi.waitFor(() => expect(texts()).toEqual(['|x', '|y', 'y|-', '|x']), loading)
   expect(lines()[2]?.cells[0]?.colSpan).toBe(2)
+  expect(lines().map(({ style }) => style.color)).toEqual(['', '', '', 'red'])
 })
 
 test('rows with rows below them', async () => {
@@ -126,6 +150,35 @@ test('rows with rows below them', async () => {
   grid.toggleRowExpansion(tree[0] ?? {}, false)
   await nextTick()
   expect(texts()).toEqual(['top', 'last'])
+})
+
+const branching = { istree: 1, keyfield: 'a', childrenfield: 'kids' }
+
+test('a tree follows children that come and go', async () => {
+  const { grid, lines, texts, rows } = await show({ cols: [col('a')], ...branching, bexpand: 1 }, [
+    { a: 'top' },
+  ])
+  const top = Object.assign(rows[0] ?? {}, { kids: [{ a: 'one' }, { a: 'two' }] })
+  await nextTick()
+  expect([texts(), lines()[0]?.querySelector('.bare')]).toEqual([['top', 'one', 'two'], null])
+  grid.setSelection(top.kids)
+  await nextTick()
+  top.kids.pop()
+  await nextTick()
+  expect([texts(), grid.rowselection]).toEqual([['top', 'one'], top.kids])
+})
+
+test('export and sum have the decimals of the cells, and closed children stand below their parents', async () => {
+  const tree = [
+    { a: 'top', n: 10.5, kids: [{ a: 'below', n: 1.005 }] },
+    { a: 'last', n: 2 },
+  ]
+  const items = { n: { field: 'n', dbtype: '数字', precision: 2 } }
+  const { grid, page } = await show({ cols: [col('a'), amount], ...branching }, tree, items)
+  expect(page.querySelector('tfoot')?.textContent).toBe('合计12.5')
+  await grid.doExport()
+  const [part] = vi.mocked(writeSheetFile).mock.lastCall?.[1] ?? []
+  expect(part?.rows.join(' ')).toBe('top,10.5 below,1.01 last,2')
 })
 
 test('a turned grid shows, edits and gives back its body', async () => {

@@ -20,8 +20,7 @@ test('columns with a common header share a merged cell above their titles', () =
 })
 
 test.each<[GridColumn, unknown, unknown]>([
-  [{ viewtype: 'number', viewformatter: '0.00' }, 1.005, 1.01],
-  [{ viewtype: 'number' }, '2.5', 3],
+  [{ viewtype: 'number' }, '1.005', 1.01],
   [{ viewtype: 'number' }, 'abc', undefined],
   [{ viewtype: 'date' }, '2024-05-06 07:08', '2024/05/06'],
   [{ viewtype: 'datetime' }, '2024-05-06 07:08', '2024-05-06 07:08'],
@@ -30,7 +29,7 @@ test.each<[GridColumn, unknown, unknown]>([
   [{}, 0, 0],
   [{}, null, undefined],
 ])('%j exports %j as %j', (column, value, expected) => {
-  expect(exportValue(column, value)).toBe(expected)
+  expect(exportValue(column, value, 2)).toBe(expected)
 })
 
 test('the colours of a style script reach their cells, by the rows’ places in the whole list', () => {

@@ -7,7 +7,6 @@ import type { Row } from '@/components/host/host'
 import { dateOf } from '../edit/cell-value'
 import { columnWidth, type ShownColumn } from './columns'
 import { textOf } from '@/lib/format/text'
-import { patternDigits } from './settings'
 
 /** The header of an exported list: a second row above the titles where columns have a common one. */
 export function exportHead(columns: readonly ShownColumn[], translate: (text: string) => string): SheetHead {
@@ -34,12 +33,12 @@ function equalRuns(texts: readonly string[]): { from: number; to: number }[] {
 }
 
 /** A value as a sheet holds it: numbers can be calculated with, dates have no time of day. */
-export function exportValue(column: GridColumn, value: unknown): SheetValue {
+export function exportValue(column: GridColumn, value: unknown, digits = 0): SheetValue {
   // What a formula shows is its own text.
-  const { viewtype, viewformatter } = column.coltype === 'formula' ? {} : column
+  const viewtype = column.coltype === 'formula' ? '' : column.viewtype
   if (isBlank(value)) return undefined
   if (viewtype === 'date') return getDate(dateOf(value)) || textOf(value)
-  if (viewtype === 'number') return formatNumber(value, patternDigits(viewformatter))
+  if (viewtype === 'number') return formatNumber(value, digits)
   return typeof value === 'number' ? value : textOf(value).trim()
 }
 
@@ -84,7 +83,7 @@ const partLength = 500
 /** The rows in parts, each made when it is asked for. */
 export function* exportParts(
   rows: readonly Row[],
-  columns: readonly ShownColumn[],
+  columns: readonly { column: GridColumn; digits?: number }[],
   valueOf: (row: Row, column: GridColumn) => unknown,
   styleOf?: (row: Row, field: string | undefined, rowIndex: number, columnIndex: number) => unknown,
 ): Generator<SheetPart> {
@@ -100,7 +99,9 @@ export function* exportParts(
       }
     }
     yield {
-      rows: part.map((row) => columns.map(({ column }) => exportValue(column, valueOf(row, column)))),
+      rows: part.map((row) =>
+        columns.map(({ column, digits }) => exportValue(column, valueOf(row, column), digits)),
+      ),
       colours,
     }
   }

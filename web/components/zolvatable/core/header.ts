@@ -10,6 +10,8 @@ export interface PlacedColumn extends ShownColumn {
   left: number
   /** Its distance from the edge that it holds to while it is fixed. */
   offset: number
+  /** It is the fixed column next to those that scroll. */
+  isInner: boolean
 }
 
 const sideOf = ({ column: { fixed }, group }: ShownColumn): Side =>
@@ -30,8 +32,19 @@ export function placeColumns(columns: readonly ShownColumn[], room: number): Pla
     const width = widths[place] ?? 0
     const left = end
     end += width
-    return { ...column, side, width, left, offset: side === 'right' ? whole - end : left }
+    const neighbour = ordered[side === 'left' ? place + 1 : place - 1]
+    const isInner = !!side && !!neighbour && sideOf(neighbour) !== side
+    return { ...column, side, width, left, offset: side === 'right' ? whole - end : left, isInner }
   })
+}
+
+/** Where a fixed column stands in the scrolled table. */
+export function scrolledLeft(
+  { side, left, width, offset }: PlacedColumn,
+  scrollLeft: number,
+  room: number,
+): number {
+  return side === 'right' ? Math.min(left, scrollLeft + room - offset - width) : scrollLeft + offset
 }
 
 export interface HeaderCell {

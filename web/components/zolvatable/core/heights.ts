@@ -1,6 +1,6 @@
 import type { TableDescriptor } from '@common/design'
 import { isOn } from '@common/design'
-import { textOf } from '@/lib/format/text'
+import { withUnit } from '@/kit/design-values'
 
 export interface GridHeights {
   /** The grid fills its parent. */
@@ -14,14 +14,14 @@ const toolbarHeight = 35
 /** How high the table is, or how high it may grow. */
 export function gridHeights(config: TableDescriptor, isPhone: boolean, hasToolbar: boolean): GridHeights {
   const { autoflex, lockheight, minheight } = config
-  const text = textOf(config.height ?? '200px')
+  const text = withUnit(config.height ?? '200px').trim()
   if (isPhone) {
-    const height = text.includes('%') && !autoflex ? textOf(minheight) || '400px' : text || '100%'
+    const height = text.includes('%') && !autoflex ? withUnit(minheight) || '400px' : text || '100%'
     return { isWhole: false, height }
   }
   if (text === '100%') return { isWhole: true }
   const pixels = Number.parseFloat(text)
-  if (Number.isNaN(pixels)) return { isWhole: false }
+  if (Number.isNaN(pixels) || !text.endsWith('px')) return { isWhole: false }
   if (isOn(lockheight)) return { isWhole: false, height: `${pixels}px` }
   return { isWhole: false, maxHeight: `${pixels - (hasToolbar ? toolbarHeight : 0)}px` }
 }

@@ -29,7 +29,8 @@ export function sumsOf(rows: readonly Row[], fields: readonly string[]): Map<str
 
 export const sumOf = (rows: readonly Row[], field: string) => sumsOf(rows, [field]).get(field)
 
-export function sumText(column: GridColumn, sum: unknown): string {
-  const digits = patternDigits(column.viewformatter)
+/** A column without a pattern sums with the fraction digits of its cells. */
+export function sumText(column: GridColumn, sum: unknown, cellDigits = 0): string {
+  const digits = column.viewformatter ? patternDigits(column.viewformatter) : cellDigits
   return formatMoney(formatNumber(sum, digits), digits, isOn(column.zeroshow)) ?? ''
 }

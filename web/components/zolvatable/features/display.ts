@@ -38,6 +38,8 @@ export interface Display {
   colformatter1(row: Row, field: string, value: unknown, index: number): string
   /** A value in the form that a column is shown in, for scripts. */
   formateValue(value: unknown, column: GridColumn): unknown
+  /** The fraction digits that the cells of a number column show. */
+  shownDigits(column: GridColumn): number
   getPrecision(column: GridColumn): number | undefined
   cellstyle(cell: CellAsked): unknown
   rowstyle(asked: { row: Row; rowIndex: number }): unknown
@@ -121,6 +123,8 @@ export const display: GridFeature<Display> = (grid) => {
       const digits = grid.fieldformatinfo[column.field ?? ''] ?? own
       return isBlank(digits) ? undefined : Number(digits)
     },
+    shownDigits: ({ measure, field, viewformatter }) =>
+      grid.fieldformatinfo[textOf(measure ?? field)] ?? patternDigits(viewformatter),
     hasStyles: computed(
       () =>
         !!(grid.cellstyle1 ?? grid.rowstyle1 ?? grid.props.tbrowstyle) ||

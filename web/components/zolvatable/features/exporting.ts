@@ -1,4 +1,3 @@
-import { toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
@@ -6,7 +5,8 @@ import { msg } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
-import type { GridFeature } from '../grid'
+import { rawRows } from '../core/raw-rows'
+import type { Grid, GridFeature } from '../grid'
 
 export interface Exporting {
   /** Saves the rows that the grid holds as a spreadsheet file; only the selected ones when told so. */
@@ -16,15 +16,23 @@ export interface Exporting {
 
 const mostRows = 300_000
 
+/** In the order in which they were selected; but in a tree children stand below their parents. */
+function selectedRows({ rowselection, isTree, recordRows }: Grid): Row[] {
+  const selected = new Set(rawRows(rowselection))
+  return isTree ? recordRows.filter((row) => selected.has(row)) : [...selected]
+}
+
 export const exporting: GridFeature<Exporting> = (grid) => ({
   async doExport(all = true) {
     grid.commitCell()
-    const rows = all ? grid.orderedRows : grid.rowselection.map((row) => toRaw(row))
+    const rows = all ? grid.withChildren(grid.orderedRows) : selectedRows(grid)
     if (!all && !rows.length) return
-    if (grid.keptRows.length > mostRows) return msg('数据量过大，不能导出', 4)
+    if (Math.max(grid.keptRows.length, rows.length) > mostRows) return msg('数据量过大，不能导出', 4)
     const { name, des } = grid.config
     const style = grid.cellstyle1
-    const columns = grid.shownColumns.filter(({ column }) => column.field || column.coltype === 'formula')
+    const columns = grid.shownColumns
+      .filter(({ column }) => column.field || column.coltype === 'formula')
+      .map((shown) => ({ ...shown, digits: grid.shownDigits(shown.column) }))
     const file = await withBusy('数据处理中', async () => {
       const [{ exportHead, exportParts }, { writeSheetFile }] = await Promise.all([
         import('../core/export-sheet'),

@@ -27,7 +27,9 @@ export interface Groups {
 
 export const groups: GridFeature<Groups> = (grid) => {
   const known = new Map<string, string>()
-  let made = new Map<Row, GroupRow>()
+  let made: GroupRow[] = []
+  /** Former groups stay known: their lines may be drawn once more before they go. */
+  const members = new WeakMap<Row, Row[]>()
 
   const summed = computed(() =>
     grid.shownCols.flatMap(({ field, autosum }) => (field && isOn(autosum) ? field : [])),
@@ -44,7 +46,7 @@ export const groups: GridFeature<Groups> = (grid) => {
   watch(
     () => grid.showGroup && grid.sumsChanged,
     () => {
-      for (const group of made.values()) Object.assign(reactive(group), groupSums(group.items, summed.value))
+      for (const group of made) Object.assign(reactive(group), groupSums(group.items, summed.value))
     },
   )
 
@@ -59,11 +61,11 @@ export const groups: GridFeature<Groups> = (grid) => {
       const fields = grid.config.cols.flatMap(({ field, isgroupcheck }) =>
         field && isOn(isgroupcheck) ? field : [],
       )
-      const found = groupRows(rows, fields, summed.value, known)
-      made = new Map(found.map((group) => [group, group]))
-      return found
+      made = groupRows(rows, fields, summed.value, known)
+      for (const group of made) members.set(group, group.items)
+      return made
     },
-    membersOf: (row) => (grid.showGroup ? made.get(toRaw(row))?.items : undefined),
+    membersOf: (row) => members.get(toRaw(row)),
     setGroupedCols() {
       grid.gourpedCols = groupable()
     },

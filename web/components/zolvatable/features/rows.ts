@@ -1,9 +1,10 @@
-import { computed, reactive, toRaw } from 'vue'
+import { computed, reactive } from 'vue'
 import { uuid } from '@/lib/format/keys'
 import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
 import { identify } from '../core/identity'
 import { designedOrder, sortedRows } from '../core/order'
+import { followed, rawRows } from '../core/raw-rows'
 import type { GridFeature } from '../grid'
 
 type RowFilter = (rows: Row[]) => Row[] | null | undefined
@@ -109,13 +110,4 @@ export const rows: GridFeature<GridRows> = (grid) => {
     },
     userrowfilter: (list) => scriptFilter?.(list) ?? list,
   }
-}
-
-const rawRows = (list: readonly Row[]) => list.map((row) => toRaw(row))
-
-/** The raw rows of a list; whoever works with them is told when rows come, go or change places. */
-function followed(list: readonly Row[]): Row[] {
-  // Looks at one row alone, and so watches the list without making every row reactive.
-  list.some(() => true)
-  return rawRows(toRaw(list))
 }

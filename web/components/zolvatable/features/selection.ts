@@ -1,4 +1,4 @@
-import { reactive, toRaw, watch } from 'vue'
+import { reactive, shallowRef, toRaw, watch } from 'vue'
 import { isOn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import type { GridFeature } from '../grid'
@@ -31,11 +31,11 @@ export interface Selecting {
 
 export const selection: GridFeature<Selecting> = (grid) => {
   /** Raw rows, in the order in which they were selected. */
-  let selected = new Set<Row>()
+  const selected = shallowRef(new Set<Row>())
 
   function change(rows: Iterable<Row>): void {
-    selected = new Set(Array.from(rows, toRaw))
-    grid.selection = [...selected]
+    selected.value = new Set(Array.from(rows, toRaw))
+    grid.selection = [...selected.value]
   }
 
   function report(): void {
@@ -53,12 +53,13 @@ export const selection: GridFeature<Selecting> = (grid) => {
 
   // Rows that are gone can't stay selected: the next deletion would take them along unseen.
   watch(
-    () => grid.recordRows,
-    (rows) => {
-      if (!selected.size) return
-      const here = new Set(rows)
-      const left = [...selected].filter((row) => here.has(row))
-      if (left.length === selected.size) return
+    // Without a selection the closed branches of a tree need no watching.
+    () => (grid.isTree && !selected.value.size ? grid.pageRows : grid.recordRows),
+    () => {
+      if (!selected.value.size) return
+      const here = new Set(grid.recordRows)
+      const left = [...selected.value].filter((row) => here.has(row))
+      if (left.length === selected.value.size) return
       change(left)
       report()
     },
@@ -70,25 +71,24 @@ export const selection: GridFeature<Selecting> = (grid) => {
     mobileSelection: [],
     currentTableRow: undefined,
     isSelected(row) {
-      void grid.selection
-      return recordsOf(row).every((record) => selected.has(record))
+      return recordsOf(row).every((record) => selected.value.has(record))
     },
     isCurrent: (row) => toRaw(grid.currentTableRow) === toRaw(row),
     toggleRowSelection(row, wanted) {
       const rows = recordsOf(row)
-      const isSelected = rows.every((record) => selected.has(record))
+      const isSelected = rows.every((record) => selected.value.has(record))
       const on = wanted ?? !isSelected
       if (on === isSelected) return
       const gone = new Set(rows)
-      change(on ? [...selected, ...rows] : [...selected].filter((other) => !gone.has(other)))
+      change(on ? [...selected.value, ...rows] : [...selected.value].filter((other) => !gone.has(other)))
       report()
     },
     toggleAllSelection() {
-      change(grid.recordRows.every((row) => selected.has(row)) ? [] : grid.recordRows)
+      change(grid.recordRows.every((row) => selected.value.has(row)) ? [] : grid.recordRows)
       report()
     },
     clearSelection() {
-      if (!selected.size) return
+      if (!selected.value.size) return
       change([])
       report()
     },
@@ -104,7 +104,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
     },
     tickRow(row) {
       grid.toggleRowSelection(row)
-      grid.select(grid.selection, row)
+      for (const record of recordsOf(row)) grid.select(grid.selection, reactive(record))
     },
     tickAll() {
       grid.toggleAllSelection()

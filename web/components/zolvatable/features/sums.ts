@@ -1,5 +1,6 @@
 import { computed, reactive } from 'vue'
 import { isBlank } from '@common/blank'
+import type { GridColumn } from '@common/design'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { flagsByField } from '../core/columns'
@@ -23,6 +24,8 @@ const watched = (rows: readonly Row[]) =>
   rows.length > longestWatched ? rows : rows.map((row) => reactive(row))
 
 export const sums: GridFeature<Sums> = (grid) => {
+  const shownSum = (column: GridColumn, sum: unknown) => sumText(column, sum, grid.shownDigits(column))
+
   function customSum(field: string, rows: readonly Row[], text: string): string {
     // Rows hold amounts as texts too, which a script's "+" would join.
     const answer = grid.customSum?.(
@@ -54,7 +57,7 @@ export const sums: GridFeature<Sums> = (grid) => {
       const { field = '', label = '' } = column
       const sum = sumOf(rows, field)
       if (sum === undefined) return []
-      const text = sumText(column, sum) + (isPart ? `/${sumText(column, wholeSum(field))}` : '')
+      const text = shownSum(column, sum) + (isPart ? `/${shownSum(column, wholeSum(field))}` : '')
       return `${getLang(label)}: ${customSum(field, rows, text)}`
     })
     return parts.join(' ')
@@ -72,9 +75,9 @@ export const sums: GridFeature<Sums> = (grid) => {
         const column = grid.colobj[property]
         if (!column || !isSummed(column)) return ''
         const sum = pageSums.value.get(property) ?? (grid.isTurned ? 0 : undefined)
-        let text = sum === undefined ? 'N/A' : sumText(column, sum)
+        let text = sum === undefined ? 'N/A' : shownSum(column, sum)
         if (grid.config.summarytype === 'server' && !grid.isTurned)
-          text += `/${sumText(column, wholeSum(property))}`
+          text += `/${shownSum(column, wholeSum(property))}`
         return customSum(property, grid.summedRows, text)
       })
       if (isBlank(texts[0])) texts[0] = '合计'

@@ -1,10 +1,11 @@
-import { computed, shallowReactive, toRaw } from 'vue'
+import { computed, reactive, shallowReactive, toRaw } from 'vue'
 import { isOn } from '@common/design'
 import { msg } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { flagsByField } from '../core/columns'
 import { identify } from '../core/identity'
 import { cellSpan, type Span } from '../core/merge'
+import { followed } from '../core/raw-rows'
 import { textOf } from '@/lib/format/text'
 import type { EventColumn, GridFeature } from '../grid'
 import type { TemplateArea } from '../view/template-areas'
@@ -30,6 +31,8 @@ export interface Tree {
   /** How deep a row stands, and its number among the rows that are open; nothing where all rows are equal. */
   linePlace(row: Row): LinePlace | undefined
   childrenOf(row: Row): readonly Row[]
+  /** The rows, each followed by all that are below it, open or not. */
+  withChildren(rows: readonly Row[]): readonly Row[]
   /** For the line below an expanded row: that row. */
   detailedBy(row: Row): Row | undefined
   isExpanded(row: Row): boolean
@@ -48,7 +51,6 @@ export interface Tree {
 }
 
 export const tree: GridFeature<Tree> = (grid) => {
-  let places = new Map<Row, LinePlace>()
   /** The lines below expanded rows keep their identity, and so their height. */
   const details = new WeakMap<Row, Row>()
   const owners = new WeakMap<Row, Row>()
@@ -64,9 +66,24 @@ export const tree: GridFeature<Tree> = (grid) => {
     return detail
   }
 
-  function everyRow(rows: readonly Row[]): Row[] {
-    return rows.flatMap((row) => [row, ...everyRow(grid.childrenOf(row))])
-  }
+  /** The lines of a grid whose rows open, and where each row stands among them. */
+  const outline = computed(() => {
+    const { isTree, hasDetails } = grid
+    if (!isTree && !hasDetails) return undefined
+    const lines: Row[] = []
+    const places = new Map<Row, LinePlace>()
+    const add = (rows: readonly Row[], level: number) => {
+      for (const row of rows) {
+        lines.push(row)
+        places.set(row, { level, number: places.size + 1 })
+        if (!grid.isExpanded(row)) continue
+        if (hasDetails && !grid.membersOf(row)) lines.push(detailOf(row))
+        if (isTree) add(grid.childrenOf(row), level + 1)
+      }
+    }
+    add(grid.pageRows, 0)
+    return { lines, places }
+  })
 
   const faults = () => {
     const { istree, keyfield, childrenfield } = grid.config
@@ -79,23 +96,7 @@ export const tree: GridFeature<Tree> = (grid) => {
     isTree: computed(() => isOn(grid.config.istree)),
     isTreeUnset: computed(() => faults().length > 0),
     hasDetails: computed(() => grid.config.cols.some(({ coltype }) => coltype === 'expand')),
-    shownRows: computed(() => {
-      const { isTree, hasDetails, pageRows } = grid
-      places = new Map()
-      if (!isTree && !hasDetails) return pageRows
-      const lines: Row[] = []
-      const add = (rows: readonly Row[], level: number) => {
-        for (const row of rows) {
-          lines.push(row)
-          places.set(row, { level, number: places.size + 1 })
-          if (!grid.isExpanded(row)) continue
-          if (hasDetails && !grid.membersOf(row)) lines.push(detailOf(row))
-          if (isTree) add(grid.childrenOf(row), level + 1)
-        }
-      }
-      add(pageRows, 0)
-      return lines
-    }),
+    shownRows: computed(() => outline.value?.lines ?? grid.pageRows),
     cellRows: computed(() => {
       const { isTree, hasDetails, shownRows } = grid
       return isTree || hasDetails
@@ -103,19 +104,22 @@ export const tree: GridFeature<Tree> = (grid) => {
         : shownRows
     }),
     recordRows: computed(() => {
-      const { isTree, pageRows } = grid
-      return isTree ? everyRow(pageRows).filter((row) => !grid.membersOf(row)) : pageRows
+      const { showGroup, pageRows } = grid
+      return showGroup ? pageRows.flatMap((row) => grid.membersOf(row) ?? []) : grid.withChildren(pageRows)
     }),
     toggledRows: new Set(),
     templateAreas: shallowReactive(new Map<HTMLElement, TemplateArea>()),
-    linePlace: (row) => places.get(toRaw(row)),
+    linePlace: (row) => outline.value?.places.get(toRaw(row)),
     childrenOf(row) {
-      const rows = toRaw(row)[textOf(grid.config.childrenfield)]
-      if (!grid.isTree || !Array.isArray(rows)) return []
-      const children = (rows as Row[]).map((child) => toRaw(child))
+      if (grid.showGroup) return grid.membersOf(row) ?? []
+      const rows = grid.isTree && reactive(row)[textOf(grid.config.childrenfield)]
+      if (!Array.isArray(rows)) return []
+      const children = followed(rows as Row[])
       identify(children)
       return children
     },
+    withChildren: (rows) =>
+      grid.isTree ? rows.flatMap((row) => [row, ...grid.withChildren(grid.childrenOf(row))]) : rows,
     detailedBy: (row) => owners.get(toRaw(row)),
     isExpanded: (row) => isOn(grid.config.bexpand) !== grid.toggledRows.has(keyOf(toRaw(row))),
     toggleRowExpansion(row, open) {

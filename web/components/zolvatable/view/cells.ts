@@ -23,7 +23,7 @@ const kinds: Record<string, (grid: Grid, column: GridColumn) => MakeCell> = {
 }
 
 export function cellMaker(grid: Grid, { column }: ShownColumn): MakeCell {
-  const make = plainMaker(grid, column)
+  const make = grid.showGroup ? groupedMaker(grid, column) : plainMaker(grid, column)
   if (grid.isTree && column === treeColumn(grid)) return treeCell(grid, make)
   return grid.hasDetails && column.coltype !== 'expand' ? recordCell(grid, make) : make
 }
@@ -40,6 +40,28 @@ function recordCell(grid: Grid, make: MakeCell): MakeCell {
     const fill = make(cell)
     return (row, index) => {
       if (!grid.detailedBy(row)) fill(row, index)
+    }
+  }
+}
+
+/** A group's row is no record: in place of check boxes, links and files it shows its own values as text. */
+function groupedMaker(grid: Grid, column: GridColumn): MakeCell {
+  const make = plainMaker(grid, column)
+  const isLive = column.coltype
+    ? column.coltype === 'link'
+    : column.edittype === 'checkbox' || isFileColumn(column)
+  if (!isLive) return make
+  return (cell) => {
+    let wasGroup: boolean | undefined
+    let fill: Fill
+    return (row, index) => {
+      const isGroup = !!grid.membersOf(row)
+      if (isGroup !== wasGroup) {
+        cell.replaceChildren()
+        fill = (isGroup ? valueCell(grid, column) : make)(cell)
+        wasGroup = isGroup
+      }
+      fill(row, index)
     }
   }
 }

@@ -8,10 +8,14 @@ export function eventColumn({ field, label, key, coltype }: GridColumn): EventCo
   return { property: coltype ? undefined : field, label, columnKey: key }
 }
 
-export function cellClass({ column, side }: PlacedColumn): string {
-  const { align, coltype, showoverflow } = column
+export function fixedClass({ side, isInner }: PlacedColumn): string {
+  return side && (isInner ? `fixed inner-${side}` : 'fixed')
+}
+
+export function cellClass(placed: PlacedColumn): string {
+  const { align, coltype, showoverflow } = placed.column
   const kind = coltype ? coltype === 'custom' && coltype : 'value'
-  const names = [textOf(align) || 'center', kind, side && 'fixed', isOn(showoverflow) && 'line']
+  const names = [textOf(align) || 'center', kind, fixedClass(placed), isOn(showoverflow) && 'line']
   return names.filter(Boolean).join(' ')
 }
 

@@ -42,6 +42,8 @@ function plainText(grid: Grid, row: Row, { field }: CustomElement, { isStored }:
 }
 
 const number = (row: Row, { field }: CustomElement) => Number(row[textOf(field)]) || 0
+const sizeClass = ({ size }: CustomElement) => `size-${textOf(size) || 'small'}`
+const linkClass = ({ csstype }: CustomElement) => `link ${textOf(csstype) || 'default'}`
 const openLink = (grid: Grid, row: Row, part: CustomElement) => grid.linkClick(row, part)
 
 const kinds: Record<string, Kind> = {
@@ -51,7 +53,7 @@ const kinds: Record<string, Kind> = {
       if (!text) return undefined
       return {
         text,
-        type: `tag ${grid.getTagType(row, part) || 'primary'} ${(!variant.isBare && textOf(part.effect)) || 'light'}`,
+        type: `tag ${grid.getTagType(row, part) || 'primary'} ${(!variant.isBare && textOf(part.effect)) || 'light'} ${sizeClass(part)}`,
       }
     },
     draw: ({ text, type }) => element('span', { className: String(type), textContent: String(text) }),
@@ -59,7 +61,7 @@ const kinds: Record<string, Kind> = {
   link: {
     look: (grid, row, part, variant) => ({
       text: plainText(grid, row, part, variant),
-      type: `link ${textOf(part.csstype)}`,
+      type: linkClass(part),
       address: textOf(part.linktemplate).replace(/\{([^{}]+)\}/g, (_match, name: string) =>
         encodeURIComponent(textOf(row[name])),
       ),
@@ -76,7 +78,7 @@ const kinds: Record<string, Kind> = {
   linkbutton: {
     look: (grid, row, part, variant) => ({
       text: plainText(grid, row, part, variant),
-      type: `link ${textOf(part.csstype)}`,
+      type: linkClass(part),
     }),
     draw: drawButton,
     act: openLink,
@@ -89,7 +91,7 @@ const kinds: Record<string, Kind> = {
       const shape = `${isOn(part.plain) ? ' plain' : ''}${isOn(part.round) ? ' round' : ''}`
       return {
         text: isOn(part.isbind) && !isBare ? plainText(grid, row, part, variant) || (bound && ' - ') : label,
-        type: `part-button ${grid.getTagType(row, part)}${shape} ${buttonClass}`,
+        type: `part-button ${grid.getTagType(row, part) || 'default'}${shape} ${sizeClass(part)} ${buttonClass}`,
       }
     },
     draw: drawButton,
@@ -142,11 +144,7 @@ const kinds: Record<string, Kind> = {
       most: Number(part.maxrate) || 5,
       text: isOn(part.showtext),
     }),
-    draw({ value, most, text }) {
-      const full = Math.round(Number(value))
-      const stars = '★'.repeat(Math.min(full, Number(most))) + '☆'.repeat(Math.max(0, Number(most) - full))
-      return element('span', { className: 'rate', textContent: text ? `${stars} ${value}` : stars })
-    },
+    draw: drawRate,
   },
 }
 
@@ -160,6 +158,17 @@ function drawButton({ text, type, name, style }: Drawing, act: () => void): HTML
   if (style) button.style.cssText = String(style)
   if (name) button.title = button.ariaLabel = String(name)
   return button
+}
+
+/** The stars are coloured up to the value, which may end within one. */
+function drawRate({ value, most, text }: Drawing): HTMLElement {
+  const stars = element('span', { className: 'stars', textContent: '★'.repeat(Number(most)) })
+  stars.role = 'img'
+  stars.ariaLabel = `${value}/${most}`
+  stars.style.setProperty('--done', `${(100 * Number(value)) / Number(most)}%`)
+  const box = element('span', { className: 'rate' })
+  box.append(stars, text ? ` ${value}` : '')
+  return box
 }
 
 /** A bar with its text behind or in it, or a ring around its text. */
@@ -204,8 +213,11 @@ export function customCell(grid: Grid, column: GridColumn, variant: PartsVariant
     let last = ''
     return (row) => {
       shown = row
+      const isRecord = !grid.membersOf(row)
       const looks = parts.map((part) =>
-        grid.customeShow(row, part) ? kinds[part.type]?.look(grid, row, part, variant) : undefined,
+        isRecord && grid.customeShow(row, part)
+          ? kinds[part.type]?.look(grid, row, part, variant)
+          : undefined,
       )
       const text = JSON.stringify(looks)
       if (text === last) return

@@ -38,7 +38,7 @@ export function treeCell(grid: Grid, make: MakeCell): MakeCell {
       const level = grid.linePlace(row)?.level ?? 0
       // Columns have room for their values: below a group, which shows none here, they need no more.
       branch.style.paddingLeft = grid.showGroup ? '' : `${level * 18}px`
-      branch.className = `branch${grid.childrenOf(row).length ? '' : ' bare'}${level ? ' below' : ''}`
+      branch.className = grid.childrenOf(row).length ? 'branch' : 'branch bare'
       fill(row, index)
     }
   }
@@ -63,5 +63,8 @@ export function expandCell(grid: Grid, { template }: GridColumn): MakeCell {
 
 /** A cell that a designer wrote as a template. */
 export function templateCell(grid: Grid, { template }: GridColumn): MakeCell {
-  return (cell) => templateArea(grid, cell, textOf(template))
+  return (cell) => {
+    const fill = templateArea(grid, cell, textOf(template))
+    return (row) => fill(grid.membersOf(row) ? undefined : row)
+  }
 }

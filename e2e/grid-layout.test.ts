@@ -1,0 +1,91 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { serveDesign } from './own-design'
+import { button, prepareWalks } from './walks'
+
+const { server, openAs } = prepareWalks()
+
+const column = (field: string, more = {}) => ({
+  field,
+  label: field,
+  width: 200,
+  visible: true,
+  align: 'left',
+  ...more,
+})
+
+/** A new order whose form is one grid over these lines. */
+async function openGrid(settings: object, rows: object[]): Promise<Page> {
+  const page = await openAs('sunyue', '/index')
+  const aftervoucherinit = `await this.addVoucher('', 0); this.data.order_lines = ${JSON.stringify(rows)}`
+  const grid = {
+    type: 'table',
+    key: 'lines',
+    name: 'lines',
+    datasource: 'order_lines',
+    height: '300px',
+    ...settings,
+  }
+  await serveDesign(page, { form: { aftervoucherinit }, list: [grid] })
+  await page.goto(server.page('/show?formid=order'))
+  return page
+}
+
+const boxOf = async (part: Locator) => (await part.boundingBox()) ?? expect.unreachable()
+
+test('every level of a tree is indented by one step, with or without children', async () => {
+  const rows = [{ a: 'root', kids: [{ a: 'leaf' }, { a: 'fork', kids: [{ a: 'tip' }] }] }, { a: 'next' }]
+  const tree = { istree: 1, bexpand: 1, keyfield: 'a', childrenfield: 'kids' }
+  const page = await openGrid({ ...tree, cols: [column('a')] }, rows)
+  const boxes = await Promise.all(
+    ['root', 'leaf', 'fork', 'tip', 'next'].map((name) => boxOf(page.getByText(name))),
+  )
+  expect(boxes.map(({ x }) => x - (boxes[0]?.x ?? 0))).toEqual([0, 18, 18, 36, 0])
+})
+
+test('frozen columns are set off from what lies below them, and the editor of a covered cell lies over its column', async () => {
+  const editable = { editable: true, edittype: 'text' }
+  const cols = [
+    { coltype: 'index', width: 60, fixed: 'left', visible: true },
+    column('merged', { ...editable, fixed: 'left', automerge: 1 }),
+    column('wide', { ...editable, width: 1500 }),
+    column('last', { fixed: 'right' }),
+  ]
+  const page = await openGrid({ cols, mergeby: 'merged' }, [{ merged: 'm' }, { merged: 'm', wide: 'second' }])
+  const head = (name: string) => page.locator('th', { hasText: name })
+  const hasEdge = (name: string) => head(name).evaluate((cell) => getComputedStyle(cell).boxShadow !== 'none')
+  await page.getByText('second').click({ position: { x: 20, y: 10 } })
+  await page.locator('.scroller').evaluate((element) => (element.scrollLeft = 100))
+  await expect.poll(() => Promise.all([hasEdge('merged'), hasEdge('last')])).toEqual([true, true])
+  await page.keyboard.press('Shift+Tab')
+  const { x } = await boxOf(head('merged'))
+  await expect.poll(async () => (await boxOf(page.locator('.cell-editor'))).x).toBe(x)
+})
+
+test('buttons, tags and stars are drawn as the design gives them', async () => {
+  const custom = [
+    { type: 'button', label: 'filled', csstype: 'primary', size: 'medium' },
+    { type: 'button', label: 'framed', csstype: '', size: 'small' },
+    { type: 'button', label: 'bare', csstype: 'text', size: 'mini' },
+    { type: 'tag', field: 'a', size: 'medium' },
+    { type: 'tag', field: 'b', size: 'mini' },
+    { type: 'rate', field: 'n' },
+  ]
+  const cols = [column('', { coltype: 'custom', width: 600, options: { custom } })]
+  const page = await openGrid({ cols }, [{ a: 'big', b: 'tiny', n: 1.5 }])
+  const styleOf = (part: Locator, name: string) =>
+    part.evaluate((element, name) => getComputedStyle(element).getPropertyValue(name), name)
+  const buttons = ['filled', 'framed', 'bare'].map((name) => button(page, name))
+  const fills = await Promise.all(buttons.map((part) => styleOf(part, 'background-color')))
+  expect(fills.slice(1)).toEqual(['rgb(255, 255, 255)', 'rgba(0, 0, 0, 0)'])
+  const boxes = await Promise.all([...buttons, page.getByText('big'), page.getByText('tiny')].map(boxOf))
+  expect(boxes.map(({ height }) => height)).toEqual([30, 26, 22, 24, 16])
+  expect(await styleOf(page.getByText('★'), 'background-image')).toContain('30%')
+})
+
+test('cards scroll within the height of their grid', async () => {
+  const rows = Array.from({ length: 20 }, (_, a) => ({ a: `card ${a}` }))
+  const page = await openGrid({ cardview: 1, cols: [column('a')] }, rows)
+  await page.getByText('card 19').scrollIntoViewIfNeeded()
+  expect((await boxOf(page.locator('.cards'))).height).toBe(300)
+})
