@@ -13,6 +13,11 @@ export function kitSize(word: unknown): KitSize {
   return sizes[String(word)] ?? 'default'
 }
 
+/** The class that gives an element, and the controls in it, a size; none for what is no size. */
+export function sizeClass(word: unknown): string {
+  return Object.hasOwn(sizes, String(word)) ? `control-size-${String(word)}` : ''
+}
+
 export type KitLook = '' | 'primary' | 'success' | 'warning' | 'danger' | 'info'
 
 export interface KitButtonLook {

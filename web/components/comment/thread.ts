@@ -65,7 +65,7 @@ const sample = (): Comment => ({
 export function createThread(form: Host | null, config: ControlDescriptor, bdev: boolean): Thread {
   const newest = latest()
   const { key = '', name = '' } = config
-  const target = String(config.target ?? '')
+  const target = () => String(config.target ?? '')
 
   const members: Thread = {
     basecomment: '1',
@@ -79,7 +79,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
     async loadComment() {
       const sourceid = String(thread.souceid ?? '')
       const answer = sourceid.trim()
-        ? callOperation<OpReply<Comment[]>>('sysrun_getcomment', { sourceid, target: target.trim() })
+        ? callOperation<OpReply<Comment[]>>('sysrun_getcomment', { sourceid, target: target().trim() })
         : Promise.resolve({ bsuc: true, msg: '', result: [] })
       try {
         const reply = await newest(answer)
@@ -104,7 +104,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
         ctousercode: answered?.commentUser.id ?? '',
         ctousername: answered?.commentUser.nickName ?? '',
         csourceid: sourceid,
-        ctarget: target,
+        ctarget: target(),
       })
       try {
         const { result } = accepted(await callOperation<OpReply<Comment>>('sysrun_savecomment', { comment }))

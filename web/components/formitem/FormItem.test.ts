@@ -120,3 +120,15 @@ test('a new record puts the cursor into just those controls that can take it', (
   const all = Object.values(controls)
   expect(all.filter(({ type }) => takesCursor({ type }))).toEqual(all.filter(({ takesFocus }) => takesFocus))
 })
+
+test.each([
+  [{}, '甲'],
+  [{ parentrow: 'card' }, 'none'],
+])('the scripts of an item that is given %j find the filter value %s', async (given, expected) => {
+  const host = formHost()
+  host.filterdata.q = '甲'
+  const clickevent = "this.form.data.found = this.filterdata ? this.filterdata.q : 'none'"
+  const page = show(host, FormItem, { config: { type: 'button', key: 'b', clickevent }, ...given })
+  page.querySelector('button')?.click()
+  await vi.waitFor(() => expect(host.data.found).toBe(expected))
+})

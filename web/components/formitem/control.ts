@@ -17,6 +17,8 @@ export interface ControlDefinition {
   type: string
   /** Stands in the labelled field frame; `group` when several elements share the label. */
   framed?: boolean | 'group'
+  /** Takes the form's control size, as everything framed does. Containers don't: a grid in them has its own. */
+  sized?: boolean
   value?: BoundValue
   /** The scripts of its descriptors. */
   events?: readonly EventScript[]

@@ -1,6 +1,6 @@
 /** The kit's button as classes for a native one, for pages with many of them. */
 import 'element-plus/theme-chalk/el-button.css'
-import { kitButtonLook, kitSize } from '../design-values'
+import { kitButtonLook, kitSize, sizeClass } from '../design-values'
 
 interface ButtonLook {
   /** In the words of designs. */
@@ -17,6 +17,7 @@ export function buttonClass({ type, size, plain, round, circle }: ButtonLook): (
     'el-button',
     look.type && `el-button--${look.type}`,
     kitSize(size) !== 'default' && `el-button--${kitSize(size)}`,
+    sizeClass(size),
     look.text && 'is-link',
     Boolean(plain) && 'is-plain',
     Boolean(round) && 'is-round',

@@ -1,3 +1,5 @@
+import { isWeekPattern, mondayOf } from '../weeks'
+
 /** What is picked in one click of a calendar. */
 export type DateKind = 'date' | 'datetime' | 'week' | 'month' | 'year'
 
@@ -10,6 +12,7 @@ const marks = { y: 0, M: 1, d: 2, H: 3, h: 3, m: 4, s: 5 } as const
  */
 export function readDate(text: string, pattern: string): Date | undefined {
   const numbers = (text.match(/\d+/g) ?? []).flatMap(cut)
+  if (isWeekPattern(pattern) && numbers.length <= 2) return readWeek(numbers, pattern)
   const order = (pattern.match(/y+|M+|d+|H+|h+|m+|s+/g) ?? []).map(
     (token) => marks[token.charAt(0) as keyof typeof marks],
   )
@@ -27,6 +30,12 @@ export function readDate(text: string, pattern: string): Date | undefined {
     date.getMonth() === month - 1 && date.getDate() === day && hour < 24 && minute < 60 && second < 60
   // A year of three or five digits is a slip.
   return isReal && /^\d{4}$/.test(String(date.getFullYear())) ? date : undefined
+}
+
+/** A week's number, with its year or of this year. */
+function readWeek(numbers: number[], pattern: string): Date | undefined {
+  const [week, year = new Date().getFullYear()] = /y.*WW/i.test(pattern) ? [...numbers].reverse() : numbers
+  return week === undefined || year > 9999 ? undefined : mondayOf(year < 100 ? 2000 + year : year, week)
 }
 
 /** "20240305" and "20240305080709" hold all their parts. */

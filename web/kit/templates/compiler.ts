@@ -8,7 +8,9 @@ import {
 import { isGloballyAllowed } from '@vue/shared'
 import { camelize, capitalize, resolveComponent, type Component } from 'vue'
 import { styledMarkup } from '../markup'
+import { checkLoops } from './loop-check'
 import * as vue from './runtime'
+import { kitProps } from './stored-props'
 import type { Template } from './templates'
 import { bindValueMarks } from './value-marks'
 
@@ -29,11 +31,26 @@ const options: CompilerOptions = {
 }
 
 let controls: Record<string, unknown> = {}
+/** The kit's controls that templates have named. */
+const named = new Set<unknown>()
+
+function resolveTag(tag: string): Component | string {
+  const control = controls[capitalize(camelize(tag))] as Component | undefined
+  if (control) named.add(control)
+  return control ?? resolveComponent(tag)
+}
+
+/** The controls themselves stay in the tree, unwrapped: their parents and the scripts' `$refs` look for them. */
+function withKitProps(create: typeof vue.createBlock): typeof vue.createBlock {
+  return (type, props, ...rest) => create(type, props && named.has(type) ? kitProps(props) : props, ...rest)
+}
+
 const runtime = {
   ...vue,
+  createBlock: withKitProps(vue.createBlock),
+  createVNode: withKitProps(vue.createVNode),
   styledMarkup,
-  resolveComponent: (tag: string) =>
-    (controls[capitalize(camelize(tag))] as Component | undefined) ?? resolveComponent(tag),
+  resolveComponent: resolveTag,
 }
 
 let count = 0
@@ -41,6 +58,7 @@ let count = 0
 export async function compileTemplate(text: string): Promise<Template> {
   // The key tells templates apart: what one has drawn is never taken for the other's.
   const tree = parse(`<span key="${++count}">${text}</span>`, options)
+  checkLoops(tree)
   bindValueMarks(tree)
   const { code, ast } = compile(tree, options)
   // Templates are designers' code, as scripts are.

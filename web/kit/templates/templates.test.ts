@@ -54,6 +54,30 @@ test('the controls of the kit are known by their tags', async () => {
   expect(page.querySelector('.el-tag--success')?.textContent).toBe('完成')
 }, 60_000)
 
+test('stored words mean to the controls of the kit what they mean in descriptors', async () => {
+  const { page } = await draw(
+    `<el-date-picker v-model="day" format="yyyy-MM-dd" value-format="yyyy-MM-dd" />
+    <el-date-picker v-model="day" type="week" :format="'yyyy 第 WW 周'" value-format="yyyy-MM-dd" />
+    <el-button class="own" icon="el-icon-edit" size="mini" />`,
+    { day: '2024-03-05' },
+  )
+  expect([...page.querySelectorAll('input')].map(({ value }) => value)).toEqual([
+    '2024-03-05',
+    '2024 第 10 周',
+  ])
+  expect(page.querySelector('.own.el-button--small i.el-icon-edit')).not.toBeNull()
+}, 60_000)
+
+test('the controls of the kit write only what the user does', async () => {
+  const { page, scope } = await draw('<el-rate v-model="stars" /><el-switch v-model="isOn" />', {
+    stars: null,
+    isOn: null,
+  })
+  expect(scope).toEqual({ stars: null, isOn: null })
+  page.querySelector<HTMLElement>('.el-switch')?.click()
+  expect(scope).toEqual({ stars: null, isOn: true })
+}, 60_000)
+
 test('what is no template is told, and draws nothing', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const { page, fault } = await draw('{{ a b }}', {})

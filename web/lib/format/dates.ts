@@ -1,4 +1,5 @@
 import dayjs, { type Dayjs, type ManipulateType } from 'dayjs'
+import { formatWithWeek } from '@/kit/weeks'
 
 export type DateValue = string | number | Date | null | undefined
 
@@ -32,7 +33,7 @@ export const getTime1 = formatter('HH:mm')
 export function formatDate(value: DateValue, pattern?: string): string | undefined {
   // Times of day are stored without a date.
   const date = read(/^\d{1,2}:\d{2}(:\d{2})?$/.test(String(value)) ? `1970/01/01 ${String(value)}` : value)
-  return date.isValid() ? date.format(pattern) : undefined
+  return date.isValid() ? formatWithWeek(date, pattern) : undefined
 }
 
 /** Without the time of day when that is midnight. */

@@ -20,7 +20,7 @@ export interface EventScript<Method extends string = string> {
   evenBlank?: boolean
   /** The script counts only where this holds. */
   when?(settings: Settings): boolean
-  /** A control's script that becomes a method of its host. */
+  /** A control's script that becomes a method of its host; `_this` stays the control. */
   onHost?: boolean
   /** What the user reads before the reason when the text is no script. Without it, the script's name. */
   fault?: string
@@ -30,7 +30,7 @@ export interface EventScript<Method extends string = string> {
   throws?: boolean
 }
 
-export interface EventOptions extends Pick<ScriptSource, 'owner' | 'host' | 'onCompileError'> {
+export interface EventOptions extends Pick<ScriptSource, 'owner' | 'host' | 'holder' | 'onCompileError'> {
   /** Takes what a script throws and answers in its place. */
   onError?: (error: unknown, event: EventScript) => unknown
 }
@@ -66,7 +66,7 @@ export function compileEvent(
   if (!body.trim() && !event.evenBlank) return undefined
   if (event.when && !event.when(settings as Settings)) return undefined
 
-  const { owner, host, onCompileError, onError } = options
+  const { owner, host, holder, onCompileError, onError } = options
   const { params, async, fault, lightly, throws } = event
   const name = withSettings(event.method, settings)
   const showFault = ({ message }: Error) => {
@@ -81,6 +81,7 @@ export function compileEvent(
     body,
     async,
     host,
+    holder,
     onCompileError: onCompileError ?? (fault ? showFault : undefined),
     onError: throws ? logOnce(name) : onError && ((error) => onError(error, event)),
   })

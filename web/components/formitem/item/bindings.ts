@@ -106,7 +106,7 @@ export const values: Pick<ItemValues, 'filtering' | 'target' | 'zolva_precision'
   get target() {
     if (!this.filtering) return this.formdata ?? this.form.data
     // Rows of cards have no filters of their own.
-    return this.filterdata ?? (this.parentrow ? {} : this.form.filterdata)
+    return this.filterdata ?? {}
   },
   get zolva_precision() {
     const head = this.filtering ? undefined : this.form.headitems[this.config.field ?? '']

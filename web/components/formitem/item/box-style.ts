@@ -30,5 +30,6 @@ export function boxStyle(
   if (config.mobilepos) style.height = ''
   if (isPhone && config.autowidth) style.width = '100%'
   Object.assign(style, control.box?.(config, isPhone))
+  if (style.margin && style.width === '100%') style.width = 'var(--full-width)'
   return Object.fromEntries(Object.entries(style).filter(([, value]) => !isBlank(value)))
 }

@@ -24,9 +24,10 @@ const givenNames = [
 ] as const satisfies readonly (keyof ItemProps)[]
 
 /** What an item edits when nobody says otherwise. */
-const usual: { [Name in keyof ItemProps]?: (form: Host) => ItemProps[Name] } = {
-  formdata: (form) => form.data,
-  remotedata: (form) => form.remotedata,
+const usual: { [Name in keyof ItemProps]?: (item: FormItem) => ItemProps[Name] } = {
+  formdata: ({ form }) => form.data,
+  filterdata: ({ form, parentrow }) => (parentrow ? undefined : form.filterdata),
+  remotedata: ({ form }) => form.remotedata,
 }
 
 /** What an item was given is read where it stands, since it changes with the item's parent. */
@@ -35,7 +36,7 @@ const given: PropertyDescriptorMap & ThisType<FormItem> = Object.fromEntries(
     name,
     {
       get(this: FormItem) {
-        return this.given[name] ?? usual[name]?.(this.form)
+        return this.given[name] ?? usual[name]?.(this)
       },
     },
   ]),

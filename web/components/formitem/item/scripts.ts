@@ -13,8 +13,8 @@ export function addScripts(
 ): void {
   const owner = config.name ?? config.type ?? ''
   for (const event of events) {
-    if (event.onHost) Object.assign(item.form, compileEvents([event], config, { owner }))
-    else Object.assign(item, compileEvents([event], config, { owner, host: item }))
+    const host = event.onHost ? item.form : item
+    Object.assign(host, compileEvents([event], config, { owner, host, holder: item }))
   }
 }
 

@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue'
+import { shallowReactive, toValue, type MaybeRefOrGetter } from 'vue'
 import { uuid } from '@/lib/format/keys'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
@@ -30,14 +30,9 @@ export interface ReferSearch {
 /** Milliseconds within which a next key is expected. */
 const typingPause = 120
 
-/** What a drop-down offers while the user types: only the answer to the last text counts. */
-export function referSearch(
-  { refertype = '', referfield, retfield }: ReferSettings,
-  field: string,
-): ReferSearch {
+function optionsFrom(rows: Row[], { referfield, retfield }: ReferSettings, field: string): ReferOption[] {
   const pairs = referPairs(referfield, retfield)
   const column = keyColumn(pairs, field) ?? ''
-  let asked = 0
 
   /** What the reference takes from the row beside the value, else the column that follows. */
   function noteOf(data: Row): string {
@@ -47,11 +42,18 @@ export function referSearch(
     return taken.length ? texts.join(' ') : (texts[0] ?? '')
   }
 
-  function optionOf(data: Row): ReferOption {
+  return rows.map((data) => {
     const value = data[column]
     return { label: String(value ?? ''), value, key: uuid(), note: noteOf(data), data }
-  }
+  })
+}
 
+/**
+ * What a drop-down offers while the user types: only the answer to the last text counts. Scripts may change the
+ * settings at any time, also while they make the condition.
+ */
+export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, field: string): ReferSearch {
+  let asked = 0
   const state: ReferSearch = shallowReactive({
     options: [],
     isSearching: false,
@@ -62,8 +64,9 @@ export function referSearch(
         if (query) await new Promise((done) => setTimeout(done, typingPause))
         if (mine !== asked) return
         const { filter } = await condition()
-        const rows = mine === asked ? await searchRefer(refertype, query, filter) : undefined
-        if (mine === asked && rows) state.options = rows.map(optionOf)
+        const settings = toValue(currentSettings)
+        const rows = mine === asked ? await searchRefer(settings.refertype ?? '', query, filter) : undefined
+        if (mine === asked && rows) state.options = optionsFrom(rows, settings, field)
       } catch (error) {
         if (mine === asked) tellFailure(error)
       } finally {

@@ -59,10 +59,26 @@ test('a template has its data, the record, methods, watchers and its moments', a
   ])
 })
 
-test('a template that is none leaves its place empty and says so', async () => {
-  const { page } = drawTemplate({ temp: '{{ a b }}' })
-  await vi.waitFor(() => expect(told()[0]).toMatch(/^自定义组件\[t]模板错误:/))
-  expect(page.textContent).toBe('')
+test.each([
+  ['{{ a b }}', /Unexpected|missing/],
+  ['<i v-for="one in [1]" v-if="one">x</i>', /v-if 先于 v-for 执行，读不到 one/],
+  ['<i v-for="one">x</i>', /v-for 应写作/],
+  ['{{ nothing.name }}', /reading 'name'/],
+])('the template %s says in its place why it is not drawn', async (temp, reason) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { page } = drawTemplate({ temp })
+  await vi.waitFor(() => expect(page.textContent).toMatch(/^自定义组件\[t]模板错误:/))
+  expect(page.textContent).toMatch(reason)
+})
+
+test('a template that lacked its data is drawn when that comes', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { page, record } = drawTemplate({
+    temp: '<i v-for="one in formdata.order.lines" v-if="formdata.order.one">{{ one }}</i>',
+  })
+  await vi.waitFor(() => expect(page.textContent).toContain('模板错误'))
+  record.order = { one: true, lines: ['甲', '乙'] }
+  await vi.waitFor(() => expect(page.textContent).toBe('甲乙'))
 })
 
 async function drawShared(reply: object, props: object = {}) {
@@ -80,7 +96,7 @@ test('a shared component is drawn as the server has it', async () => {
     cssname: 'box',
     compcss: '.box > b { color: red }',
     methods: [{ type: 'compute', funname: 'double', body: 'return this.formdata.a * 2' }],
-    mounted: 'this.formdata.a = _this.myconfig.cssname.length',
+    mounted: 'this.formdata.a = _this.getStr(_this.myconfig.cssname).length',
   }
   const { host, page } = await drawShared({ bsuc: 1, result: { ccontent: JSON.stringify(content) } })
   expect(vi.mocked(callOperation).mock.lastCall).toEqual(['sysrun_getusertmp', { key: 'sum' }])

@@ -1,2 +1,3 @@
 export { default as TemplateText } from './TemplateText.vue'
+export { useTemplateFault } from './template-fault'
 export { fieldNames, withBraces } from './texts'

@@ -23,7 +23,13 @@ const cols = [
   button('formula', { visibleformula: 'return this.form.data.all' }),
   button('desk', { mobilehidden: 1 }),
   button('b'),
-  { type: 'dropdownbtn', key: 'm', text: 'm', btns: [{ name: 'x', cmd: 'c' }], clickevent1: `${run} + item` },
+  {
+    type: 'dropdownbtn',
+    key: 'm',
+    text: 'm',
+    btns: [{ name: 'x', cmd: 'c' }],
+    clickevent1: 'this.form.data.done = this.config.key + _this.config.text + item',
+  },
 ]
 
 function draw(ismobile: boolean) {
@@ -53,5 +59,5 @@ test('buttons and menus run their scripts', async () => {
   page.querySelector<HTMLElement>('[aria-haspopup]')?.click()
   await nextTick()
   find('x')?.click()
-  await vi.waitFor(() => expect(host.data.done).toBe('{name}c'))
+  await vi.waitFor(() => expect(host.data.done).toBe('mmc'))
 })

@@ -1,7 +1,6 @@
 import type { EventScript } from '@/lib/scripts/events'
 import { visibleFormula } from '../../item/events'
 import { clickScript } from '../button/events'
-import { entryScript } from '../dropdownbtn/events'
 
 /** Of each button in the group. */
 export const groupEntryEvents: readonly EventScript[] = [
@@ -9,9 +8,8 @@ export const groupEntryEvents: readonly EventScript[] = [
   {
     ...clickScript,
     evenBlank: false,
-    // A search button runs its own.
-    when: ({ type }) => type !== 'searchbutton',
+    // Search and dropdown buttons run their own.
+    when: ({ type }) => type === 'button',
     fault: '按钮 {text}[{name}] 自定义事件错误：',
   },
-  entryScript,
 ]

@@ -4,6 +4,7 @@ import { groupEntryEvents } from './events'
 
 export const btngroup = defineControl({
   type: 'btngroup',
+  sized: true,
   component: ButtonGroup,
   entryEvents: groupEntryEvents,
 })

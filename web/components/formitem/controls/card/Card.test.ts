@@ -38,20 +38,20 @@ test('a change in a row is marked for the next save and reaches the script of th
   const { host, page, texts } = draw(
     {
       ...bound,
-      cardDataBind: 'config.title += "*"',
-      cardValueChanged: 'row.changed = field + value',
+      cardDataBind: 'config.title += _this.config.name',
+      cardValueChanged: 'row.changed = field + value + _this.config.name + (this === _this.form)',
     },
     { bodyitems: { rows: { type: 'datamodel', dscode: 'rows', items: {} } } },
   )
   await nextTick()
-  expect(texts('label')[0]).toBe('数量*')
+  expect(texts('label')[0]).toBe('数量c')
   const input = page.querySelectorAll('input')[1]
   if (!input) throw new Error('There is no input')
   input.value = '7'
   input.dispatchEvent(new Event('input', { bubbles: true }))
   input.dispatchEvent(new Event('change', { bubbles: true }))
   const rows = host.remotedata.rows as object[]
-  await vi.waitFor(() => expect(rows[1]).toMatchObject({ q: '7', changed: 'q7', sys_zolvaflag: '1' }))
+  await vi.waitFor(() => expect(rows[1]).toMatchObject({ q: '7', changed: 'q7ctrue', sys_zolvaflag: '1' }))
   expect(rows[0]).toEqual({ name: '行0', q: 0 })
 })
 

@@ -25,9 +25,9 @@ export type CardItem = FormItem & CardMembers
 const moreRows = [0, 100, 200, 300, 400]
 
 export function cardMembers(item: FormItem): CardMembers {
-  const { config, form } = item
+  const { form } = item
   const ownPage = ref(1)
-  const source = () => textOf(config.datasource).toLowerCase()
+  const source = () => textOf(item.config.datasource).toLowerCase()
   /** Lists come page by page from the server; other rows are all here. */
   const isPagedByHost = () => ['datalist', 'refer'].includes(form.bodyitems[source()]?.type ?? '')
 
@@ -39,13 +39,13 @@ export function cardMembers(item: FormItem): CardMembers {
 
   return {
     get cardData() {
-      return dataSetRows(form, config.datasource)
+      return dataSetRows(form, item.config.datasource)
     },
     get cardpagesize() {
-      return Number(config.pagesize) || 50
+      return Number(item.config.pagesize) || 50
     },
     get totalCount() {
-      return isPagedByHost() ? Number(config.totalcount) || 0 : this.cardData.length
+      return isPagedByHost() ? Number(item.config.totalcount) || 0 : this.cardData.length
     },
     get pageCount() {
       return Math.ceil(this.totalCount / this.cardpagesize)
@@ -63,21 +63,21 @@ export function cardMembers(item: FormItem): CardMembers {
       return this.cardData.slice(start, start + this.cardpagesize)
     },
     get pagesizes() {
-      const first = Number(config.originpagesize) || this.cardpagesize
+      const first = Number(item.config.originpagesize) || this.cardpagesize
       return moreRows.map((more) => first + more)
     },
 
     toPage(page) {
-      if (isPagedByHost()) form.toPage(page, config.name ?? '')
+      if (isPagedByHost()) form.toPage(page, item.config.name ?? '')
       else ownPage.value = page
     },
     handleSizeChange(size) {
-      config.originpagesize ??= this.cardpagesize
-      config.pagesize = size
+      item.config.originpagesize ??= this.cardpagesize
+      item.config.pagesize = size
       this.toPage(1)
     },
     setCollapse() {
-      config.collapse = !config.collapse
+      item.config.collapse = !item.config.collapse
     },
     async cardbtnclick(card, button, row) {
       try {

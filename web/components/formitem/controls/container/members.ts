@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { screenWidth } from '@/lib/environment'
 import { isOn, type FormItem } from '../../item/item'
 import { areasOf } from './areas'
@@ -15,7 +15,12 @@ export interface ContainerMembers {
 export type ContainerItem = FormItem & ContainerMembers
 
 export function containerMembers(item: FormItem): ContainerMembers {
-  const isSpread = ref(screenWidth() > 767 && !isOn(areasOf(item.config).aside.defhidden))
+  const isSpread = ref(false)
+  watch(
+    () => isOn(areasOf(item.config).aside.defhidden),
+    (isHidden) => (isSpread.value = screenWidth() > 767 && !isHidden),
+    { immediate: true },
+  )
   const isDrawerOpen = ref(false)
   return {
     get asideshow() {

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import { datePattern } from '@/kit/design-values'
+import { formatWithWeek } from '@/kit/weeks'
 import { getLang } from '@/lib/translation'
 import { textOf } from '../../item/item'
 
@@ -15,7 +16,7 @@ export function patternOf(kind: string, formatter: string): string {
 
 export function shownDate(value: unknown, pattern: string): string {
   const date = dayjs(textOf(value))
-  return date.isValid() ? date.format(datePattern(pattern)) : textOf(value)
+  return date.isValid() ? formatWithWeek(date, datePattern(pattern)) : textOf(value)
 }
 
 const picks = { 今天: 0, 昨天: 1, 前天: 2, 三天前: 3, 一周前: 7, 两周前: 14, '30天前': 30 }

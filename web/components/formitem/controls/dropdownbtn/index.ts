@@ -4,6 +4,7 @@ import { dropdownButtonEvents } from './events'
 
 export const dropdownbtn = defineControl({
   type: 'dropdownbtn',
+  sized: true,
   component: DropdownButton,
   events: dropdownButtonEvents,
 })

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import { datePattern } from '@/kit/design-values'
+import { formatWithWeek } from '@/kit/weeks'
 import { formatMoney } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
 import { isBlank, textOf } from '../../item/item'
@@ -38,5 +39,5 @@ function formatted(value: unknown, { formatter, enumarr }: LabelOptions): unknow
     return formatMoney(value, point > 0 ? pattern.length - point - 1 : 0, true) || value
   }
   const date = dayjs(textOf(value))
-  return date.isValid() ? date.format(datePattern(pattern)) : value
+  return date.isValid() ? formatWithWeek(date, datePattern(pattern)) : value
 }

@@ -50,6 +50,7 @@ export function columnStyle(config: ControlDescriptor, isPhone: boolean): CSSPro
   const hasBorders = !isPhone || config.BorderMobile
   return filled({
     textAlign: config.textalign,
+    '--text-align': config.textalign,
     borderTop: hasBorders && config.topborder && border,
     borderBottom: hasBorders && config.bottomborder && border,
     borderLeft: hasBorders && config.leftborder && !config.hideleftborder && border,

@@ -3,5 +3,6 @@ import { lazily } from '../lazily'
 
 export const quickfilter = defineControl({
   type: 'quickfilter',
+  sized: true,
   component: lazily(() => import('./QuickFilter.vue')),
 })

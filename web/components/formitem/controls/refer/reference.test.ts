@@ -206,3 +206,12 @@ test.each([
     formpara ? [['客户-详情', formpara]] : [],
   )
 })
+
+test('a drop-down searches by the settings that it has now', async () => {
+  const { item } = refer({ options: { droprefer: 1 } })
+  vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
+  Object.assign(item.config.options ?? {}, { refertype: 'product', referfield: 'name,city' })
+  await item.remoteMethod('')
+  expect(vi.mocked(callOperation).mock.lastCall?.[1]).toMatchObject({ reftype: 'product' })
+  expect(item.options).toMatchObject([{ value: '华东' }])
+})

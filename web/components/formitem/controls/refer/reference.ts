@@ -50,7 +50,7 @@ export function missingSetting(config: FormItem['config']): { text: string; leve
 export function referMembers(
   item: FormItem,
 ): ReferMembers & Pick<FormItem, 'write' | 'valueChanged' | 'labelClick'> & ThisType<ReferItem> {
-  const search = referSearch(settingsOf(item), item.config.field ?? '')
+  const search = referSearch(() => settingsOf(item), item.config.field ?? '')
   return {
     orirefvalue: undefined,
     get options() {

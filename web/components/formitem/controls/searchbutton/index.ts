@@ -3,4 +3,4 @@ import { lazily } from '../lazily'
 
 export const SearchButton = lazily(() => import('./SearchButton.vue'))
 
-export const searchbutton = defineControl({ type: 'searchbutton', component: SearchButton })
+export const searchbutton = defineControl({ type: 'searchbutton', sized: true, component: SearchButton })

@@ -4,6 +4,7 @@ import { lazily } from '../lazily'
 
 export const usertmp = defineControl({
   type: 'usertmp',
+  sized: true,
   component: lazily(() => import('./UserTemplateItem.vue')),
   preload: ({ options }) => loadTemplate(String(options?.temp ?? '')),
 })

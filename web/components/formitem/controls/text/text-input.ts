@@ -1,0 +1,15 @@
+import { optionsOf, type FormItem } from '../../item/item'
+import { inputAttributes } from '../input'
+
+export function isMultiline({ config }: FormItem): boolean {
+  return config.type === 'textarea' || Boolean(optionsOf(config).multiline)
+}
+
+/** The attributes of the `input` or `textarea` that a text is typed into. */
+export function textAttributes(item: FormItem): Record<string, unknown> {
+  const { autosize, rows, showpwd } = optionsOf(item.config)
+  const own = isMultiline(item)
+    ? { class: { grows: autosize }, rows: Number(rows) || 2 }
+    : { type: showpwd ? 'password' : 'text', autocomplete: showpwd ? 'new-password' : 'off' }
+  return { ...inputAttributes(item), ...own }
+}

@@ -1,0 +1,76 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import { formHost, show } from '@/components/host/testing'
+import FormItem from './FormItem.vue'
+
+vi.mock('@/lib/messages')
+
+const typed = ['text', 'refer', 'number', 'date', 'datetime', 'time', 'color']
+const chosen = ['rate', 'slider', 'switch', 'checkbox', 'radiogroup', 'checkboxgroup', 'select', 'transfer']
+
+test.each<[string, object?]>([
+  ...[...typed, ...chosen].map((type): [string] => [type]),
+  ['cascader'],
+  ['cascader', { ispanel: 1, multisel: 1 }],
+])(
+  'drawing a %s %j changes no value and calls no script',
+  async (type, options = {}) => {
+    const valueChanged = vi.fn()
+    const host = formHost({ valueChanged })
+    const config = { type, field: 'f', options: { min: 1, max: 5, ...options } }
+    const page = show(host, FormItem, { config })
+    await vi.waitFor(() => expect(page.querySelector('[aria-busy]')).toBeNull(), { timeout: 50_000 })
+    // Lists keep the empty text for "nothing".
+    expect(host.data.f ?? '').toBe('')
+    host.data.f = '["gone"]'
+    await nextTick()
+    expect(host.data.f).toBe('["gone"]')
+    expect(valueChanged).not.toHaveBeenCalled()
+  },
+  60_000,
+)
+
+test('a star that the user picks is stored', async () => {
+  const valueChanged = vi.fn()
+  const page = show(formHost({ valueChanged }), FormItem, { config: { type: 'rate', field: 'f' } })
+  const stars = () => page.querySelectorAll<HTMLElement>('.el-rate__item')
+  await vi.waitFor(() => expect(stars()).toHaveLength(5))
+  stars()[2]?.click()
+  expect(valueChanged).toHaveBeenCalledExactlyOnceWith('f', 3)
+})
+
+test.each(['text', 'refer'])('a %s hides a password and keeps lines apart', async (type) => {
+  const host = formHost()
+  host.data.f = 'a\nb'
+  const config = reactive<ControlDescriptor>({ type, field: 'f', options: { showpwd: true } })
+  const page = show(host, FormItem, { config })
+  expect(page.querySelector('input')?.type).toBe('password')
+  config.options = { multiline: true, rows: 4 }
+  await nextTick()
+  const lines = page.querySelector('textarea')
+  expect([lines?.getAttribute('rows'), lines?.value]).toEqual(['4', 'a\nb'])
+})
+
+test('the header tab follows its descriptor', async () => {
+  const config = reactive({ type: 'zolvaheadertab', defaultvalue: 0, cols: [{ title: 'a' }, { title: 'b' }] })
+  const page = show(formHost(), FormItem, { config })
+  config.defaultvalue = 1
+  await vi.waitFor(() => expect(page.querySelector('[aria-current]')?.textContent).toBe('b'))
+})
+
+test.each(['view', 'card'])('a %s in the row of a card follows what the script binds', async (type) => {
+  const host = formHost()
+  const row = reactive({ word: '甲' })
+  host.remotedata.rows = [row]
+  const inner = { type, key: 'i', cols: [{ type: 'text', key: 't', field: 't' }] }
+  const cardDataBind = 'if (config.cols) config.cols[0].title = _this.cardData[0].word'
+  const config = { type: 'card', key: 'c', name: 'c', databind: 1, datasource: 'rows', cardDataBind }
+  const page = show(host, FormItem, { config: { ...config, cols: [inner] } })
+  await vi.waitFor(() => expect(page.textContent).toBe('甲'))
+  row.word = '乙'
+  await vi.waitFor(() => expect(page.textContent).toBe('乙'))
+  expect(page.querySelector('.closed')).toBeNull()
+})
