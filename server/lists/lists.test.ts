@@ -66,7 +66,7 @@ it('gives one page of a filtered and sorted list with its sums', async () => {
 it('gives a long page whole and in order', async () => {
   const datasets = [{ kind: 'datalist', code: 'own', list: 'order_line_list' } as const]
   forms.set('lines', formOf('lines', { title: '明细', datasets, design: { form: {}, list: [] } }))
-  server.db.run("update vb_order_lines set cmemo = printf('%.500c', '注')")
+  server.db.run("update vb_order_lines set cmemo = printf('%.1000c', '注')")
   const { data } = await list('order_line_list', { limit: '100000', sort: '[{"property":"linekey"}]' })
   forms.delete('lines')
   expect(data).toMatchObject(server.db.all('select linekey, cmemo from vb_order_lines order by linekey'))

@@ -1,13 +1,17 @@
+import { Readable } from 'node:stream'
 import type { Row } from '../core/database'
 import { RawReply } from '../core/operation'
 import { bytesInPieces } from '../core/pace'
 
+const mostJoined = 8
+
 /** Replies with any number of rows, written in pieces. */
 async function jsonReply(before: string, rows: Row[], after: string, textOf: (row: Row) => string) {
   const pieces = await bytesInPieces(rows, (row, index) => (index ? ',' : '') + textOf(row))
-  return new RawReply(Buffer.concat([Buffer.from(before), ...pieces, Buffer.from(after)]), {
-    'content-type': 'application/json; charset=utf-8',
-  })
+  const parts = [Buffer.from(before), ...pieces, Buffer.from(after)]
+  // Copying tens of megabytes into one buffer would take a long turn again.
+  const body = parts.length > mostJoined ? Readable.from(parts, { objectMode: false }) : Buffer.concat(parts)
+  return new RawReply(body, { 'content-type': 'application/json; charset=utf-8' })
 }
 
 const jsonOf = (value: unknown) => JSON.stringify(value)
