@@ -57,8 +57,11 @@ test.each(['text', 'refer'])('a %s hides a password and keeps lines apart', asyn
 test('the header tab follows its descriptor', async () => {
   const config = reactive({ type: 'zolvaheadertab', defaultvalue: 0, cols: [{ title: 'a' }, { title: 'b' }] })
   const page = show(formHost(), FormItem, { config })
+  const current = () => page.querySelector('[aria-current]')?.textContent
+  await vi.waitFor(() => expect(current()).toBe('a'), { timeout: 4000 })
   config.defaultvalue = 1
-  await vi.waitFor(() => expect(page.querySelector('[aria-current]')?.textContent).toBe('b'))
+  await nextTick()
+  expect(current()).toBe('b')
 })
 
 test.each(['view', 'card'])('a %s in the row of a card follows what the script binds', async (type) => {
