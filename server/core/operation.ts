@@ -144,6 +144,15 @@ export const required = (value: string, name: string): string => value.trim() ||
 
 export const flag = (value: string): boolean => value === '1' || value === 'true'
 
+/** More than anybody chooses at once. */
+export const mostChosen = 5000
+
+/** Codes or keys, joined by ",". */
+export const commaList = (value: string): string[] => {
+  const parts = value.split(',', mostChosen + 1)
+  return parts.length > mostChosen ? refuse('参数太多') : parts.map((part) => part.trim()).filter(Boolean)
+}
+
 /** A list of records. */
 export const records: Field<Record<string, unknown>[]> = async (value, name) => {
   const parsed: unknown = await record(value, name)

@@ -1,36 +1,45 @@
-import { readFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
 import { frameworkHandler } from '../../common/addresses'
 import { operation, refuse, required, text, type CallContext } from '../core/operation'
 import { markup, page } from '../core/page'
 import { storeOf } from '../files'
 import { checkReader, type FileRow } from '../files/owners'
+import { readInProcess, tooComplex } from '../files/reader-process'
 import { checkDocumentReader } from './access'
-import { differences } from './differences'
+import type { Line } from './differences'
 import { documentPath, findDocument } from './places'
-import { readLines } from './read-text'
 
 interface Document {
   name: string
-  lines: string[]
+  path: string
 }
 
-/** Reads a document that is named by its stored name, its download address, or its path on the server. */
-async function readNamed(source: string, context: CallContext): Promise<Document> {
+/** Finds a document that is named by its stored name, its download address, or its path on the server. */
+function findNamed(source: string, context: CallContext): Document {
   if (!source) return refuse('选择两个文件，然后开始对比')
   const { db, user } = context
   const [, id = source] = /[?&]key=([\w-]+)/.exec(source) ?? []
   const file = db.one<FileRow>('select * from files where id = ? or stored_name = ?', id, source)
   if (file) checkReader(db, user, file)
   const path = file ? storeOf(context).pathOf(file.stored_name) : inFolder(source, context)
-  const content = path && (await readFile(path).catch(() => undefined))
-  if (!content) return refuse('文件不存在')
-  return { name: file?.name ?? source.split(/[\\/]/).at(-1) ?? '', lines: readLines(content) }
+  if (!path || !existsSync(path)) return refuse('文件不存在')
+  return { name: file?.name ?? source.split(/[\\/]/).at(-1) ?? '', path }
 }
 
 function inFolder(source: string, context: CallContext): string | undefined {
   const path = documentPath('', source.replaceAll('\\', '/'))
   checkDocumentReader(path, context)
   return findDocument(context.settings, path)
+}
+
+const longestPage = 6_000_000
+const script = new URL('./comparer.ts', import.meta.url)
+
+function compare(documents: Document[], { user }: CallContext, take: (line: Line) => void): Promise<void> {
+  return readInProcess(
+    { script, paths: documents.map(({ path }) => path), person: user.code, seconds: 30 },
+    take,
+  )
 }
 
 const style = `main { max-width: 960px }
@@ -47,7 +56,7 @@ export const compareOperations = [
     { fields: { fromdoc: text, todoc: text }, right: 'user' },
     async ({ fromdoc, todoc }, context) => {
       // What can't be compared is said at once, not on the page.
-      for (const source of [fromdoc, todoc]) await readNamed(source, context)
+      await compare([findNamed(fromdoc, context), findNamed(todoc, context)], context, () => undefined)
       return `${frameworkHandler}?type=documentdifferences&${new URLSearchParams({ fromdoc, todoc }).toString()}`
     },
   ),
@@ -55,17 +64,17 @@ export const compareOperations = [
     'documentdifferences',
     { fields: { fromdoc: required, todoc: required }, right: 'user', plain: true, page: true },
     async ({ fromdoc, todoc }, context) => {
-      const before = await readNamed(fromdoc, context)
-      const after = await readNamed(todoc, context)
-      const lines = differences(before.lines, after.lines)
-      const shown = lines.map(({ text, change }) => {
+      const [before, after] = [findNamed(fromdoc, context), findNamed(todoc, context)]
+      let shown = ''
+      let note = '<p data-text>两个文件的文字相同</p>'
+      await compare([before, after], context, ({ text, change }) => {
         const tag = change ? tags[change] : 'span'
-        return `<${tag}>${markup(text)}</${tag}>`
+        shown += `<${tag}>${markup(text)}</${tag}>`
+        if (shown.length > longestPage) refuse(tooComplex)
+        if (change) note = ''
       })
-      const isSame = lines.every(({ change }) => !change)
-      const note = isSame ? '<p data-text>两个文件的文字相同</p>' : ''
       const title = `${before.name} → ${after.name}`
-      return page(title, `<h1>${markup(title)}</h1>${note}${shown.join('')}`, { style })
+      return page(title, `<h1>${markup(title)}</h1>${note}${shown}`, { style })
     },
   ),
 ]

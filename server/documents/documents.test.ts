@@ -160,6 +160,8 @@ it('reads the paragraphs of Word documents and refuses what is no text', () => {
     '<w:p><w:r><w:t xml:space="preserve">甲 &amp; </w:t><w:tab/><w:t>乙&#x4e00;</w:t></w:r></w:p><w:p/></w:p>'
   const file = zipSync({ 'word/document.xml': strToU8(xml) })
   expect(readLines(file)).toEqual(['甲 &  乙一', ''])
+  const unclosed = `${'<w:t '.repeat(200_000)}<w:t>&constructor;&#99999999;</w:t></w:p>`
+  expect(readLines(zipSync({ 'word/document.xml': strToU8(unclosed) }))).toEqual(['&constructor;\ufffd'])
   for (const content of [zipSync({ 'xl/workbook.xml': strToU8(xml) }), new Uint8Array([0xff, 0])]) {
     expect(() => readLines(content)).toThrow('只能比对')
   }

@@ -1,5 +1,5 @@
 import { unzipSync } from 'fflate'
-import { refuse } from '../core/operation'
+import { refuse } from '../core/refusal'
 
 const wordText = 'word/document.xml'
 const largestText = 50 * 1024 * 1024

@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
+import { eachInPieces } from '../core/pieces'
 import { downloadHeaders } from './download'
 import { dropStored, sentFile, storeOf } from './index'
 import { checkReader, checkRemover, isInRows, ownFiles, type FileRow } from './owners'
@@ -58,7 +59,7 @@ export const attachmentOperations = [
   ),
 ]
 
-function sendAll(key: string, attachmentClass: string, context: CallContext): RawReply {
+async function sendAll(key: string, attachmentClass: string, context: CallContext): Promise<RawReply> {
   const { db, user } = context
   const filed = db.all<FileRow>(
     'select * from files where record_key = ? and class = ? order by created',
@@ -66,7 +67,7 @@ function sendAll(key: string, attachmentClass: string, context: CallContext): Ra
     attachmentClass,
   )
   const files = ownFiles(db, key, filed)
-  for (const file of files) checkReader(db, user, file)
+  await eachInPieces(files, (file) => checkReader(db, user, file))
   if (!files.length) return refuse('没有可下载的附件')
   const names = folderNames(files.map(({ name }) => name))
   const store = storeOf(context)

@@ -151,8 +151,25 @@ function holdersOf(db: Db, { model, field, stored_name }: FileOwner & Partial<Fi
 
 export const isInRows = (db: Db, file: FileRow): boolean => holdersOf(db, file).length > 0
 
-export function isUsed(db: Db, model: DataModel, file: FileRow): boolean {
-  return isInRows(db, file) || recordsOf(db, model, file).length > 0
+/** Those of a model's files that no cell names and no record holds. Each table is searched once for each field. */
+export function unusedOf(db: Db, model: DataModel, files: readonly FileRow[]): FileRow[] {
+  const foundIn = (table: string, column: string, values: string[]) =>
+    db
+      .all<{ found: string }>(
+        `select distinct "${column}" as found from ${table} where "${column}" in (select value from json_each(?))`,
+        JSON.stringify(values.filter(Boolean)),
+      )
+      .map(({ found }) => found)
+
+  return [...new Set(files.map(({ field }) => field))].flatMap((field) => {
+    const own = files.filter((file) => file.field === field)
+    const [names, keys] = [own.map((file) => file.stored_name), own.map((file) => file.record_key)]
+    const bodies = (model.bodies ?? []).filter((body) => hasField(body, field))
+    const named = new Set(bodies.flatMap((body) => foundIn(bodyTableOf(body), field, names)))
+    const columns = hasField(model, field) ? ['keyid', field] : ['keyid']
+    const held = new Set(columns.flatMap((column) => foundIn(tableOf(model), column, keys)))
+    return own.filter(({ stored_name, record_key }) => !named.has(stored_name) && !held.has(record_key))
+  })
 }
 
 /** An upload that ends after the first save still names the key that the form had made up. */

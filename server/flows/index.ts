@@ -1,4 +1,4 @@
-import { flag, operation, refuse, reply, required, text } from '../core/operation'
+import { commaList, flag, operation, refuse, reply, required, text } from '../core/operation'
 import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { allowedForm, allowedModel, allowedRecord } from '../forms/forms'
@@ -11,12 +11,6 @@ import { approvalRecords } from './history'
 import { addressOf, sendMessage } from './notifications'
 import { personOperations } from './people'
 import { findRun, submit, withdraw, type Run } from './runs'
-
-const codes: Field<string[]> = (value) =>
-  value
-    .split(',')
-    .map((code) => code.trim())
-    .filter(Boolean)
 
 function oneOf<Choice extends string>(choices: readonly Choice[]): Field<Choice> {
   return (value, name) => choices.find((choice) => choice === value) ?? refuse(`参数 ${name} 无效`)
@@ -38,8 +32,8 @@ interface NamedTask extends TaskName {
 
 /** Reads "voucher type^key^node^version^sp^signature", joined by ",". */
 function readTasks(info: string, { db, cipher }: CallContext): NamedTask[] {
-  return info.split(',').map((entry) => {
-    const [model = '', key = '', node = '', version = '', , signature = ''] = entry.split('^')
+  return commaList(info).map((entry) => {
+    const [model = '', key = '', node = '', version = '', , signature = ''] = entry.split('^', 6)
     if (!model || !key || !node || !version) refuse('审批信息不完整')
     const run = findRun(db, version)
     if (run.model !== model || run.record_key !== key) refuse('审批信息与单据不符')
@@ -92,7 +86,7 @@ export const flowOperations = [
         ...decisionFields,
         urgent: text,
         backnodeid: text,
-        notify: codes,
+        notify: commaList,
         notifymemo: text,
         notifymeo: text,
       },
@@ -134,7 +128,7 @@ export const flowOperations = [
   operation(
     'sysrun_saveflowcheck',
     {
-      fields: { ...taskFields, percode: codes, memo: text, cktype: places, verytype: rules },
+      fields: { ...taskFields, percode: commaList, memo: text, cktype: places, verytype: rules },
       right: 'user',
     },
     ({ version, nodeid, percode, memo, cktype, verytype }, { db, user, now }) => {
@@ -145,7 +139,7 @@ export const flowOperations = [
 
   operation(
     'sysrun_saveflowredirect',
-    { fields: { ...taskFields, percode: codes, memo: text }, right: 'user' },
+    { fields: { ...taskFields, percode: commaList, memo: text }, right: 'user' },
     ({ version, nodeid, percode, memo }, { db, user, now }) => {
       handOver(db, { version, node: nodeid }, percode, memo, { person: user.code, now })
     },

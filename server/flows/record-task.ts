@@ -2,8 +2,8 @@ import { isOn } from '../../common/design'
 import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import { bodyTableOf, type DataModel } from '../records/model'
-import type { SentRecord, SentRow } from '../records/store'
+import type { DataModel } from '../records/model'
+import { rowKeysOf, type SentRecord, type SentRow } from '../records/store'
 import type { Task } from './engine'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { settleMessages, taskTypes } from './notifications'
@@ -136,10 +136,6 @@ export function approverShare(
 }
 
 function ownRows(db: Db, name: string, key: string, rows: SentRow[]): SentRow[] {
-  const own = new Set(
-    db
-      .all<{ linekey: number }>(`select linekey from ${bodyTableOf({ name })} where headid = ?`, key)
-      .map(({ linekey }) => linekey),
-  )
+  const own = new Set(rowKeysOf(db, { name }, key))
   return rows.filter(({ linekey }) => own.has(Number(linekey)))
 }

@@ -2,9 +2,16 @@ import { randomUUID } from 'node:crypto'
 import dayjs from 'dayjs'
 import type { Draft } from '../../common/wire/form'
 import type { Db } from '../core/database'
-import { operation, record, refuse, required, text } from '../core/operation'
+import { shortText } from '../core/long-json'
+import { operation, record, refuse, required, text, type Field } from '../core/operation'
 import { recordLimit } from '../records/model'
 import { allowedForm } from './forms'
+
+/** A record as JSON text. A long one is strict JSON already, and writing it anew would keep others waiting. */
+const recordText: Field<string> = async (value, name) => {
+  const data = await record(value, name)
+  return value.length > shortText ? value : JSON.stringify(data)
+}
 
 /** A person's drafts of a form, the newest first. */
 function draftsOf(db: Db, person: string, form: string): Draft[] {
@@ -31,13 +38,12 @@ export const draftOperations = [
   operation(
     'sysrun_savetempdata',
     {
-      fields: { vo: text, formid: required, keyid: text, data: record },
+      fields: { vo: text, formid: required, keyid: text, data: recordText },
       right: 'user',
       bodyLimit: recordLimit,
     },
-    ({ vo, formid, keyid, data }, { db, user, now }) => {
+    ({ vo, formid, keyid, data: content }, { db, user, now }) => {
       allowedForm(formid, { db, user })
-      const content = JSON.stringify(data)
       const { changes } = db.run(
         'update drafts set content = ?, changed = ? where id = ? and person = ? and form = ?',
         content,

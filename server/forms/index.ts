@@ -1,4 +1,4 @@
-import { operation, record, refuse, reply, required, text, type User } from '../core/operation'
+import { commaList, mostChosen, operation, record, refuse, reply, required, text, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { precisionsOf } from './data-sets'
 import { draftOperations } from './drafts'
@@ -49,7 +49,7 @@ export const formOperations = [
       return reply({
         result: JSON.stringify(form.dataSets),
         result1: buttonsOf(form, user),
-        result2: user ? Object.fromEntries(layoutsOf(db, user.code, gkeys.split(','))) : {},
+        result2: user ? Object.fromEntries(layoutsOf(db, user.code, commaList(gkeys))) : {},
         result3: form.css,
         result4: precisionsOf(form.models),
         savesonce: true,
@@ -74,9 +74,11 @@ export const formOperations = [
     'sysrun_saveheadhiddenfield',
     { fields: { formid: required, data: record }, right: 'user' },
     ({ formid, data }, { db, user }) => {
+      const fields = Array.isArray(data) ? data : Object.values(data)
+      if (fields.length > mostChosen) refuse('参数太多')
       db.transaction(() => {
         db.run('delete from hidden_fields where person = ? and form = ?', user.code, formid)
-        for (const field of new Set(Object.values(data).map(String))) {
+        for (const field of new Set(fields.map(String))) {
           db.run('insert into hidden_fields (person, form, field) values (?, ?, ?)', user.code, formid, field)
         }
       })

@@ -2,6 +2,8 @@ import { readNumber } from '../../common/read-number'
 import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
 import { Refused, type User } from '../core/operation'
+import { yieldToOthers } from '../core/pace'
+import { eachInPieces, mapInPieces } from '../core/pieces'
 import { referRows } from '../lists/refers'
 import { refers } from '../lists/registry'
 import { findSource } from '../lists/selection'
@@ -21,90 +23,107 @@ export const isBlank = (value: unknown) =>
   value === undefined || value === null || String(value).trim() === ''
 
 /** The rows in the form in which they are saved, each with what keeps it from being saved. */
-export function checkRows(
+export async function checkRows(
   { db, user }: { db: Db; user: User },
   model: DataModel,
   sent: readonly Record<string, unknown>[],
-): ImportRow[] {
+): Promise<ImportRow[]> {
   const fields = importFields(model)
-  const faults = sent.map((): string[] => [])
-  const rows = sent.map((row, index): ImportRow => ({
+  const rows = await mapInPieces(sent.entries(), ([index, row]): ImportRow => ({
     ...row,
     link_id: String(row.link_id || `#${index + 1}`),
     cerror_msg: '',
   }))
-  const tell = (index: number, fault: string) => faults[index]?.push(fault)
-
   for (const field of fields.filter(({ name, filled }) => filled?.by === name)) {
-    fillReferences({ db, user }, rows, field, { fields, tell })
+    await fillReferences({ db, user }, rows, field, fields)
   }
   const bodies = new Map(
     (model.bodies ?? []).map(({ name }) => [name, fields.filter(({ body }) => body === name)]),
   )
+  const hasBody = (row: ImportRow, body: string) => bodies.get(body)?.some(({ name }) => !isBlank(row[name]))
   const heads = new Map<string, ImportRow>()
-  for (const [index, row] of rows.entries()) {
+  await eachInPieces(rows, (row) => {
     const first = heads.get(row.link_id) ?? row
     heads.set(row.link_id, first)
     for (const field of fields) {
       const { name, title, required, body } = field
       if (isBlank(row[name])) {
-        const isMeant = body ? bodies.get(body)?.some((other) => !isBlank(row[other.name])) : first === row
-        if (required && isMeant) tell(index, `“${title}”不能为空`)
+        if (required && (body ? hasBody(row, body) : first === row)) addFault(row, `“${title}”不能为空`)
         continue
       }
       try {
         row[name] = readValue(field, row[name])
       } catch (error) {
         if (!(error instanceof Refused)) throw error
-        tell(index, error.message)
+        addFault(row, error.message)
       }
       if (!body && first !== row && String(first[name] ?? '') !== String(row[name])) {
-        tell(index, `“${title}”与同一单据的第一行不同`)
+        addFault(row, `“${title}”与同一单据的第一行不同`)
       }
     }
-  }
-  const places = new Map(rows.map((row, index) => [row, index]))
+  })
   for (const { name, title, required } of model.bodies ?? []) {
     if (!required) continue
-    const isFilled = (row: ImportRow) => bodies.get(name)?.some((field) => !isBlank(row[field.name]))
-    const filled = new Set(rows.filter(isFilled).map((row) => row.link_id))
-    for (const [link, row] of heads) if (!filled.has(link)) tell(places.get(row) ?? 0, `“${title}”不能为空`)
+    const lacking = new Set(heads.values())
+    await eachInPieces(rows, (row) => hasBody(row, name) && lacking.delete(heads.get(row.link_id) ?? row))
+    await eachInPieces(lacking, (row) => addFault(row, `“${title}”不能为空`))
   }
-  for (const [row, fault] of twins(db, model, [...heads.values()])) tell(places.get(row) ?? 0, fault)
-  for (const [index, row] of rows.entries()) row.cerror_msg = (faults[index] ?? []).join('；')
+  await checkTwins(db, model, heads.values())
   return rows
 }
 
-/** Looks a whole column up at once. What the file leaves empty comes from the reference. */
-function fillReferences(
+function addFault(row: ImportRow, fault: string): void {
+  row.cerror_msg += row.cerror_msg ? `；${fault}` : fault
+}
+
+/** The rows that have something in a column, as many at a time as one query can look up without keeping others waiting. */
+async function* batchesOf(rows: Iterable<ImportRow>, name: string): AsyncGenerator<ImportRow[]> {
+  let batch: ImportRow[] = []
+  let length = 0
+  for (const row of rows) {
+    if (isBlank(row[name])) continue
+    length += String(row[name]).length
+    if (batch.push(row) < 2000 && length < 100_000) continue
+    yield batch
+    await yieldToOthers()
+    batch = []
+    length = 0
+  }
+  if (batch.length) yield batch
+}
+
+/** What the file leaves empty comes from the reference. */
+async function fillReferences(
   { db, user }: { db: Db; user: User },
   rows: ImportRow[],
-  field: ImportField,
-  { fields, tell }: { fields: ImportField[]; tell: (index: number, fault: string) => void },
-): void {
-  const { name, title, filled } = field
-  const values = rows.flatMap((row) => (isBlank(row[name]) ? [] : [String(row[name]).trim()]))
-  if (!filled || !values.length) return
-  findSource(refers, filled.type, user)
-  const found = referRows({ db, user }, filled.type, filled.from, values)
+  { name, title, filled }: ImportField,
+  fields: ImportField[],
+): Promise<void> {
+  if (!filled) return
   const targets = fields.filter((other) => other.filled?.by === name)
-  for (const [index, row] of rows.entries()) {
-    if (isBlank(row[name])) continue
-    const match = found.get(String(row[name]).trim())
-    if (!match) tell(index, `“${title}”[${shortened(String(row[name]))}]不存在`)
-    else
-      for (const target of targets) {
-        if (isBlank(row[target.name])) row[target.name] = match[target.filled?.from ?? ''] ?? ''
-      }
+  const valueOf = (row: ImportRow) => String(row[name]).trim()
+  for await (const batch of batchesOf(rows, name)) {
+    findSource(refers, filled.type, user)
+    const found = referRows({ db, user }, filled.type, filled.from, batch.map(valueOf))
+    for (const row of batch) {
+      const match = found.get(valueOf(row))
+      if (!match) addFault(row, `“${title}”[${shortened(String(row[name]))}]不存在`)
+      else
+        for (const target of targets) {
+          if (isBlank(row[target.name])) row[target.name] = match[target.filled?.from ?? ''] ?? ''
+        }
+    }
   }
 }
+
+const longestNumber = 100
 
 /** People write the names of choices; records keep their codes. */
 function readValue({ choices, ...field }: ImportField, value: unknown): unknown {
   const { type, title } = field
   const text = String(value).trim()
   const known = type === 'flag' ? flagChoices : choices
-  if (!known) return sentValue(type, storedValue(field, isNumber(field) ? (readNumber(text) ?? text) : text))
+  if (!known) return sentValue(type, storedValue(field, isNumber(field) && text.length <= longestNumber ? (readNumber(text) ?? text) : text))
   const codes = (type === 'list' ? text.split(/[,，、]/) : [text]).map((part) => {
     const wanted = part.trim()
     const choice = known.find(({ code, name }) => code === wanted || name === wanted)
@@ -120,18 +139,23 @@ export const flagChoices = [
 ]
 
 /** Records whose own name is taken: by a stored one, or by another record of the file. */
-function twins(db: Db, { key, code, fields }: DataModel, heads: readonly ImportRow[]): [ImportRow, string][] {
+async function checkTwins(
+  db: Db,
+  { key, code, fields }: DataModel,
+  heads: Iterable<ImportRow>,
+): Promise<void> {
   const title = fields.find(({ name }) => name === key)?.title ?? key
-  const named = heads.filter((row) => !isBlank(row[key]))
-  const stored = db.all<{ name: string }>(
-    `select "${key}" as name from ${tableOf({ code })} where "${key}" in (select value from json_each(?))`,
-    JSON.stringify(named.map((row) => row[key])),
-  )
-  const taken = new Set(stored.map(({ name }) => name))
-  return named.flatMap((row): [ImportRow, string][] => {
-    const name = String(row[key])
-    if (taken.has(name)) return [[row, `${title}“${shortened(name)}”已经存在`]]
-    taken.add(name)
-    return []
-  })
+  const taken = new Set<string>()
+  for await (const batch of batchesOf(heads, key)) {
+    const stored = db.all<{ name: string }>(
+      `select "${key}" as name from ${tableOf({ code })} where "${key}" in (select value from json_each(?))`,
+      JSON.stringify(batch.map((row) => row[key])),
+    )
+    for (const { name } of stored) taken.add(name)
+    for (const row of batch) {
+      const name = String(row[key])
+      if (taken.has(name)) addFault(row, `${title}“${shortened(name)}”已经存在`)
+      taken.add(name)
+    }
+  }
 }

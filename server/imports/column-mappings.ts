@@ -3,6 +3,8 @@ import type { User } from '../core/operation'
 import type { DataModel } from '../records/model'
 import { importFields } from './fields'
 
+const longestLabel = 1000
+
 /** The fields that a person means by the columns of their files, by column title. */
 export function mappingsOf(db: Db, user: User, model: string, importClass: string): Map<string, string> {
   const found = db.all<{ title: string; field: string }>(
@@ -21,8 +23,8 @@ export function saveMappings(
   { model, importClass, labels }: { model: DataModel; importClass: string; labels: readonly string[] },
 ): void {
   const fields = new Map(importFields(model).map(({ title, name }) => [title, name]))
-  for (const label of labels) {
-    const [title = '', meant = ''] = label.split('>').map((part) => part.trim())
+  for (const label of labels.filter(({ length }) => length <= longestLabel)) {
+    const [title = '', meant = ''] = label.split('>', 2).map((part) => part.trim())
     const field = fields.get(meant)
     if (!title || !field) continue
     db.run(

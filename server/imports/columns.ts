@@ -1,7 +1,6 @@
 import { columnTypeOf, isNumber, type DataModel } from '../records/model'
 import { flagChoices } from './check'
 import { importFields, linkField, type ImportField } from './fields'
-import type { FileTable } from './read'
 
 export interface Column {
   field: string
@@ -58,10 +57,11 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
   return { type: columnTypeOf(field) }
 }
 
-/** The rows of a file by the fields of its columns. */
-export function rowsOf({ titles, rows }: FileTable, columns: readonly Column[]): Record<string, unknown>[] {
-  const places = titles.flatMap((title, place) => (title ? [place] : []))
-  return rows.map((cells) =>
-    Object.fromEntries(columns.map(({ field }, index) => [field, cells[places[index] ?? -1] ?? ''])),
-  )
+/** A row of a file by the fields of its columns, which stand at these places. */
+export function rowOf(
+  cells: readonly unknown[],
+  columns: readonly Column[],
+  places: readonly number[],
+): Record<string, unknown> {
+  return Object.fromEntries(columns.map(({ field }, index) => [field, cells[places[index] ?? -1] ?? '']))
 }

@@ -116,6 +116,30 @@ it('joins rows that were sent ahead, and saves them once', async () => {
   expect(await final()).toMatchObject({ bsuc: false })
 })
 
+it('loses no rows that were sent ahead, however many imports begin, and saves none when some were refused', async () => {
+  const ahead = (guid: string, data: string) => ask('savebatchImportdatapre', { vo: 'customer', data, guid })
+  const final = (guid: string) => ask('savebatchimportdata', { vo: 'customer', data: '[]', guid })
+  const row = (ccode: string) => JSON.stringify([{ ccode, cname: '甲\u2028乙' }])
+  await ahead('whole', row('NEW1'))
+  for (let other = 0; other < 25; other++) await ahead(`other ${other}`, row('NEW9'))
+  await ahead('whole', row('NEW2'))
+  expect(await final('whole')).toMatchObject({ bsuc: true, result: [] })
+
+  for (const data of [row('NEW3'), '[{', row('NEW4')]) await ahead('broken', data)
+  expect((await final('broken')).msg).toContain('部分数据没有收到')
+  expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%' order by 1")).toEqual([
+    { ccode: 'NEW1' },
+    { ccode: 'NEW2' },
+  ])
+})
+
+it('reads long workbooks without breaking a character, and refuses a row that is too long', async () => {
+  const names = Array.from({ length: 3000 }, (_, place) => [`${'很长的客户名称'.repeat(10)}${place}`])
+  const { result } = await upload('customer', [['客户名称'], ...names])
+  expect(result.map(({ cname }) => [cname])).toEqual(names)
+  expect((await upload('customer', [['客户名称'], ['长'.repeat(400_000)]])).msg).toBe('数据量过大，请分次导入')
+})
+
 it('adds no records for those who may not add them', async () => {
   const form = forms.get('customer')
   if (!form) throw new Error('there is no form of customers')

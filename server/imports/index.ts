@@ -1,21 +1,35 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CallContext } from '../core/operation'
-import { operation, RawReply, refuse, reply, required, text, type Field } from '../core/operation'
+import {
+  commaList,
+  isRecordList,
+  operation,
+  parseSent,
+  RawReply,
+  rawText,
+  refuse,
+  reply,
+  required,
+  text,
+} from '../core/operation'
+import { mapInPieces } from '../core/pieces'
 import { receiveFile } from '../files'
 import { downloadHeaders } from '../files/download'
 import { fileStore } from '../files/store'
 import { allowedForm, allowedModel } from '../forms/forms'
-import { createMemory } from '../lists/memory'
+import { recordWithRows } from '../lists/rows-reply'
 import { columnTypeOf } from '../records/model'
 import { findModel } from '../records/models'
 import type { SentRow } from '../records/store'
-import { checkRows } from './check'
-import { columnsOf, rowsOf } from './columns'
+import { checkRows, type ImportRow } from './check'
+import { columnsOf } from './columns'
 import { importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
+import { mostColumns, rowCounter } from './limits'
 import { readTable } from './read'
 import { saveRows } from './save'
+import { sentAhead } from './sent-ahead'
 import { writeTemplate } from './template'
 
 const largestFile = 30 * 1024 * 1024
@@ -24,20 +38,14 @@ const bodyLimit = 128 * 1024 * 1024
 
 const storeOf = ({ settings }: CallContext) => fileStore(join(settings.dataFolder, 'imports'))
 
-/** Rows that were sent ahead of their save, a few imports at most. */
-const sentAhead = createMemory<SentRow[]>(20)
-
-const rowList: Field<SentRow[]> = (value, name) => {
-  try {
-    const rows: unknown = JSON.parse(value || '[]')
-    if (Array.isArray(rows) && rows.every((row) => typeof row === 'object' && row !== null)) {
-      return rows as SentRow[]
-    }
-  } catch {
-    // Said below.
-  }
-  return refuse(`参数 ${name} 不是有效的数据`)
+/** The rows in a field. They are read when it is known that the caller may import. */
+async function readRows(data: string): Promise<SentRow[]> {
+  const rows = await parseSent(data || '[]')
+  return isRecordList(rows) ? mapInPieces(rows, rowCounter()) : refuse('参数 data 不是有效的数据')
 }
+
+const rowsReply = (rows: ImportRow[], more: object = {}) =>
+  recordWithRows({ bsuc: true, msg: '', ...more }, 'result', rows)
 
 const template = [{ fields: { vo: required }, right: 'user', plain: true, page: true }, sendTemplate] as const
 
@@ -81,11 +89,12 @@ export const importOperations = [
       if (whole === undefined) return reply({ result: [] })
       try {
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
-        const table = await readTable(whole)
-        const columns = columnsOf(model, table.titles, mappingsOf(db, user, vo, importClass))
-        return reply({
+        const mappings = mappingsOf(db, user, vo, importClass)
+        const { columns, rows } = await readTable(whole, user.code, (titles) =>
+          columnsOf(model, titles, mappings),
+        )
+        return await rowsReply(await checkRows(context, model, rows), {
           comp: '1',
-          result: checkRows({ db, user }, model, rowsOf(table, columns)),
           result1: columns,
           result2: importFields(model).map(({ name, title }) => ({ field: name, title })),
         })
@@ -97,35 +106,32 @@ export const importOperations = [
 
   operation(
     'uploadimportdatacheck',
-    { fields: { vo: required, data: rowList, colref: text, class: text }, right: 'user', bodyLimit },
-    ({ vo, data, colref, class: importClass }, { db, user }) => {
+    { fields: { vo: required, data: rawText, colref: text, class: text }, right: 'user', bodyLimit },
+    async ({ vo, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, user)
-      saveMappings(db, user, { model, importClass, labels: colref.split(',') })
-      return checkRows({ db, user }, model, data)
+      saveMappings(db, user, { model, importClass, labels: colref.split(',', mostColumns) })
+      return rowsReply(await checkRows({ db, user }, model, await readRows(data)))
     },
   ),
 
   operation(
     'savebatchImportdatapre',
-    { fields: { vo: required, data: rowList, guid: required, bfast: text }, right: 'user', bodyLimit },
-    ({ vo, data, guid }, { user }) => {
-      allowedModel(vo, user, 'button_add')
-      const key = `${vo} ${guid}`
-      sentAhead.keep(user.code, key, [...(sentAhead.find(user.code, key) ?? []), ...data])
+    { fields: { vo: required, data: rawText, guid: required, bfast: text }, right: 'user', bodyLimit },
+    async ({ vo, data, guid }, context) => {
+      allowedModel(vo, context.user, 'button_add')
+      await sentAhead(context, vo, guid).add(() => readRows(data))
     },
   ),
 
   operation(
     'savebatchimportdata',
-    { fields: { vo: required, data: rowList, guid: text, bfast: text }, right: 'user', bodyLimit },
+    { fields: { vo: required, data: rawText, guid: text, bfast: text }, right: 'user', bodyLimit },
     async ({ vo, data, guid }, context) => {
       const model = allowedModel(vo, context.user, 'button_add')
-      const key = `${vo} ${guid}`
-      const rows = guid ? [...(sentAhead.find(context.user.code, key) ?? []), ...data] : data
+      const last = await readRows(data)
+      const rows = guid ? (await sentAhead(context, vo, guid).take()).concat(last) : last
       if (!rows.length) refuse('没有收到要导入的数据，请重新导入')
-      // A second request for the same save finds nothing left to save.
-      sentAhead.keep(context.user.code, key, [])
-      return saveRows(context, model, rows)
+      return rowsReply(await saveRows(context, model, rows))
     },
   ),
 
@@ -137,6 +143,6 @@ export const importOperations = [
   operation(
     'sysrun_delbatchcolalias',
     { fields: { ids: required }, right: 'user' },
-    ({ ids }, { db, user }) => deleteMappings(db, user, ids.split(',').map(Number)),
+    ({ ids }, { db, user }) => deleteMappings(db, user, commaList(ids).map(Number)),
   ),
 ]

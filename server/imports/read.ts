@@ -1,45 +1,28 @@
-import { cellContent, cellDateText, type CellContent } from '../../common/cell-content'
-import { refuse } from '../core/operation'
+import { readInProcess } from '../files/reader-process'
+import type { SentRow } from '../records/store'
+import { rowOf, type Column } from './columns'
+import { rowCounter } from './limits'
 
-export interface FileTable {
-  titles: string[]
-  rows: unknown[][]
-}
+const script = new URL('./workbook-reader.ts', import.meta.url)
 
-const mostRows = 200_000
-
-/** The first sheet of a workbook: one row of titles, and what stands below it. Read piece by piece, others are served meanwhile. */
-export async function readTable(path: string): Promise<FileTable> {
-  const { default: excel } = await import('exceljs')
-  const reader = new excel.stream.xlsx.WorkbookReader(path, {
-    worksheets: 'emit',
-    sharedStrings: 'cache',
-    styles: 'cache',
-    hyperlinks: 'ignore',
-    entries: 'ignore',
-  })
-  const found: CellContent[][] = []
-  try {
-    for await (const sheet of reader) {
-      for await (const row of sheet) {
-        const cells: CellContent[] = []
-        row.eachCell((cell, column) => (cells[column - 1] = cellContent(cell.value)))
-        if (Array.from(cells).some((cell) => cell !== undefined)) found.push(cells)
-        if (found.length > mostRows) break
-      }
-      break
+/** The first sheet of a workbook: one row of titles, which give the columns, and the rows below it. */
+export async function readTable(
+  path: string,
+  person: string,
+  columnsOf: (titles: string[]) => Column[],
+): Promise<{ columns: Column[]; rows: SentRow[] }> {
+  const count = rowCounter()
+  const rows: SentRow[] = []
+  let columns: Column[] = []
+  let places: number[] | undefined
+  await readInProcess({ script, paths: [path], person, seconds: 120 }, (cells: unknown[]) => {
+    if (places) {
+      rows.push(count(rowOf(cells, columns, places)))
+      return
     }
-  } catch {
-    return refuse('文件类型不正确')
-  }
-  if (found.length > mostRows) refuse('数据量过大，请分次导入')
-  const [titles = [], ...rows] = found
-  return {
-    titles: Array.from(titles, (cell) => String(cell ?? '').trim()),
-    rows: rows.map((cells) => Array.from(cells, valueOf)),
-  }
-}
-
-function valueOf(cell: CellContent): unknown {
-  return cell instanceof Date ? cellDateText(cell).replace(' 00:00:00', '') : (cell ?? '')
+    const titles = cells.map((cell) => String(cell).trim())
+    places = titles.flatMap((title, place) => (title ? [place] : []))
+    columns = columnsOf(titles)
+  })
+  return { columns, rows }
 }

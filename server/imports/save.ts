@@ -1,12 +1,14 @@
 import { setImmediate } from 'node:timers/promises'
 import { Refused, type CallContext } from '../core/operation'
+import { eachInPieces } from '../core/pieces'
 import { findUserRecord } from '../accounts/user'
 import type { DataModel } from '../records/model'
-import { saveRecord, type SentRecord, type SentRow } from '../records/store'
+import { checkRowCount, saveRecord, type SentRecord, type SentRow } from '../records/store'
 import { checkRows, isBlank, type ImportRow } from './check'
 import { importFields, type ImportField } from './fields'
 
-const recordsAtOnce = 500
+/** How long one transaction goes on, in milliseconds: others are served between two. */
+const longestTurn = 25
 
 /** Saves each record of an import, or none of its rows, and gives the rows that could not be saved. */
 export async function saveRows(
@@ -17,19 +19,27 @@ export async function saveRows(
   const fields = importFields(model)
   const defaults = defaultsFor({ ...findUserRecord(db, user), date: businessDate })
   const saver = { person: user.code, now, businessDate }
-  const groups = [...groupRows(checkRows({ db, user }, model, sent)).values()]
+  const groups = await groupRows(await checkRows({ db, user }, model, sent))
   const failed: ImportRow[] = []
-  for (let start = 0; start < groups.length; start += recordsAtOnce) {
+  const save = (rows: ImportRow[]) => {
+    const fault = rows.some((row) => row.cerror_msg)
+      ? ''
+      : problemOf(() => {
+          checkRowCount(rows.length)
+          saveRecord(db, model, recordOf(model, fields, rows, defaults), saver)
+        })
+    if (fault === undefined) return
+    for (const row of rows) {
+      row.cerror_msg ||= fault
+      failed.push(row)
+    }
+  }
+  for (let next = 0; next < groups.length;) {
+    const end = performance.now() + longestTurn
     db.transaction(() => {
-      for (const rows of groups.slice(start, start + recordsAtOnce)) {
-        const fault = rows.some((row) => row.cerror_msg)
-          ? ''
-          : problemOf(() => saveRecord(db, model, recordOf(model, fields, rows, defaults), saver))
-        if (fault === undefined) continue
-        failed.push(...rows.map((row) => ({ ...row, cerror_msg: row.cerror_msg || fault })))
-      }
+      do save(groups[next++] ?? [])
+      while (next < groups.length && performance.now() < end)
     })
-    // Others are served meanwhile.
     await setImmediate()
   }
   return failed
@@ -46,14 +56,14 @@ function problemOf(work: () => unknown): string | undefined {
   }
 }
 
-function groupRows(rows: readonly ImportRow[]): Map<string, ImportRow[]> {
+async function groupRows(rows: readonly ImportRow[]): Promise<ImportRow[][]> {
   const groups = new Map<string, ImportRow[]>()
-  for (const row of rows) {
+  await eachInPieces(rows, (row) => {
     const group = groups.get(row.link_id)
     if (group) group.push(row)
     else groups.set(row.link_id, [row])
-  }
-  return groups
+  })
+  return [...groups.values()]
 }
 
 type DefaultOf = (field: ImportField) => unknown

@@ -6,7 +6,7 @@ import { bytesInPieces } from '../core/pace'
 const mostJoined = 8
 
 /** Replies with any number of rows, written in pieces. */
-async function jsonReply(before: string, rows: Row[], after: string, textOf: (row: Row) => string) {
+async function jsonReply(before: string, rows: object[], after: string, textOf: (row: object) => string) {
   const pieces = await bytesInPieces(rows, (row, index) => (index ? ',' : '') + textOf(row))
   const parts = [Buffer.from(before), ...pieces, Buffer.from(after)]
   // Copying tens of megabytes into one buffer would take a long turn again.
@@ -24,7 +24,7 @@ export function bareRows(rows: Row[]): Promise<RawReply> {
 }
 
 /** A record that holds the rows under this key. */
-export function recordWithRows(record: object, key: string, rows: Row[]): Promise<RawReply> {
+export function recordWithRows(record: object, key: string, rows: object[]): Promise<RawReply> {
   return jsonReply(jsonOf({ ...record, [key]: [] }).slice(0, -2), rows, ']}', jsonOf)
 }
 

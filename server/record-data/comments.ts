@@ -74,10 +74,10 @@ function threadOf(db: Db, person: string, target: string, key: string): Comment[
   for (const { id, parent } of rows) {
     const comment = comments.get(id)
     if (!comment) continue
-    if (parent === null) thread.unshift(comment)
+    if (parent === null) thread.push(comment)
     else comments.get(parent)?.commentList.push(comment)
   }
-  return thread
+  return thread.reverse()
 }
 
 function findComment(db: Db, id: string, user: User): CommentRow {

@@ -1,4 +1,4 @@
-import { operation, refuse, required, text } from '../core/operation'
+import { commaList, operation, refuse, required, text } from '../core/operation'
 import { knownPeople } from '../flows/decisions'
 import { sendMessage } from '../flows/notifications'
 import { allowedForm, allowedRecord, modelOf } from '../forms/forms'
@@ -16,7 +16,7 @@ export const forwardingOperations = [
           `select "${model.key}" as name from ${tableOf(model)} where keyid = ?`,
           keyid,
         ) ?? refuse(`这张${model.title}已被删除`)
-      const people = knownPeople(db, to.split(','))
+      const people = knownPeople(db, commaList(to))
       if (!people.length) refuse('请选择转发人')
       const address = `#/show?${new URLSearchParams({ formid, key: keyid }).toString()}`
       const body = `${user.name}转发了${model.title} ${name}：${memo}`

@@ -1,12 +1,12 @@
 import type { Db } from '../core/database'
-import { isUsed, type FileRow } from '../files/owners'
-import type { DataModel } from './model'
-import { readRecord } from './store'
+import { unusedOf, type FileRow } from '../files/owners'
+import { bodyTableOf, type DataModel } from './model'
+import { readHead } from './store'
 
 /** Files of a new record were filed under a key that its form made up: now they are the record's. */
 export function claimFiles(db: Db, model: DataModel, fileKey: string, key: string, person: string): void {
   // Nobody takes files away from another record by naming its key.
-  if (!fileKey || fileKey === key || readRecord(db, model, fileKey)) return
+  if (!fileKey || fileKey === key || readHead(db, model, fileKey)) return
   db.run(
     'update files set record_key = ? where model = ? and record_key = ? and maker = ?',
     key,
@@ -27,9 +27,17 @@ export function fileFields(db: Db, model: string): string[] {
 
 /** The files that are filed under a record, and those that its fields and cells name. */
 export function filesOf(db: Db, model: DataModel, key: string): FileRow[] {
-  const record = readRecord(db, model, key)
-  if (!record) return []
-  const values = [record.head, ...Object.values(record.bodies).flat()].flatMap(Object.entries)
+  const head = readHead(db, model, key)
+  if (!head) return []
+  const named = new Set(fileFields(db, model.code))
+  const cells = (model.bodies ?? []).flatMap((body) =>
+    body.fields
+      .filter(({ name }) => named.has(name))
+      .flatMap(({ name }) =>
+        db.all(`select distinct "${name}" from ${bodyTableOf(body)} where headid = ?`, key),
+      ),
+  )
+  const values = [head, ...cells].flatMap(Object.entries)
   return db.all<FileRow>(
     `with held (name, value) as (select value ->> 0, value ->> 1 from json_each(?1))
      select f.* from held cross join files f on f.model = ?2 and f.record_key = held.value
@@ -44,7 +52,7 @@ export function filesOf(db: Db, model: DataModel, key: string): FileRow[] {
 
 /** Forgets those of the files that no record uses any more, and gives them back. */
 export function forgetUnused(db: Db, model: DataModel, files: readonly FileRow[]): FileRow[] {
-  const unused = files.filter((file) => !isUsed(db, model, file))
+  const unused = unusedOf(db, model, files)
   for (const { id } of unused) db.run('delete from files where id = ?', id)
   return unused
 }

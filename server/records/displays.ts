@@ -10,15 +10,17 @@ import { columnFor, type ModelBody } from './model'
  * the body, grids show them beside what a reference filled in. They stay empty for those who may not use the reference.
  */
 export function addDisplayColumns(caller: Caller, body: ModelBody, rows: Row[], asked: string[]): void {
-  for (const column of new Set(asked)) {
-    const [name = '', shown = ''] = column.split('$')
-    const field = body.fields.find((other) => other.name === name)
-    const keyColumn = field && columnFor(field, name)
-    if (!field?.refer || !keyColumn) continue
-    const { type } = field.refer
+  const wanted = new Set(asked)
+  for (const field of body.fields) {
+    const { name, refer } = field
+    const keyColumn = columnFor(field, name)
+    const source = refer && refers.get(refer.type.toLowerCase())
+    const shown = [...(source?.fields.keys() ?? [])].filter((column) => wanted.has(`${name}$${column}`))
+    if (!source || !keyColumn || !shown.length) continue
     const values = rows.map((row) => String(row[name] ?? ''))
-    const isAllowed = hasAccess(refers.get(type.toLowerCase())?.rights, caller.user)
-    const found = isAllowed ? referRows(caller, type, keyColumn, values) : undefined
-    for (const row of rows) row[column] = found?.get(String(row[name] ?? ''))?.[shown] ?? ''
+    const found = hasAccess(source.rights, caller.user) ? referRows(caller, refer.type, keyColumn, values) : undefined
+    for (const column of shown) {
+      for (const row of rows) row[`${name}$${column}`] = found?.get(String(row[name] ?? ''))?.[column] ?? ''
+    }
   }
 }

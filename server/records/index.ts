@@ -13,6 +13,7 @@ import { recordLimit, type DataModel, type ModelField } from './model'
 import { saveOnce } from './repeats'
 import {
   awaitsNumber,
+  checkRowCount,
   deleteRecord,
   neighbourOf,
   readRecord,
@@ -101,6 +102,9 @@ export const recordOperations = [
     async ({ vo, editkey, attempt, tempkeyid, head, body, bodydel }, context) => {
       const { db, user, now, businessDate } = context
       const model = allowedRecord(vo, String(head.keyid ?? ''), context)
+      for (const lists of [body, bodydel]) {
+        checkRowCount(Object.values(lists).reduce((sum, { length }) => sum + length, 0))
+      }
       const sent = { head, bodies: body, deleted: bodydel }
       const saver = { person: user.code, now, businessDate }
       let unused: FileRow[] = []

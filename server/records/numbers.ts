@@ -16,12 +16,17 @@ export function nextNumber(
   const { last } = db.one<{ last: number }>(
     `insert into number_series (model, series, last)
      select ?, ?, 1 + coalesce(max(cast(substr("${model.key}", ?) as integer)), 0)
-     from ${tableOf(model)} where "${model.key}" glob ?
+     from (
+       select "${model.key}" from ${tableOf(model)} where "${model.key}" between ? and ? and "${model.key}" glob ?
+       order by 1 desc limit 1
+     ) where true
      on conflict do update set last = max(last + 1, excluded.last)
      returning last`,
     model.code,
     series,
     series.length + 1,
+    series + '0'.repeat(digits),
+    series + '9'.repeat(digits),
     pattern,
   ) ?? { last: 1 }
   return series + String(last).padStart(digits, '0')

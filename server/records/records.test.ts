@@ -236,3 +236,12 @@ it('lets nobody save or delete whom the form does not let use the button', async
     bsuc: true,
   })
 })
+
+it('refuses a record that grows beyond its limit of rows, and keeps what it had', async () => {
+  const lines = (count: number) => Array.from({ length: count }, () => line)
+  const keyid = (await save({}, lines(9999))).result.KeyID
+  expect((await save({ keyid }, lines(2))).msg).toContain('最多 10000 行')
+  expect(
+    db.one('select count(*) as count, max(line_sortno) as last from vb_order_lines where headid = ?', keyid),
+  ).toEqual({ count: 9999, last: 9999 * 5 })
+})

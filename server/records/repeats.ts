@@ -1,6 +1,6 @@
 import type { Db } from '../core/database'
 import type { DataModel } from './model'
-import { readRecord, type Saver, type SentRecord, type SentRow } from './store'
+import { readHead, rowKeysOf, type Saver, type SentRecord, type SentRow } from './store'
 
 /** A form names all its saves from 新增 or 修改 until one is answered by one key, and counts them. */
 export interface Attempt {
@@ -40,13 +40,15 @@ export function saveOnce(
   // An attempt that was held up on its way must not undo a later one.
   if (earlier && earlier.attempt >= attempt) return earlier.record_key
 
-  const before = readRecord(db, model, earlier?.record_key ?? asked)?.bodies ?? {}
+  const before = (model.bodies ?? []).map(
+    (body) => [body, new Set(rowKeysOf(db, body, earlier?.record_key ?? asked))] as const,
+  )
   const key = save(earlier ? inPlaceOf(earlier, sent) : sent)
-  const { head, bodies = {} } = readRecord(db, model, key) ?? {}
-  const added = Object.entries(bodies).map(([body, rows]) => {
-    const known = new Set(before[body]?.map(({ linekey }) => linekey))
-    return [body, rows.flatMap(({ linekey }) => (known.has(linekey) ? [] : { linekey }))]
-  })
+  const head = readHead(db, model, key)
+  const added = before.map(([body, known]) => [
+    body.name,
+    rowKeysOf(db, body, key).flatMap((linekey) => (known.has(linekey) ? [] : { linekey })),
+  ])
   db.run('delete from saves where saved < ?', new Date(now.getTime() - keptDays * 86_400_000).toISOString())
   db.run(
     'insert or replace into saves values (?, ?, ?, ?, ?, ?, ?, ?, ?)',

@@ -33,6 +33,13 @@ export interface StoredRecord {
 /** What a key field holds until the record is saved and gets its number. */
 export const awaitsNumber = '自动编号'
 
+/** A record is saved and read in one go, while everybody else waits. */
+const mostRows = 10_000
+
+export function checkRowCount(count: number): void {
+  if (count > mostRows) refuse(`一张单据最多 ${mostRows} 行明细，请分成几张单据`)
+}
+
 export function readRecord(db: Db, model: DataModel, key: string): StoredRecord | undefined {
   const head = readHead(db, model, key)
   if (!head) return undefined
@@ -43,7 +50,7 @@ export function readRecord(db: Db, model: DataModel, key: string): StoredRecord 
   return { head, bodies: Object.fromEntries(bodies) as StoredRecord['bodies'] }
 }
 
-function readHead(db: Db, model: DataModel, key: string): Row | undefined {
+export function readHead(db: Db, model: DataModel, key: string): Row | undefined {
   return db.one(`select * from ${tableOf(model)} where keyid = ?`, key)
 }
 
@@ -75,11 +82,15 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
     const key = asked || randomUUID()
     if (stored) update(db, tableOf(model), 'keyid', key, values)
     else insert(db, tableOf(model), values.set('keyid', key))
+    let count = 0
     for (const body of model.bodies ?? []) {
       dropRows(db, body, key, sent.deleted[body.name] ?? [])
       mergeRows(db, body, key, sent.bodies[body.name] ?? [])
-      if (body.required && !hasRows(db, body, key)) refuse(`${body.title}不能为空`)
+      const { length } = rowKeysOf(db, body, key)
+      if (body.required && !length) refuse(`${body.title}不能为空`)
+      count += length
     }
+    checkRowCount(count)
     return key
   })
 }
@@ -171,36 +182,41 @@ function keyValue(
 }
 
 function dropRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {
-  for (const { linekey } of rows) {
-    db.run(`delete from ${bodyTableOf(body)} where linekey = ? and headid = ?`, lineKey(linekey), headid)
-  }
+  if (!rows.length) return
+  db.run(
+    `delete from ${bodyTableOf(body)} where linekey in (select value from json_each(?)) and headid = ?`,
+    JSON.stringify(rows.map(({ linekey }) => lineKey(linekey))),
+    headid,
+  )
 }
 
 /** Rows that the record has are changed where the client says something; all others are new. */
 function mergeRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {
   const table = bodyTableOf(body)
-  const kept = new Set(
-    db
-      .all<{ linekey: number }>(`select linekey from ${table} where headid = ?`, headid)
-      .map((row) => row.linekey),
-  )
+  const kept = new Set(rowKeysOf(db, body, headid))
+  let last = lastPlace(db, table, headid)
   for (const row of rows) {
     const sent = body.fields.filter((field) => row[field.name] !== undefined)
     const values = new Map(sent.map((field) => [field.name, storedValue(field, row[field.name])]))
     const place = Number(row.line_sortno || NaN)
-    if (Number.isFinite(place)) values.set('line_sortno', place)
+    if (Number.isFinite(place)) {
+      values.set('line_sortno', place)
+      last = Math.max(last, place)
+    }
     const key = lineKey(row.linekey)
     if (kept.has(key)) {
       update(db, table, 'linekey', key, values)
       continue
     }
-    if (!values.has('line_sortno')) values.set('line_sortno', lastPlace(db, table, headid) + 5)
+    if (!values.has('line_sortno')) values.set('line_sortno', (last += 5))
     insert(db, table, values.set('headid', headid))
   }
 }
 
-function hasRows(db: Db, body: ModelBody, headid: string): boolean {
-  return db.one(`select 1 from ${bodyTableOf(body)} where headid = ? limit 1`, headid) !== undefined
+export function rowKeysOf(db: Db, body: Pick<ModelBody, 'name'>, headid: string): number[] {
+  return db
+    .all<{ linekey: number }>(`select linekey from ${bodyTableOf(body)} where headid = ?`, headid)
+    .map(({ linekey }) => linekey)
 }
 
 const lineKey = (value: unknown) => Number(value || 0) || 0
