@@ -1,6 +1,6 @@
 import { Readable } from 'node:stream'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
-import { eachInPieces } from '../core/pieces'
+import { eachInPieces } from '../core/pace'
 import { downloadHeaders } from './download'
 import { dropStored, sentFile, storeOf } from './index'
 import { checkReader, checkRemover, isInRows, ownFiles, type FileRow } from './owners'

@@ -2,8 +2,7 @@ import { readNumber } from '../../common/read-number'
 import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
 import { Refused, type User } from '../core/operation'
-import { yieldToOthers } from '../core/pace'
-import { eachInPieces, mapInPieces } from '../core/pieces'
+import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { referRows } from '../lists/refers'
 import { refers } from '../lists/registry'
 import { findSource } from '../lists/selection'
@@ -123,7 +122,11 @@ function readValue({ choices, ...field }: ImportField, value: unknown): unknown 
   const { type, title } = field
   const text = String(value).trim()
   const known = type === 'flag' ? flagChoices : choices
-  if (!known) return sentValue(type, storedValue(field, isNumber(field) && text.length <= longestNumber ? (readNumber(text) ?? text) : text))
+  if (!known)
+    return sentValue(
+      type,
+      storedValue(field, isNumber(field) && text.length <= longestNumber ? (readNumber(text) ?? text) : text),
+    )
   const codes = (type === 'list' ? text.split(/[,，、]/) : [text]).map((part) => {
     const wanted = part.trim()
     const choice = known.find(({ code, name }) => code === wanted || name === wanted)

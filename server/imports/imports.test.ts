@@ -1,8 +1,11 @@
 import excel from 'exceljs'
-import { afterAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { forms } from '../forms/forms'
 import { startTestServer } from '../testing'
 import type { ImportRow } from './check'
+
+// Files are read by a process that has to start first.
+vi.setConfig({ testTimeout: 30_000 })
 
 const server = startTestServer()
 const headers = server.signIn('lina')
@@ -137,7 +140,9 @@ it('reads long workbooks without breaking a character, and refuses a row that is
   const names = Array.from({ length: 3000 }, (_, place) => [`${'很长的客户名称'.repeat(10)}${place}`])
   const { result } = await upload('customer', [['客户名称'], ...names])
   expect(result.map(({ cname }) => [cname])).toEqual(names)
-  expect((await upload('customer', [['客户名称'], ['长'.repeat(400_000)]])).msg).toBe('数据量过大，请分次导入')
+  expect((await upload('customer', [['客户名称'], ['长'.repeat(400_000)]])).msg).toBe(
+    '数据量过大，请分次导入',
+  )
 })
 
 it('adds no records for those who may not add them', async () => {

@@ -13,7 +13,7 @@ import {
   required,
   text,
 } from '../core/operation'
-import { mapInPieces } from '../core/pieces'
+import { mapInPieces } from '../core/pace'
 import { receiveFile } from '../files'
 import { downloadHeaders } from '../files/download'
 import { fileStore } from '../files/store'

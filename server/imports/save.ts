@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { Refused, type CallContext } from '../core/operation'
-import { eachInPieces } from '../core/pieces'
+import { eachInPieces } from '../core/pace'
 import { findUserRecord } from '../accounts/user'
 import type { DataModel } from '../records/model'
 import { checkRowCount, saveRecord, type SentRecord, type SentRow } from '../records/store'
