@@ -33,7 +33,8 @@ export interface Db {
 export function openDatabase(folder: string, schema: string): Db {
   const file = join(folder, 'platform.db')
   const db = wrap(openFile(folder, file), createQueryPool(file))
-  db.script('pragma journal_mode = wal; pragma synchronous = normal; pragma foreign_keys = on')
+  // "full": a save is on the disk before it is acknowledged, so it survives a power cut too.
+  db.script('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on')
   // 64 MB in place of 2: a large import or the demo's indexes would go to the file again and again.
   db.script('pragma cache_size = -65536')
   const fingerprint = createHash('sha256').update(schema).digest('hex')
