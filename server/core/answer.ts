@@ -24,6 +24,7 @@ export interface Platform {
   log: (line: string) => void
 }
 
+const longestMessage = 10_000
 const plainText = { 'content-type': 'text/plain; charset=utf-8' }
 
 /** A refusal for want of a session or a right. */
@@ -54,9 +55,11 @@ export function answerOperations(platform: Platform) {
       if (refused !== error && !request.raw.readableAborted) {
         platform.log(failureLine(operation?.name ?? request.method, error, platform.clock()))
       }
-      if (!operation?.declaration.page) return send(response, refusal(refused.message, refused.rest))
+      // Refusals quote what was sent, which may be megabytes.
+      const message = refused.message.slice(0, longestMessage)
+      if (!operation?.declaration.page) return send(response, refusal(message, refused.rest))
       const status = refused instanceof Denied ? 403 : refused === error ? 400 : 500
-      return send(response, new RawReply(refused.message, plainText, status))
+      return send(response, new RawReply(message, plainText, status))
     }
   }
 }

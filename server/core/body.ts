@@ -29,10 +29,18 @@ async function readBytes(stream: Readable, limit: number): Promise<Buffer> {
     if (size > limit) break
     chunks.push(chunk)
   }
-  if (size <= limit) return Buffer.concat(chunks)
-  // The rest is thrown away as it comes, so that its sender gets to the answer.
-  stream.resume()
-  return refuse('请求内容太大')
+  if (size > limit) {
+    // The rest is thrown away as it comes, so that its sender gets to the answer.
+    stream.resume()
+    refuse('请求内容太大')
+  }
+  const bytes = Buffer.allocUnsafe(size)
+  let filled = 0
+  for (const chunk of chunks) {
+    filled += chunk.copy(bytes, filled)
+    await yieldToOthers()
+  }
+  return bytes
 }
 
 async function readJson(bytes: Buffer): Promise<Pairs> {
