@@ -114,10 +114,14 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
   const rows = present()
   const missing = count - rows.length
   if (!missing) return rows
-  const body = (await opener.addRow?.(gridname, missing, rowindex)) ?? []
+  const body = await opener.addRow?.(gridname, missing, rowindex)
+  if (!body) return rows
   // The grid may have handed out a copy of its rows.
   const grown = present()
-  return grown.length === count ? grown : [...rows, ...body.slice(-missing)]
+  if (grown.length === count) return grown
+  // A pivot grid gets its new rows itself, not its body.
+  const turned = opener.tbrefs[gridname]?.pivotData
+  return [...rows, ...(turned?.length ? turned : body).slice(-missing)]
 }
 
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {

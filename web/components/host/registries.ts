@@ -16,6 +16,8 @@ export interface GridHandle {
   clearSelection(): void
   /** Takes over what stands in a cell's open editor. */
   commitCell(): void
+  /** Set while a cell has the editor. */
+  readonly editedCell?: unknown
   /** Brings a cell into sight, ready for typing. */
   leadTo(row: Row, field: string): void
   displayByGroup(fields: string[], expand: boolean): void

@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -7,6 +8,7 @@ import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { recordDocuments } from './bodies'
+import { entryScriptsDone, isEntryScriptCalling } from './entry-scripts'
 import type { FormHost, FormFeature } from './host'
 import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
@@ -110,9 +112,17 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
 
 /** What was typed last belongs to the record, with all that scripts and references make of it. False when they can't. */
 async function entriesDone(host: FormHost): Promise<boolean> {
-  for (const grid of Object.values(host.tbrefs)) grid?.commitCell()
-  await host.whenReady()
-  return checksDone(host)
+  const isOwnScript = isEntryScriptCalling()
+  const grids = Object.values(host.tbrefs)
+  do {
+    for (const grid of grids) grid?.commitCell()
+    await nextTick()
+    if (!(await checksDone(host))) return false
+    if (!isOwnScript) await entryScriptsDone(host)
+    await host.whenReady()
+    // A slow answer leaves the user time to type into another cell.
+  } while (grids.some((grid) => grid?.editedCell))
+  return true
 }
 
 async function masked<T>(work: () => Promise<T>): Promise<T> {

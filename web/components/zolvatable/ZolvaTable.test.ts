@@ -280,3 +280,18 @@ test('scripts find the props of their grid, and the fields that it does not show
     [{ field: 'b', title: 'B' }],
   ])
 })
+
+test('a pivot cell keeps the decimals that the data model gives its measure', async () => {
+  const cols = [text('a'), text('month'), text('q', { edittype: 'number' })]
+  const items = { q: { dbtype: '数字', precision: 2 } }
+  const { cells, input, grid } = await show(
+    { cols, bpivot: 1, pivotcol: 'month', pivotcol1: 'q' },
+    [{ a: 'x', month: 'M1', q: 1 }],
+    { bodyitems: { lines: { items } } as never },
+  )
+  cells()[0]?.[1]?.click()
+  await nextTick()
+  type(input(), '2.754')
+  grid.commitCell()
+  expect(grid.pivotData[0]?.M1$q).toBe(2.75)
+})

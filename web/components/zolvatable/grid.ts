@@ -77,7 +77,7 @@ export interface EventColumn {
  */
 export interface Grid
   extends
-    Omit<GridHandle, 'beforrefer1' | 'afteraddrow1'>,
+    Omit<GridHandle, 'beforrefer1' | 'afteraddrow1' | 'editedCell'>,
     GridState,
     EventScripts,
     ScriptNames,

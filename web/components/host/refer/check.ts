@@ -16,6 +16,8 @@ export interface TypedValue {
   target: Row
   field: string
   value: unknown
+  /** A field's value without what the user is still typing there, where the two can differ. */
+  finishedValue?(field: string): unknown
   /** Whether the user may still write there. */
   isOpen(): boolean
   /** Tells of fields that the target lacks and gives the ones to write. */
@@ -32,24 +34,33 @@ export interface Checked {
 
 const underWay = new WeakMap<object, Set<Promise<unknown>>>()
 
-type Unchecked = Pick<TypedValue, 'target' | 'field' | 'value' | 'isOpen' | 'again'>
+type Unchecked = Pick<TypedValue, 'target' | 'field' | 'value' | 'finishedValue' | 'isOpen' | 'again'>
 
 /** The typed values that the server has not answered for. */
 const lost = new WeakMap<object, Unchecked[]>()
 
-const isLate = ({ target, field, value, isOpen }: Unchecked) => target[field] !== value || !isOpen()
+/** How many typed values of a host were thrown out, because their lists don't know them. */
+const rejected = new WeakMap<object, number>()
+
+const valueIn = ({ target, finishedValue }: Unchecked, field: string) =>
+  finishedValue ? finishedValue(field) : target[field]
+
+const isLate = (typed: Unchecked) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
 const lostChecks = (host: object) => (lost.get(toRaw(host)) ?? []).filter((typed) => !isLate(typed))
 
 /**
  * Ends when all typed values of a host's record have been looked up: only then is the record whole. Lost look-ups are
- * asked again; false when one is lost once more, which the user has read.
+ * asked again. False when one is lost once more, which the user has read, or when a value is thrown out and the user
+ * gets its list to pick from.
  */
 export async function checksDone(host: object): Promise<boolean> {
+  const rejectedBefore = rejected.get(toRaw(host))
   await settled(host)
   const repeated = lostChecks(host)
   await Promise.all(repeated.map((typed) => typed.again()))
   await settled(host)
+  if (rejected.get(toRaw(host)) !== rejectedBefore) return false
   return lostChecks(host).every((check) => repeated.includes(check))
 }
 
@@ -59,7 +70,7 @@ async function settled(host: object): Promise<void> {
   while (checks?.size) await Promise.allSettled(checks)
 }
 
-/** A step of looking up a typed value: the host's record isn't saved before it has ended. */
+/** The look-up of a typed value, with all its steps: the host's record isn't saved before it has ended. */
 export function partOfCheck<T>(host: object, step: Promise<T>): Promise<T> {
   const checks = underWay.get(toRaw(host)) ?? new Set()
   underWay.set(toRaw(host), checks)
@@ -68,21 +79,20 @@ export function partOfCheck<T>(host: object, step: Promise<T>): Promise<T> {
   return check
 }
 
-/** Looks up what the user typed and fills the fields that depend on it. */
-export function checkTyped(host: object, typed: TypedValue): Promise<Checked> {
-  return partOfCheck(host, resolve(host, typed))
-}
-
-async function resolve(host: object, typed: TypedValue): Promise<Checked> {
+/** Looks up what the user typed and fills the fields that depend on it. Callers make it `partOfCheck`. */
+export async function checkTyped(host: object, typed: TypedValue): Promise<Checked> {
   const { settings, condition, target, field, value, writable } = typed
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
   const pairs = referPairs(referfield, retfield)
   const column = keyfield || keyColumn(pairs, field) || ''
   // A lost look-up has left these fields empty.
-  const before: Row = takeLost(host, typed) ? { [field]: value } : { ...target }
-  // What the user has typed into the other fields meanwhile is newer than the answer.
-  const isUntouched = (pair: ReferPair) =>
-    isBlank(target[pair.target]) || target[pair.target] === before[pair.target]
+  const wasLost = takeLost(host, typed)
+  const before = wasLost ? [] : pairs.map((pair) => valueIn(typed, pair.target))
+  // What the user has entered into the other fields meanwhile is newer than the answer.
+  const isUntouched = (pair: ReferPair, place: number) => {
+    const now = valueIn(typed, pair.target)
+    return pair.target === field || isBlank(now) || now === before[place]
+  }
   let row: Row | null = null
   try {
     if (!isBlank(value))
@@ -95,7 +105,9 @@ async function resolve(host: object, typed: TypedValue): Promise<Checked> {
   }
   if (isLate(typed)) return { outcome: 'late', written: [] }
   if (row) return { outcome: 'found', written: fillFrom(target, writable(pairs.filter(isUntouched)), row) }
-  return { outcome: 'unknown', written: isOn(autocheck) ? clearFilled(target, pairs) : [] }
+  if (!isOn(autocheck)) return { outcome: 'unknown', written: [] }
+  if (!isBlank(value)) rejected.set(toRaw(host), (rejected.get(toRaw(host)) ?? 0) + 1)
+  return { outcome: 'unknown', written: clearFilled(target, pairs) }
 }
 
 /** Keeps a value whose look-up was lost for the next save. What the value before has brought along goes at once. */

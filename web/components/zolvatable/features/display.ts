@@ -120,7 +120,7 @@ export const display: GridFeature<Display> = (grid) => {
     },
     getPrecision(column) {
       const own = editorOptions(column).precision ?? column.options?.precision
-      const digits = grid.fieldformatinfo[column.field ?? ''] ?? own
+      const digits = grid.fieldformatinfo[textOf(column.measure ?? column.field)] ?? own
       return isBlank(digits) ? undefined : Number(digits)
     },
     shownDigits: ({ measure, field, viewformatter }) =>

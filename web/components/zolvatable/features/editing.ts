@@ -5,10 +5,12 @@ import { selectRange } from '@/lib/format/clipboard'
 import { fixedText } from '@/lib/format/numbers'
 import { uuid } from '@/lib/format/keys'
 import { alertBox } from '@/lib/messages'
+import { afterEntry } from '@/components/host/entry-scripts'
 import type { Row } from '@/components/host/host'
 import { editableFields, firstField, isEditable, nextField } from '../core/edit-walk'
 import { compileFormula } from '../core/target-formula'
 import { patternDigits, refuses } from '../core/settings'
+import { isFileColumn } from '../files/cell-file'
 import type { EventColumn, Grid, GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
 
@@ -17,12 +19,18 @@ export interface EditedCell {
   field: string
 }
 
+/** Where an editor stands: in a table's cell, or in the form of a whole row, as on phones. */
+export type EditorPlace = 'cell' | 'row'
+
 /** What an open editor can do for its grid. */
 export interface OpenEditor {
   /** Takes over what the user has typed. */
   commit(): void
   /** Something else has written the cell: what was typed gives way. */
   renew(): void
+  /** The cell's value without what the user is still typing. */
+  startValue(): unknown
+  hasFocus(): boolean
 }
 
 export interface Editing {
@@ -43,10 +51,10 @@ export interface Editing {
   commitCell(): void
   keyEnter(): void
   tblKeyUp(): void
-  /** To the editable cell before or behind this one; false at the ends of the page. */
+  /** To the editable cell before or behind this one; false where the browser has to lead on, as at the page's ends. */
   stepCell(direction: 1 | -1): boolean
   /** A cell has taken over a new value from its editor. */
-  cellChanged(row: Row, column: GridColumn, value: unknown): Promise<void>
+  cellChanged(row: Row, column: GridColumn, value: unknown, place?: EditorPlace): Promise<void>
   valuechanged(row: Row, field: string, value: unknown): Promise<void>
   /** Something was written into a row: it is sent with the next save, and sums and order follow. */
   rowWritten(row: Row): void
@@ -64,11 +72,16 @@ export function hasField({ parent, config }: Grid, row: Row, field: string): boo
   return false
 }
 
+/** The editor of a cell, while it is open. */
+export function editorOf({ editedCell, celleditor }: Grid, row: Row, field: string): OpenEditor | undefined {
+  return editedCell?.field === field && toRaw(editedCell.row) === toRaw(row) ? celleditor : undefined
+}
+
 /** Writes a cell from outside its editor, which follows if it is open. Gives the row as the table watches it. */
-export function putCell({ editedCell, celleditor }: Grid, row: Row, field: string, value: unknown): Row {
+export function putCell(grid: Grid, row: Row, field: string, value: unknown): Row {
   const watched = reactive(row)
   watched[field] = value
-  if (editedCell?.field === field && toRaw(editedCell.row) === toRaw(row)) celleditor?.renew()
+  editorOf(grid, row, field)?.renew()
   return watched
 }
 
@@ -88,6 +101,37 @@ export const editing: GridFeature<Editing> = (grid) => {
       if (!cell) settle()
     },
   )
+
+  // What was entered before may hide the very column that the keyboard has gone on to.
+  watch(
+    () => grid.editedCell && !isDrawn(grid.editedCell.field) && grid.editedCell,
+    (hidden) => {
+      if (!hidden) return
+      if (grid.celleditor?.hasFocus()) grid.keyEnter()
+      if (grid.editedCell === hidden) grid.commitCell()
+    },
+  )
+
+  function isDrawn(field: string): boolean {
+    const column = grid.colobj[field]
+    return !!column && grid.colVisible(column)
+  }
+
+  const isRowForm = () => grid.ismobile || grid.dialogVisible
+
+  /** Whether the keyboard stops at a cell. A row's form draws as texts the fields that a script keeps closed. */
+  function isStop(row: Row, field: string): boolean {
+    return isDrawn(field) && (isRowForm() ? !grid.rowIputReadOly(field, row) : grid.canWriteCell(row, field))
+  }
+
+  /** In a row's form check boxes and files are controls of their own, which never get the editor. */
+  function takesEditor(field: string): boolean {
+    const column = grid.colobj[field]
+    return !!column && !(isRowForm() && (column.edittype === 'checkbox' || isFileColumn(column)))
+  }
+
+  /** A row that is shown over the whole screen has no neighbours. */
+  const walkedRows = (row: Row) => (grid.dialogVisible ? [toRaw(row)] : grid.cellRows)
 
   function settle(): void {
     if (!isUnsettled || writers) return
@@ -156,7 +200,7 @@ export const editing: GridFeature<Editing> = (grid) => {
       grid.celleditor?.commit()
       const column = grid.colobj[field]
       // Rows are written through their reactive form, so that the table follows.
-      const isOpen = column && isEditable(column) && grid.canWriteCell(row, field)
+      const isOpen = column && isEditable(column) && isDrawn(field) && grid.canWriteCell(row, field)
       grid.editedCell = isOpen ? { row: reactive(row), field } : undefined
     },
 
@@ -172,34 +216,40 @@ export const editing: GridFeature<Editing> = (grid) => {
     },
 
     keyEnter() {
-      const { currow, curcolumnname, cellRows } = grid
+      const { currow, curcolumnname } = grid
       if (!currow) return
       const entries = grid.gridConfig.cols
-      const isOpen = (field: string) => grid.canWriteCell(currow, field)
-      const next = nextField(entries, curcolumnname, isOpen)
+      const isOpenIn = (row: Row) => (field: string) => isStop(row, field) && takesEditor(field)
+      const next = nextField(entries, curcolumnname, isOpenIn(currow))
       if (next) return grid.setCellEditable(currow, next)
-      const below = cellRows[placeOf(currow) + 1]
-      const first = firstField(entries, isOpen)
+      const rows = walkedRows(currow)
+      const below = rows[rows.indexOf(toRaw(currow)) + 1]
+      const first = below && firstField(entries, isOpenIn(below))
       if (below && first) grid.setCellEditable(below, first)
     },
     tblKeyUp: () => grid.keyEnter(),
 
     stepCell(direction) {
-      const { currow, curcolumnname, cellRows } = grid
+      const { currow, curcolumnname } = grid
       if (!currow) return false
-      const fields = editableFields(grid.gridConfig.cols).filter((field) => grid.canWriteCell(currow, field))
-      const place = placeOf(currow) * fields.length + fields.indexOf(curcolumnname) + direction
-      const row = cellRows[Math.floor(place / fields.length)]
-      const field = fields[place % fields.length]
-      if (!row || !field) return false
+      const stopsIn = (row: Row) => editableFields(grid.gridConfig.cols).filter((field) => isStop(row, field))
+      const stops = stopsIn(currow)
+      const beside = stops[stops.indexOf(curcolumnname) + direction]
+      const rows = walkedRows(currow)
+      const row = beside ? currow : rows[rows.indexOf(toRaw(currow)) + direction]
+      const field = beside ?? (row && stopsIn(row).at(direction > 0 ? 0 : -1))
+      if (!row || !field || !takesEditor(field)) return false
       grid.setCellEditable(row, field)
       return true
     },
 
-    async cellChanged(row, column, value) {
+    async cellChanged(row, column, value, place) {
       runTargetFormula(row, column)
-      if (column.edittype === 'refer') await grid.referChanged(row, column, value)
-      else await grid.valuechanged(row, column.field ?? '', value)
+      await afterEntry(grid.parent ?? grid, () =>
+        column.edittype === 'refer'
+          ? grid.referChanged(row, column, value, place)
+          : grid.valuechanged(row, column.field ?? '', value),
+      )
     },
 
     rowWritten(row) {
@@ -235,7 +285,7 @@ export const editing: GridFeature<Editing> = (grid) => {
         await new Promise((resolve) => setTimeout(resolve))
         drawn = performance.now()
       }
-      await grid.cellvaluechanged?.(row, field, value)
+      await afterEntry(grid.parent ?? grid, () => grid.cellvaluechanged?.(row, field, value))
       await grid.props.cellvaluechanged1?.(row, field, value)
     },
   }

@@ -13,6 +13,7 @@ import { isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
 import { putCell } from './editing'
 import { referenceCheck } from './paste-rows'
+import { screenRows } from './screen-rows'
 
 export interface PastedCells {
   /** Spreads a copied block over the rows and columns that begin with this cell. */
@@ -76,13 +77,9 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
   }
 }
 
-/** A row and those below it, also on the pages behind. They stay the same however the list is sorted meanwhile. */
-function rowsFrom({ cellRows, orderedRows, props, showGroup }: Grid, row: Row, count: number): Row[] {
-  const place = cellRows.indexOf(toRaw(row))
-  if (place < 0) return []
-  const here = cellRows.slice(place, place + count)
-  const last = cellRows.at(-1)
-  if (here.length === count || !last || props.pagetype !== 'inner' || showGroup) return here
-  const behind = orderedRows.indexOf(last) + 1
-  return [...here, ...orderedRows.slice(behind, behind + count - here.length)]
+/** A row and those below it. They stay the same however the list is sorted meanwhile. */
+function rowsFrom(grid: Grid, row: Row, count: number): Row[] {
+  const rows = screenRows(grid)
+  const place = rows.indexOf(toRaw(row))
+  return place < 0 ? [] : rows.slice(place, place + count)
 }

@@ -115,7 +115,8 @@ export function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Pr
     const found = isLost ? undefined : await ask(question)
     if (isLost) {
       const isOpen = () => grid.canWriteCell(row, field)
-      const again = () => grid.referChanged(row, column, value)
+      // As here, the value is compared with the column's own reference field.
+      const again = () => grid.referChanged(row, column, value, 'row')
       checkLater(grid.parent ?? grid, { target: row, field, value, isOpen, again }, pairs)
     } else if (found) fillFrom(row, pairs, found)
     else if (found === null && isOn(autocheck)) clearFilled(row, pairs)

@@ -6,9 +6,10 @@ import type { GridColumn } from '@common/design'
 import { alertBox, msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { DialogEntry } from '@/components/dialogs/dialogs'
-import type { Row } from '@/components/host'
+import type { ReferRequest, Row } from '@/components/host'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
+import type { GridProps } from '../grid'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -18,7 +19,7 @@ vi.mock('@/lib/request/operation', async (original) => ({
 
 const product = { code: 'P1', name: '桌子', price: 5 }
 
-function setUp(options: Row = {}, scripts: Row = {}) {
+function setUp(options: Row = {}, scripts: Row = {}, props: Partial<GridProps> = {}) {
   const settings = {
     refertype: 'Product',
     referfield: 'code,price',
@@ -44,7 +45,7 @@ function setUp(options: Row = {}, scripts: Row = {}) {
   })
   const griddata: Row[] = ['a', 'b', 'c'].map((name) => ({ product: name, price: 1, product$name: '' }))
   const config = { name: 'lines', datasource: 'lines', cols: [column], ...scripts }
-  const grid = effectScope().run(() => createGrid({ config, griddata, pagetype: 'all' }, host))
+  const grid = effectScope().run(() => createGrid({ config, griddata, pagetype: 'all', ...props }, host))
   const row = grid?.tableData[1]
   if (!grid || !row) throw new Error('There is no grid')
   const type = async (value: string) => {
@@ -133,3 +134,60 @@ test('a late answer and a column outside its own reference write nothing', async
   expect(faulty.row).toMatchObject(typed)
   expect(alertBox).toHaveBeenCalledExactlyOnceWith('参照回写字段定义不正确')
 })
+
+const named = (name: string, more: Row = {}): Row => ({ product: name, ...more })
+const byName = { field: 'product', visible: true, sortinfo: 'desc' }
+test.each<[string, Row, Row[], string[] | undefined]>([
+  [
+    'in the designed order, over pages',
+    { cols: [byName], pagesize: 2 },
+    [...'abcd'].map((name) => named(name)),
+    undefined,
+  ],
+  [
+    'in groups',
+    { cols: [{ field: 'kind' }] },
+    [named('c', { kind: 1 }), named('a', { kind: 2 }), named('b', { kind: 1 })],
+    ['kind'],
+  ],
+  [
+    'from a child, and on from the last child of a page',
+    { istree: 1, keyfield: 'product', childrenfield: 'below', bexpand: 1, pagesize: 1 },
+    [named('d', { below: [named('c'), named('b')] }), named('a')],
+    undefined,
+  ],
+])('picks go into the rows that the user sees below the cell: %s', async (_, config, rows, groups) => {
+  const { grid, column, opened } = setUp(
+    {},
+    { pagesize: 100, ...config },
+    { pagetype: 'inner', innerdata: rows },
+  )
+  if (groups) grid.displayByGroup(groups, true)
+  await grid.openCellRefer(grid.cellRows.find(({ product }) => product === 'c') ?? {}, column)
+  const { griddata, rowindex } = opened()[0]?.formpara as ReferRequest
+  const below = (griddata as Row[]).slice(rowindex)
+  expect(below.map(({ product }) => product).join('')).toBe('cba')
+})
+
+test.each<[string, Row, Row, Row | undefined, string[]]>([
+  ['by its own column', { keyfield: 'other' }, {}, { field: 'code', con: '' }, ['after', 'P1 10']],
+  ['although a script says no', {}, { beforrefer: 'return false' }, { con: 'false' }, ['after', 'P1 10']],
+  ['by nobody', { autorefer: 0 }, {}, undefined, ['x 2']],
+])(
+  "in a row's form a value is looked up %s, and the value change follows",
+  async (_, options, scripts, asked, heard) => {
+    const { grid, column, row } = setUp(options, {
+      afterrefer: "row.heard.push('after')",
+      valuechanged: "row.heard.push(value + ' ' + row.twice)",
+      ...scripts,
+    })
+    grid.config.cols.push({ field: 'price' }, { field: 'twice', formula: '"{product}" ? {price} * 2 : 0' })
+    Object.assign(row, { product: 'x', heard: [] })
+    grid.rowEditClick(row)
+    await grid.inputChanged('product', column)
+    expect(vi.mocked(callOperation).mock.calls.map(([, request]) => request)).toMatchObject(
+      asked ? [asked] : [],
+    )
+    expect(row.heard).toEqual(heard)
+  },
+)

@@ -118,11 +118,11 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
 
     async inputChanged(field, column) {
       const [row] = grid.rowtable
-      if (row) await grid.cellChanged(row, column, row[field])
+      if (row) await grid.cellChanged(row, column, row[field], 'row')
     },
     async inputbtnClick(column) {
       const [row] = grid.rowtable
-      if (row) await grid.openCellRefer(row, column)
+      if (row) await grid.openCellRefer(row, column, undefined, 'row')
     },
 
     mobileRow(row) {

@@ -32,16 +32,13 @@ export interface EditedFile {
   key: string
   /** In the table. Rows that are edited as forms keep pictures very small. */
   inCell: boolean
-  /** Told as soon as the row has another value. */
-  onWritten: () => void
 }
 
 type Source = NonNullable<AppUploadRequest['type']>
 
-async function write({ grid, column, row, onWritten }: EditedFile, value: string, heard: unknown = value) {
+async function write({ grid, column, row }: EditedFile, value: string, heard: unknown = value) {
   const { field = '' } = column
   row[field] = value
-  onWritten()
   await grid.valuechanged(row, field, heard)
 }
 
@@ -84,14 +81,13 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
  * row alone, and holds as long as the form: the user may have closed the editor meanwhile.
  */
 export function askForPhoto(edited: EditedFile, type: Source): void {
-  const { grid, column, row, onWritten } = edited
+  const { grid, column, row } = edited
   const receiver = {
     getAppFiles(text: string): void {
       try {
         const [stored] = storedReply<UploadReply>(parseRecord(text)).result ?? []
         if (!stored?.filename) throw new Error(getLang('文件上传失败'))
         row[column.field ?? ''] = stored.filename
-        onWritten()
         grid.rowWritten(row)
       } catch (error) {
         tellFailure(error)

@@ -54,7 +54,6 @@ function edit(settings: object = {}, rows: Row[] = [{ sys_zolvaguid: 'a', pic: '
     row,
     key: 'up',
     inCell: false,
-    onWritten: vi.fn(),
   })
   return { host, grid, heard, edited, row: grid.pageData[0] ?? {} }
 }

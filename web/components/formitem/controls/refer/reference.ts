@@ -11,6 +11,7 @@ import {
   referPairs,
   referSearch,
   settingGap,
+  type Checked,
   type ReferCaller,
   type ReferCondition,
   type ReferOption,
@@ -46,6 +47,36 @@ export function missingSetting(config: FormItem['config']): { text: string; leve
   return gap && { text: `字段[${textOf(config.name)}]未设置${gap.name}`, level: gap.level }
 }
 
+/** Fills the other fields from what was picked or typed. Only a look-up has an outcome. */
+async function fill(item: ReferItem, value: unknown): Promise<Checked['outcome'] | 'refused' | undefined> {
+  const { config, target } = item
+  const settings = settingsOf(item)
+  const pairs = referPairs(settings.referfield, settings.retfield)
+  const condition = await conditionOf(item)
+  if (condition.refused) {
+    told(item, clearFilled(target, pairs))
+    return 'refused'
+  }
+  if (isOn(settings.droprefer)) {
+    if (isReferOption(value)) told(item, fillFrom(target, pairs, value.data))
+    else if (isBlank(value)) told(item, clearFilled(target, pairs))
+    return undefined
+  }
+  if (isOn(settings.multisel)) return undefined
+  const { outcome, written } = await checkTyped(item.form, {
+    settings,
+    condition,
+    target,
+    field: config.field ?? '',
+    value,
+    isOpen: () => !isLocked(item),
+    writable: (found) => writable(item, found),
+    again: async () => item.valueChanged(value),
+  })
+  if (outcome !== 'late') told(item, written)
+  return outcome
+}
+
 /** A value comes from a row of a reference list, which fills other fields too. */
 export function referMembers(
   item: FormItem,
@@ -65,31 +96,10 @@ export function referMembers(
     },
 
     async valueChanged(value) {
-      const { config, target } = this
-      const settings = settingsOf(this)
-      const pairs = referPairs(settings.referfield, settings.retfield)
-      const condition = await partOfCheck(this.form, conditionOf(this))
-      if (condition.refused) return told(this, clearFilled(target, pairs))
-
-      if (isOn(settings.droprefer)) {
-        if (isReferOption(value)) told(this, fillFrom(target, pairs, value.data))
-        else if (isBlank(value)) told(this, clearFilled(target, pairs))
-      } else if (!isOn(settings.multisel)) {
-        const { outcome, written } = await checkTyped(this.form, {
-          settings,
-          condition,
-          target,
-          field: config.field ?? '',
-          value,
-          isOpen: () => !isLocked(this),
-          writable: (found) => writable(this, found),
-          again: async () => this.valueChanged(value),
-        })
-        if (outcome === 'late') return
-        told(this, written)
-        if (outcome === 'unknown' && !isBlank(value)) {
-          await this.inputbtnClick(config, textOf(value), settings.keyfield)
-        }
+      const outcome = await partOfCheck(this.form, fill(this, value))
+      if (outcome === 'late' || outcome === 'refused') return
+      if (outcome === 'unknown' && !isBlank(value)) {
+        await this.inputbtnClick(this.config, textOf(value), settingsOf(this).keyfield)
       }
       // What the user did here is news, whatever the form heard of last: that may have been of another record.
       this.orirefvalue = undefined

@@ -1,0 +1,192 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { signIn } from './harness'
+import { serveDesign } from './own-design'
+import { button, field, prepareWalks } from './walks'
+
+const { server, openPage, openPhone } = prepareWalks()
+
+type Settings = Record<string, unknown>
+
+const column = (name: string, edittype: string, more: Settings = {}) => ({
+  ...{ field: name, key: name, label: name, width: 150, visible: true, allownull: true },
+  ...{ editable: !!edittype, edittype, ...more },
+})
+
+/** It shows the product's name, and a typed value is looked up among the codes. */
+const product = (more: Settings = {}) =>
+  column('cproductname', 'refer', {
+    options: {
+      options: {
+        ...{ refertype: 'product', referformid: 'form_refer_product', autorefer: 1, autocheck: 1 },
+        ...{ keyfield: 'ccode', referfield: 'cname,ccode,iprice', retfield: 'cproductname,cproduct,iprice' },
+        ...more,
+      },
+    },
+  })
+
+const usualColumns = [
+  product(),
+  column('iquantity', 'number'),
+  column('iprice', 'number'),
+  column('cmemo', 'text'),
+]
+
+/** A new record with three lines. Look-ups are answered after `delay` milliseconds. */
+async function openLines(grid: Settings, { delay = 0, isPhone = false } = {}) {
+  const page = await (isPhone ? openPhone() : openPage())
+  await page.goto(server.page('/login'))
+  await signIn(page, 'sunyue')
+  await page.waitForURL((url) => !url.hash.includes('login'))
+  await serveDesign(page, {
+    form: { aftervoucherinit: 'await this.addVoucher("add")' },
+    list: [
+      { type: 'button', key: 'add', name: 'add', text: '新增', btnfun: 'add', newrowcount: 3 },
+      {
+        type: 'button',
+        key: 'save',
+        name: 'save',
+        text: '保存',
+        clickevent: 'await this.form.saveVoucher()',
+      },
+      { type: 'text', key: 'memo', name: 'memo', field: 'cmemo', title: 'Head' },
+      {
+        ...{ type: 'table', key: 'lines', name: 'lines', datasource: 'order_lines', pagetype: 'inner' },
+        ...{ height: '300px', showheader: 1, cols: usualColumns, ...grid },
+        valuechanged: `window.heard.push(field + '=' + value)\n${String(grid.valuechanged ?? '')}`,
+      },
+    ],
+  })
+  const asked: string[] = []
+  await page.route(/refercheck/, async (route) => {
+    asked.push(route.request().url())
+    await new Promise((later) => setTimeout(later, delay))
+    await route.continue()
+  })
+  await page.goto(server.page('/show?formid=order'))
+  await page.waitForFunction('window.activehost?.data?.order_lines?.length === 3')
+  // The list of products keeps its own design.
+  await page.context().unrouteAll()
+  await page.evaluate('window.heard = []; void (window.form = activehost)')
+  return {
+    page,
+    asked,
+    heard: () => page.evaluate<string[]>('heard'),
+    lines: () => page.evaluate<Settings[]>('JSON.parse(JSON.stringify(form.data.order_lines))'),
+  }
+}
+
+const cell = (page: Page, row: number, place: number) =>
+  page.locator('tbody tr:not(.gap)').nth(row).locator('td').nth(place)
+
+async function typeInto(page: Page, row: number, place: number, text: string): Promise<void> {
+  // The editor may lie over the cell already.
+  await cell(page, row, place).click({ force: true })
+  await page.locator('.cell-editor :focus').waitFor()
+  await page.keyboard.type(text)
+}
+
+const save = (page: Page) => page.evaluate('form.saveVoucher()')
+const isSaved = (page: Page) => page.evaluate('form.vostate === "browse"')
+
+/** The button stays down as long as a person holds it: a quick answer comes meanwhile. */
+const leavings: Record<string, (page: Page) => Promise<unknown>> = {
+  'a click into another cell': (page) => cell(page, 2, 3).click({ delay: 150 }),
+  'a click into the head': (page) => field(page, 'Head').click(),
+  Enter: (page) => page.keyboard.press('Enter'),
+  Tab: (page) => page.keyboard.press('Tab'),
+}
+
+test.each(Object.entries(leavings))('what others make of an entry is no new entry: %s', async (_, leave) => {
+  const { page, asked, heard, lines } = await openLines({
+    valuechanged: "if (field == 'iquantity') row.iquantity = value * 12",
+  })
+  await typeInto(page, 0, 0, 'P0101')
+  await leave(page)
+  await expect.poll(heard).toHaveLength(1)
+  await page.keyboard.press('Escape')
+  await typeInto(page, 0, 1, '2')
+  await leave(page)
+  await button(page, '保存').click()
+  await expect.poll(() => isSaved(page)).toBe(true)
+  const [line] = await lines()
+  expect(line).toMatchObject({ cproduct: 'P0101', iquantity: 24, iprice: 260 })
+  expect(await heard()).toEqual([`cproductname=${String(line?.cproductname)}`, 'iquantity=2'])
+  expect(asked).toHaveLength(1)
+})
+
+test('Escape gives up what is being typed, and nothing that a slow answer has brought', async () => {
+  const cols = [product(), column('iprice', 'number'), column('cproduct', 'text')]
+  const { page, lines } = await openLines({ cols }, { delay: 500 })
+  for (const [row, [place, text]] of (
+    [
+      [1, ''],
+      [2, 'mine'],
+      [0, 'more'],
+    ] as const
+  ).entries()) {
+    await typeInto(page, row, 0, 'P0101')
+    await page.keyboard.press('Enter')
+    await typeInto(page, row, place, text)
+    await expect.poll(async () => (await lines())[row]?.iprice).toBe(260)
+    if (text) expect(await page.locator('.cell-editor input').inputValue()).toContain(text)
+    await page.keyboard.press('Escape')
+    expect((await lines())[row]).toMatchObject({ cproduct: 'P0101', iprice: 260 })
+  }
+  expect(new Set((await lines()).map(({ cproductname }) => cproductname)).size).toBe(1)
+})
+
+test.each([
+  ['typed', product()],
+  ['searched', product({ droprefer: 1, referfield: 'ccode,ccode,iprice' })],
+])(
+  "a script's save waits for the %s code of the open cell, and for the scripts that follow",
+  async (_, first) => {
+    const afterrefer = 'await new Promise((later) => setTimeout(later, 200)); row.iquantity = 7'
+    const { page, lines } = await openLines({ cols: [first], afterrefer }, { delay: 200 })
+    await typeInto(page, 0, 0, 'P0101')
+    await save(page)
+    expect(await isSaved(page)).toBe(true)
+    expect(await lines()).toMatchObject([{ cproduct: 'P0101', iprice: 260, iquantity: 7 }])
+  },
+)
+
+test('a code that the list does not know stops the save that waited for it', async () => {
+  const { page } = await openLines({}, { delay: 200 })
+  await typeInto(page, 0, 0, 'nothing')
+  await save(page)
+  await page.getByRole('dialog').waitFor()
+  expect(await isSaved(page)).toBe(false)
+})
+
+test('the keyboard passes over hidden columns, also one that the entry itself hides', async () => {
+  const cols = [
+    column('cspec', 'text'),
+    column('cunit', 'text', { visibleformula: 'return false' }),
+    column('iquantity', 'number'),
+    column('iprice', 'number', { visibleformula: 'return !this.form.data.itotal' }),
+    column('cmemo', 'text'),
+  ]
+  const valuechanged = "if (field == 'iquantity') this.form.data.itotal = value"
+  const { page, heard } = await openLines({ cols, valuechanged })
+  await typeInto(page, 0, 0, 'a')
+  for (const key of ['Tab', '1', 'Enter', 'b', 'Enter', '2', 'Shift+Tab', 'c', 'Enter']) {
+    await page.keyboard.press(key)
+  }
+  await expect.poll(heard).toEqual(['cspec=a', 'iquantity=1', 'cmemo=b', 'iquantity=2', 'cspec=c'])
+})
+
+test("on a phone a name is looked up among the names, and Enter passes over what isn't typed into", async () => {
+  const tick = column('cunit', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
+  const cols = [product(), tick, column('cspec', 'text'), column('iquantity', 'number')]
+  const cellclick = "return column.property != 'cspec'"
+  const { page, lines, heard } = await openLines(
+    { cols, cellclick, mobiletype: 'template' },
+    { isPhone: true },
+  )
+  await page.locator('.cards .idle').first().tap()
+  await page.locator('.cell-editor :focus').fill('办公椅')
+  for (const key of ['Enter', '3', 'Enter']) await page.keyboard.press(key)
+  await expect.poll(heard).toHaveLength(2)
+  expect((await lines())[0]).toMatchObject({ cproduct: 'P0101', iprice: 260, iquantity: 3 })
+})
