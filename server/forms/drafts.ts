@@ -34,12 +34,6 @@ export function dropDraft(db: Db, person: string, id: string): string | undefine
     ?.form
 }
 
-/** The JSON text of a record. A long one is kept as it came: writing it anew would hold the other requests up. */
-const recordText: Field<string> = async (value, name) => {
-  const parsed = await record(value, name)
-  return value.length > shortText ? value : JSON.stringify(parsed)
-}
-
 export const draftOperations = [
   operation(
     'sysrun_savetempdata',
