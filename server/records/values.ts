@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { checkText, type SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
-import { refuse } from '../core/operation'
+import { mostChosen, refuse } from '../core/operation'
 import type { ModelField } from './model'
 import { emptyValue } from './tables'
 
@@ -26,7 +26,8 @@ export function storedValue({ type, title }: ModelField, sent: unknown): SqlValu
 }
 
 function textOf(value: unknown): string {
-  if (Array.isArray(value)) return value.map(textOf).join(',')
+  if (Array.isArray(value))
+    return value.length > mostChosen ? refuse('参数太多') : value.map(textOf).join(',')
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
