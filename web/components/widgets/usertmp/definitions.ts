@@ -1,6 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
 import type { ComponentDefinition } from '@common/wire/user-component'
-import { loadTemplate } from '@/kit/templates'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { Host } from '@/components/host'
 
@@ -29,9 +28,4 @@ async function askFor(id: string): Promise<string> {
   const content = result?.ccontent?.trim()
   if (!content) throw new Error(`自定义组件[${id}]未定义`)
   return content
-}
-
-/** Brings the definition and, beside it, the template compiler. */
-export function preloadUserComponent(config: ControlDescriptor, host: Host): Promise<unknown> {
-  return Promise.all([definitionOf(config, host), loadTemplate('')])
 }

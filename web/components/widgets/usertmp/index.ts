@@ -1,2 +1,2 @@
 export { default as UserComponent } from './UserComponent.vue'
-export { preloadUserComponent } from './definitions'
+export { definitionOf } from './definitions'
