@@ -11,7 +11,7 @@ export interface Part {
 }
 
 /**
- * A form opens with what is to be seen. The rest is drawn right after that is painted, and scripts wait for it, because
+ * A form opens with what is to be seen. The rest is drawn right after, in a task of its own, and scripts wait for it, because
  * they reach controls anywhere. Gives the keys of the parts to draw.
  */
 export function useDeferredRender({ form }: FormItem, parts: () => readonly Part[]): ReadonlySet<string> {
@@ -19,7 +19,7 @@ export function useDeferredRender({ form }: FormItem, parts: () => readonly Part
   const isPutOff = ref(!form.hasStarted && closed.length > 0)
   if (isPutOff.value) {
     enterFilters(form, closed)
-    form.waitFor(nextPaint().then(() => (isPutOff.value = false)))
+    form.waitFor(nextTask().then(() => (isPutOff.value = false)))
   }
 
   const drawn = reactive(new Set<string>())
@@ -38,12 +38,5 @@ export function onceTrue(condition: () => boolean): Readonly<Ref<boolean>> {
   return wasTrue
 }
 
-/** Milliseconds that stand for a paint where none comes: in a hidden page. */
-const longestFrame = 50
-
-function nextPaint(): Promise<void> {
-  return new Promise((resolve) => {
-    requestAnimationFrame(() => setTimeout(resolve))
-    setTimeout(resolve, longestFrame)
-  })
-}
+/** The browser may paint meanwhile. To insist on it would cost a whole frame when the record is there already. */
+const nextTask = () => new Promise((resolve) => setTimeout(resolve))
