@@ -50,6 +50,8 @@ export default defineConfig(({ command }) => ({
   },
   test: {
     root: '.',
+    // Some tests hash passwords or load the control kit, which takes its time on a busy machine.
+    testTimeout: 30_000,
     include: ['{common,web,server,scripts}/**/*.test.ts'],
   },
 }))

@@ -32,9 +32,9 @@ export function dayNumberOf(date: Date): number {
   return (date.getTime() - Date.UTC(1899, 11, 30)) / 1000 / secondsOfDay
 }
 
-/** "YYYY/MM/DD HH:mm:ss" of a cell's date. */
+/** "YYYY/MM/DD HH:mm:ss" of a cell's date. Sheets keep a bare time of day on their day 0: that gives "HH:mm:ss". */
 export function cellDateText(date: Date): string {
   // Day fractions are not exact: 10:00 may arrive as 09:59:59.999.
   const whole = new Date(Math.round(date.getTime() / 1000) * 1000)
-  return whole.toISOString().slice(0, 19).replace('T', ' ').replaceAll('-', '/')
+  return whole.toISOString().slice(0, 19).replace('T', ' ').replaceAll('-', '/').replace('1899/12/30 ', '')
 }

@@ -51,6 +51,16 @@ async function openLines(grid: Settings, { delay = 0, isPhone = false } = {}) {
       },
       { type: 'text', key: 'memo', name: 'memo', field: 'cmemo', title: 'Head' },
       {
+        ...{ type: 'refer', key: 'who', name: 'who', field: 'ccustomer', title: 'Customer' },
+        options: {
+          refertype: 'customer',
+          autorefer: 1,
+          keyfield: 'ccode',
+          referfield: 'ccode,cname',
+          retfield: 'ccustomer,cmemo',
+        },
+      },
+      {
         ...{ type: 'table', key: 'lines', name: 'lines', datasource: 'order_lines', pagetype: 'inner' },
         ...{ height: '300px', showheader: 1, cols: usualColumns, ...grid },
         valuechanged: `window.heard.push(field + '=' + value)\n${String(grid.valuechanged ?? '')}`,
@@ -150,6 +160,16 @@ test.each([
     expect(await lines()).toMatchObject([{ cproduct: 'P0101', iprice: 260, iquantity: 7 }])
   },
 )
+
+test("a script's save waits for a head reference that is still being typed", async () => {
+  const { page } = await openLines({}, { delay: 200 })
+  await typeInto(page, 0, 0, 'P0101')
+  await field(page, 'Customer').click()
+  await field(page, 'Customer').pressSequentially('C0001')
+  await save(page)
+  expect(await isSaved(page)).toBe(true)
+  expect(await field(page, 'Head').inputValue()).not.toBe('')
+})
 
 test('a code that the list does not know stops the save that waited for it', async () => {
   const { page } = await openLines({}, { delay: 200 })

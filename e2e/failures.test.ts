@@ -122,7 +122,7 @@ test('a calendar whose code did not arrive comes when the connection is back', a
 })
 
 test.each<[string, (other: Page) => Promise<unknown>]>([
-  ['ends', (other) => other.goto(server.origin + '/plat/sysrun_loginout').then(() => save())],
+  ['ends', (other) => other.request.get(server.origin + '/plat/sysrun_loginout').then(() => save())],
   ['becomes that of somebody else', signInAsClerk],
 ])('an order is kept for its writer when the session %s', async (_, disturb) => {
   await writeOrder()

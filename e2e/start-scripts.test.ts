@@ -107,6 +107,19 @@ test('a form whose upload control is lost starts, but saves nothing without the 
   await page.getByText('附件合同未上传').waitFor()
 })
 
+test('a required attachment in a drawer that nobody has opened is missed too', async () => {
+  const options = { multiple: true, classcode: 'contract', classname: '合同', notempty: true }
+  const list = [
+    control('view', 'files', { mobiledistypepc: 'rtl', cols: [control('upload', 'upload', { options })] }),
+  ]
+  const page = await open('customer', { form: { aftervoucherinit: 'await this.addVoucher()' }, list })
+  await page.waitForFunction("window.activehost?.vostate === 'add'")
+  await page.evaluate('activehost.saveVoucher()')
+  await page.getByText('附件合同未上传').waitFor()
+  await page.evaluate('activehost.drawvisibles.v_files = true')
+  await page.locator('.form-drawer input[type=file]').first().waitFor({ state: 'attached' })
+})
+
 test.each([
   { what: 'wait for the callbacks of the start script', delay: 100, levels: ['A'] },
   { what: 'come without an answer that takes too long', delay: 20_000, levels: ['A', 'B', 'C'] },

@@ -1,16 +1,13 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { strToU8, zipSync } from 'fflate'
-import { afterAll, expect, it, onTestFinished, test, vi } from 'vitest'
+import { afterAll, expect, it, onTestFinished, test } from 'vitest'
 import { forms } from '../forms/forms'
 import { mapRequest } from '../outside/maps'
 import { startTestServer } from '../testing'
 import { differences } from './differences'
 import { documentPath } from './places'
 import { readLines } from './read-text'
-
-// Files are read by a process that has to start first.
-vi.setConfig({ testTimeout: 30_000 })
 
 /** Another server with a PDF file and a page. */
 const other = createServer((request, response) => {

@@ -1,11 +1,9 @@
+import dayjs from 'dayjs'
 import excel from 'exceljs'
-import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeEach, expect, it } from 'vitest'
 import { forms } from '../forms/forms'
 import { startTestServer } from '../testing'
 import type { ImportRow } from './check'
-
-// Files are read by a process that has to start first.
-vi.setConfig({ testTimeout: 30_000 })
 
 const server = startTestServer()
 const headers = server.signIn('lina')
@@ -63,6 +61,13 @@ it('reads the template that it gave out, and says what is wrong with which row',
     '客户编码“NEW1”已经存在',
     '“客户名称”不能为空；“信用额度”不是有效的数字；“合作日期”不是有效的日期；“启用”没有选项[也许]；客户编码“C0001”已经存在',
   ])
+})
+
+it('takes a bare time of day for one of today', async () => {
+  const cells = [[new Date(Date.UTC(1899, 11, 30, 8, 30))], ['9:05']]
+  const { result } = await upload('gallery', [['日期时间（空）'], ...cells])
+  const today = dayjs().format('YYYY/MM/DD')
+  expect(result.map((row) => row.datetime_empty)).toEqual([`${today} 08:30:00`, `${today} 09:05:00`])
 })
 
 it('saves what is sound and gives the rest back', async () => {

@@ -90,7 +90,7 @@ export const importOperations = [
       try {
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
-        const { columns, rows } = await readTable(whole, user.code, (titles) =>
+        const { columns, rows } = await readTable(whole, context, (titles) =>
           columnsOf(model, titles, mappings),
         )
         return await rowsReply(await checkRows(context, model, rows), {

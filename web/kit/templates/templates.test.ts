@@ -54,6 +54,12 @@ test('the controls of the kit are known by their tags', async () => {
   expect(page.querySelector('.el-tag--success')?.textContent).toBe('完成')
 }, 60_000)
 
+test("the controls of the kit speak the page's language", async () => {
+  await import('../chinese')
+  const { page } = await draw('<el-calendar :model-value="day" />', { day: new Date(2024, 2, 5) })
+  expect(page.querySelector('.el-calendar__title')?.textContent).toMatch(/2024 *年 *3 *月/)
+}, 60_000)
+
 test('stored words mean to the controls of the kit what they mean in descriptors', async () => {
   const { page } = await draw(
     `<el-date-picker v-model="day" format="yyyy-MM-dd" value-format="yyyy-MM-dd" />

@@ -66,7 +66,6 @@ export function importedValue(cell: CellContent, edittype: EditType = ''): unkno
   return storedForm(date instanceof Date ? dateText(date) : date, { edittype: 'datetime' })
 }
 
-/** Sheets keep a bare time of day on their day 0, which is no date of the user's. */
 function dateText(date: Date): string {
-  return Number.isNaN(date.getTime()) ? '' : cellDateText(date).replace('1899/12/30 ', '')
+  return Number.isNaN(date.getTime()) ? '' : cellDateText(date)
 }

@@ -49,6 +49,14 @@ const isLate = (typed: Unchecked) => valueIn(typed, typed.field) !== typed.value
 
 const lostChecks = (host: object) => (lost.get(toRaw(host)) ?? []).filter((typed) => !isLate(typed))
 
+/** Finishes the reference field that has the keyboard. */
+const beingTyped = new WeakMap<object, (() => void) | undefined>()
+
+/** A script may save while the user is still in a field: what stands there is looked up first. */
+export function setTypedField(host: object, finish: (() => void) | undefined): void {
+  beingTyped.set(toRaw(host), finish)
+}
+
 /**
  * Ends when all typed values of a host's record have been looked up: only then is the record whole. Lost look-ups are
  * asked again. False when one is lost once more, which the user has read, or when a value is thrown out and the user
@@ -56,6 +64,7 @@ const lostChecks = (host: object) => (lost.get(toRaw(host)) ?? []).filter((typed
  */
 export async function checksDone(host: object): Promise<boolean> {
   const rejectedBefore = rejected.get(toRaw(host))
+  beingTyped.get(toRaw(host))?.()
   await settled(host)
   const repeated = lostChecks(host)
   await Promise.all(repeated.map((typed) => typed.again()))

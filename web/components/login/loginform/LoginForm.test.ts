@@ -4,6 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
+// The control loads it on first use, which takes longer than a test waits.
+import './after-sign-in'
 import LoginForm from './LoginForm.vue'
 
 vi.mock('@/lib/request/operation')
