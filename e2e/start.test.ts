@@ -64,6 +64,8 @@ test('a link to another server is followed only when the user agrees, and ends t
   const answerLink = async (button: string) => {
     await page.goto(`${server.origin}/zolva/go.htm?host=http://127.0.0.1:9&envtype=core#/index`)
     await page.getByRole('dialog').getByText('http://127.0.0.1:9/').waitFor()
+    // The page before may have asked its visitor to hold this key.
+    await page.keyboard.press('Enter')
     expect(asked).not.toContain('9')
     await page.getByRole('button', { name: button }).click()
   }

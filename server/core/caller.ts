@@ -46,6 +46,8 @@ function mayBeForged({ headers }: FastifyRequest): boolean {
     // A link that is saved in place of opened.
     mode === 'navigate' ||
     // The headers above go to https and localhost only. The PDF viewer fetches whatever its own address names.
-    /^(image\/|text\/html|application\/pdf)/i.test(accept)
+    /^(image\/|text\/html|application\/pdf)/i.test(accept) ||
+    // A link that is saved has no `Accept` at all, which a script's request always has.
+    (!accept && /^Mozilla\/5/.test(headers['user-agent'] ?? ''))
   )
 }

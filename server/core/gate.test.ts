@@ -22,6 +22,7 @@ const forged: Record<string, string>[] = [
   { accept: 'image/avif,image/webp,*/*;q=0.8' },
   { accept: 'text/html,application/xhtml+xml' },
   { accept: 'application/pdf, */*' },
+  { 'user-agent': 'Mozilla/5.0 (X11; Linux x86_64)' },
 ]
 
 /** Sends a little more than a small body and never ends it: only who does not wait for the rest can answer. */

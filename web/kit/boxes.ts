@@ -10,11 +10,12 @@ const customClass = 'plain-text'
 /** The kit would close a box with every new address, and its caller would wait for the answer for ever. */
 const closeOnHashChange = false
 
-export function ask({ text, title, ok, cancel }: Question): Promise<boolean> {
+export function ask({ text, title, ok, cancel, isRisky }: Question): Promise<boolean> {
   return ElMessageBox.confirm(text, title, {
     type: 'warning',
     confirmButtonText: ok,
     cancelButtonText: cancel,
+    autofocus: !isRisky,
     closeOnClickModal: false,
     customClass,
     closeOnHashChange,

@@ -34,6 +34,8 @@ export interface Question {
   title: string
   ok: string
   cancel: string
+  /** No button has the keyboard at first, so a key that is held down answers nothing. */
+  isRisky?: boolean
 }
 
 /** Asks the user; true when confirmed. */

@@ -46,15 +46,18 @@ export function notify(title: string, message: string, level?: Level): void {
 
 /** Asks the user and calls one of the two; the promise ends with the answer. */
 export async function confirm(text: string, onConfirm?: () => void, onCancel?: () => void): Promise<boolean> {
-  const confirmed = await kit.confirmBox({
-    text: getLang(text),
-    title: getLang('提示'),
-    ok: getLang('确定'),
-    cancel: getLang('取消'),
-  })
+  const confirmed = await kit.confirmBox(question(text))
   if (confirmed) onConfirm?.()
   else onCancel?.()
   return confirmed
+}
+
+/** A question that somebody else may want to see confirmed unread. */
+export const confirmRisk = (text: string): Promise<boolean> =>
+  kit.confirmBox({ ...question(text), isRisky: true })
+
+function question(text: string): kit.Question {
+  return { text: getLang(text), title: getLang('提示'), ok: getLang('确定'), cancel: getLang('取消') }
 }
 
 /** A box that the user has to close. */

@@ -1,5 +1,5 @@
 /** The first thing that runs: everything later reads the page-wide settings made here. */
-import { confirm } from '@/lib/messages'
+import { confirmRisk } from '@/lib/messages'
 import { baseUrl, getServerType, ownBaseUrl } from '@/lib/server'
 import { cancelLogin } from '@/lib/session'
 import { settings, type GlobalInfo } from '@/lib/settings'
@@ -54,7 +54,7 @@ async function mayUseServer(address: string): Promise<boolean> {
   if (address === ownBaseUrl()) return true
   if (trustedHosts.length) return trustedHosts.map(namedServer).includes(address)
   if (address === store.get('zolvahost')) return true
-  return confirm(
+  return confirmRisk(
     [
       getLang('此链接要求改用另一台服务器：'),
       address,
