@@ -3,7 +3,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type TableDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
-import { copyObject } from '@/lib/format/text'
+import { copyObject, textOf } from '@/lib/format/text'
 import { alertBox, msg } from '@/lib/messages'
 import { bodyOf, keepsRows, keyFieldOf, rowsOf, sortFieldOf } from './bodies'
 import { tellCallbackError } from './callbacks'
@@ -127,6 +127,7 @@ export const rows: FormFeature<Rows> = (host) => {
       const highest = highestNumber(toRaw(rows), sortField)
       const copies = chosen.map((row, at) => {
         const copy = copyObject(toRaw(row))
+        if (isOn(place.grid.istree)) renewChildren(copy, textOf(place.grid.childrenfield))
         if (keyField) copy[keyField] = null
         if (sortField) copy[sortField] = highest + numberStep * (at + 1)
         return { ...copy, sys_zolvaflag: copy.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
@@ -195,6 +196,16 @@ function newRows(host: FormHost, { grid, items, rows }: Place, count: number, in
 function defaultOf(host: FormHost, { dbtype, value }: BodyItem): unknown {
   if (dbtype === '数字' && isBlank(value)) return undefined
   return typeof value === 'string' ? host.transLateValue(value) : value
+}
+
+/** The rows below a copied row are copies too, and need identities of their own. */
+function renewChildren(row: Row, field: string): void {
+  const children = row[field]
+  if (!Array.isArray(children)) return
+  for (const child of children as Row[]) {
+    child.sys_zolvaguid = uuid()
+    renewChildren(child, field)
+  }
 }
 
 function emptyCopies(pattern: BodyRow, count: number): BodyRow[] {

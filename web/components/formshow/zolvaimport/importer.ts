@@ -10,6 +10,7 @@ import { tellFailure } from '@/lib/tell-failure'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
 import type { BodyRow, FormHost } from '@/components/host'
 import { gridOf } from '@/components/host/bodies'
+import { warnOfEmptied } from '@/components/zolvatable/emptied-cells'
 import { exportedColumns, fieldSheet, gridSheet, labelFault, type Alias, type FieldInfo } from './columns'
 import { previewTable } from './preview'
 import { readRows } from './read-rows'
@@ -58,12 +59,15 @@ export function createImporter(
   function rowsOf(sheets: readonly Sheet[]): Record<string, BodyRow[]> {
     const known = bodies()
     if (sheets.some(({ name }) => !known.some(({ sheet }) => sheet === name))) throw new Error(unreadable)
-    return Object.fromEntries(
+    const unread: string[] = []
+    const read = Object.fromEntries(
       known.flatMap(({ source, sheet, grid }) => {
         const cells = sheets.find(({ name }) => name === sheet)?.rows ?? []
-        return grid ? [[source, readRows(cells, grid.columns, grid.exported)]] : []
+        return grid ? [[source, readRows(cells, grid.columns, grid.exported, unread)]] : []
       }),
     )
+    warnOfEmptied({ unread })
+    return read
   }
 
   function tablesOf(read: Record<string, BodyRow[]>): TableDescriptor[] {

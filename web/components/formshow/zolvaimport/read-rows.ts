@@ -1,15 +1,19 @@
-import { cellDateText, dateOfDayNumber, type CellContent } from '@common/cell-content'
+import { cellDateText, dateOfDayNumber, dayNumberOf, type CellContent } from '@common/cell-content'
 import type { EditType, GridColumn } from '@common/design'
 import { readNumber } from '@common/read-number'
 import type { BodyRow } from '@/components/host'
 import { storedForm } from '@/components/zolvatable/core/pasted-value'
 import { headerRows, labelOf, parentOf } from './columns'
 
-/** A sheet's rows as rows of a grid. Only exported columns tell how many rows its header has. */
+/**
+ * A sheet's rows as rows of a grid. Only exported columns tell how many rows its header has. `unread` gets the texts
+ * of cells that come out empty.
+ */
 export function readRows(
   cells: readonly (readonly CellContent[])[],
   columns: readonly GridColumn[],
   exported: readonly GridColumn[],
+  unread: string[],
 ): BodyRow[] {
   const header = headerRows(exported)
   const places = findPlaces(cells.slice(0, header), columns, exported)
@@ -18,10 +22,12 @@ export function readRows(
     .slice(header)
     .filter((row) => row.some((cell) => cell !== undefined))
     .map((row) => {
-      const values = [...places].map(([{ field = '', edittype }, place]) => [
-        field,
-        importedValue(row[place], edittype),
-      ])
+      const values = [...places].map(([{ field = '', edittype }, place]) => {
+        const value = importedValue(row[place], edittype)
+        const text = value === '' && textOf(importedValue(row[place]) as CellContent)
+        if (text) unread.push(text)
+        return [field, value]
+      })
       return { ...Object.fromEntries(values), sys_zolvaflag: '1' }
     })
 }
@@ -54,6 +60,8 @@ function findPlaces(
 const keyOf = (parent: string, label: string) => JSON.stringify([parent, label])
 const textOf = (cell: CellContent) => String(cell ?? '').trim()
 
+const endOfYear9999 = dayNumberOf(new Date(Date.UTC(10_000, 0, 1)))
+
 /** The value of a cell as the column's editor would store it. */
 export function importedValue(cell: CellContent, edittype: EditType = ''): unknown {
   if (cell === undefined) return ''
@@ -62,8 +70,10 @@ export function importedValue(cell: CellContent, edittype: EditType = ''): unkno
     return cell instanceof Date ? dateText(cell).replace(' 00:00:00', '') : cell
   }
   if (typeof cell === 'string' && edittype === 'date') return cell
-  const date = typeof cell === 'number' ? dateOfDayNumber(cell) : cell
-  return storedForm(date instanceof Date ? dateText(date) : date, { edittype: 'datetime' })
+  const days = cell instanceof Date ? dayNumberOf(cell) : cell
+  const isDay = typeof days === 'number' && days < endOfYear9999
+  // A greater number can only be a date by its digits: 20260504.
+  return storedForm(isDay ? dateText(dateOfDayNumber(days)) : String(days), { edittype: 'datetime' })
 }
 
 function dateText(date: Date): string {

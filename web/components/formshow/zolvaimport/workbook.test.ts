@@ -8,7 +8,7 @@ import { saveFile } from '@/lib/files/save'
 import { msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { createImporter } from './importer'
-import { importedValue } from './read-rows'
+import { importedValue, readRows } from './read-rows'
 
 vi.mock('@/lib/files/save', () => ({ saveFile: vi.fn() }))
 vi.mock('@/lib/messages', async (original) => ({
@@ -134,6 +134,10 @@ test.each([
   [45000.5, 'datetime', '2023/03/15 12:00:00'],
   ['五月', 'datetime', ''],
   ['2026年5月4日 9:00', 'datetime', '2026/05/04 09:00:00'],
+  ['2026年5月4日9时30分', 'datetime', '2026/05/04 09:30:00'],
+  ['下午 3：05', 'time', `${today} 15:05:00`],
+  [20260504, 'date', '2026/05/04 00:00:00'],
+  [3_000_000, 'date', ''],
   ['9:05', 'datetime', `${today} 09:05:00`],
   [halfPastEight, 'time', `${today} 08:30:00`],
   [0.75, 'time', `${today} 18:00:00`],
@@ -143,4 +147,20 @@ test.each([
   [new Date(Date.UTC(2023, 2, 15)), 'text', '2023/03/15'],
 ] as const)('the cell %j in a column of kind %s', (cell, kind, expected) => {
   expect(importedValue(cell, kind)).toBe(expected)
+})
+
+test('cells that can not be read are named, empty ones are not', () => {
+  const columns = [column('n', 'N', { edittype: 'number' }), column('d', 'D', { edittype: 'datetime' })]
+  const unread: string[] = []
+  readRows(
+    [
+      ['N', 'D'],
+      ['abc', ' '],
+      [undefined, '2026-02-30'],
+    ],
+    columns,
+    columns,
+    unread,
+  )
+  expect(unread).toEqual(['abc', '2026-02-30'])
 })

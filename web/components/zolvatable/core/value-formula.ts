@@ -4,7 +4,6 @@ import { fixedText } from '@/lib/format/numbers'
 import { compileScript } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
-import { patternDigits } from './settings'
 
 /** Gives what a formula makes of a row's values; throws when it can't tell. */
 export type ValueFormula = (row: Row) => unknown
@@ -54,14 +53,14 @@ function asOperand(value: unknown): unknown {
 }
 
 /** The result as its column keeps it. */
-export function formulaResult({ viewtype, viewformatter }: GridColumn, result: unknown): unknown {
+export function formulaResult({ viewtype }: GridColumn, result: unknown, digits: number): unknown {
   if (result === Infinity || result === -Infinity) {
     console.error('列公式计算异常，被除数为0')
     return null
   }
   if (viewtype !== 'number') return result
   const number = isBlank(result) ? NaN : Number(result)
-  return Number.isNaN(number) ? null : fixedText(number, patternDigits(viewformatter))
+  return Number.isNaN(number) ? null : fixedText(number, digits)
 }
 
 /** The columns whose values follow from a field. */

@@ -40,6 +40,8 @@ export interface Display {
   formateValue(value: unknown, column: GridColumn): unknown
   /** The fraction digits that the cells of a number column show. */
   shownDigits(column: GridColumn): number
+  /** The decimals that a formula's result keeps: those of the column's pattern, without one those shown. */
+  formulaDigits(column: GridColumn): number
   getPrecision(column: GridColumn): number | undefined
   cellstyle(cell: CellAsked): unknown
   rowstyle(asked: { row: Row; rowIndex: number }): unknown
@@ -125,6 +127,8 @@ export const display: GridFeature<Display> = (grid) => {
     },
     shownDigits: ({ measure, field, viewformatter }) =>
       grid.fieldformatinfo[textOf(measure ?? field)] ?? patternDigits(viewformatter),
+    formulaDigits: (column) =>
+      isBlank(column.viewformatter) ? grid.shownDigits(column) : patternDigits(column.viewformatter),
     hasStyles: computed(
       () =>
         !!(grid.cellstyle1 ?? grid.rowstyle1 ?? grid.props.tbrowstyle) ||

@@ -9,7 +9,7 @@ import { afterEntry } from '@/components/host/entry-scripts'
 import type { Row } from '@/components/host/host'
 import { editableFields, firstField, isEditable, nextField } from '../core/edit-walk'
 import { compileFormula } from '../core/target-formula'
-import { patternDigits, refuses } from '../core/settings'
+import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
 import type { EventColumn, Grid, GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
@@ -163,8 +163,7 @@ export const editing: GridFeature<Editing> = (grid) => {
     const compiled = formulas.get(formula)
     if (!compiled?.fields.every((field) => hasField(grid, row, field))) return
     const result = compiled.result(row)
-    if (result !== undefined)
-      row[target] = fixedText(result, patternDigits(grid.colobj[target]?.viewformatter))
+    if (result !== undefined) row[target] = fixedText(result, grid.formulaDigits(grid.colobj[target] ?? {}))
   }
 
   return {

@@ -84,7 +84,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
         const formula = valueFormula(textOf(column.formula))
         if (!formula) continue
         try {
-          written[column.field ?? ''] = formulaResult(column, formula(written))
+          written[column.field ?? ''] = formulaResult(column, formula(written), grid.formulaDigits(column))
         } catch (error) {
           tellFault(error)
         }

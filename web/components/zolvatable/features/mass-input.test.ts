@@ -161,3 +161,46 @@ test('a script can cancel a batch edit', async () => {
   await grid.batchEdit()
   expect([lines[0]?.a, grid.editVisible]).toEqual(['1', true])
 })
+
+test("pasted numbers and formulas keep the model's decimals", async () => {
+  const precisions = { typed: 3, plain: 2, target: 2, value: 2, whole: 2 }
+  const items = Object.fromEntries(
+    Object.entries(precisions).map(([field, precision]) => [field, { field, dbtype: '数字', precision }]),
+  )
+  const number = (field: string, more = {}) =>
+    editable(field, { edittype: 'number', viewtype: 'number', ...more })
+  const typed = number('typed', { viewformatter: '#,###', targetfield: 'target', formula: '{typed}*2' })
+  const value = number('value', { formula: '{typed}*2' })
+  const { grid, row, lines } = open(
+    [{}],
+    {
+      cols: [
+        typed,
+        number('plain'),
+        number('target'),
+        value,
+        { ...value, field: 'whole', viewformatter: '#' },
+      ],
+    },
+    { bodyitems: { lines: { type: 'datamodel', dscode: 'order', items } } },
+  )
+  await grid.pasteBlock(row(0), 'typed', [['1.125', '4.567']])
+  await grid.cellChanged(row(0), typed, row(0).typed)
+  expect(lines).toMatchObject([{ typed: '1.125', plain: 4.57, target: '2.25', value: '2.25', whole: '2' }])
+})
+
+test('the children of a tree are changed, deleted and copied with the other rows', async () => {
+  const { grid, row, lines } = open(
+    [{ a: 'top', kids: [{ a: 'one' }, { a: 'two' }] }],
+    { istree: 1, keyfield: 'a', childrenfield: 'kids' },
+    { bodydeldata: {} },
+  )
+  Object.assign(grid.batcheditinfo, { field: 'n', value: 7 })
+  await grid.batchEdit()
+  grid.rowselection = grid.childrenOf(row(0)).slice(0, 1)
+  await grid.delRow()
+  expect(lines).toMatchObject([{ n: 7, kids: [{ a: 'two', n: 7 }] }])
+  grid.rowselection = [row(0)]
+  grid.copyRow()
+  expect(new Set(grid.recordRows.map(({ sys_zolvaguid }) => sys_zolvaguid)).size).toBe(4)
+})

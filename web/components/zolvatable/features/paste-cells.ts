@@ -1,14 +1,12 @@
 import { reactive, toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
-import { shortened } from '@common/shortened'
-import { asMarkup } from '@/kit/escape'
 import { msg } from '@/lib/messages'
-import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
 import { storedForm } from '../core/pasted-value'
 import { refuses } from '../core/settings'
+import { warnOfEmptied, type EmptiedCells } from '../emptied-cells'
 import { isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
 import { putCell } from './editing'
@@ -23,12 +21,6 @@ export interface PastedCells {
 /** A text is no file. */
 const takesText = (column: GridColumn) => isEditable(column) && !isFileColumn(column)
 
-function tellUnread(texts: readonly string[]): void {
-  const first = texts.slice(0, 3).map((text) => shortened(text, 20))
-  const more = texts.length > first.length ? ` … (${texts.length})` : ''
-  msg(asMarkup(`${getLang('以下内容不是数字或日期，单元格已留空')}: ${first.join('、')}${more}`), 4, 6000)
-}
-
 export const pasteCells: GridFeature<PastedCells> = (grid) => {
   /** New rows at the end; where a script decides about every row they come one by one. */
   async function newRows(missing: number): Promise<Row[]> {
@@ -41,8 +33,13 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     return added
   }
 
-  async function write(lines: readonly string[][], columns: GridColumn[], targets: Row[], unread: string[]) {
-    const checkReference = referenceCheck(grid)
+  async function write(
+    lines: readonly string[][],
+    columns: GridColumn[],
+    targets: Row[],
+    emptied: EmptiedCells,
+  ) {
+    const checkReference = referenceCheck(grid, emptied)
     for (const [place, line] of lines.entries()) {
       if (refuses(await grid.beforeaddrow1?.(grid))) return
       if (place >= targets.length) targets.push(...(await newRows(lines.length - place)))
@@ -52,8 +49,8 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
         const { field = '' } = column
         const text = line[at] ?? ''
         if (!text.trim() || !takesText(column) || !grid.canWriteCell(target, field)) continue
-        const value = storedForm(text, column)
-        if (value === '') unread.push(text)
+        const value = storedForm(text, column, grid.getPrecision(column))
+        if (value === '') emptied.unread.push(text)
         const row = putCell(grid, target, field, value)
         grid.rowWritten(row)
         if (column.edittype === 'refer') await checkReference(row, column)
@@ -70,9 +67,9 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       const columns = shown.slice(Math.max(0, first)).slice(0, lines[0]?.length)
       const targets = rowsFrom(grid, row, lines.length)
       if (!targets.length) return
-      const unread: string[] = []
-      await grid.writeMany(() => write(lines, columns, targets, unread))
-      if (unread.length) tellUnread(unread)
+      const emptied: EmptiedCells = { unread: [], unknown: [] }
+      await grid.writeMany(() => write(lines, columns, targets, emptied))
+      warnOfEmptied(emptied)
     },
   }
 }

@@ -13,6 +13,7 @@ import {
   type Row,
 } from '@/components/host'
 import { pastedValue } from '../core/pasted-value'
+import { warnOfEmptied, type EmptiedCells } from '../emptied-cells'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 import { referSettings } from './references'
@@ -40,12 +41,12 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
     return [...present, ...(grown?.slice(-missing) ?? [])]
   }
 
-  async function write(rows: readonly Row[]): Promise<void> {
+  async function write(rows: readonly Row[], emptied: EmptiedCells): Promise<void> {
     const columns = Object.keys(rows[0] ?? {})
       .map((field) => grid.colobj[field])
       .filter((column) => column !== undefined)
     const targets = await targetsFor(rows.length)
-    const checkReference = referenceCheck(grid)
+    const checkReference = referenceCheck(grid, emptied)
     const scripts: Promise<void>[] = []
     for (const [place, target] of targets.entries()) {
       try {
@@ -53,7 +54,8 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
           const { field = '' } = column
           const value = rows[place]?.[field]
           if (!textOf(value).trim() || !grid.canWriteCell(target, field)) continue
-          const written = pastedValue(value, column, grid.props.remotedata)
+          const written = pastedValue(value, column, grid.getPrecision(column), grid.props.remotedata)
+          if (written === '') emptied[column.edittype === 'select' ? 'unknown' : 'unread'].push(textOf(value))
           target[field] = written
           target.sys_zolvaflag = '1'
           if (!isChecked()) continue
@@ -77,14 +79,19 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       }
       if (rows.length > manyRows) msg('数据超过2000条，建议分次导入', 4)
       grid.commitCell()
-      await grid.writeMany(() => write(rows), '数据导入中...')
+      const emptied: EmptiedCells = { unread: [], unknown: [] }
+      await grid.writeMany(() => write(rows, emptied), '数据导入中...')
+      warnOfEmptied(emptied)
       grid.turnAnew()
     },
   }
 }
 
 /** Looks pasted values up in their reference lists, which fill the other fields of the row. */
-export function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Promise<void> {
+export function referenceCheck(
+  grid: Grid,
+  emptied: EmptiedCells,
+): (row: Row, column: GridColumn) => Promise<void> {
   let isLost = false
   // A refusal concerns one value; without a connection the others can't be looked up either.
   const ask = askOnce((question) =>
@@ -119,7 +126,10 @@ export function referenceCheck(grid: Grid): (row: Row, column: GridColumn) => Pr
       const again = () => grid.referChanged(row, column, value, 'row')
       checkLater(grid.parent ?? grid, { target: row, field, value, isOpen, again }, pairs)
     } else if (found) fillFrom(row, pairs, found)
-    else if (found === null && isOn(autocheck)) clearFilled(row, pairs)
+    else if (found === null && isOn(autocheck)) {
+      clearFilled(row, pairs)
+      emptied.unknown.push(textOf(value))
+    }
   }
 
   return async (row, column) => {

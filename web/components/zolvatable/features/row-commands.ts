@@ -64,6 +64,8 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       parent?.delRow?.(config.name, rows, () => void afterwards())
 
       async function afterwards(): Promise<void> {
+        // The host knows the top rows only.
+        grid.removeChildren(rows)
         if (!refuses(await grid.afterdelrow1?.(rows, grid))) asAfter(after)?.()
       }
     },

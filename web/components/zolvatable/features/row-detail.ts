@@ -87,7 +87,9 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     showDetailRowForMobil(row) {
       // Scripts may have found none.
       if (!grid.phone || !(row as Row | undefined)) return
-      const isHere = grid.keptRows.some(({ sys_zolvaguid }) => sys_zolvaguid === row.sys_zolvaguid)
+      const isHere = grid
+        .withChildren(grid.keptRows)
+        .some(({ sys_zolvaguid }) => sys_zolvaguid === row.sys_zolvaguid)
       if (!isHere) msg('数据源不存在此行数据', 5)
       if (grid.parent?.formlock) grid.showRowDetail(row)
       else grid.rowEditClick(row)

@@ -24,6 +24,8 @@ export interface Tree {
   readonly hasDetails: boolean
   /** What the table draws: the rows of the page with what is open below them. */
   readonly shownRows: readonly Row[]
+  /** The same for cards, which follow their rows' values. */
+  readonly cardRows: readonly Row[]
   /** Those of them that are records: only they have cells to walk through and to edit. */
   readonly cellRows: readonly Row[]
   /** The records of the page, in sight or not. */
@@ -33,6 +35,8 @@ export interface Tree {
   childrenOf(row: Row): readonly Row[]
   /** The rows, each followed by all that are below it, open or not. */
   withChildren(rows: readonly Row[]): readonly Row[]
+  /** Takes rows out from below their parents. */
+  removeChildren(rows: readonly Row[]): void
   /** For the line below an expanded row: that row. */
   detailedBy(row: Row): Row | undefined
   isExpanded(row: Row): boolean
@@ -70,14 +74,16 @@ export const tree: GridFeature<Tree> = (grid) => {
   const outline = computed(() => {
     const { isTree, hasDetails } = grid
     if (!isTree && !hasDetails) return undefined
+    // Cards have no button that opens them: all rows below them are drawn.
+    const isCards = grid.ismobile || isOn(grid.config.cardview)
     const lines: Row[] = []
     const places = new Map<Row, LinePlace>()
     const add = (rows: readonly Row[], level: number) => {
       for (const row of rows) {
         lines.push(row)
         places.set(row, { level, number: places.size + 1 })
-        if (!grid.isExpanded(row)) continue
-        if (hasDetails && !grid.membersOf(row)) lines.push(detailOf(row))
+        if (!isCards && !grid.isExpanded(row)) continue
+        if (!isCards && hasDetails && !grid.membersOf(row)) lines.push(detailOf(row))
         if (isTree) add(grid.childrenOf(row), level + 1)
       }
     }
@@ -97,6 +103,7 @@ export const tree: GridFeature<Tree> = (grid) => {
     isTreeUnset: computed(() => faults().length > 0),
     hasDetails: computed(() => grid.config.cols.some(({ coltype }) => coltype === 'expand')),
     shownRows: computed(() => outline.value?.lines ?? grid.pageRows),
+    cardRows: computed(() => reactive(grid.shownRows as Row[])),
     cellRows: computed(() => {
       const { isTree, hasDetails, shownRows } = grid
       return isTree || hasDetails
@@ -120,6 +127,15 @@ export const tree: GridFeature<Tree> = (grid) => {
     },
     withChildren: (rows) =>
       grid.isTree ? rows.flatMap((row) => [row, ...grid.withChildren(grid.childrenOf(row))]) : rows,
+    removeChildren(rows) {
+      if (!grid.isTree || grid.showGroup) return
+      const gone = new Set(rows.map(toRaw))
+      for (const parent of grid.withChildren(grid.boundRows)) {
+        const children = grid.childrenOf(parent)
+        const left = children.filter((child) => !gone.has(child))
+        if (left.length < children.length) reactive(parent)[textOf(grid.config.childrenfield)] = left
+      }
+    },
     detailedBy: (row) => owners.get(toRaw(row)),
     isExpanded: (row) => isOn(grid.config.bexpand) !== grid.toggledRows.has(keyOf(toRaw(row))),
     toggleRowExpansion(row, open) {

@@ -193,3 +193,14 @@ test('a button with others below it runs the script with the name of the chosen 
   expect(pressed).toHaveBeenCalledWith(rows[0], 'sub')
   expect(menu?.selectedIndex).toBe(0)
 })
+
+test.each([{ mobiletype: 'template' }, { mobiletype: 'grid', cardview: 1 }])(
+  'cards of %j show the members of groups',
+  async (design) => {
+    const { grid, cards } = await show({ ...design, cols: [column('a'), column('b')] })
+    grid.displayByGroup(['a'], false)
+    await vi.waitFor(() =>
+      expect(cards().map((card) => card.hasAttribute('inert'))).toEqual([true, false, true, false]),
+    )
+  },
+)
