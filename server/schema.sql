@@ -149,6 +149,12 @@ create table file_keys (
   primary key (model, file_key, person)
 );
 
+-- Who first saved a document in a folder.
+create table document_makers (
+  path text primary key, -- in lower case
+  maker text not null references people
+);
+
 -- What the last save of an editing has stored, in case its answer was lost and it comes again.
 create table saves (
   editkey text not null,

@@ -4,6 +4,8 @@ import type { Access } from '../forms/access'
 
 export interface ServerAction {
   rights: Access
+  /** Also for those to whom a task opens the form of `rights`. Only for what tells nothing of the form's other records. */
+  forTasks?: boolean
   run(fields: Record<string, string>, context: CallContext): unknown
 }
 
@@ -38,6 +40,7 @@ export const actions = new Map<string, ServerAction>(
     /** The price after the discount of the customer's level. */
     saleprice: {
       rights: { form: 'order' },
+      forTasks: true,
       run({ customer = '', product = '' }, { db }) {
         const found = db.one<{ iprice: number; clevel: string }>(
           'select iprice, clevel from vo_product, vo_customer where vo_product.ccode = ? and vo_customer.ccode = ?',

@@ -1,7 +1,9 @@
-import { refuse } from '../core/operation'
+import { isOn, walkControls, type FormDesign } from '../../common/design'
+import { refuse, Refused, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { checkReader, checkReplacer, type FileOwner } from '../files/owners'
-import type { Caller } from '../forms/forms'
+import { forms, mayOpen, type Caller, type Form } from '../forms/forms'
+import { findDocument, sampleDocuments } from './places'
 import { builtFolder, builtRecordOf, templates } from './templates'
 
 /** Some file systems reach one file under all these spellings. */
@@ -9,6 +11,7 @@ const partsOf = (path: string) =>
   path
     .toLowerCase()
     .split('/')
+    .filter(Boolean)
     .map((part) => part.replace(/(?<![. ])[. ]+$/, ''))
 
 const begins = (path: string[], start: string[]) => start.every((part, place) => path[place] === part)
@@ -24,14 +27,66 @@ export function checkDocumentReader(path: string, { db, user }: Caller): void {
   if (owner) checkReader(db, user, owner)
 }
 
-/** Templates are the designers'. Nobody stands in the way of one, or of built documents, with a file or a folder. */
-export function checkDocumentWriter(path: string, { db, user }: Caller): void {
+const companyDocuments = [...sampleDocuments, ...[...templates.values()].map(({ file }) => file)].map(partsOf)
+
+/** Nobody stands in the way of the company's documents, or of built ones, with a file or a folder. */
+export function checkDocumentPlace(path: string): void {
   const parts = partsOf(path)
-  const files = [...templates.values()].map(({ file }) => partsOf(file))
-  if (files.some((file) => begins(parts, file) || begins(file, parts)) && !mayUse(user, 'designer')) {
-    refuse('只有设计人员可以替换文档模板')
-  }
-  if (begins(partsOf(builtFolder), parts) || parts.slice(0, -1).some(ownerOf)) refuse('文档路径无效')
+  const folder = parts.slice(0, -1)
+  const isInTheWay =
+    begins(partsOf(builtFolder), parts) ||
+    folder.some(ownerOf) ||
+    companyDocuments.some((file) => begins(folder, file) || begins(file.slice(0, -1), parts))
+  if (isInTheWay) refuse('文档路径无效')
+}
+
+/** The company's documents are the designers', a built one follows its record, and any other is its maker's. */
+export function checkDocumentWriter(path: string, context: CallContext): void {
+  const { db, user } = context
+  checkDocumentPlace(path)
+  const parts = partsOf(path)
   const owner = ownerOf(parts.at(-1) ?? '')
-  if (owner) checkReplacer(db, user, owner)
+  if (owner) return checkReplacer(db, user, owner)
+  if (mayUse(user, 'designer')) return
+  if (companyDocuments.some((file) => begins(parts, file))) refuse('只有设计人员可以替换文档模板和公司文档')
+  if (isOthers(path, context) && !isShared(parts, context)) refuse('不能替换他人保存的文档')
+}
+
+export function mayWriteDocument(path: string, context: CallContext): boolean {
+  try {
+    checkDocumentWriter(path, context)
+    return true
+  } catch (error) {
+    if (error instanceof Refused) return false
+    throw error
+  }
+}
+
+export function rememberMaker(path: string, { db, user }: Caller): void {
+  db.run('insert or ignore into document_makers values (?, ?)', partsOf(path).join('/'), user.code)
+}
+
+function isOthers(path: string, { db, user, settings }: CallContext): boolean {
+  const saved = db.one<{ maker: string }>(
+    'select maker from document_makers where path = ?',
+    partsOf(path).join('/'),
+  )
+  return saved ? saved.maker !== user.code : findDocument(settings, path) !== undefined
+}
+
+/** Those who may open a form work together on the document that its office editor saves. */
+function isShared(parts: string[], caller: Caller): boolean {
+  return [...forms.values()].some((form) => editsDocument(form, parts) && mayOpen(form, caller))
+}
+
+/** An editor that names no file gets one from a script: any of its folder. */
+function editsDocument({ design }: Form, parts: string[]): boolean {
+  if (!design.includes('"office"')) return false
+  return [...walkControls((JSON.parse(design) as FormDesign).list)].some(
+    ({ type, savemode, readonly, docpath, filename }) =>
+      type === 'office' &&
+      savemode !== 'blob' &&
+      !isOn(readonly) &&
+      partsOf(`${String(docpath ?? '')}/${String(filename || parts.at(-1))}`).join('/') === parts.join('/'),
+  )
 }

@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, expect, it, onTestFinished, test } from 'vitest'
-import { forms } from '../forms/forms'
+import { formOf, forms } from '../forms/forms'
 import { mapRequest } from '../outside/maps'
 import { startTestServer } from '../testing'
 import { differences } from './differences'
@@ -100,24 +100,38 @@ it('makes a document of a record', async () => {
   )
 })
 
+async function saved(path: string, headers = lina) {
+  const at = path.lastIndexOf('/')
+  const address = `plat/savevodocument?folder=${path.slice(0, at)}&fname=${path.slice(at + 1)}`
+  return (await send(address, '[ccode] 改过', 'a.txt', headers)).bsuc
+}
+
 it('leaves templates to designers, and a built document to the rules of its record', async () => {
-  const saved = async (path: string, headers = lina) => {
-    const at = path.lastIndexOf('/')
-    const address = `plat/savevodocument?folder=${path.slice(0, at)}&fname=${path.slice(at + 1)}`
-    return (await send(address, '[ccode] 改过', 'a.txt', headers)).bsuc
-  }
   const keyid = String(server.db.one("select keyid from vo_order where cstate = '' limit 1 offset 1")?.keyid)
   const path = `doc/own/contract-${keyid}.txt`
-  const built = async () =>
-    (await server.ask('sysrun_builddoc', { keyid, tempid: 'contract', path: 'doc/own' }, lina)).json().bsuc
+  const built = async (folder = 'doc/own') =>
+    (await server.ask('sysrun_builddoc', { keyid, tempid: 'contract', path: folder }, lina)).json().bsuc
 
-  for (const taken of ['doc/samples/contract.txt', 'doc/Samples/CONTRACT.txt.', 'doc/samples', `${path}/a`]) {
+  for (const taken of [
+    'doc/samples/contract.txt',
+    'doc/Samples/CONTRACT.txt.',
+    'doc/samples/delivery.pdf',
+    'doc/samples',
+    `${path}/a`,
+  ]) {
     expect(await saved(taken), taken).toBe(false)
   }
   expect(await saved('doc/samples/contract.txt', server.signIn('sheji'))).toBe(true)
-  expect([await built(), await saved(path), await built()]).toEqual([true, true, true])
+  expect([await built(path), await built('doc/samples/delivery.pdf')]).toEqual([false, false])
+  expect([await built(), await saved(path)]).toEqual([true, true])
+  const workOn = () => send(`plat/savevodocument?folder=doc/own&fname=contract-${keyid}.txt`, '工作稿')
+  await workOn()
+  await built()
+  expect(await (await open(path)).text()).toContain('[ccode]')
+  await workOn()
   server.db.run("update vo_order set cstate = '通过' where keyid = ?", keyid)
-  expect([await saved(path), await built(), (await open(path)).status]).toEqual([false, false, 200])
+  expect([await saved(path), await built()]).toEqual([false, true])
+  expect(await (await open(path)).text()).toBe('工作稿')
 
   const form = forms.get('order')
   if (form) forms.set('order', { ...form, rights: 'designer' })
@@ -125,6 +139,44 @@ it('leaves templates to designers, and a built document to the rules of its reco
   expect((await open(path)).status).toBe(400)
   const compared = await server.ask('sysrun_doccompare', { fromdoc: path, todoc: path }, lina)
   expect(compared.json().msg).toContain('权限')
+})
+
+it('leaves a document to its maker, unless the editor of a form shares it', async () => {
+  const [hezuo, sheji] = [server.signIn('hezuo'), server.signIn('sheji')]
+  const path = 'doc/team/plan.txt'
+  expect([await saved(path), await saved(path, hezuo), await saved(path, sheji), await saved(path)]).toEqual([
+    true,
+    false,
+    true,
+    true,
+  ])
+  onTestFinished(() => void forms.delete('team'))
+  for (const [rights, filename, isShared] of [
+    ['user', 'plan.txt', true],
+    ['user', '', true],
+    ['user', 'other.txt', false],
+    ['designer', 'plan.txt', false],
+  ] as const) {
+    const list = [{ type: 'office', key: 'plan', savemode: 'file', docpath: '/doc/team/', filename }]
+    forms.set('team', formOf('team', { title: '计划', rights, design: { form: {}, list } }))
+    expect(await saved(path, hezuo), `${rights} ${filename}`).toBe(isShared)
+  }
+})
+
+it('an approver who may change nothing gives the record no document, nor an attachment in its place', async () => {
+  const order = { vo: 'order', head: '{}', body: '{"order_lines":[{"cproduct":"P0101"}]}' }
+  const key = String((await server.ask('sysrun_savevodata', order, lina)).json().result.KeyID)
+  await server.ask('sysrun_flowcommit', { vo: 'order', key, formid: 'order' }, server.signIn('sunyue'))
+  const task = server.db.one('select person from flow_tasks where ready = 1 order by id desc')
+  const approver = server.signIn(String(task?.person))
+  const sent = async (address: string) => (await send(address, '换掉', 'a.txt', approver)).bsuc
+  const attached = (attclass: string) => {
+    const values = Object.entries({ key, vo: 'order', attclass })
+    const query = values.map(([name, value]) => `${name}=${encodeURIComponent(server.cipher.encode(value))}`)
+    return sent(`plat/sysrun_savefile?${query.join('&')}`)
+  }
+  expect([await attached('c'), await attached('document cdoc')]).toEqual([true, false])
+  expect(await sent(`plat/savevodocument?mode=blob&vo=order&key=${key}&f=cdoc`)).toBe(false)
 })
 
 it('compares what somebody uploaded, for nobody else', async () => {

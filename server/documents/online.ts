@@ -3,7 +3,7 @@ import { operation, refuse, reply, required, text } from '../core/operation'
 import { storeOf } from '../files'
 import { allowedRecord } from '../forms/forms'
 import { readRecord } from '../records/store'
-import { checkDocumentReader, checkDocumentWriter } from './access'
+import { checkDocumentPlace, checkDocumentReader, mayWriteDocument } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
 import { builtFolder, builtName, templates } from './templates'
 
@@ -43,12 +43,13 @@ export const onlineDocumentOperations = [
       const model = allowedRecord(template.model, keyid, context)
       const record = readRecord(db, model, keyid) ?? refuse(`这张${model.title}已被删除`)
       const built = documentPath(path || builtFolder, builtName(tempid, keyid))
+      checkDocumentPlace(built)
       const source = findDocument(settings, template.file) ?? refuse('文档模板的文件不存在')
-      const received = await storeOf(context).receive(createReadStream(source))
+      const store = storeOf(context)
+      const received = await store.receive(createReadStream(source))
       // Whoever reads a record may have its first document made. One that is there may have been worked on.
-      await placeDocument(settings, received, built, () => {
-        if (findDocument(settings, built)) checkDocumentWriter(built, context)
-      })
+      if (findDocument(settings, built) && !mayWriteDocument(built, context)) await store.drop(received)
+      else await placeDocument(settings, received, built)
       return reply({
         result: known(built),
         result1: { ...record.head, ...record.bodies },

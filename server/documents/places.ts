@@ -1,6 +1,6 @@
-import { mkdirSync, renameSync, statSync } from 'node:fs'
+import { mkdirSync, readdirSync, renameSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { dirname, join, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { refuse } from '../core/operation'
 import type { ServerSettings } from '../settings'
@@ -32,6 +32,11 @@ function isFile(path: string): boolean {
   }
 }
 
+/** The paths of the documents that come with the company. */
+export const sampleDocuments = readdirSync(samples, { recursive: true, encoding: 'utf8' })
+  .filter((path) => isFile(join(samples, path)))
+  .map((path) => path.split(sep).join('/'))
+
 /** A folder has the file's name, a file has a folder's, or a name is too long. */
 const pathFaults = ['EISDIR', 'ENOTDIR', 'EEXIST', 'ENAMETOOLONG']
 
@@ -40,11 +45,11 @@ export async function placeDocument(
   settings: ServerSettings,
   received: string,
   path: string,
-  check: () => void,
+  check?: () => void,
 ): Promise<void> {
   const target = ownPlace(settings, path)
   try {
-    check()
+    check?.()
     mkdirSync(dirname(target), { recursive: true })
     renameSync(received, target)
   } catch (error) {

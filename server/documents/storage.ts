@@ -2,8 +2,8 @@ import { operation, refuse, required, text, type CallContext } from '../core/ope
 import { dropStored, keepFile, storeOf } from '../files'
 import { sendFile } from '../files/download'
 import { readUpload } from '../files/form'
-import { checkReader, checkReplacer, checkWriter, type FileRow } from '../files/owners'
-import { checkDocumentReader, checkDocumentWriter } from './access'
+import { checkReader, checkReplacer, documentClass, type FileRow } from '../files/owners'
+import { checkDocumentReader, checkDocumentWriter, rememberMaker } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
 
 interface RecordField {
@@ -13,7 +13,7 @@ interface RecordField {
 }
 
 const recordField = { key: required, vo: required, f: required }
-const classOf = (field: string) => `document ${field}`
+const classOf = (field: string) => documentClass + field
 const ownerAt = ({ vo, key }: RecordField) => ({ model: vo, record_key: key, field: '' })
 
 function documentsOf({ db }: CallContext, { key, vo, f }: RecordField): FileRow[] {
@@ -29,10 +29,7 @@ function documentsOf({ db }: CallContext, { key, vo, f }: RecordField): FileRow[
 async function keepForRecord(place: RecordField, context: CallContext): Promise<void> {
   const { db, user, parts } = context
   const owner = ownerAt(place)
-  const check = () => {
-    if (documentsOf(context, place).some(({ maker }) => maker !== user.code)) checkReplacer(db, user, owner)
-    else checkWriter(db, user, owner)
-  }
+  const check = () => checkReplacer(db, user, owner)
   check()
   const { received, partName } = await readUpload(parts, storeOf(context))
   const former = documentsOf(context, place)
@@ -53,6 +50,7 @@ async function keepInFolder(folder: string, name: string, context: CallContext):
   check()
   const { received } = await readUpload(context.parts, storeOf(context))
   await placeDocument(context.settings, received, path, check)
+  rememberMaker(path, context)
 }
 
 /** Office documents of records, and those in folders. */

@@ -7,7 +7,7 @@ import { decodeField } from '../lists/fields'
 import { recognise } from '../outside/recognition'
 import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
-import { checkReader, checkWriter, currentKey, type FileOwner, type FileRow } from './owners'
+import { checkReader, checkWriter, currentKey, documentClass, type FileOwner, type FileRow } from './owners'
 import { fileStore, type FileStore } from './store'
 import { acceptsFile } from './accepted-types'
 
@@ -65,11 +65,14 @@ export function ownerOf(
   { key, vo, field, attclass }: ValuesOf<typeof uploadFields>,
   context: CallContext,
 ): UploadOwner {
+  const attachmentClass = decodeField(context, 'attclass', attclass)
+  // An attachment of this class would pass for the record's document, which has stricter rules.
+  if (attachmentClass.startsWith(documentClass)) refuse('附件分类无效')
   return {
     record_key: decodeField(context, 'key', key),
     model: decodeField(context, 'vo', vo),
     field: decodeField(context, 'field', field),
-    class: decodeField(context, 'attclass', attclass),
+    class: attachmentClass,
   }
 }
 

@@ -27,6 +27,9 @@ export interface FileRow extends FileOwner {
   created: string
 }
 
+/** How the class of a record's office document begins. The name of its field follows. */
+export const documentClass = 'document '
+
 const runOf = (db: Db, run: string) =>
   db.one<{ model: string; record_key: string }>('select model, record_key from flow_runs where id = ?', run)
 
@@ -70,7 +73,7 @@ export function checkWriter(
   else checkRecord(db, user, owner, mayApprover)
 }
 
-/** Approvers write over the document of a record only at a step that lets them change the record. */
+/** Approvers write the document of a record only at a step that lets them change the record. */
 export function checkReplacer(db: Db, user: User, owner: FileOwner): void {
   checkWriter(db, user, owner, mayChange)
 }

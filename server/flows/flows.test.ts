@@ -1,4 +1,5 @@
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { actions } from '../demo/actions'
 import { forms } from '../forms/forms'
 import { findModel } from '../records/models'
 import { startTestServer } from '../testing'
@@ -185,6 +186,8 @@ it('a task opens its record and form to somebody without the right, and nothing 
   const lists = ['request_list', 'stock_list']
   for (const form of closed) forms.set(form.id, { ...form, rights: 'designer', lists })
   onTestFinished(() => closed.forEach((form) => forms.set(form.id, form)))
+  actions.set('price', { rights: { form: 'request' }, forTasks: true, run: () => 1 })
+  actions.set('all_requests', { rights: { form: 'request' }, run: () => 1 })
   const other = String(db.one('select keyid from vo_request where keyid <> ?', key)?.keyid)
   const readsOf = (keyid: string): [string, Record<string, unknown>][] => [
     ['sysrun_voucherdata', { formid: 'request', key: keyid }],
@@ -196,6 +199,8 @@ it('a task opens its record and form to somebody without the right, and nothing 
   const ofTask: [string, Record<string, unknown>][] = [
     ...readsOf(key),
     ['sysrun_formdata', { formid: 'request' }],
+    ['execrespone', { rescode: 'price' }],
+    ['sysrun_savecirculate', { formid: 'request', keyid: key, to: 'sheji', memo: '看' }],
     ['sysrun_getvolistdata', { typeid: 'stock_list', limit: '1' }],
   ]
   const accepted = async (calls: typeof ofTask) => {
@@ -216,6 +221,8 @@ it('a task opens its record and form to somebody without the right, and nothing 
       ['sysrun_tovouher', { formid: 'request', direction: 'first' }],
       ['sysrun_copyvouher', { vo: 'request', key }],
       ['sysrun_getvolistdata', { typeid: 'request_list' }],
+      ['execrespone', { rescode: 'all_requests' }],
+      ['sysrun_savecirculate', { formid: 'request', keyid: key, to: 'sheji,sunyue', memo: '看' }],
     ]),
   ).toEqual([])
 

@@ -1,6 +1,6 @@
 import { refuse, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { forms } from './forms'
+import { forms, mayOpen, type Caller } from './forms'
 
 /**
  * Who may use what is asked for without a form, such as an action, an export or a reference: rights joined by ",",
@@ -12,6 +12,12 @@ export type Access = string | { form: string }
 export function hasAccess(access: Access | undefined, user: User): boolean {
   const rights = typeof access === 'object' ? forms.get(access.form)?.rights : access
   return mayUse(user, rights ?? 'admin')
+}
+
+/** Whether the caller may open the form that is named, if only by a task. */
+export function opensFormOf(access: Access, caller: Caller): boolean {
+  const form = typeof access === 'object' ? forms.get(access.form) : undefined
+  return form !== undefined && mayOpen(form, caller)
 }
 
 export function checkAccess(access: Access | undefined, user: User): void {

@@ -122,10 +122,14 @@ export function allowedModel(code: string, user: User, button?: string): DataMod
   return mayUseModel(code, user, button) ? model : refuse(`没有处理${model.title}的权限`)
 }
 
-/** The data model, for those who may read this record and what belongs to it: a task on it is enough. */
-export function allowedRecord(code: string, key: string, { db, user }: Caller): DataModel {
-  const isByTask = !mayUseModel(code, user) && hasTask(db, user.code, { model: code, key })
-  return isByTask ? findModel(code) : allowedModel(code, user)
+/** Whether the caller may read this record and what belongs to it: a task on it is enough. */
+export function mayRead(code: string, key: string, { db, user }: Caller): boolean {
+  return mayUseModel(code, user) || hasTask(db, user.code, { model: code, key })
+}
+
+/** The data model, for those who may read this record. */
+export function allowedRecord(code: string, key: string, caller: Caller): DataModel {
+  return mayRead(code, key, caller) ? findModel(code) : allowedModel(code, caller.user)
 }
 
 /** Lists are for those who may open a form that shows them. A task shows no other records of its own kind. */

@@ -135,6 +135,9 @@ it('loses no rows that were sent ahead, however many imports begin, and saves no
 
   for (const data of [row('NEW3'), '[{', row('NEW4')]) await ahead('broken', data)
   expect((await final('broken')).msg).toContain('部分数据没有收到')
+  expect(await ahead('broken', row('NEW5'))).toMatchObject({ bsuc: false })
+  const again = await ask('savebatchimportdata', { vo: 'customer', data: row('NEW6'), guid: 'broken' })
+  expect(again).toMatchObject({ bsuc: false })
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%' order by 1")).toEqual([
     { ccode: 'NEW1' },
     { ccode: 'NEW2' },

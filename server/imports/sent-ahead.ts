@@ -9,6 +9,8 @@ import { rowCounter } from './limits'
 
 const staleAfter = 24 * 3600_000
 const begun = '.begun'
+/** The file that stays in an import's folder once its save was asked for. */
+const ended = 'ended'
 
 /**
  * Rows that come ahead of their save. No request says how many there are, so none may get lost unnoticed: they wait
@@ -31,7 +33,9 @@ export function sentAhead({ settings, user, now }: CallContext, model: string, g
     /** The file is there before its rows are read: when they are refused, it stays unfinished. */
     async add(readRows: () => Promise<SentRow[]>): Promise<void> {
       await mkdir(folder, { recursive: true })
-      const place = String((await filesIn(folder)).length).padStart(6, '0')
+      const files = await filesIn(folder)
+      if (files.includes(ended)) refuseEnded()
+      const place = String(files.length).padStart(6, '0')
       const path = join(folder, `${place} ${randomUUID()}`)
       await writeFile(path + begun, '')
       await writeFile(path + begun, toJsonLines(await readRows()))
@@ -39,27 +43,31 @@ export function sentAhead({ settings, user, now }: CallContext, model: string, g
       await sweep()
     },
 
-    /** All rows or a refusal. A second request for the same save finds nothing left. */
+    /** All rows or a refusal, and only once: a second save would find no rows and take that for all of them. */
     async take(): Promise<SentRow[]> {
-      const taken = join(all, randomUUID())
-      await rename(folder, taken).catch((error: NodeJS.ErrnoException) => {
-        if (error.code !== 'ENOENT') throw error
+      await mkdir(folder, { recursive: true })
+      await writeFile(join(folder, ended), '', { flag: 'wx' }).catch((error: NodeJS.ErrnoException) => {
+        if (error.code === 'EEXIST') refuseEnded()
+        throw error
       })
+      const files = (await filesIn(folder)).filter((file) => file !== ended).sort()
       try {
-        const files = (await filesIn(taken)).sort()
         if (files.some((file) => file.endsWith(begun))) refuse('部分数据没有收到，未导入任何数据，请重新导入')
         const count = rowCounter()
         const rows: SentRow[] = []
         for (const file of files) {
-          for await (const row of fromJsonLines<SentRow>(createReadStream(join(taken, file))))
+          for await (const row of fromJsonLines<SentRow>(createReadStream(join(folder, file))))
             rows.push(count(row))
         }
         return rows
       } finally {
-        await drop(taken)
+        for (const file of files) await drop(join(folder, file))
+        await sweep()
       }
     },
   }
 }
+
+const refuseEnded = () => refuse('这次导入已经结束，请核对数据后重新导入')
 
 const drop = (path: string) => rm(path, { recursive: true, force: true })

@@ -1,11 +1,11 @@
 import { operation, rawText, refuse, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { actions, methods } from '../demo/actions'
-import { checkAccess } from '../forms/access'
+import { checkAccess, opensFormOf } from '../forms/access'
 
 function runAction(code: string, context: CallContext): unknown {
   const action = actions.get(code) ?? refuse(`服务器动作[${code}]不存在`)
-  checkAccess(action.rights, context.user)
+  if (!action.forTasks || !opensFormOf(action.rights, context)) checkAccess(action.rights, context.user)
   return action.run(context.rest, context)
 }
 

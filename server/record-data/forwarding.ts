@@ -1,8 +1,15 @@
-import { commaList, operation, refuse, required, text } from '../core/operation'
+import type { Db } from '../core/database'
+import { commaList, operation, refuse, required, text, type Right, type User } from '../core/operation'
 import { knownPeople } from '../flows/decisions'
 import { sendMessage } from '../flows/notifications'
-import { allowedForm, allowedRecord, modelOf } from '../forms/forms'
+import { allowedForm, allowedRecord, mayOpen, mayRead, modelOf } from '../forms/forms'
 import { tableOf } from '../records/model'
+
+function userOf(db: Db, code: string, company: string): User {
+  const { name = '', rights = '' } =
+    db.one<{ name: string; rights: string }>('select name, rights from people where code = ?', code) ?? {}
+  return { code, name, rights: rights.split(',') as Right[], company }
+}
 
 export const forwardingOperations = [
   operation(
@@ -18,6 +25,12 @@ export const forwardingOperations = [
         ) ?? refuse(`这张${model.title}已被删除`)
       const people = knownPeople(db, commaList(to))
       if (!people.length) refuse('请选择转发人')
+      // Forwarding gives no right, so its message would lead these people to a refusal.
+      const barred = people
+        .map((person) => ({ db, user: userOf(db, person, user.company) }))
+        .filter((reader) => !mayOpen(form, reader) || !mayRead(model.code, keyid, reader))
+        .map((reader) => reader.user.name)
+      if (barred.length) refuse(`${barred.join('、')}没有查看这张${model.title}的权限，未转发`)
       const address = `#/show?${new URLSearchParams({ formid, key: keyid }).toString()}`
       const body = `${user.name}转发了${model.title} ${name}：${memo}`
       db.transaction(() => {
