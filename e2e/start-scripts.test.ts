@@ -41,40 +41,66 @@ async function open(query: string, design: StoredDesign, prepare?: (page: Page) 
 
 const late = (delay: number) => (route: Route) => void setTimeout(() => void route.continue(), delay)
 
-test('start scripts find every control, wherever it stands and however late it comes', async () => {
-  const look = (moment: string) => `const form = this.form, found = {
+test.each([1366, 390])(
+  'start scripts find every control, wherever it stands and however late it comes, at %i px',
+  async (width) => {
+    const look = (moment: string) => `const form = this.form, found = {
     tree: form.zolvatreerefs.tree, template: form.getUserTmp('template')?.$refs.mark, component: form.getMyComp('component'),
     upload: form.attachment.upload_contract, office: form.docrefs.office, online: form.docinstance.online,
     map: form.maps.map, grid: form.tbrefs.grid,
   };
   (window.seen ??= []).push('${moment} misses: ' + Object.keys(found).filter((name) => !found[name]))`
-  const list = [
-    control('tree', 'tree', { options: { datasource: 'order_lines' } }),
-    control('usertmp', 'template', {
-      options: { temp: '<b ref="mark">1</b>', mounted: { body: look('mounted') } },
-    }),
-    closedTab(
-      control('upload', 'upload', { options: { multiple: true, classcode: 'contract', classname: '合同' } }),
-      closedPanel(
-        control('usercomp', 'component', { formid: 'order_summary' }),
-        grid('order_lines', 'cmemo'),
+    const list = [
+      control('tree', 'tree', { options: { datasource: 'order_lines' } }),
+      control('usertmp', 'template', {
+        options: { temp: '<b ref="mark">1</b>', mounted: { body: look('mounted') } },
+      }),
+      closedTab(
+        control('upload', 'upload', {
+          options: { multiple: true, classcode: 'contract', classname: '合同' },
+        }),
+        closedPanel(
+          control('usercomp', 'component', { formid: 'order_summary' }),
+          grid('order_lines', 'cmemo'),
+        ),
       ),
-    ),
-    control('card', 'card', { collapsed: 1, cols: [control('office', 'office'), control('amap', 'map')] }),
-    control('container', 'page', {
-      visible: true,
-      layout: 'lr',
-      aside: { defhidden: 1 },
-      asideitems: [control('wpsdoc', 'online', { notautoload: true })],
-    }),
-  ]
-  const form = { aftervoucherinit: look('init'), aftervoucherload: look('load') }
-  const page = await open('order&key=order-1', { form, list }, (page) =>
-    page.route(/assets\/(Tree|Upload|MapItem)-|getusertmp/, late(1000)),
+      control('card', 'card', { collapsed: 1, cols: [control('office', 'office'), control('amap', 'map')] }),
+      control('container', 'page', {
+        visible: true,
+        layout: 'lr',
+        aside: { defhidden: 1 },
+        asideitems: [control('wpsdoc', 'online', { notautoload: true })],
+      }),
+    ]
+    const form = { aftervoucherinit: look('init'), aftervoucherload: look('load') }
+    const page = await open('order&key=order-1', { form, list }, async (page) => {
+      await page.setViewportSize({ width, height: 800 })
+      await page.route(/assets\/(Tree|Upload|MapItem)-|getusertmp/, late(1000))
+    })
+    await expect
+      .poll(() => page.evaluate('window.seen'))
+      .toEqual(['mounted misses: ', 'init misses: ', 'load misses: '])
+  },
+)
+
+test('a user component is drawn and mounted before the start script', async () => {
+  const ccontent = JSON.stringify({
+    html: '<el-input ref="box" />',
+    data: '{ steps: [] }',
+    mounted: "this.steps.push('mounted')",
+  })
+  const design = {
+    form: {
+      aftervoucherinit: "const own = this.getMyComp('own'); own.steps.push('init ' + !!own.$refs.box)",
+    },
+    list: [control('usercomp', 'own', { formid: 'own' })],
+  }
+  const page = await open('order&key=order-1', design, (page) =>
+    page.route(/getusertmp/, (route) => route.fulfill({ json: { bsuc: true, result: { ccontent } } })),
   )
   await expect
-    .poll(() => page.evaluate('window.seen'))
-    .toEqual(['mounted misses: ', 'init misses: ', 'load misses: '])
+    .poll(() => page.evaluate('window.activehost?.comprefs.own?.steps.join()'))
+    .toBe('mounted,init true')
 })
 
 test('the first rows of a grid on a closed tab pass its script', async () => {
@@ -120,6 +146,8 @@ test('a required attachment in a drawer that nobody has opened is missed too', a
   await page.locator('.form-drawer input[type=file]').first().waitFor({ state: 'attached' })
 })
 
+const shownLevels = '[...new Set(window.activehost?.data.customer_list?.map((row) => row.clevel))].sort()'
+
 test.each([
   { what: 'wait for the callbacks of the start script', delay: 100, levels: ['A'] },
   { what: 'come without an answer that takes too long', delay: 20_000, levels: ['A', 'B', 'C'] },
@@ -132,8 +160,27 @@ test.each([
   const page = await open('customer_list', design, (page) =>
     page.route(/\/slow/, (route) => void setTimeout(() => void route.fulfill({ json: {} }), delay)),
   )
-  const shown = '[...new Set(window.activehost?.data.customer_list?.map((row) => row.clevel))].sort()'
-  await expect.poll(() => page.evaluate(shown)).toEqual(levels)
+  await expect.poll(() => page.evaluate(shownLevels)).toEqual(levels)
+})
+
+test('a first list loads again for a filter that a timer has set, and only then', async () => {
+  let requests = 0
+  const list = [grid('customer_list', 'clevel', { pagetype: 'remote', pagesize: 50 })]
+  for (const [level, expected] of [
+    ['A', 2],
+    ['', 1],
+  ] as const) {
+    requests = 0
+    const form = {
+      aftervoucherinit: `setTimeout(() => (this.filterdata.clevel_list = '${level}'), 100); setTimeout(() => (window.isOver = true), 1200)`,
+    }
+    const page = await open('customer_list', { form, list }, (page) =>
+      page.route(/listdata/, (route) => (requests++, route.continue())),
+    )
+    await page.waitForFunction('window.isOver')
+    await expect.poll(() => page.evaluate(shownLevels)).toEqual(level ? [level] : ['A', 'B', 'C'])
+    expect(requests).toBe(expected)
+  }
 })
 
 test("a tab's script finds the library on the frame, and its window shows its markup as it is", async () => {

@@ -139,6 +139,15 @@ test('an add that was given up while its references were asked for adds nothing'
   expect([host.data.keyid, host.vostate, linesOf(host)]).toEqual(['7', 'browse', [{ id: '5' }]])
 })
 
+test('the first rows wait for the reference defaults of their body', async () => {
+  const host = formOf()
+  host.bodyDefaultsLoaded = new Promise((resolve) => setTimeout(resolve)).then(() => {
+    Object.assign(host.bodyitems.lines?.items ?? {}, { price: { value: 260 } })
+  })
+  await host.addVoucher('', 1)
+  expect(linesOf(host)).toMatchObject([{ price: 260 }])
+})
+
 test('editing begins with the record as it is stored', async () => {
   const host = formOf({ outdated: true })
   answer(stored('乙'))

@@ -95,7 +95,7 @@ export const commands: FormFeature<Commands> = (host) => {
       void host.getApproveData()
       host.setButtonStatus()
 
-      await Promise.all([host.setReferFieldValues(true), host.whenReady()])
+      await Promise.all([host.setReferFieldValues(true), host.bodyDefaultsLoaded, host.whenReady()])
       if (mine !== added || host.vostate !== 'add') return
       for (const body of bodys) void startBody(body, count)
       void nextTick(() => {

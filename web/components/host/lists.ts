@@ -68,6 +68,8 @@ export interface Lists {
     onLoaded?: (result?: ListResult) => void,
     forPrint?: boolean,
   ): void
+  /** Whether the last load of a data source would ask for something else now. */
+  hasQueryChanged(dataSource: string): boolean
   toPage(page: number, gridName: string, exportFlag?: string, onLoaded?: (result?: ListResult) => void): void
   autoListFilter(name: string): void
   afterLoadListData(gridName: string): void
@@ -126,6 +128,8 @@ export const lists: HostFeature<Lists> = (host) => {
   const newest = new Map<string, ReturnType<typeof latest>>()
   /** By grid: the request that it shows its waiting state for. */
   const awaited = new Map<string, Promise<unknown>>()
+  /** By data source: the last load that was to be shown, and its query as text. */
+  const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
 
   // Answers that arrive after the host has gone are nobody's concern.
   onScopeDispose(() => newest.forEach((keepNewest) => keepNewest(Promise.resolve())))
@@ -163,14 +167,19 @@ export const lists: HostFeature<Lists> = (host) => {
     return undefined
   }
 
+  function queryOf({ kind, ...list }: List, options: ListOptions, filter: ListFilter): Params {
+    return kind.query(host, { ...list, filter, options })
+  }
+
   /** Keeps what the list is filtered by; there is no query when the user has to do something first. */
-  function prepare({ kind, ...list }: List, options: ListOptions): Params | undefined {
-    const { control, dataSource } = list
+  function prepare(list: List, options: ListOptions, isShown: boolean): Params | undefined {
+    const { control, dataSource, kind } = list
     control.datasource = dataSource
     control.guid ||= uuid()
     const filter = nextFilter(keptFilter(host, dataSource), options)
-    const query = kind.query(host, { ...list, filter, options })
+    const query = queryOf(list, options, filter)
     host.remotefilter[dataSource] = filter
+    if (isShown) lastLoads.set(dataSource, { list, options, query: JSON.stringify(query) })
     const obstacle = kind.obstacle(host, options)
     if (!obstacle) return query
     warn(asMarkup(obstacle))
@@ -209,7 +218,7 @@ export const lists: HostFeature<Lists> = (host) => {
     const list = findList(gridName)
     if (!list) return undefined
     try {
-      const query = prepare(list, options)
+      const query = prepare(list, options, isShown)
       return query && (await (isShown ? loadPage : runQuery)(list, query, options))
     } catch (error) {
       if (error instanceof Refusal) list.kind.tellRefusal(error.message)
@@ -227,6 +236,11 @@ export const lists: HostFeature<Lists> = (host) => {
         runCallback(faultText, () => onLoaded?.(result))
         if (isShown && result?.bsuc) host.afterLoadListData(gridName)
       })
+    },
+    hasQueryChanged(dataSource) {
+      const last = lastLoads.get(dataSource)
+      if (!last) return false
+      return JSON.stringify(queryOf(last.list, last.options, keptFilter(host, dataSource))) !== last.query
     },
     toPage(page, gridName, exportFlag, onLoaded) {
       const options = { bsearch: '1', binit: '0', start: page, ispaging: true }

@@ -41,6 +41,7 @@ function open(replies: Replies, options: Partial<HostOptions> = {}, given: Parti
     setButtonStatus: vi.fn(),
     loadVoucherData: vi.fn(async () => undefined),
     loadListData: vi.fn(),
+    hasQueryChanged: () => false,
     loadAjaxData: vi.fn(),
     loadScriptData: vi.fn(async () => undefined),
     loadUserDefData: vi.fn(),

@@ -32,6 +32,8 @@ export interface FormLoad {
   loadFault: string
   /** The fault is the connection's, so another try may do. */
   loadMayRetry: boolean
+  /** Ends when the reference defaults of body items have brought their other fields. */
+  bodyDefaultsLoaded?: Promise<void>
   /** Runs once, when the form is shown. */
   load(): Promise<void>
   loadAgain(): Promise<void>
@@ -52,7 +54,7 @@ export interface FormLoad {
   onAppMsg?: Script
 }
 
-/** Milliseconds after which lists stop waiting for the form's own first script and its requests. */
+/** Milliseconds after which lists stop waiting for the start scripts, and take what those have set until then. */
 const patience = 800
 /** Milliseconds that late controls may take before a mask keeps the user from a form that hasn't started. */
 const maskDelay = 300
@@ -173,7 +175,7 @@ function decoded(text: string): string {
 async function show(host: FormHost, settings: FormSettings, scriptRequests: RequestTracker): Promise<void> {
   if (host.voucherinfo.voucherno) window.activehost = host
   host.setCustomHidden()
-  void host.setBodyDefValue()
+  host.bodyDefaultsLoaded = host.setBodyDefValue().catch(console.error)
   const lists = planFirstLists(host)
   host.visible = true
   host.formloading = false
@@ -189,7 +191,10 @@ async function show(host: FormHost, settings: FormSettings, scriptRequests: Requ
     scriptRequests.stop()
     lists.loadGrids()
   }
-  const waiting = setTimeout(loadGrids, patience)
+  const waiting = setTimeout(() => {
+    lists.reloadChangedGrids()
+    loadGrids()
+  }, patience)
   host.scope.run(() => onScopeDispose(() => clearTimeout(waiting)))
   await still(host, started)
   drawWatermark(host, settings.water)

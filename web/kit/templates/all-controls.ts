@@ -16,6 +16,8 @@ const dates = controls.dayjs as typeof dayjs
 // A plug-in is installed only once, and the client's own library has this one already.
 dates.extend((...given) => isoWeek(...given))
 dates.locale(chineseDates, undefined, true)
+// A week picker gives the first day of a row, and a Sunday is counted to the week before.
+Object.assign(dates.Ls.en ?? {}, { weekStart: 1, yearStart: 4 })
 
 // It has its own table of texts too, which follows that of the page's other controls.
 const texts = (controls.useLocale as typeof useLocale)(ref()).locale.value

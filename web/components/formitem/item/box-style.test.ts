@@ -15,6 +15,11 @@ test.each([
   ],
   [{ type: 'card', cardstyle: 'color:red;no;a:b:c' }, false, { color: 'red' }],
   [
+    { type: 'card', display: 'inline-block', cardwidth: '30%' },
+    false,
+    { display: 'inline-block', inlineSize: '30%' },
+  ],
+  [
     { type: 'text', autoflex: true, display: 'block' },
     false,
     { display: 'flex', flex: '1', flexDirection: 'inherit', width: '100%' },

@@ -4,10 +4,17 @@ import { sourceOf } from '../bodies'
 import type { FormHost } from '../host'
 import { waitingLists } from './data-sets'
 
-/** The first pages of a form's lists, each to be loaded once. */
+/** The first pages of a form's lists. A second call loads nothing again. */
 export interface FirstLists {
   loadCards(): void
   loadGrids(): void
+  /** For grids that were loaded early: a timer or a callback may have set their filters since. */
+  reloadChangedGrids(): void
+}
+
+interface FirstList {
+  control: ControlDescriptor
+  binit: string | number
 }
 
 /** Takes what the opener asks of the lists and tells which of them load by themselves. */
@@ -30,12 +37,20 @@ export function planFirstLists(host: FormHost): FirstLists {
     return isOn(card.databind) && !shown.has(source) && loadsItself(source) ? { control: card, binit: 1 } : []
   })
 
-  const load = (lists: { control: ControlDescriptor; binit: string | number }[]) => () => {
-    for (const { control, binit } of lists.splice(0)) {
+  const load = (lists: FirstList[]) => {
+    for (const { control, binit } of lists) {
       host.loadListData(control.name ?? '', { bsearch: '1', binit, start: 1, limit: control.pagesize })
     }
   }
-  return { loadCards: load(cards), loadGrids: load(grids) }
+  const loaded: FirstList[] = []
+  return {
+    loadCards: () => load(cards.splice(0)),
+    loadGrids() {
+      loaded.push(...grids)
+      load(grids.splice(0))
+    },
+    reloadChangedGrids: () => load(loaded.filter(({ control }) => host.hasQueryChanged(sourceOf(control)))),
+  }
 }
 
 /** Keeps the opener's conditions and filter values for a list; tells whether there is a condition. */

@@ -1,5 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
 import type { ComponentDefinition } from '@common/wire/user-component'
+import { loadTemplate } from '@/kit/templates'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { Host } from '@/components/host'
 
@@ -19,6 +20,12 @@ export async function definitionOf(
   texts.set(key, text)
   text.catch(() => texts.delete(key))
   return JSON.parse(await text) as ComponentDefinition
+}
+
+/** Brings the definition and, beside it, the compiler: with its template compiled, a component is drawn in one go. */
+export async function preloadUserComponent(config: ControlDescriptor, host: Host): Promise<void> {
+  const [{ html = '' }] = await Promise.all([definitionOf(config, host), loadTemplate('')])
+  await loadTemplate(html)
 }
 
 async function askFor(id: string): Promise<string> {

@@ -1,2 +1,2 @@
 export { default as UserComponent } from './UserComponent.vue'
-export { definitionOf } from './definitions'
+export { preloadUserComponent } from './definitions'

@@ -1,17 +1,30 @@
-import type { StyleValue } from 'vue'
+import type { CSSProperties, StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { pictureAddress } from '@/lib/files/picture-address'
 import { isOn, textOf } from '../../item/item'
 
+const hasPercentWidth = ({ display, cardwidth }: ControlDescriptor) =>
+  display === 'inline-block' && textOf(cardwidth).includes('%')
+
+/**
+ * An inline box shrinks to its content, so a percentage needs a box with a width: the whole line for the cards of a
+ * data set, the card's own for a single one. It is no `width`, which a view sets for its children.
+ */
+export function cardBoxWidth(config: ControlDescriptor): CSSProperties {
+  if (!hasPercentWidth(config)) return {}
+  return { inlineSize: isOn(config.databind) ? 'var(--full-width)' : textOf(config.cardwidth) }
+}
+
 export function cardStyle(config: ControlDescriptor): StyleValue {
   const { autoflex, databind, display, cardmargin, cardwidth, cardstyle, bgimg } = config
   const isInline = display === 'inline-block'
+  const fillsBox = hasPercentWidth(config) && !isOn(databind)
   return [
     {
       flex: isOn(autoflex) ? '1' : '',
       display: isOn(databind) ? textOf(display) : '',
       margin: isOn(databind) && isInline ? textOf(cardmargin) : '',
-      width: isInline ? textOf(cardwidth) || 'auto' : '',
+      width: isInline && !fillsBox ? textOf(cardwidth) || 'auto' : '',
     },
     textOf(cardstyle),
     textOf(bgimg) ? background(config) : '',

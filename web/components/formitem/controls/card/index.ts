@@ -1,12 +1,13 @@
 import { defineControl } from '../../control'
 import { textOf } from '../../item/item'
 import Card from './Card.vue'
+import { cardBoxWidth } from './card-style'
 import { cardEvents } from './events'
 import { cardMembers } from './members'
 
 export const card = defineControl({
   type: 'card',
-  box: ({ cardstyle }) => declarations(textOf(cardstyle)),
+  box: (config) => ({ ...cardBoxWidth(config), ...declarations(textOf(config.cardstyle)) }),
   component: Card,
   members: cardMembers,
   events: cardEvents,

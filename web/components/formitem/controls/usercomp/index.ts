@@ -1,4 +1,4 @@
-import { definitionOf } from '@/components/widgets/usertmp'
+import { preloadUserComponent } from '@/components/widgets/usertmp'
 import { defineControl } from '../../control'
 import UserComponentItem from './UserComponentItem.vue'
 
@@ -7,5 +7,5 @@ export const usercomp = defineControl({
   type: 'usercomp',
   sized: true,
   component: UserComponentItem,
-  preload: definitionOf,
+  preload: preloadUserComponent,
 })
