@@ -179,6 +179,50 @@ test('a code that the list does not know stops the save that waited for it', asy
   expect(await isSaved(page)).toBe(false)
 })
 
+const searched = (more: Settings = {}) => product({ droprefer: 1, referfield: 'ccode,ccode,iprice', ...more })
+
+test('a drop-down keeps what was typed: a price before its slow answer, a code whose search is lost, a free text', async () => {
+  const { page, lines } = await openLines({ cols: [searched({ autocheck: 0 }), column('iprice', 'number')] })
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/referdata/, (route) => held.then(() => route.continue()))
+  await typeInto(page, 0, 0, 'P0101')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('199\n')
+  answer()
+  await expect.poll(async () => (await lines())[0]?.cproduct).toBe('P0101')
+  await typeInto(page, 1, 0, 'free')
+  await page.keyboard.press('Tab')
+  await expect.poll(async () => (await lines())[1]?.cproductname).toBe('free')
+  await page.route(/referdata/, (route) => route.abort())
+  await typeInto(page, 2, 0, 'P0101\n')
+  await save(page)
+  expect(await isSaved(page)).toBe(true)
+  expect(await lines()).toMatchObject([
+    { iprice: 199 },
+    { cproductname: 'free' },
+    { cproduct: 'P0101', iprice: 260 },
+  ])
+})
+
+test('a row is copied with what its look-up brings', async () => {
+  const { page, lines } = await openLines({}, { delay: 500 })
+  await typeInto(page, 0, 0, 'P0101\n')
+  await page.evaluate('form.copyRow("lines", [form.data.order_lines[0]])')
+  const filled = { cproduct: 'P0101', iprice: 260 }
+  expect((await lines()).slice(0, 2)).toMatchObject([filled, filled])
+})
+
+test('the first click ticks a box in any row, and the tick is shown when the server answers with a number', async () => {
+  const tick = column('iquantity', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
+  const { page, heard } = await openLines({ cols: [tick] })
+  for (const row of [0, 1]) await cell(page, row, 0).locator('input').click()
+  await expect.poll(heard).toEqual(['iquantity=1', 'iquantity=1'])
+  await save(page)
+  expect(await isSaved(page)).toBe(true)
+  expect(await page.locator('tbody input:checked').count()).toBe(2)
+})
+
 test('the keyboard passes over hidden columns, also one that the entry itself hides', async () => {
   const cols = [
     column('cspec', 'text'),

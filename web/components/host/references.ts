@@ -100,7 +100,9 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[], wasGiv
   const chosen = takesOne ? rows.slice(0, 1) : rows
   const targets = await rowsToFill(opener, request, chosen.length)
   for (const [place, target] of targets.entries()) {
-    fillFrom(target, pairs, chosen[place] ?? {})
+    const before = { ...target }
+    const written = fillFrom(target, pairs, chosen[place] ?? {})
+    callerOf(request)?.referWritten?.(target, before, written)
     target.sys_zolvaflag = '1'
     await callerOf(request)?.afterRefer?.(reftype, target, fieldname, fromtmp)
   }

@@ -2,12 +2,15 @@ import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type TableDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
+import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
 import { alertBox, msg } from '@/lib/messages'
 import { bodyOf, keepsRows, keyFieldOf, rowsOf, sortFieldOf } from './bodies'
 import { tellCallbackError } from './callbacks'
+import { entryScriptsWait } from './entry-scripts'
 import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
+import { checksDone, hasOpenCheck } from './refer'
 import type { GridHandle } from './registries'
 import { highestNumber, numberBehind, numberStep } from './record/sort-numbers'
 
@@ -21,8 +24,8 @@ export interface Rows {
     index?: number,
     onAdded?: (rows: BodyRow[]) => unknown,
   ): Promise<BodyRow[] | undefined>
-  /** The answer tells whether there are copies. */
-  copyRow(gridName: string, rows: BodyRow[]): boolean
+  /** The answer tells whether there are copies. They are made at once, unless a row's look-up is still open. */
+  copyRow(gridName: string, rows: BodyRow[]): boolean | Promise<boolean>
   delRow(gridName: string, rows: BodyRow[], onDeleted?: (() => void) | null): void
   setBodyVisible(gridName: string, fields: string[], visible: boolean): void
   setBodyReadonly(gridName: string, fields: string[], readonly: boolean): void
@@ -88,6 +91,36 @@ export const rows: FormFeature<Rows> = (host) => {
     return []
   }
 
+  function copy(gridName: string, chosen: BodyRow[]): boolean {
+    const place = editablePlace(gridName)
+    const last = chosen.at(-1)
+    if (!place || !last || isOn(place.grid.bpivot)) return false
+    const { items, rows } = place
+    const keyField = keyFieldOf(items)
+    const sortField = sortFieldOf(items)
+    const highest = highestNumber(toRaw(rows), sortField)
+    const copies = chosen.map((row, at) => {
+      const values = copyObject(toRaw(row))
+      if (isOn(place.grid.istree)) renewChildren(values, textOf(place.grid.childrenfield))
+      if (keyField) values[keyField] = null
+      if (sortField) values[sortField] = highest + numberStep * (at + 1)
+      return { ...values, sys_zolvaflag: values.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
+    })
+    const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
+    rows.splice(before < 0 ? rows.length : before, 0, ...copies)
+    return true
+  }
+
+  /** A copy of a typed code would never get what the look-up and its scripts bring to the original. */
+  async function copyChecked(gridName: string, chosen: BodyRow[]): Promise<boolean> {
+    const scriptsDone = entryScriptsWait(host)
+    const rows = editablePlace(gridName)?.rows
+    if (!rows || !(await withBusy('数据处理中', () => checksDone(host), 200)) || !(await scriptsDone()))
+      return false
+    // Another record may be shown by now.
+    return editablePlace(gridName)?.rows === rows && copy(gridName, chosen)
+  }
+
   return {
     currentrow: [],
     currenttable: [],
@@ -117,25 +150,7 @@ export const rows: FormFeature<Rows> = (host) => {
       return rows
     },
 
-    copyRow(gridName, chosen) {
-      const place = editablePlace(gridName)
-      const last = chosen.at(-1)
-      if (!place || !last || isOn(place.grid.bpivot)) return false
-      const { items, rows } = place
-      const keyField = keyFieldOf(items)
-      const sortField = sortFieldOf(items)
-      const highest = highestNumber(toRaw(rows), sortField)
-      const copies = chosen.map((row, at) => {
-        const copy = copyObject(toRaw(row))
-        if (isOn(place.grid.istree)) renewChildren(copy, textOf(place.grid.childrenfield))
-        if (keyField) copy[keyField] = null
-        if (sortField) copy[sortField] = highest + numberStep * (at + 1)
-        return { ...copy, sys_zolvaflag: copy.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
-      })
-      const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
-      rows.splice(before < 0 ? rows.length : before, 0, ...copies)
-      return true
-    },
+    copyRow: (gridName, chosen) => (hasOpenCheck(host, chosen) ? copyChecked : copy)(gridName, chosen),
 
     delRow(gridName, chosen, onDeleted) {
       const place = editablePlace(gridName)

@@ -8,7 +8,8 @@ import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { recordDocuments } from './bodies'
-import { entryScriptsDone, isEntryScriptCalling } from './entry-scripts'
+import { entryScriptsWait, stopWaitingForScripts } from './entry-scripts'
+import { runCallback } from './callbacks'
 import type { FormHost, FormFeature } from './host'
 import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
@@ -36,6 +37,9 @@ export interface Save {
 export const save: FormFeature<Save> = (host) => {
   const later = ownTimeouts()
 
+  /** The last save that was begun; it ends with the record's key when it succeeds. */
+  let underWay: Promise<string | undefined> | undefined
+
   function showSaved(key: string): void {
     host.mytmpkeyid = ''
     host.editkey = ''
@@ -45,6 +49,17 @@ export const save: FormFeature<Save> = (host) => {
     host.data.keyid = key
     host.outdated = true
     host.setButtonStatus()
+  }
+
+  async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
+    host.saving = true
+    const key = await checkAndSave(host).finally(() => (host.saving = false))
+    if (key === undefined) return undefined
+    showSaved(key)
+    if (!isQuiet) notify(getLang('操作提示'), getLang('保存成功'), 2)
+    await saveDocuments(host, key)
+    await host.loadVoucherData(key, onSaved)
+    return key
   }
 
   return {
@@ -59,16 +74,16 @@ export const save: FormFeature<Save> = (host) => {
       const isQuiet = host.bnotsavemsg === '1'
       host.bnotsavemsg = '0'
       if (host.vostate === 'browse') return msg('浏览状态,不能保存', 4)
+      if (host.saving && stopWaitingForScripts(host)) {
+        const key = await underWay
+        if (key !== undefined && onSaved) runCallback('数据加载后回调函数错误:', () => onSaved(key))
+        return
+      }
       if (host.savtimer || host.saving) return msg('数据保存中，请勿重复保存', 4)
       host.savtimer = true
       later(() => (host.savtimer = false), 500)
-      host.saving = true
-      const key = await checkAndSave(host).finally(() => (host.saving = false))
-      if (key === undefined) return
-      showSaved(key)
-      if (!isQuiet) notify(getLang('操作提示'), getLang('保存成功'), 2)
-      await saveDocuments(host, key)
-      await host.loadVoucherData(key, onSaved)
+      underWay = saveAndShow(isQuiet, onSaved)
+      await underWay
     },
 
     saveVoucher1(onSaved) {
@@ -112,13 +127,13 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
 
 /** What was typed last belongs to the record, with all that scripts and references make of it. False when they can't. */
 async function entriesDone(host: FormHost): Promise<boolean> {
-  const isOwnScript = isEntryScriptCalling()
+  const scriptsDone = entryScriptsWait(host)
   const grids = Object.values(host.tbrefs)
   do {
     for (const grid of grids) grid?.commitCell()
     await nextTick()
     if (!(await checksDone(host))) return false
-    if (!isOwnScript) await entryScriptsDone(host)
+    if (!(await scriptsDone())) return false
     await host.whenReady()
     // A slow answer leaves the user time to type into another cell.
   } while (grids.some((grid) => grid?.editedCell))

@@ -1,5 +1,6 @@
 import { confirm, error as warn } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
+import { buttonPressed } from '@/components/host/entry-scripts'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
 import { tellClickFault } from './scripts'
 
@@ -76,6 +77,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
     if (this.btnstate[key] === '1') return console.info('按钮点击频率太高', button)
     this.btnstate[key] = '1'
     this.form.setButtonName?.(name)
+    buttonPressed(this.form)
     setTimeout(() => (this.btnstate[key] = '0'), clickGuard)
     try {
       const script = methodOf(this, `btn_${key}_click`)

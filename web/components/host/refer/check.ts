@@ -9,10 +9,9 @@ import type { ReferCondition } from './before'
 import { clearFilled, fillFrom, keyColumn, referPairs, type ReferPair } from './fill'
 import type { ReferSettings } from './open'
 
-export interface TypedValue {
-  settings: ReferSettings
-  condition: ReferCondition
-  /** The record, the filter values or the row, with the typed value in its field. */
+/** A value that the user has entered into a reference field. */
+export interface EnteredValue {
+  /** The record, the filter values or the row, with the value in its field. */
   target: Row
   field: string
   value: unknown
@@ -20,6 +19,21 @@ export interface TypedValue {
   finishedValue?(field: string): unknown
   /** Whether the user may still write there. */
   isOpen(): boolean
+}
+
+/** How the fields stood when the user entered a value. */
+export interface EntryStart {
+  before: Row
+  /** The field's last look-up was lost. */
+  wasLost: boolean
+  /** False for a field that the user has filled since: that is newer than any answer. */
+  isUntouched(pair: ReferPair): boolean
+}
+
+export interface TypedValue extends EnteredValue {
+  settings: ReferSettings
+  condition: ReferCondition
+  start: EntryStart
   /** Tells of fields that the target lacks and gives the ones to write. */
   writable(pairs: ReferPair[]): ReferPair[]
   /** Does all anew that follows the typing, when the look-up was lost on its way. */
@@ -32,9 +46,10 @@ export interface Checked {
   written: string[]
 }
 
-const underWay = new WeakMap<object, Set<Promise<unknown>>>()
+/** The look-ups of a host, each with the row that it fills. */
+const underWay = new WeakMap<object, Map<Promise<unknown>, Row | undefined>>()
 
-type Unchecked = Pick<TypedValue, 'target' | 'field' | 'value' | 'finishedValue' | 'isOpen' | 'again'>
+type Unchecked = EnteredValue & Pick<TypedValue, 'again'>
 
 /** The typed values that the server has not answered for. */
 const lost = new WeakMap<object, Unchecked[]>()
@@ -42,10 +57,10 @@ const lost = new WeakMap<object, Unchecked[]>()
 /** How many typed values of a host were thrown out, because their lists don't know them. */
 const rejected = new WeakMap<object, number>()
 
-const valueIn = ({ target, finishedValue }: Unchecked, field: string) =>
+const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
   finishedValue ? finishedValue(field) : target[field]
 
-const isLate = (typed: Unchecked) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
+const isLate = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
 const lostChecks = (host: object) => (lost.get(toRaw(host)) ?? []).filter((typed) => !isLate(typed))
 
@@ -73,19 +88,44 @@ export async function checksDone(host: object): Promise<boolean> {
   return lostChecks(host).every((check) => repeated.includes(check))
 }
 
+/** Whether one of these rows still lacks what a typed value brings along. */
+export function hasOpenCheck(host: object, rows: readonly Row[]): boolean {
+  const open = [
+    ...(underWay.get(toRaw(host))?.values() ?? []),
+    ...lostChecks(host).map(({ target }) => target),
+  ]
+  return open.some((target) => rows.some((row) => toRaw(row) === toRaw(target)))
+}
+
 async function settled(host: object): Promise<void> {
   const checks = underWay.get(toRaw(host))
   // The answer to one step may begin the next.
-  while (checks?.size) await Promise.allSettled(checks)
+  while (checks?.size) await Promise.allSettled(checks.keys())
 }
 
 /** The look-up of a typed value, with all its steps: the host's record isn't saved before it has ended. */
-export function partOfCheck<T>(host: object, step: Promise<T>): Promise<T> {
-  const checks = underWay.get(toRaw(host)) ?? new Set()
+export function partOfCheck<T>(host: object, step: Promise<T>, row?: Row): Promise<T> {
+  const checks = underWay.get(toRaw(host)) ?? new Map<Promise<unknown>, Row | undefined>()
   underWay.set(toRaw(host), checks)
   const check = step.finally(() => checks.delete(check))
-  checks.add(check)
+  checks.set(check, row)
   return check
+}
+
+/** To be called before anything is waited for, be it a search, a script or the look-up. */
+export function entryStart(host: object, entered: EnteredValue): EntryStart {
+  const { target, field } = entered
+  const before = Object.fromEntries(Object.keys(target).map((name) => [name, valueIn(entered, name)]))
+  const wasLost = lostChecks(host).some((check) => isSameField(check, entered))
+  return {
+    before,
+    wasLost,
+    isUntouched(pair) {
+      const now = valueIn(entered, pair.target)
+      // A lost look-up has left the fields empty.
+      return pair.target === field || isBlank(now) || (!wasLost && now === before[pair.target])
+    },
+  }
 }
 
 /** Looks up what the user typed and fills the fields that depend on it. Callers make it `partOfCheck`. */
@@ -94,14 +134,8 @@ export async function checkTyped(host: object, typed: TypedValue): Promise<Check
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
   const pairs = referPairs(referfield, retfield)
   const column = keyfield || keyColumn(pairs, field) || ''
-  // A lost look-up has left these fields empty.
-  const wasLost = takeLost(host, typed)
-  const before = wasLost ? [] : pairs.map((pair) => valueIn(typed, pair.target))
-  // What the user has entered into the other fields meanwhile is newer than the answer.
-  const isUntouched = (pair: ReferPair, place: number) => {
-    const now = valueIn(typed, pair.target)
-    return pair.target === field || isBlank(now) || now === before[place]
-  }
+  const { isUntouched } = typed.start
+  forgetLost(host, typed)
   let row: Row | null = null
   try {
     if (!isBlank(value))
@@ -124,16 +158,17 @@ export function checkLater(host: object, typed: Unchecked, pairs: readonly Refer
   const { target, field, value } = typed
   clearFilled(target, pairs)
   target[field] = value
-  takeLost(host, typed)
+  forgetLost(host, typed)
   lost.set(toRaw(host), [...lostChecks(host), typed])
 }
 
-function takeLost(host: object, { target, field }: Unchecked): Unchecked | undefined {
-  const checks = lostChecks(host)
-  const found = checks.find((typed) => toRaw(typed.target) === toRaw(target) && typed.field === field)
+const isSameField = (one: EnteredValue, other: EnteredValue) =>
+  toRaw(one.target) === toRaw(other.target) && one.field === other.field
+
+/** The field needs its lost look-up no more. */
+export function forgetLost(host: object, entered: EnteredValue): void {
   lost.set(
     toRaw(host),
-    checks.filter((check) => check !== found),
+    lostChecks(host).filter((check) => !isSameField(check, entered)),
   )
-  return found
 }

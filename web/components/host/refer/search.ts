@@ -24,6 +24,8 @@ export function isReferOption(value: unknown): value is ReferOption {
 export interface ReferSearch {
   options: ReferOption[]
   isSearching: boolean
+  /** The last search has brought no list. */
+  isUnanswered: boolean
   search(query: string, condition: () => Promise<ReferCondition>): Promise<void>
 }
 
@@ -57,6 +59,7 @@ export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, fi
   const state: ReferSearch = shallowReactive({
     options: [],
     isSearching: false,
+    isUnanswered: false,
     async search(query, condition) {
       const mine = ++asked
       state.isSearching = true
@@ -66,9 +69,15 @@ export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, fi
         const { filter } = await condition()
         const settings = toValue(currentSettings)
         const rows = mine === asked ? await searchRefer(settings.refertype ?? '', query, filter) : undefined
-        if (mine === asked && rows) state.options = optionsFrom(rows, settings, field)
+        if (mine !== asked) return
+        state.isUnanswered = !rows
+        if (rows) state.options = optionsFrom(rows, settings, field)
       } catch (error) {
-        if (mine === asked) tellFailure(error)
+        if (mine !== asked) return
+        tellFailure(error)
+        state.isUnanswered = true
+        // Enter would take the first row that another text has found.
+        state.options = []
       } finally {
         if (mine === asked) state.isSearching = false
       }

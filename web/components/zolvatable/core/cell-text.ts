@@ -43,6 +43,20 @@ export function editorOptions(column: GridColumn): EditorOptions {
   return (column.options?.options ?? {}) as EditorOptions
 }
 
+/** Whether a check box's value is this label. Servers answer "1" with the number, and spreadsheets say TRUE for it. */
+export function isLabel(value: unknown, label: unknown): boolean {
+  const plain = (one: unknown) =>
+    textOf(one)
+      .replace(/^true$/i, '1')
+      .replace(/^false$/i, '0')
+  return plain(value) === plain(label)
+}
+
+export function isTicked(column: GridColumn, value: unknown): boolean {
+  const { truelabel } = editorOptions(column)
+  return isBlank(truelabel) ? value === truelabel : isLabel(value, truelabel)
+}
+
 const same: CellText = (value) => value
 
 /** Chosen values by their texts: the number 1 and the text "1" are the same choice. */

@@ -5,7 +5,7 @@ import { getDate, getDateTime } from '@/lib/format/dates'
 import { fixedText, formatNumber } from '@/lib/format/numbers'
 import type { Row } from '@/components/host/host'
 import { choicesOf, dateOf } from '../edit/cell-value'
-import { editorOptions } from './cell-text'
+import { editorOptions, isLabel } from './cell-text'
 import { textOf } from '@/lib/format/text'
 import { patternDigits } from './settings'
 
@@ -20,7 +20,9 @@ export function storedForm(value: unknown, column: GridColumn, precision?: numbe
   const { edittype = '', viewtype, viewformatter } = column
   if (edittype === 'checkbox') {
     const { truelabel, falselabel } = editorOptions(column)
-    return [truelabel, falselabel].find((label) => textOf(label) === textOf(value).trim()) ?? value
+    const text = textOf(value).trim()
+    const said = /^true$/i.test(text) ? truelabel : /^false$/i.test(text) ? falselabel : undefined
+    return [truelabel, falselabel].find((label) => isLabel(text, label)) ?? said ?? value
   }
   if (viewtype === 'number') return storedNumber(value, viewformatter, precision)
   const kind = ['date', 'datetime', 'time'].includes(edittype) ? edittype : viewtype

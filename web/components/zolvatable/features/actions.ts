@@ -1,5 +1,6 @@
 import { isOn } from '@common/design'
 import { compileScript } from '@/lib/scripts/compile'
+import { buttonPressed } from '@/components/host/entry-scripts'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { refuses } from '../core/settings'
@@ -105,11 +106,14 @@ export const actions: GridFeature<Actions> = (grid) => {
     celldblclick: (row, column, cell, event) => void grid.celldblclick1?.(row, column, cell, event, grid),
     async linkClick(row, item) {
       if (isSlip(item)) return
+      buttonPressed(grid.parent ?? grid)
       await grid.custombtnclick1?.(row, item.name ?? item.linkbtnname)
       openLinked(row, item)
     },
     async tmpbtnclick(row, button) {
-      if (!isSlip(button)) await grid.custombtnclick1?.(row, button.name)
+      if (isSlip(button)) return
+      buttonPressed(grid.parent ?? grid)
+      await grid.custombtnclick1?.(row, button.name)
     },
     tmpbtnclick1: ({ row, name }) => grid.tmpbtnclick(row, { name }),
     async tbbtnClick(button) {
@@ -118,6 +122,7 @@ export const actions: GridFeature<Actions> = (grid) => {
       busyButtons.add(btnid)
       try {
         grid.commitCell()
+        buttonPressed(grid.parent ?? grid)
         await grid.tbbtnclick1?.(btnid, grid)
         await grid.props.toolbarclick?.(btnid)
       } finally {

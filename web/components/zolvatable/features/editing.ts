@@ -7,6 +7,7 @@ import { uuid } from '@/lib/format/keys'
 import { alertBox } from '@/lib/messages'
 import { afterEntry } from '@/components/host/entry-scripts'
 import type { Row } from '@/components/host/host'
+import type { EntryStart } from '@/components/host/refer'
 import { editableFields, firstField, isEditable, nextField } from '../core/edit-walk'
 import { compileFormula } from '../core/target-formula'
 import { refuses } from '../core/settings'
@@ -54,7 +55,13 @@ export interface Editing {
   /** To the editable cell before or behind this one; false where the browser has to lead on, as at the page's ends. */
   stepCell(direction: 1 | -1): boolean
   /** A cell has taken over a new value from its editor. */
-  cellChanged(row: Row, column: GridColumn, value: unknown, place?: EditorPlace): Promise<void>
+  cellChanged(
+    row: Row,
+    column: GridColumn,
+    value: unknown,
+    place?: EditorPlace,
+    since?: EntryStart,
+  ): Promise<void>
   valuechanged(row: Row, field: string, value: unknown): Promise<void>
   /** Something was written into a row: it is sent with the next save, and sums and order follow. */
   rowWritten(row: Row): void
@@ -242,11 +249,11 @@ export const editing: GridFeature<Editing> = (grid) => {
       return true
     },
 
-    async cellChanged(row, column, value, place) {
+    async cellChanged(row, column, value, place, since) {
       runTargetFormula(row, column)
       await afterEntry(grid.parent ?? grid, () =>
         column.edittype === 'refer'
-          ? grid.referChanged(row, column, value, place)
+          ? grid.referChanged(row, column, value, place, since)
           : grid.valuechanged(row, column.field ?? '', value),
       )
     },

@@ -20,6 +20,8 @@ export interface Formulas {
   readonly formulacols: GridColumn[]
   /** Works out the columns that depend on a field, after it was edited. */
   formulaExecute(field: string, row: Row): void
+  /** The same for the fields that a reference has changed. What it has written itself stays. */
+  referWritten(row: Row, before: Row, written: readonly string[]): void
   /** Compiles the scripts of formula columns, whose cells show what they return. */
   setFormulaCol(): void
   /** What the formula column of a key shows for a row. */
@@ -46,6 +48,23 @@ export const formulas: GridFeature<Formulas> = (grid) => {
       compiled.set(formula, compileValueFormula(formula, { owner: grid.config.name, host: grid }))
     }
     return compiled.get(formula)
+  }
+
+  function compute(row: Row, columns: readonly GridColumn[], emptied?: Row): void {
+    const written = reactive(row)
+    for (const column of columns) {
+      const formula = valueFormula(textOf(column.formula))
+      if (!formula) continue
+      try {
+        written[column.field ?? ''] = formulaResult(
+          column,
+          formula(emptied ? { ...row, ...emptied } : written),
+          grid.formulaDigits(column),
+        )
+      } catch (error) {
+        tellFault(error)
+      }
+    }
   }
 
   const isNumber = computed(() =>
@@ -78,17 +97,16 @@ export const formulas: GridFeature<Formulas> = (grid) => {
               field && textOf(formula).trim() && (isBlank(targetfield) || targetfield === field),
           ),
     ),
-    formulaExecute(field, row) {
-      const written = reactive(row)
-      for (const column of dependentColumns(grid.formulacols, field)) {
-        const formula = valueFormula(textOf(column.formula))
-        if (!formula) continue
-        try {
-          written[column.field ?? ''] = formulaResult(column, formula(written), grid.formulaDigits(column))
-        } catch (error) {
-          tellFault(error)
-        }
-      }
+    formulaExecute: (field, row) => compute(row, dependentColumns(grid.formulacols, field)),
+    referWritten(row, before, written) {
+      const changed = written.filter((field) => textOf(row[field]) !== textOf(before[field]))
+      const due = new Set(changed.flatMap((field) => dependentColumns(grid.formulacols, field)))
+      const columns = grid.formulacols.filter(
+        (column) => due.has(column) && !written.includes(column.field ?? ''),
+      )
+      // A reference empties with the empty text, on which formulas fail and keep their old results.
+      const emptied = written.filter((field) => row[field] === '').map((field) => [field, null] as const)
+      compute(row, columns, Object.fromEntries(emptied))
     },
     setFormulaCol() {
       for (const column of grid.config.cols) {

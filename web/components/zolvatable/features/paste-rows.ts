@@ -110,7 +110,8 @@ export function referenceCheck(
     const { refertype = '', referfield = '', retfield, autocheck } = referSettings(column)
     const pairs = referPairs(referfield, retfield)
     const { filter, refused } = await grid.referConditionOf(row, column)
-    if (refused) return void clearFilled(row, pairs)
+    const before = { ...row }
+    if (refused) return grid.referWritten(row, before, clearFilled(row, pairs))
     const keyField = keyColumn(pairs, field)
     if (!keyField) {
       if (!faulty.has(column)) void alertBox('参照回写字段定义不正确')
@@ -125,9 +126,9 @@ export function referenceCheck(
       // As here, the value is compared with the column's own reference field.
       const again = () => grid.referChanged(row, column, value, 'row')
       checkLater(grid.parent ?? grid, { target: row, field, value, isOpen, again }, pairs)
-    } else if (found) fillFrom(row, pairs, found)
+    } else if (found) grid.referWritten(row, before, fillFrom(row, pairs, found))
     else if (found === null && isOn(autocheck)) {
-      clearFilled(row, pairs)
+      grid.referWritten(row, before, clearFilled(row, pairs))
       emptied.unknown.push(textOf(value))
     }
   }

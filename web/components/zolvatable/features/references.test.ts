@@ -102,6 +102,37 @@ test('what the user types while a code is looked up stays', async () => {
   expect(row).toMatchObject({ product: 'P1', price: 7, product$name: '桌子' })
 })
 
+test.each([0, 1])(
+  'so does what is typed while the script before it waits, droprefer %i',
+  async (droprefer) => {
+    const { grid, column, row } = setUp({ droprefer }, { beforrefer: 'await null' })
+    row.product = 'P1'
+    const check = grid.cellChanged(row, column, droprefer ? { value: 'P1', data: product } : 'P1')
+    row.price = 7
+    await check
+    expect(row).toMatchObject({ product: 'P1', price: 7, product$name: '桌子' })
+  },
+)
+
+test.each<[string, Row, Row[], unknown]>([
+  ['a new price', {}, [product], 10],
+  ['the same price', {}, [{ ...product, price: 1 }], 'mine'],
+  ['an emptied price', { autocheck: 1 }, [], 0],
+  [
+    'not what it brings itself',
+    { referfield: 'code,price,name', retfield: 'product,price,twice' },
+    [product],
+    '桌子',
+  ],
+])('formulas follow what a reference changes, before its script: %s', async (_, options, rows, twice) => {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: rows })
+  const { grid, row, type } = setUp(options, { afterrefer: 'row.seen = row.twice' })
+  grid.config.cols.push({ field: 'twice', formula: '{price} * 2' })
+  row.twice = 'mine'
+  await type('P1')
+  expect(row).toMatchObject({ twice, seen: twice })
+})
+
 test('the list opens for the row that asked, and its scripts hear of every row written', async () => {
   const { grid, column, row, opened } = setUp(
     {},

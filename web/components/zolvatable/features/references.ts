@@ -8,9 +8,12 @@ import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
 import {
+  checkLater,
   checkTyped,
   clearFilled,
+  entryStart,
   fillFrom,
+  forgetLost,
   isReferOption,
   keyColumn,
   openRefer,
@@ -18,6 +21,8 @@ import {
   referCondition,
   referPairs,
   type Checked,
+  type EnteredValue,
+  type EntryStart,
   type ReferCondition,
   type ReferSettings,
   type Row,
@@ -25,7 +30,7 @@ import {
 import { afterEntry } from '@/components/host/entry-scripts'
 import { textOf } from '@/lib/format/text'
 import { columnReferClick } from '../events'
-import type { GridFeature } from '../grid'
+import type { Grid, GridFeature } from '../grid'
 import { editorOf, hasField, type EditorPlace } from './editing'
 import { screenRows } from './screen-rows'
 
@@ -35,7 +40,15 @@ export interface CellReferences {
   /** The last condition of each reference. */
   beforereferdata: Row
   /** A reference cell has a new value: a text, or a row that was picked while typing. */
-  referChanged(row: Row, column: GridColumn, value: unknown, place?: EditorPlace): Promise<void>
+  referChanged(
+    row: Row,
+    column: GridColumn,
+    value: unknown,
+    place?: EditorPlace,
+    since?: EntryStart,
+  ): Promise<void>
+  /** The search for a typed text was lost: the cell keeps the text, and the save looks it up. */
+  referUnanswered(row: Row, column: GridColumn, text: string, place: EditorPlace, since: EntryStart): void
   /** Opens the list of reference rows for a cell, searched by what was typed. */
   openCellRefer(row: Row, column: GridColumn, typed?: string, place?: EditorPlace): Promise<void>
   referConditionOf(row: Row, column: GridColumn): Promise<ReferCondition>
@@ -45,6 +58,19 @@ export interface CellReferences {
 
 /** A column keeps the settings of its editor one level below its own options. */
 export const referSettings = ({ options }: GridColumn): ReferSettings => options?.options ?? {}
+
+export function enteredCell(grid: Grid, row: Row, field: string, value: unknown): EnteredValue {
+  return {
+    target: row,
+    field,
+    value,
+    finishedValue(name) {
+      const editor = editorOf(grid, row, name)
+      return editor ? editor.startValue() : row[name]
+    },
+    isOpen: () => grid.canWriteCell(row, field),
+  }
+}
 
 /** Cells that are filled from a row of a reference list, together with others of their row. */
 export const references: GridFeature<CellReferences> = (grid) => {
@@ -66,36 +92,41 @@ export const references: GridFeature<CellReferences> = (grid) => {
     column: GridColumn,
     value: unknown,
     place: EditorPlace,
+    since?: EntryStart,
   ): Promise<Checked['outcome'] | undefined> {
     const { field = '' } = column
     const settings = referSettings(column)
     const pairs = referPairs(settings.referfield, settings.retfield)
-    const condition = await grid.referConditionOf(row, column)
-    if (isOn(settings.droprefer)) {
-      if (isReferOption(value)) fillFrom(row, pairs, value.data)
-      else if (isBlank(value)) clearFilled(row, pairs)
+    const entered = enteredCell(grid, row, field, value)
+    const asked = grid.referConditionOf(row, column)
+    // What the script has written at once is not the user's.
+    const start = since ?? entryStart(host(), entered)
+    const condition = await asked
+    // The cell's own field is new in any case.
+    const follow = (written: string[]) =>
+      grid.referWritten(row, { ...start.before, [field]: undefined }, written)
+    // A drop-down's text is looked up only in place of a search that was lost.
+    if (isOn(settings.droprefer) && (isReferOption(value) || !start.wasLost || since)) {
+      forgetLost(host(), entered)
+      if (isReferOption(value)) follow(fillFrom(row, pairs.filter(start.isUntouched), value.data))
+      else if (isBlank(value)) follow(clearFilled(row, pairs))
       return 'found'
     }
     const ownColumn = keyColumn(pairs, field)
     if (!ownColumn) return void alertBox('参照回写字段定义不正确')
-    if (condition.refused && place === 'cell') return void clearFilled(row, pairs)
-    const { outcome } = await checkTyped(host(), {
+    if (condition.refused && place === 'cell') return void follow(clearFilled(row, pairs))
+    const { outcome, written } = await checkTyped(host(), {
+      ...entered,
       settings: place === 'row' ? { ...settings, keyfield: ownColumn } : settings,
       condition,
-      target: row,
-      field,
-      value,
-      finishedValue(name) {
-        const editor = editorOf(grid, row, name)
-        return editor ? editor.startValue() : row[name]
-      },
-      isOpen: () => grid.canWriteCell(row, field),
+      start,
       writable(found) {
         for (const { target } of found) hasField(grid, row, target)
         return found
       },
       again: () => grid.referChanged(row, column, value, place),
     })
+    follow(written)
     return outcome
   }
 
@@ -120,12 +151,12 @@ export const references: GridFeature<CellReferences> = (grid) => {
       return referCondition(await grid.beforrefer1?.(refertype, row, column.field, grid))
     },
 
-    async referChanged(row, column, value, place = 'cell') {
+    async referChanged(row, column, value, place = 'cell', since) {
       grid.rowWritten(row)
       const { field = '' } = column
       const { autorefer, autocheck, refertype } = referSettings(column)
       if (isOn(autorefer)) {
-        const outcome = await partOfCheck(host(), fillRow(row, column, value, place))
+        const outcome = await partOfCheck(host(), fillRow(row, column, value, place, since), row)
         if (!outcome || outcome === 'late') return
         if (outcome === 'unknown' && isOn(autocheck) && !isBlank(value)) {
           void grid.openCellRefer(row, column, textOf(value), place)
@@ -135,6 +166,14 @@ export const references: GridFeature<CellReferences> = (grid) => {
         else if (outcome !== 'failed') await grid.afterRefer(refertype, row, field)
       }
       if (place === 'row') await grid.valuechanged(row, field, row[field])
+    },
+
+    referUnanswered(row, column, text, place, since) {
+      const { autorefer, referfield, retfield } = referSettings(column)
+      const pairs = isOn(autorefer) ? referPairs(referfield, retfield).filter(since.isUntouched) : []
+      const again = () => grid.cellChanged(row, column, text, place)
+      checkLater(host(), { ...enteredCell(grid, row, column.field ?? '', text), again }, pairs)
+      grid.rowWritten(row)
     },
 
     async openCellRefer(row, column, typed, place = 'cell') {

@@ -8,7 +8,7 @@ type After = (() => unknown) | undefined
 export interface RowCommands {
   addRow(after?: unknown): Promise<void>
   /** The answer tells whether there are copies. */
-  copyRow(): boolean
+  copyRow(): boolean | Promise<boolean>
   delRow(after?: unknown): Promise<void>
 }
 

@@ -1,5 +1,5 @@
 import { isOff, isOn, type GridColumn } from '@common/design'
-import { editorOptions } from '../core/cell-text'
+import { editorOptions, isTicked } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
 
@@ -34,7 +34,6 @@ export function cardColumns(cols: readonly GridColumn[], isPrepared: boolean): C
 
 /** Check boxes are texts on a card. */
 export function tickText(column: GridColumn, row: Row): string {
-  const { truelabel, trueview, falseview } = editorOptions(column)
-  const isTicked = row[column.field ?? ''] === truelabel
-  return isTicked ? textOf(trueview ?? true) : textOf(falseview ?? false)
+  const { trueview, falseview } = editorOptions(column)
+  return isTicked(column, row[column.field ?? '']) ? textOf(trueview ?? true) : textOf(falseview ?? false)
 }

@@ -122,7 +122,7 @@ test('rows that can be edited are forms: a field gets its editor when it is ente
   expect(msg).not.toHaveBeenCalled()
   press(0, '复制行')
   expect(copyRow).toHaveBeenLastCalledWith('grid', [rows[0]])
-  expect(msg).toHaveBeenCalledWith('成功复制一行', 2)
+  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('成功复制一行', 2))
 })
 
 test('a required field says so once the user has left it empty', async () => {

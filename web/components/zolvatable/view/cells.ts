@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { editorOptions } from '../core/cell-text'
+import { editorOptions, isTicked } from '../core/cell-text'
 import type { ShownColumn } from '../core/columns'
 import { textOf } from '@/lib/format/text'
 import { isFileColumn } from '../files/cell-file'
@@ -93,11 +93,22 @@ function valueCell(grid: Grid, { field = '', autosum }: GridColumn): MakeCell {
   }
 }
 
+/** Ticks a box as its row says, but not between a click and its change: the click itself has the row filled anew. */
+function tickSetter(box: HTMLInputElement): (isChecked: boolean) => void {
+  let click: Event | undefined
+  box.addEventListener('click', (event) => (click = event))
+  box.addEventListener('change', () => (click = undefined), { capture: true })
+  return (isChecked) => {
+    if (!click?.eventPhase) box.checked = isChecked
+  }
+}
+
 function checkCell(grid: Grid, column: GridColumn): MakeCell {
   const { field = '', label = '' } = column
   const { truelabel, falselabel } = editorOptions(column)
   return (cell) => {
     const box = cell.appendChild(element('input', { type: 'checkbox', ariaLabel: label }))
+    const setTick = tickSetter(box)
     let shown: Parameters<Fill>[0]
     box.onchange = () => {
       const value = box.checked ? truelabel : falselabel
@@ -106,7 +117,7 @@ function checkCell(grid: Grid, column: GridColumn): MakeCell {
     }
     return (row) => {
       shown = row
-      box.checked = row[field] === truelabel
+      setTick(isTicked(column, row[field]))
       box.disabled = !grid.canTick(row, column)
     }
   }
@@ -115,6 +126,7 @@ function checkCell(grid: Grid, column: GridColumn): MakeCell {
 function selectionCell(grid: Grid): MakeCell {
   return (cell) => {
     const box = cell.appendChild(element('input', { type: 'checkbox', tabIndex: -1 }))
+    const setTick = tickSetter(box)
     let shown: Parameters<Fill>[0]
     box.onchange = () => {
       grid.tickRow(shown)
@@ -122,7 +134,7 @@ function selectionCell(grid: Grid): MakeCell {
     }
     return (row, index) => {
       shown = row
-      box.checked = grid.isSelected(row)
+      setTick(grid.isSelected(row))
       box.ariaLabel = String(index + 1)
     }
   }

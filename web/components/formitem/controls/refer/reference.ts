@@ -2,6 +2,7 @@ import { alertBox } from '@/lib/messages'
 import {
   checkTyped,
   clearFilled,
+  entryStart,
   fillFrom,
   isReferOption,
   keyColumn,
@@ -52,24 +53,26 @@ async function fill(item: ReferItem, value: unknown): Promise<Checked['outcome']
   const { config, target } = item
   const settings = settingsOf(item)
   const pairs = referPairs(settings.referfield, settings.retfield)
-  const condition = await conditionOf(item)
+  const entered = { target, field: config.field ?? '', value, isOpen: () => !isLocked(item) }
+  const asked = conditionOf(item)
+  // What the script has written at once is not the user's.
+  const start = entryStart(item.form, entered)
+  const condition = await asked
   if (condition.refused) {
     told(item, clearFilled(target, pairs))
     return 'refused'
   }
   if (isOn(settings.droprefer)) {
-    if (isReferOption(value)) told(item, fillFrom(target, pairs, value.data))
+    if (isReferOption(value)) told(item, fillFrom(target, pairs.filter(start.isUntouched), value.data))
     else if (isBlank(value)) told(item, clearFilled(target, pairs))
     return undefined
   }
   if (isOn(settings.multisel)) return undefined
   const { outcome, written } = await checkTyped(item.form, {
+    ...entered,
     settings,
     condition,
-    target,
-    field: config.field ?? '',
-    value,
-    isOpen: () => !isLocked(item),
+    start,
     writable: (found) => writable(item, found),
     again: async () => item.valueChanged(value),
   })
@@ -96,7 +99,7 @@ export function referMembers(
     },
 
     async valueChanged(value) {
-      const outcome = await partOfCheck(this.form, fill(this, value))
+      const outcome = await partOfCheck(this.form, fill(this, value), this.target)
       if (outcome === 'late' || outcome === 'refused') return
       if (outcome === 'unknown' && !isBlank(value)) {
         await this.inputbtnClick(this.config, textOf(value), settingsOf(this).keyfield)
