@@ -4,7 +4,7 @@ import multipart from '@fastify/multipart'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import { createCipher } from '../common/encoding'
 import { answerOperations } from './core/answer'
-import { longestAddress, operationPaths } from './core/call'
+import { longestAddress, longestPath, operationPaths } from './core/call'
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { failureLine } from './core/log'
@@ -26,6 +26,11 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     http: { maxHeaderSize: longestAddress },
     requestTimeout: 600_000,
     forceCloseConnections: true,
+  })
+  app.addHook('onRequest', (request, response, done) => {
+    const [path = ''] = request.url.split('?', 1)
+    if (path.length <= longestPath) done()
+    else response.code(414).type('text/plain; charset=utf-8').send('地址太长')
   })
   app.register(cookies)
   app.register(multipart)

@@ -1,5 +1,5 @@
 import { readDay } from '../core/dates'
-import { flag, operation, refuse, reply, required, text } from '../core/operation'
+import { flag, longText, operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
 import { countFailure, forgetFailures, passwordFault } from './password-check'
 import { codeFault, endPending, findPending, makeCode } from './pending-sign-ins'
@@ -26,7 +26,7 @@ export const signInOperations = [
     {
       fields: {
         code: required,
-        pwd: text,
+        pwd: longText,
         ddate: text,
         usrtype: text,
         openid: text,
@@ -76,7 +76,7 @@ export const signInOperations = [
   ),
   operation(
     'sysrun_applogin',
-    { fields: { userinfo: required, check: text, app: text }, right: 'open', plain: true },
+    { fields: { userinfo: requiredLongText, check: text, app: text }, right: 'open', plain: true },
     async ({ userinfo, check }, context) => {
       const { db, cipher, now, settings } = context
       const [code = '', password = '', time] = cipher.decode(userinfo.replaceAll(' ', '+')).split('&')

@@ -7,6 +7,7 @@ import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
 import type { Db } from './database'
 import { dayOf } from './dates'
+import { jsonInPieces, jsonReply } from './json-reply'
 import { failureLine } from './log'
 import { RawReply, Refused, refuse, Reply } from './operation'
 import type { CallContext, Operation, User } from './operation'
@@ -49,7 +50,7 @@ export function answerOperations(platform: Platform) {
       admit(platform, operation, caller)
       const limit = right === 'open' ? Math.min(bodyLimit, smallBodyLimit) : bodyLimit
       const fields = unnamed ?? (await readFields(request, call, limit))
-      return send(response, await run(platform, operation, fields, caller, request))
+      return send(response, await serialized(await run(platform, operation, fields, caller, request)))
     } catch (error) {
       const refused = error instanceof Refused ? error : new Refused('服务器处理失败，请稍后再试')
       if (refused !== error && !request.raw.readableAborted) {
@@ -57,7 +58,8 @@ export function answerOperations(platform: Platform) {
       }
       // Refusals quote what was sent, which may be megabytes.
       const message = refused.message.slice(0, longestMessage)
-      if (!operation?.declaration.page) return send(response, refusal(message, refused.rest))
+      if (!operation?.declaration.page)
+        return send(response, await serialized(refusal(message, refused.rest)))
       const status = refused instanceof Denied ? 403 : refused === error ? 400 : 500
       return send(response, new RawReply(message, plainText, status))
     }
@@ -125,6 +127,10 @@ async function run(
     businessDate: session?.businessDate ?? dayOf(now),
     ip: request.ip,
     rest,
+    requestSize: [...fields].reduce(
+      (sum, [name, { length }]) => sum + name.length + length,
+      request.url.length,
+    ),
     signIn(person, businessDate) {
       const info = startSession(db, person, now, businessDate)
       caller.setCookie(sessionCookie, info)
@@ -140,8 +146,7 @@ function refusal(message: string, rest: Record<string, unknown> = {}): Reply {
   return new Reply({ bsuc: false, msg: message, ...rest })
 }
 
-function send(response: FastifyReply, answer: unknown): FastifyReply {
-  const { body, headers, status } = answer instanceof RawReply ? answer : serialized(answer)
+function send(response: FastifyReply, { body, headers, status }: RawReply): FastifyReply {
   response.code(status).headers(headers)
   // Files go as they are: viewers and the office plug-in read their length.
   if (!String(headers['content-type']).startsWith('application/json')) return response.send(body)
@@ -149,8 +154,9 @@ function send(response: FastifyReply, answer: unknown): FastifyReply {
   return response
 }
 
-function serialized(answer: unknown): RawReply {
+async function serialized(answer: unknown): Promise<RawReply> {
+  if (answer instanceof RawReply) return answer
   const body = answer instanceof Reply ? answer.body : { bsuc: true, msg: '', result: answer }
   if (typeof body === 'string') return new RawReply(body, plainText)
-  return new RawReply(JSON.stringify(body) ?? '', { 'content-type': 'application/json; charset=utf-8' })
+  return jsonReply(await jsonInPieces(body))
 }

@@ -94,6 +94,8 @@ const longestName = 1000
 
 /** Some addresses run to tens of kilobytes. */
 export const longestAddress = 256 * 1024
+/** Of an address without its query. Files are looked for folder by folder. */
+export const longestPath = 4096
 
 function readForm(text: string): Pairs {
   if (text.split('&', mostFields + 1).length > mostFields) refuse('参数太多')

@@ -42,6 +42,8 @@ export interface CallContext<Caller = User> {
   ip: string
   /** Fields that are not declared one by one, for operations that take "the caller's fields". */
   rest: Record<string, string>
+  /** The length of the request in characters: what is remembered of it holds memory in step with that. */
+  requestSize: number
   /** The value encoding, for single encoded values among plain ones. */
   cipher: Cipher
   claim: SessionClaim
@@ -135,12 +137,30 @@ export class RawReply {
   ) {}
 }
 
-export const text = (value: string): string => value.trim()
+const textUpTo =
+  (longest: number) =>
+  (value: string, name: string): string =>
+    value.length > longest ? refuse(`参数 ${name} 太长，最多 ${longest} 个字符`) : value.trim()
+
+const filled =
+  (read: (value: string, name: string) => string) =>
+  (value: string, name: string): string =>
+    read(value, name) || refuse(`缺少参数 ${name}`)
+
+/** A name, key or code. It is short, so it may be stored with every row. */
+export const text = textUpTo(1000)
+export const required = filled(text)
+
+/** What somebody writes to others, who may each get a copy. */
+export const remark = textUpTo(10_000)
+export const requiredRemark = filled(remark)
+
+/** As long as the request may be: for conditions, addresses and lists, which are not stored as they come. */
+export const longText = textUpTo(Infinity)
+export const requiredLongText = filled(longText)
 
 /** A text kept with its surrounding blanks. */
 export const rawText = (value: string): string => value
-
-export const required = (value: string, name: string): string => value.trim() || refuse(`缺少参数 ${name}`)
 
 export const flag = (value: string): boolean => value === '1' || value === 'true'
 
@@ -173,9 +193,20 @@ export const record: Field<Record<string, unknown>> = async (value, name) => {
 export async function parseSent(value: string): Promise<unknown> {
   try {
     // The looser notation is for what people write by hand: its parser takes a second for a megabyte.
-    return value.length <= shortText ? parseRecord(value) : await parseLongJson(value, parseStrictRecord)
+    if (value.length <= shortText) return plainData(parseRecord(value))
+    return await parseLongJson(value, (piece) => plainData(parseStrictRecord(piece)))
   } catch (error) {
     if (error instanceof Refused) throw error
     return undefined
   }
+}
+
+const deepest = 200
+
+/** Handlers turn what was sent into texts and numbers, which fails on an own `toString` and on endless nesting. */
+function plainData(value: unknown, depth = 0): unknown {
+  if (typeof value !== 'object' || value === null) return value
+  if (depth > deepest || Object.hasOwn(value, 'toString')) throw new SyntaxError('No plain data')
+  for (const child of Object.values(value)) plainData(child, depth + 1)
+  return value
 }

@@ -6,6 +6,8 @@ export interface QueryLimits {
   mostRows: number
   /** Of all values together, in characters. */
   mostSize: number
+  /** Of the values of one row, which the server takes in and writes out in one go. */
+  mostRowSize: number
   /** In milliseconds: for the query, and once more for waiting its turn. */
   mostTime: number
 }
@@ -30,9 +32,18 @@ export type RunnerMessage =
   | { fault: keyof typeof faults }
   | { rejected: string }
 
-const faults = { size: '数据量过大，请缩小查询范围', binary: '查询结果不能含有二进制数据' }
+const faults = {
+  size: '数据量过大，请缩小查询范围',
+  row: '查询结果中有一行的内容太长',
+  binary: '查询结果不能含有二进制数据',
+}
 
-const defaultLimits: QueryLimits = { mostRows: 1_000_000, mostSize: 128_000_000, mostTime: 10_000 }
+const defaultLimits: QueryLimits = {
+  mostRows: 1_000_000,
+  mostSize: 128_000_000,
+  mostRowSize: 32_000_000,
+  mostTime: 10_000,
+}
 const mostRunners = 6
 const mostRunnersPerPerson = 2
 

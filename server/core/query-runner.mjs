@@ -41,15 +41,17 @@ async function serve(file, server) {
  * @param {import('libsql').Database} db
  * @param {RunnerJob} job
  */
-async function read(db, { text, values, mostRows, mostSize }) {
+async function read(db, { text, values, mostRows, mostSize, mostRowSize }) {
   const statement = db.prepare(text)
   const names = statement.columns().map(({ name }) => name)
   let rows = []
   let [count, size, sentSize] = [0, 0, 0]
   for (const row of /** @type {Iterable<SqlValue[]>} */ (statement.raw().iterate(values))) {
     if (row.some((value) => typeof value === 'object' && value !== null)) return send({ fault: 'binary' })
+    const before = size
     for (const value of row) size += 8 + (typeof value === 'string' ? value.length : 0)
     if (++count > mostRows || size > mostSize) return send({ fault: 'size' })
+    if (size - before > mostRowSize) return send({ fault: 'row' })
     rows.push(row)
     if (size - sentSize < batchSize) continue
     await send({ names, rows, done: false })

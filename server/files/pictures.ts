@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { unescape } from 'node:querystring'
 import { Readable } from 'node:stream'
-import { operation, text, type CallContext } from '../core/operation'
+import { longText, operation, text, type CallContext } from '../core/operation'
 import { fetchPicture, type Picture } from '../outside/fetch'
 import { keepFile, ownerOf, storeOf, uploadFields } from './index'
 import { checkWriter } from './owners'
@@ -10,7 +10,7 @@ import { checkWriter } from './owners'
 export const pictureOperations = [
   operation(
     'sysrun_savewxfile',
-    { fields: { ...uploadFields, mediaid: text, imgurl: text }, right: 'user', plain: true },
+    { fields: { ...uploadFields, mediaid: text, imgurl: longText }, right: 'user', plain: true },
     async ({ imgurl, ...address }, context) => {
       const owner = ownerOf(address, context)
       checkWriter(context.db, context.user, owner)

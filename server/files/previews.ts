@@ -1,4 +1,12 @@
-import { operation, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
+import {
+  operation,
+  refuse,
+  required,
+  requiredLongText,
+  text,
+  type CallContext,
+  type RawReply,
+} from '../core/operation'
 import { markup, page } from '../core/page'
 import { sendFile } from './download'
 import { storeOf } from './index'
@@ -25,7 +33,7 @@ export const previewOperations = [
   operation('sysrun_getpdf', { ...opened, fields: byName }, showFile),
   operation('sysrun_getfile', { ...opened, fields: byName }, showFile),
   operation('showoffice', { ...opened, fields: byName }, officePage),
-  operation('officeshow', { ...opened, fields: { para: required } }, ({ para }, context) => {
+  operation('officeshow', { ...opened, fields: { para: requiredLongText } }, ({ para }, context) => {
     const source = context.cipher.decode(para)
     const { name = '', atttype = '' } =
       officeSources.map((form) => form.exec(source)).find(Boolean)?.groups ?? {}

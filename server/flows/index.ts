@@ -1,4 +1,14 @@
-import { commaList, flag, operation, refuse, reply, required, text } from '../core/operation'
+import {
+  commaList,
+  flag,
+  operation,
+  refuse,
+  remark,
+  reply,
+  required,
+  requiredLongText,
+  text,
+} from '../core/operation'
 import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { allowedForm, allowedModel, allowedRecord } from '../forms/forms'
@@ -50,7 +60,7 @@ function allowedRun(vo: string, version: string, { db, user }: CallContext): Run
   return run.model === model.code ? run : refuse('审批流程不存在')
 }
 
-const decisionFields = { info: required, ispass: text, memo: text }
+const decisionFields = { info: requiredLongText, ispass: text, memo: remark }
 
 const taskFields = { version: required, nodeid: required }
 
@@ -87,8 +97,8 @@ export const flowOperations = [
         urgent: text,
         backnodeid: text,
         notify: commaList,
-        notifymemo: text,
-        notifymeo: text,
+        notifymemo: remark,
+        notifymeo: remark,
       },
       right: 'user',
     },
@@ -128,7 +138,7 @@ export const flowOperations = [
   operation(
     'sysrun_saveflowcheck',
     {
-      fields: { ...taskFields, percode: commaList, memo: text, cktype: places, verytype: rules },
+      fields: { ...taskFields, percode: commaList, memo: remark, cktype: places, verytype: rules },
       right: 'user',
     },
     ({ version, nodeid, percode, memo, cktype, verytype }, { db, user, now }) => {
@@ -139,7 +149,7 @@ export const flowOperations = [
 
   operation(
     'sysrun_saveflowredirect',
-    { fields: { ...taskFields, percode: commaList, memo: text }, right: 'user' },
+    { fields: { ...taskFields, percode: commaList, memo: remark }, right: 'user' },
     ({ version, nodeid, percode, memo }, { db, user, now }) => {
       handOver(db, { version, node: nodeid }, percode, memo, { person: user.code, now })
     },
@@ -197,7 +207,7 @@ export const flowOperations = [
         nodeid: required,
         voucherno: required,
         level: oneOf(['l', 'm', 'h']),
-        msg: required,
+        msg: requiredLongText,
       },
       right: 'user',
       plain: true,
@@ -205,7 +215,7 @@ export const flowOperations = [
     ({ veryoper, version, nodeid, voucherno, level, msg }, context) => {
       const { db, user, now } = context
       const run = allowedRun(voucherno, version, context)
-      const memo = decodeField(context, 'msg', msg).trim() || refuse('请输入催办说明')
+      const memo = remark(decodeField(context, 'msg', msg), 'msg') || refuse('请输入催办说明')
       const asked = { node: nodeid, approver: veryoper, level, memo }
       const task = urge(db, run, asked, { person: user.code, now })
       sendMessage(db, now, {

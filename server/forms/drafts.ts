@@ -4,23 +4,44 @@ import type { Draft } from '../../common/wire/form'
 import type { Db } from '../core/database'
 import { shortText } from '../core/long-json'
 import { operation, record, refuse, required, text, type Field } from '../core/operation'
+import { mapInPieces } from '../core/pace'
+import { checkQuota, megabyte, type Quota } from '../core/quota'
 import { recordLimit } from '../records/model'
 import { allowedForm } from './forms'
 
+/** In megabytes. A draft is written in one go, while everybody else waits. */
+const largestDraft = 10
+
+const quota: Quota = {
+  title: '您在这张表单的暂存数据',
+  column: 'content',
+  most: 500,
+  megabytes: 40,
+  advice: '请先删除不用的暂存数据',
+}
+
 /** A record as JSON text. A long one is strict JSON already, and writing it anew would keep others waiting. */
 const recordText: Field<string> = async (value, name) => {
+  if (Buffer.byteLength(value) > largestDraft * megabyte)
+    refuse(`暂存内容超过 ${largestDraft} MB，请直接保存单据`)
   const data = await record(value, name)
   return value.length > shortText ? value : JSON.stringify(data)
 }
 
 /** A person's drafts of a form, the newest first. */
-function draftsOf(db: Db, person: string, form: string): Draft[] {
-  const found = db.all<{ id: string; content: string; changed: string }>(
-    'select id, content, changed from drafts where person = ? and form = ? order by changed desc',
+async function draftsOf(db: Db, person: string, form: string): Promise<Draft[]> {
+  const ids = db.all<{ id: string }>(
+    'select id from drafts where person = ? and form = ? order by changed desc',
     person,
     form,
   )
-  return found.map(({ id, content, changed }) => ({
+  const found = await mapInPieces(ids, ({ id }) =>
+    db.all<{ id: string; content: string; changed: string }>(
+      'select id, content, changed from drafts where id = ?',
+      id,
+    ),
+  )
+  return found.flat().map(({ id, content, changed }) => ({
     id,
     cdata: content,
     ddate: dayjs(changed).format('YYYY/MM/DD HH:mm:ss'),
@@ -44,18 +65,19 @@ export const draftOperations = [
     },
     ({ vo, formid, keyid, data: content }, { db, user, now }) => {
       allowedForm(formid, { db, user })
-      const { changes } = db.run(
-        'update drafts set content = ?, changed = ? where id = ? and person = ? and form = ?',
-        content,
-        now.toISOString(),
+      const isKnown = db.one(
+        'select 1 from drafts where id = ? and person = ? and form = ?',
         keyid,
         user.code,
         formid,
       )
-      if (changes) return keyid
-      const id = randomUUID()
+      const id = isKnown ? keyid : randomUUID()
+      checkQuota(db, quota, content, {
+        text: 'drafts where person = ? and form = ? and id <> ?',
+        values: [user.code, formid, id],
+      })
       db.run(
-        'insert into drafts (id, person, form, model, content, changed) values (?, ?, ?, ?, ?, ?)',
+        'insert or replace into drafts (id, person, form, model, content, changed) values (?, ?, ?, ?, ?, ?)',
         id,
         user.code,
         formid,

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../core/database'
 import { bare, isRecordList, operation, record, records, refuse, required, text } from '../core/operation'
+import { checkQuota, type Quota } from '../core/quota'
 
 interface StoredSolution {
   id: string
@@ -24,6 +25,14 @@ const solutionsOf = (db: Db, person: string, grid: string) =>
     person,
     person,
   )
+
+const quota: Quota = {
+  title: '您在这个列表的查询方案',
+  column: 'solution',
+  most: 200,
+  megabytes: 1,
+  advice: '请减少条件，或删除不用的方案',
+}
 
 const notYours = '这个查询方案已不存在，或属于其他人'
 
@@ -62,25 +71,31 @@ export const filterOperations = [
     { fields: { data: record, name: text }, right: 'user' },
     ({ data }, { db, user }) => {
       const { id: known, name, gridkey, bpublic, items } = data
-      if (!gridkey) refuse('缺少参数 gridkey')
+      const grid = required(String(gridkey || ''), 'gridkey')
       // What is shared opens in other people's dialogs.
       if (typeof name !== 'string' || !name.trim()) refuse('方案名称未输入')
       if (!isRecordList(items) || items.some(({ field }) => !field)) refuse('查询条件字段未指定完毕')
       // Whoever got no answer saves it again.
-      const twin = solutionsOf(db, user.code, String(gridkey)).find(
-        ({ id, person, solution }) => person === user.code && solution === JSON.stringify({ ...data, id }),
+      const rest = JSON.stringify({ ...data, id: '' })
+      const twin = solutionsOf(db, user.code, grid).find(
+        ({ person, solution }) =>
+          person === user.code && JSON.stringify({ ...read(solution), id: '' }) === rest,
       )
       if (twin && !known) return twin.id
       const id = String(known || randomUUID())
       // The client compares the id in the record with the one it used last.
       const solution = JSON.stringify({ ...data, id })
       const shared = Number(String(bpublic) === '1')
+      checkQuota(db, quota, solution, {
+        text: 'filter_solutions where person = ? and id <> ? and grid = coalesce((select grid from filter_solutions where id = ?), ?)',
+        values: [user.code, id, id, grid],
+      })
       if (!known) {
         db.run(
           'insert into filter_solutions (id, person, grid, shared, solution) values (?, ?, ?, ?, ?)',
           id,
           user.code,
-          String(gridkey),
+          grid,
           shared,
           solution,
         )

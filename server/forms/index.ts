@@ -1,4 +1,4 @@
-import { commaList, mostChosen, operation, record, refuse, reply, required, text, type User } from '../core/operation'
+import { commaList, operation, record, refuse, reply, required, text, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { precisionsOf } from './data-sets'
 import { draftOperations } from './drafts'
@@ -11,6 +11,8 @@ import { userComponentOperations } from './user-components'
 const modelButtons = 'add copy import del commit uncommit very unvery first prev next last'
   .split(' ')
   .map((name) => `button_${name}`)
+
+const mostHidden = 1000
 
 function buttonsOf(form: Form, user: User | undefined): { cbtnid: string; bauth: string }[] {
   const allowed = new Map(
@@ -43,13 +45,13 @@ export const formOperations = [
 
   operation(
     'sysrun_formdata',
-    { fields: { formid: required, gkeys: text, srvtype: text }, right: 'open' },
-    ({ formid, gkeys }, { db, user }) => {
+    { fields: { formid: required, gkeys: commaList, srvtype: text }, right: 'open' },
+    async ({ formid, gkeys }, { db, user }) => {
       const form = allowedForm(formid, { db, user })
       return reply({
         result: JSON.stringify(form.dataSets),
         result1: buttonsOf(form, user),
-        result2: user ? Object.fromEntries(layoutsOf(db, user.code, commaList(gkeys))) : {},
+        result2: user ? Object.fromEntries(await layoutsOf(db, user.code, gkeys)) : {},
         result3: form.css,
         result4: precisionsOf(form.models),
         savesonce: true,
@@ -74,11 +76,12 @@ export const formOperations = [
     'sysrun_saveheadhiddenfield',
     { fields: { formid: required, data: record }, right: 'user' },
     ({ formid, data }, { db, user }) => {
-      const fields = Array.isArray(data) ? data : Object.values(data)
-      if (fields.length > mostChosen) refuse('参数太多')
+      const sent = Object.values(data)
+      if (sent.length > mostHidden) refuse(`最多隐藏 ${mostHidden} 个字段`)
+      const fields = sent.map((field) => text(String(field), 'data'))
       db.transaction(() => {
         db.run('delete from hidden_fields where person = ? and form = ?', user.code, formid)
-        for (const field of new Set(fields.map(String))) {
+        for (const field of new Set(fields)) {
           db.run('insert into hidden_fields (person, form, field) values (?, ?, ?)', user.code, formid, field)
         }
       })

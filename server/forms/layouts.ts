@@ -1,25 +1,31 @@
 import type { Db } from '../core/database'
 import { bare, operation, records, required } from '../core/operation'
+import { eachInPieces } from '../core/pace'
 
 /** How a person arranged these grids: the stored lists by grid key. */
-export function layoutsOf(db: Db, person: string, grids: string[]): Map<string, string> {
-  const found = db.all<{ grid: string; layout: string }>(
-    `select grid, layout from grid_layouts where person = ? and grid in (select value from json_each(?))`,
-    person,
-    JSON.stringify(grids),
-  )
-  return new Map(found.map(({ grid, layout }) => [grid, layout]))
+export async function layoutsOf(db: Db, person: string, grids: string[]): Promise<Map<string, string>> {
+  const layouts = new Map<string, string>()
+  await eachInPieces(new Set(grids), (grid) => {
+    const found = db.one<{ layout: string }>(
+      'select layout from grid_layouts where person = ? and grid = ?',
+      person,
+      grid,
+    )
+    if (found) layouts.set(grid, found.layout)
+  })
+  return layouts
 }
 
 export const layoutOperations = [
   operation(
     'getuserdefcolumndata',
     { fields: { gridkey: required }, right: 'user' },
-    ({ gridkey }, { db, user }) => bare(JSON.parse(layoutsOf(db, user.code, [gridkey]).get(gridkey) ?? '[]')),
+    async ({ gridkey }, { db, user }) =>
+      bare(JSON.parse((await layoutsOf(db, user.code, [gridkey])).get(gridkey) ?? '[]')),
   ),
   operation(
     'saveuserdefcolumndata',
-    { fields: { gridkey: required, data: records }, right: 'user' },
+    { fields: { gridkey: required, data: records }, right: 'user', bodyLimit: 512 * 1024 },
     ({ gridkey, data }, { db, user }) => {
       db.run(
         `insert into grid_layouts (person, grid, layout) values (?, ?, ?)

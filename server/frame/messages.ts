@@ -1,5 +1,5 @@
 import type { Db } from '../core/database'
-import { operation, text } from '../core/operation'
+import { commaList, operation } from '../core/operation'
 import { remind } from '../record-data/reminders'
 
 interface Message {
@@ -19,11 +19,11 @@ export const messageOperations = [
       msg: unread.filter(({ shown }) => !shown).map(({ id, title, msg }) => ({ id, title, msg })),
     }
   }),
-  operation('sysrun_hidwebmsg', { fields: { keys: text }, right: 'user' }, ({ keys }, { db, user }) => {
+  operation('sysrun_hidwebmsg', { fields: { keys: commaList }, right: 'user' }, ({ keys }, { db, user }) => {
     db.run(
-      "update web_messages set shown = 1 where person = ? and instr(?, ',' || id || ',')",
+      'update web_messages set shown = 1 where person = ? and id in (select value from json_each(?))',
       user.code,
-      `,${keys},`,
+      JSON.stringify(keys.map(Number)),
     )
   }),
   operation('sysrun_unreamsgcount', { right: 'user' }, (_, { db, user }) => unreadOf(db, user.code).length),

@@ -4,6 +4,7 @@ import type { CallContext } from '../core/operation'
 import {
   commaList,
   isRecordList,
+  longText,
   operation,
   parseSent,
   RawReply,
@@ -11,6 +12,7 @@ import {
   refuse,
   reply,
   required,
+  requiredLongText,
   text,
 } from '../core/operation'
 import { mapInPieces } from '../core/pace'
@@ -106,7 +108,7 @@ export const importOperations = [
 
   operation(
     'uploadimportdatacheck',
-    { fields: { vo: required, data: rawText, colref: text, class: text }, right: 'user', bodyLimit },
+    { fields: { vo: required, data: rawText, colref: longText, class: text }, right: 'user', bodyLimit },
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, user)
       saveMappings(db, user, { model, importClass, labels: colref.split(',', mostColumns) })
@@ -142,7 +144,7 @@ export const importOperations = [
   ),
   operation(
     'sysrun_delbatchcolalias',
-    { fields: { ids: required }, right: 'user' },
+    { fields: { ids: requiredLongText }, right: 'user' },
     ({ ids }, { db, user }) => deleteMappings(db, user, commaList(ids).map(Number)),
   ),
 ]

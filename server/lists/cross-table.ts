@@ -18,16 +18,21 @@ export interface CrossPlan {
 
 const mostColumns = 100
 const mostLines = 5000
+/** Of the names of all lines and columns, which are sorted in one go. */
+const mostCharacters = 500_000
 
 /** Sums up rows by one text, and beside each other by a second one; or says of which there would be too many. */
 export async function crossTable(
   rows: readonly Row[],
   { by, across = () => '', measure = () => 1 }: CrossPlan,
-): Promise<CrossTable | 'columns' | 'lines'> {
+): Promise<CrossTable | 'columns' | 'lines' | 'texts'> {
   const cells = new Map<string, Map<string, number>>()
   const totals = new Map<string, number>()
+  let characters = 0
   await eachInPieces(rows, (row) => {
+    if (characters > mostCharacters) return
     const [name, column, value] = [by(row), across(row), measure(row)]
+    characters += (cells.has(name) ? 0 : name.length) + (totals.has(column) ? 0 : column.length)
     const line = cells.get(name) ?? new Map<string, number>()
     cells.set(name, line)
     line.set(column, (line.get(column) ?? 0) + value)
@@ -35,6 +40,7 @@ export async function crossTable(
   })
   if (totals.size > mostColumns) return 'columns'
   if (cells.size > mostLines) return 'lines'
+  if (characters > mostCharacters) return 'texts'
   const order = new Intl.Collator('zh-CN', { numeric: true }).compare
   const columns = [...totals.keys()].sort(order)
   const sum = (values: Iterable<number>) => [...values].reduce((total, value) => total + value, 0)

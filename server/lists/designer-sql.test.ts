@@ -11,7 +11,9 @@ const run = (sql: string, given = {}) => runDesignerSql(caller, { sql }, given)
 server.db.script(`
   create table added_later (secret text);
   create view all_sessions as select * from sessions;
-  create index people_by_password on people (kind, password)`)
+  create index people_by_password on people (kind, password);
+  insert into vo_product (keyid, ccode, cname, iprice)
+    values ('a', '007', 'numbered', 12.5), ('b', '7', 'numbered', 1), ('c', '100', 'numbered', 200)`)
 
 it.each([
   [`update people set rights = 'user,admin' returning code`, '一条 select'],
@@ -40,6 +42,7 @@ it.each([
   ['select ?, :sys_person', '{参数名}'],
   ['select nothing_like_it from vo_customer', 'no such column'],
   ['with recursive n (n) as (select 1 union all select n + 1 from n) select n from n', '数据量过大'],
+  [`select printf('%.*c', 2000000, 'x')`, '一行的内容太长'],
 ])('refuses %s', async (sql, message) => {
   await expect(run(sql)).rejects.toThrow(message)
 })
@@ -66,4 +69,26 @@ it.each([
 ])('binds %s', async (expression, value) => {
   const given = { sys_person: 'zhangwei', SYS_PERSON: 'zhangwei', name: `a'1`, 名称: '甲' }
   expect(await run(`select ${expression} as "a :name"`, given)).toEqual([{ 'a :name': value }])
+})
+
+it.each([
+  ['sum(iprice) > {n}', '100', ['100']],
+  ['total >= {n}', '12.5', ['007', '100']],
+  ['{n} < sum(p.iprice)', '-1', ['007', '100', '7']],
+  ['iprice * 2 = {n}', '25', ['007']],
+  ['count(*) between {n} and {n}', '1', ['007', '100', '7']],
+  ['ccode = {n}', '100', ['100']],
+  ['ccode = {n}', '007', ['007']],
+  ['code = {n}', '7', ['7']],
+  ['{n} = substr(ccode, 1, 3)', '7', ['7']],
+  ['max(ccode) = {n}', '100', ['100']],
+])('compares %s for "%s"', async (condition, n, codes) => {
+  const sql = `select ccode as code, sum(iprice) as total from vo_product p /* the three */
+    where cname = 'numbered' group by ccode having ${condition} order by ccode`
+  expect((await run(sql, { n })).map(({ code }) => code)).toEqual(codes)
+})
+
+it('takes fractions and negative values for a parameter that is declared as a number', async () => {
+  const query = { sql: 'select {a} + {b} as sum', params: { a: 0, b: 0 } }
+  expect(await runDesignerSql(caller, query, { a: '12.5', b: '-3' })).toEqual([{ sum: 9.5 }])
 })

@@ -5,7 +5,7 @@ import type { Caller } from '../forms/forms'
 import { bindParameters, tokensOf, type StoredQuery } from './parameters'
 import { allowedFunctions, readableColumns } from './readable'
 
-const limits = { mostRows: 100_000, mostSize: 32_000_000 }
+const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }
 const longestProgram = 20_000
 
 /**

@@ -1,4 +1,4 @@
-import { operation, RawReply, refuse, required, text, type User } from '../core/operation'
+import { longText, operation, RawReply, refuse, required, text, type User } from '../core/operation'
 import { downloadHeaders } from '../files/download'
 import type { Caller } from '../forms/forms'
 import { decodeField, rowsRequestLimit } from './fields'
@@ -19,7 +19,7 @@ export const exportOperations = [
   operation(
     'download_list',
     {
-      fields: { id: text, listkey: required, cols: text, pdf: text },
+      fields: { id: text, listkey: required, cols: longText, pdf: text },
       right: 'user',
       plain: true,
       page: true,

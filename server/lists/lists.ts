@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { dayOf } from '../core/dates'
-import { flag, operation, refuse, required, text } from '../core/operation'
+import { flag, longText, operation, refuse, required, text } from '../core/operation'
 import { allowedList } from '../forms/forms'
 import type { ModelField } from '../records/model'
 import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
@@ -22,7 +22,7 @@ export interface SeenList {
 }
 
 /** By the grid's own key, or by the one that an export was given. */
-export const seenLists = createMemory<SeenList>(5000)
+export const seenLists = createMemory<SeenList>(64_000_000)
 
 /** The fields of a list that go on paper or into a sheet. */
 export function shownFields({ selection, columns }: SeenList): ModelField[] {
@@ -46,14 +46,14 @@ export const listOperations = [
         export: flag,
         analyse: text,
         repflag: text,
-        cols: text,
-        selfields: text,
+        cols: longText,
+        selfields: longText,
         summarytype: text,
-        summarycols: text,
+        summarycols: longText,
         filterval: text,
         sort: sortEntries,
-        lockwhere: text,
-        filtermemo: text,
+        lockwhere: longText,
+        filtermemo: longText,
       },
       right: 'user',
       plain: true,
@@ -61,7 +61,7 @@ export const listOperations = [
       bodyLimit: rowsRequestLimit,
     },
     async (asked, context) => {
-      const { user, rest, now } = context
+      const { user, rest, now, requestSize } = context
       const source = findSource(lists, asked.typeid, user)
       allowedList(asked.typeid.toLowerCase(), context)
       const selection = selectionOf(source, user, {
@@ -76,7 +76,7 @@ export const listOperations = [
         filter: decodeField(context, 'filtermemo', asked.filtermemo).trim(),
         time: now.getTime(),
       }
-      if (asked.listkey) seenLists.keep(user.code, asked.listkey, seen)
+      if (asked.listkey) seenLists.keep(user.code, asked.listkey, seen, requestSize)
 
       const start = asked.start ?? 0
       const limit = asked.limit || 50
@@ -92,7 +92,7 @@ export const listOperations = [
       if (!asked.export) return recordWithRows(answer, 'data', rows)
 
       const guid = randomUUID()
-      seenLists.keep(user.code, guid, seen)
+      seenLists.keep(user.code, guid, seen, requestSize)
       return recordWithRows(
         { ...answer, fname: source.title, datename: dayOf(now), guidname: guid },
         'data',

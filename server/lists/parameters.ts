@@ -1,6 +1,7 @@
 import { textOf } from '../core/call'
 import type { Sql, SqlValue } from '../core/database'
 import { refuse, type User } from '../core/operation'
+import { numberComparisons } from './comparisons'
 
 /** What a query lets callers set, with what holds otherwise. A number here takes numbers only. */
 export type Parameters = Record<string, string | number>
@@ -24,9 +25,14 @@ const tokens = new RegExp(
   'gu',
 )
 
+const isComment = (token: string) => /^(--|\/\*)/.test(token)
+
+/** As numbers are written; "007" is a code. */
+const numeral = /^-?(0|[1-9]\d{0,14})(\.\d+)?$/
+
 /** The words, signs and quoted pieces of a statement, without its comments. */
 export function tokensOf(sql: string): string[] {
-  return (sql.match(tokens) ?? []).filter((token) => !/^(--|\/\*)/.test(token))
+  return (sql.match(tokens) ?? []).filter((token) => !isComment(token))
 }
 
 /** The statement with every value bound. Macros come from the session, whatever the caller gave. */
@@ -46,13 +52,21 @@ export function bindParameters(
       ? (macros[name.toLowerCase()] ?? '')
       : parameterOf(name, ownValue(given, name), ownValue(params, name))
 
+  const meetsNumber = numberComparisons(tokensOf(sql))
+  let at = -1
   const text = sql.replace(tokens, (token) => {
+    if (isComment(token)) return token
+    at++
     if (token.startsWith("'")) {
       if (token.search(inText) < 0) return token
       const quoted = token.slice(1, -1).replaceAll("''", "'")
       return bind(quoted.replace(inText, (_, name: string) => String(valueOf(name))))
     }
-    if (/^[:@{]./u.test(token)) return bind(valueOf(token.slice(1).replace(/\}$/, '')))
+    if (/^[:@{]./u.test(token)) {
+      const value = valueOf(token.slice(1).replace(/\}$/, ''))
+      const isNumber = numeral.test(String(value)) && meetsNumber(at)
+      return isNumber ? `cast(${bind(value)} as numeric)` : bind(value)
+    }
     // The database's own placeholders would take the values of those behind them.
     return /^[?$:@#]$/.test(token) ? refuse(`查询语句中不能使用“${token}”，参数请写作 {参数名}`) : token
   })
@@ -68,5 +82,5 @@ function parameterOf(name: string, given: unknown, usual: SqlValue = ''): SqlVal
   if (!sent) return usual
   if (typeof usual !== 'number') return sent
   const number = Number(sent)
-  return Number.isSafeInteger(number) && number >= 0 ? number : refuse(`参数 ${name} 必须是数字`)
+  return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : refuse(`参数 ${name} 必须是数字`)
 }

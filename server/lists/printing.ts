@@ -1,9 +1,18 @@
 import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
 import type { Row } from '../core/database'
-import { operation, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
+import {
+  longText,
+  operation,
+  refuse,
+  required,
+  requiredLongText,
+  text,
+  type CallContext,
+  type RawReply,
+} from '../core/operation'
 import { markup, page } from '../core/page'
-import { mapInPieces } from '../core/pace'
+import { eachInPieces, mapInPieces } from '../core/pace'
 import { allowedRecord } from '../forms/forms'
 import { isNumber, type DataModel, type ModelField } from '../records/model'
 import { findModel, models } from '../records/models'
@@ -22,24 +31,25 @@ const templates = [
 ]
 
 /** Which records a print page shows, by the key in its address. */
-const chosenRecords = createMemory<string>(5000)
+const chosenRecords = createMemory<string>(32_000_000)
 
 const mostRows = 10_000
 const mostRecords = 200
 /** Of all records together; the last one may go beyond it. */
 const mostBodyRows = 20_000
+const mostCharacters = 8_000_000
 
 export const printOperations = [
   operation(
     'sysrun_printmodeldata',
-    { fields: { vo: required, listkey: text, printkey: text }, right: 'user' },
+    { fields: { vo: required, listkey: text, printkey: longText }, right: 'user' },
     ({ vo }) => (models.has(vo) || lists.has(vo.toLowerCase()) ? templates : refuse(`没有[${vo}]的打印模板`)),
   ),
   operation(
     'sysrun_saveprintvoucherkey',
-    { fields: { listkey: required, printkey: required }, right: 'user' },
-    ({ listkey, printkey }, { user }) => {
-      chosenRecords.keep(user.code, listkey, printkey)
+    { fields: { listkey: required, printkey: requiredLongText }, right: 'user' },
+    ({ listkey, printkey }, { user, requestSize }) => {
+      chosenRecords.keep(user.code, listkey, printkey, requestSize)
     },
   ),
   operation(
@@ -62,11 +72,21 @@ interface Sheets {
   content: string
 }
 
+/** Counts the texts of all rows that it is given: the page is put together in one go. */
+function lengthCheck(): (row: Row) => void {
+  let length = 0
+  return (row) => {
+    for (const value of Object.values(row)) if (typeof value === 'string') length += value.length
+    if (length > mostCharacters) refuse('打印内容太多，请分几次打印')
+  }
+}
+
 async function listSheet(listkey: string, context: CallContext): Promise<Sheets> {
   const seen = seenLists.find(context.user.code, listkey) ?? refuse('列表已过期，请重新查询后再打印')
   const { selection, filter } = seen
   const fields = shownFields(seen)
   const rows = await storedRows(context, selection, { fields, limit: mostRows })
+  await eachInPieces(rows, lengthCheck())
   const total = rows.length < mostRows ? rows.length : await countRows(context, selection)
   const left = total > rows.length ? `<p>共 ${total} 行，只打印前 ${rows.length} 行</p>` : ''
   const { title } = selection.source
@@ -80,10 +100,12 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   if (keys.length > mostRecords) refuse(`一次最多打印 ${mostRecords} 张单据`)
   for (const key of keys) allowedRecord(code, key, { db, user })
   let rowCount = 0
+  const checkLength = lengthCheck()
   const records = await mapInPieces(keys, (key) => {
     if (rowCount > mostBodyRows) refuse('打印内容太多，请分几次打印')
     const record = readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`)
     for (const rows of Object.values(record.bodies)) rowCount += rows.length
+    for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record
   })
   let content = ''

@@ -1,4 +1,4 @@
-import { operation, rawText, refuse, required, text } from '../core/operation'
+import { longText, operation, rawText, refuse, required, text } from '../core/operation'
 import type { Row } from '../core/database'
 import type { Caller } from '../forms/forms'
 import { count, decodeField, rowsRequestLimit, sortEntries } from './fields'
@@ -44,12 +44,12 @@ export const referOperations = [
         bsearch: text,
         binit: text,
         sort: sortEntries,
-        cvalue: text,
-        where: text,
+        cvalue: longText,
+        where: longText,
         // Part of `where` already.
-        lockwhere: text,
-        treewhere: text,
-        treefilter: text,
+        lockwhere: longText,
+        treewhere: longText,
+        treefilter: longText,
       },
       right: 'user',
       plain: true,
@@ -77,7 +77,7 @@ export const referOperations = [
   operation(
     'sysdesign_refercheck',
     {
-      fields: { refertype: required, field: text, val: rawText, con: rawText, reffields: text },
+      fields: { refertype: required, field: text, val: rawText, con: rawText, reffields: longText },
       right: 'user',
       bodyLimit: rowsRequestLimit,
     },
@@ -101,7 +101,7 @@ export const referOperations = [
   operation(
     'referdata',
     {
-      fields: { reftype: required, query: text, where: text, limit: count },
+      fields: { reftype: required, query: text, where: longText, limit: count },
       right: 'user',
       plain: true,
       bodyLimit: rowsRequestLimit,

@@ -17,10 +17,11 @@ interface Subject {
   read(fields: ModelField[]): Row[] | Promise<Row[]>
 }
 
-const sentRows = createMemory<Subject & { until: number }>(20)
+const sentRows = createMemory<Subject & { until: number }>(160_000_000)
 const lifetime = 60 * 60 * 1000
 const mostRows = 300_000
 const mostFields = 1000
+const longestName = 200
 
 export const reportOperations = [
   operation(
@@ -30,11 +31,11 @@ export const reportOperations = [
       right: 'user',
       bodyLimit: 64 * 1024 * 1024,
     },
-    async ({ data, cols, guid }, { user, now }) => {
+    async ({ data, cols, guid }, { user, now, requestSize }) => {
       const rows = Array.isArray(data) ? (data as Row[]).filter(Boolean) : refuse('参数 data 不是有效的记录')
       const fields = await fieldsOf(cols as Record<string, { title?: unknown } | undefined>, rows)
       const subject = { title: '多维分析', fields, read: () => rows, until: now.getTime() + lifetime }
-      sentRows.keep(user.code, guid, subject)
+      sentRows.keep(user.code, guid, subject, requestSize)
     },
   ),
   operation(
@@ -90,12 +91,17 @@ function fieldsOf(
 ): Promise<ModelField[]> {
   const names = Object.keys(described).length ? Object.keys(described) : Object.keys(rows[0] ?? {})
   if (names.length > mostFields || rows.length > mostRows) refuse('数据量过大，不能分析')
+  if (names.some(({ length }) => length > longestName)) refuse('列名太长，不能分析')
   return mapInPieces(
     names.filter((name) => !name.startsWith('sys_')),
     (name) => {
       const values = rows.map((row) => row[name] ?? '').filter((value) => value !== '')
       const isNumeric = values.length > 0 && values.every((value) => !Number.isNaN(Number(value)))
-      return { name, title: String(described[name]?.title || name), type: isNumeric ? 'number' : 'text' }
+      return {
+        name,
+        title: String(described[name]?.title || name).slice(0, longestName),
+        type: isNumeric ? 'number' : 'text',
+      }
     },
   )
 }
@@ -140,7 +146,11 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
   )
 }
 
-const tooMany = { columns: '列的取值太多，请选择其他列', lines: '行的取值太多，请选择其他列' }
+const tooMany = {
+  columns: '列的取值太多，请选择其他列',
+  lines: '行的取值太多，请选择其他列',
+  texts: '行或列的文字太长，请选择其他列',
+}
 
 async function tableMarkup(
   { columns, rows, totals, total }: CrossTable,

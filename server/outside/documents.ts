@@ -1,4 +1,4 @@
-import { operation, RawReply, refuse, required } from '../core/operation'
+import { operation, RawReply, refuse, requiredLongText } from '../core/operation'
 import { fetchFile } from './fetch'
 
 const largestFile = 100 * 1024 * 1024
@@ -7,7 +7,7 @@ const largestFile = 100 * 1024 * 1024
 export const outsideDocumentOperations = [
   operation(
     'getcontentfromurl1',
-    { fields: { url: required }, right: 'user', plain: true, page: true },
+    { fields: { url: requiredLongText }, right: 'user', plain: true, page: true },
     async ({ url }, { settings }) => {
       if (!URL.canParse(url)) return refuse('文件地址无效')
       const { status, body } = await fetchFile(new URL(url), {

@@ -1,4 +1,4 @@
-import { operation, refuse, reply, required, text } from '../core/operation'
+import { operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 import { readDemoFile } from '../demo/files'
 
 interface Samples {
@@ -32,7 +32,7 @@ export const lookupOperations = [
   ),
   operation(
     'sysrun_conntest',
-    { fields: { connstr: required, dbtype: text }, right: 'designer' },
+    { fields: { connstr: requiredLongText, dbtype: text }, right: 'designer' },
     ({ connstr, dbtype }, { db }) => {
       const known = samples.connections.some(
         (entry) => entry.connstr === connstr && (!dbtype || entry.dbtype === dbtype.toLowerCase()),

@@ -71,7 +71,7 @@ it.each([
   ['GetContentFromUrl', { url: 'orders' }, '无效'],
   ['sysrun_getjson', { mcode: '__proto__' }, '不存在'],
   ['sysrun_getjson', { mcode: 'customers', limit: '1; drop table people' }, '必须是数字'],
-  ['callwebapi', { data: '{"url":{"toString":1}}' }, '无效'],
+  ['callwebapi', { data: '{"url":{"toString":1}}' }, '不是有效的记录'],
   ['execrespone', { rescode: 'constructor' }, '不存在'],
   ['exreflection', { classname: 'System.IO.File', method: 'Delete', para: '/' }, '不存在'],
   ['sysrun_conntest', { connstr: 'Server=10.0.0.1;Password=x' }, '登记'],

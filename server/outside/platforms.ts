@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { operation, rawText, refuse, required, text } from '../core/operation'
+import { operation, rawText, refuse, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
 import { issueTicket, personOfWeChatUser, takeTicket } from './wechat-users'
 
@@ -14,12 +14,12 @@ export const platformOperations = [
   })),
   operation(
     'sysrun_jsconfig',
-    { fields: { url: required, mtype: text, agentid: text, fw: text }, right: 'open' },
+    { fields: { url: requiredLongText, mtype: text, agentid: text, fw: text }, right: 'open' },
     ({ url, agentid, fw }, { now }) => sign(url, agentid, fw, now),
   ),
   operation(
     'sysrun_getwxinfo',
-    { fields: { url: required, mtype: text, code: text, agentid: text, fw: text }, right: 'open' },
+    { fields: { url: requiredLongText, mtype: text, code: text, agentid: text, fw: text }, right: 'open' },
     ({ url, mtype, code, agentid, fw }, context) => ({
       ...sign(url, agentid, fw, context.now),
       ...(mtype === 'wx' && code && !context.user ? signOnInWeChat(code, context) : {}),
@@ -27,7 +27,7 @@ export const platformOperations = [
   ),
   operation(
     'SendWxMessage',
-    { fields: { usercode: required, msg: rawText }, right: 'user' },
+    { fields: { usercode: requiredLongText, msg: rawText }, right: 'user' },
     ({ usercode, msg }, { db, user, now }) => {
       if (!msg.trim()) refuse('消息内容为空')
       const { changes } = db.run(

@@ -1,5 +1,5 @@
 import { longestAddress, textOf } from '../core/call'
-import { operation, RawReply, rawText, record, refuse, required, text } from '../core/operation'
+import { operation, RawReply, rawText, record, refuse, requiredLongText, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { fetchOutside } from './fetch'
 
@@ -19,7 +19,7 @@ export const relayOperations = [
   operation(
     'GetContentFromUrl',
     {
-      fields: { url: required, para: rawText, method: text },
+      fields: { url: requiredLongText, para: rawText, method: text },
       right: 'user',
       plain: true,
       bodyLimit: 20 * 1024 * 1024,

@@ -1,6 +1,8 @@
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import { operation, record, refuse, required, type User } from '../core/operation'
+import { operation, record, refuse, required, text, type User } from '../core/operation'
+import { mapInPieces } from '../core/pace'
+import { checkQuota, type Quota } from '../core/quota'
 import { checkTarget } from './target'
 
 interface CommentRow {
@@ -62,13 +64,16 @@ function commentOf(row: CommentRow): Comment {
 }
 
 /** The newest first; the answers below each in the order in which they were written. */
-function threadOf(db: Db, person: string, target: string, key: string): Comment[] {
-  const rows = db.all<CommentRow>(
-    `${selection} where c.target = ? and c.record_key = ? order by c.id`,
-    person,
+async function threadOf(db: Db, person: string, target: string, key: string): Promise<Comment[]> {
+  const ids = db.all<{ id: number }>(
+    'select id from comments where target = ? and record_key = ? order by id',
     target,
     key,
   )
+  // One by one: with their pictures they run to megabytes.
+  const rows = (
+    await mapInPieces(ids, ({ id }) => db.all<CommentRow>(`${selection} where c.id = ?`, person, id))
+  ).flat()
   const comments = new Map(rows.map((row) => [row.id, commentOf(row)]))
   const thread: Comment[] = []
   for (const { id, parent } of rows) {
@@ -90,6 +95,15 @@ function findComment(db: Db, id: string, user: User): CommentRow {
 /** Milliseconds within which the same words are the same comment. */
 const repeatedWithin = 5 * 60_000
 
+/** For each writer, so that nobody uses up the others' room. */
+const quota: Quota = {
+  title: '您对这张单据的评论',
+  column: 'content',
+  most: 500,
+  megabytes: 20,
+  advice: '图片和长文请作为附件上传',
+}
+
 const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '')
 
 export const commentOperations = [
@@ -105,12 +119,10 @@ export const commentOperations = [
     'sysrun_savecomment',
     { fields: { comment: record }, right: 'user', bodyLimit: 16 * 1024 * 1024 },
     ({ comment }, { db, user, now }) => {
-      const [content, parent, key, target] = [
-        comment.ccontent,
-        comment.cparentid,
-        comment.csourceid,
-        comment.ctarget,
-      ].map((value) => textOf(value).trim())
+      const content = textOf(comment.ccontent).trim()
+      const [parent, key, target] = ['cparentid', 'csourceid', 'ctarget'].map((name) =>
+        text(textOf(comment[name]), name),
+      )
       if (!content) return refuse('请输入回复内容')
       if (!key || !target) return refuse('评论缺少单据')
       checkTarget(target, key, { db, user })
@@ -125,13 +137,20 @@ export const commentOperations = [
       if (answered) refuse('评论已不存在')
       const said = [target, key, parent ? Number(parent) : null, user.code, content]
       // Whoever got no answer sends it again.
-      const { id } =
-        db.one<{ id: number }>(
-          `select id from comments
+      const twin = db.one<{ id: number }>(
+        `select id from comments
            where target = ? and record_key = ? and parent is ? and writer = ? and content = ? and created > ?`,
-          ...said,
-          new Date(now.getTime() - repeatedWithin).toISOString(),
-        ) ??
+        ...said,
+        new Date(now.getTime() - repeatedWithin).toISOString(),
+      )
+      if (!twin) {
+        checkQuota(db, quota, content, {
+          text: 'comments where target = ? and record_key = ? and writer = ?',
+          values: [target, key, user.code],
+        })
+      }
+      const { id } =
+        twin ??
         db.run(
           'insert into comments (target, record_key, parent, writer, content, created) values (?, ?, ?, ?, ?, ?)',
           ...said,

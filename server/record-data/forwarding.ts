@@ -1,5 +1,14 @@
 import type { Db } from '../core/database'
-import { commaList, operation, refuse, required, text, type Right, type User } from '../core/operation'
+import {
+  commaList,
+  operation,
+  refuse,
+  required,
+  requiredRemark,
+  text,
+  type Right,
+  type User,
+} from '../core/operation'
 import { knownPeople } from '../flows/decisions'
 import { sendMessage } from '../flows/notifications'
 import { allowedForm, allowedRecord, mayOpen, mayRead, modelOf } from '../forms/forms'
@@ -14,7 +23,10 @@ function userOf(db: Db, code: string, company: string): User {
 export const forwardingOperations = [
   operation(
     'sysrun_savecirculate',
-    { fields: { to: required, formid: required, keyid: required, vo: text, memo: required }, right: 'user' },
+    {
+      fields: { to: commaList, formid: required, keyid: required, vo: text, memo: requiredRemark },
+      right: 'user',
+    },
     ({ to, formid, keyid, vo, memo }, { db, user, now }) => {
       const form = allowedForm(formid, { db, user })
       const model = allowedRecord(vo || modelOf(form).code, keyid, { db, user })
@@ -23,7 +35,7 @@ export const forwardingOperations = [
           `select "${model.key}" as name from ${tableOf(model)} where keyid = ?`,
           keyid,
         ) ?? refuse(`这张${model.title}已被删除`)
-      const people = knownPeople(db, commaList(to))
+      const people = knownPeople(db, to)
       if (!people.length) refuse('请选择转发人')
       // Forwarding gives no right, so its message would lead these people to a refusal.
       const barred = people

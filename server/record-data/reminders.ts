@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import type { Db } from '../core/database'
-import { operation, record, refuse, required } from '../core/operation'
+import { operation, record, refuse, remark, requiredRemark } from '../core/operation'
 import { sendMessage } from '../flows/notifications'
 
 interface Reminder {
@@ -45,21 +45,25 @@ export function remind(db: Db, person: string, now: Date): void {
 }
 
 export const reminderOperations = [
-  operation('sysrun_getschedule', { fields: { curl: required }, right: 'user' }, ({ curl }, { db, user }) => {
-    const found =
-      db.one<Reminder>('select * from reminders where person = ? and address = ?', user.code, curl) ??
-      refuse('还没有订阅')
-    return {
-      scheduletype: found.kind,
-      brepeat: Boolean(found.repeats),
-      dtime: found.time,
-      ctitle: found.title,
-      weekdays: JSON.parse(found.weekdays) as number[],
-      monthdays: JSON.parse(found.monthdays) as number[],
-      id: String(found.id),
-      curl,
-    }
-  }),
+  operation(
+    'sysrun_getschedule',
+    { fields: { curl: requiredRemark }, right: 'user' },
+    ({ curl }, { db, user }) => {
+      const found =
+        db.one<Reminder>('select * from reminders where person = ? and address = ?', user.code, curl) ??
+        refuse('还没有订阅')
+      return {
+        scheduletype: found.kind,
+        brepeat: Boolean(found.repeats),
+        dtime: found.time,
+        ctitle: found.title,
+        weekdays: JSON.parse(found.weekdays) as number[],
+        monthdays: JSON.parse(found.monthdays) as number[],
+        id: String(found.id),
+        curl,
+      }
+    },
+  ),
   operation(
     'sysrun_saveschedule',
     { fields: { data: record }, right: 'user' },
@@ -80,11 +84,11 @@ export const reminderOperations = [
            monthdays = excluded.monthdays, last_day = excluded.last_day
          returning id`,
         user.code,
-        curl,
+        remark(curl, 'curl'),
         String(scheduletype),
         Number(brepeat !== false && brepeat !== 0 && brepeat !== '0'),
         time?.format('YYYY-MM-DD HH:mm:ss') ?? null,
-        String(ctitle ?? ''),
+        remark(String(ctitle ?? ''), 'ctitle'),
         numbers(data.weekdays, 7),
         numbers(data.monthdays, 31),
         isOver ? dayjs(now).format('YYYY-MM-DD') : '',

@@ -1,5 +1,5 @@
 import type { Tag } from '../../common/wire/form'
-import { operation, record, refuse, required } from '../core/operation'
+import { operation, record, refuse, required, text } from '../core/operation'
 import { readDemoFile } from '../demo/files'
 import { checkTarget, targetFields } from './target'
 
@@ -26,12 +26,12 @@ export const tagOperations = [
   ),
   operation('sysrun_savedatatag', { fields: { data: record }, right: 'user' }, ({ data }, { db, user }) => {
     const [target = '', key = '', code = '', name = '', style = ''] = [
-      data.ctarget,
-      data.ckeyid,
-      data.ctagcode,
-      data.ctagname,
-      data.ctagstyle,
-    ].map((value) => (typeof value === 'string' ? value.trim() : ''))
+      'ctarget',
+      'ckeyid',
+      'ctagcode',
+      'ctagname',
+      'ctagstyle',
+    ].map((name) => (typeof data[name] === 'string' ? text(data[name], name) : ''))
     if (!target || !key || !code) refuse('标签不完整')
     checkTarget(target, key, { db, user })
     db.run(

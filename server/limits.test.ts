@@ -1,0 +1,61 @@
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from './testing'
+
+const server = startTestServer()
+afterAll(server.stop)
+
+const [sunyue, chenhai] = [server.signIn('sunyue'), server.signIn('chenhai')]
+async function call(name: string, values: Record<string, unknown>, person = sunyue) {
+  const sent = Object.entries(values).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  const answer = await server.ask(name, Object.fromEntries(sent), person)
+  return answer.json<{ bsuc: boolean; msg: string; result: unknown }>()
+}
+const long = (length: number) => 'x'.repeat(length)
+
+it.each([
+  ['sysrun_saveheadhiddenfield', { formid: long(1001), data: ['a'] }, 'formid 太长'],
+  ['sysrun_saveheadhiddenfield', { formid: 'order', data: [long(1001)] }, 'data 太长'],
+  ['sysrun_saveheadhiddenfield', { formid: 'order', data: [{ toString: 1 }] }, '不是有效的记录'],
+  ['sysrun_savevodata', { vo: 'order', head: { keyid: { toString: 1 } } }, '不是有效的记录'],
+  [
+    'sysrun_savevodata',
+    { vo: 'order', head: `{"keyid":${'['.repeat(9000)}${']'.repeat(9000)}}` },
+    '不是有效的记录',
+  ],
+  ['sysrun_savedatatag', { data: { ctarget: 'a', ckeyid: 'b', ctagcode: long(1001) } }, 'ctagcode 太长'],
+  ['sysrun_savecirculate', { to: 'admin', formid: 'order', keyid: 'a', memo: long(10_001) }, 'memo 太长'],
+  ['sysrun_savetempdata', { formid: 'order', data: { a: long(11e6) } }, '超过 10 MB'],
+  ['sysrun_savefiltersolution', { data: { gridkey: 'g', name: long(1.1e6), items: [] } }, '不能超过 1 MB'],
+])('refuses too much or no plain data in %s (%#)', async (name, values, message) => {
+  expect((await call(name, values)).msg).toContain(message)
+})
+
+it("ends one writer's comments on a record, and not the others'", async () => {
+  const say = (ccontent: string, person = sunyue) =>
+    call('sysrun_savecomment', { comment: { ccontent, ctarget: 'news', csourceid: '1' } }, person)
+  await say(long(11e6))
+  expect((await say(long(10e6))).msg).toContain('不能超过 20 MB')
+  await say(long(10e6), chenhai)
+  expect((await call('sysrun_getcomment', { target: 'news', sourceid: '1' })).result).toHaveLength(2)
+}, 30_000)
+
+it('refuses one draft too many, and still changes those that are there', async () => {
+  const save = (keyid = '') => call('sysrun_savetempdata', { formid: 'order', keyid, data: {} })
+  const { result: id } = await save()
+  server.db.run(`with recursive n (n) as (select 1 union all select n + 1 from n where n < 499)
+    insert into drafts (id, person, form, content, changed) select n, 'sunyue', 'order', '{}', '' from n`)
+  expect((await save()).msg).toContain('最多 500 条')
+  expect((await save(String(id))).result).toBe(id)
+})
+
+it('analyses no column of very long texts', async () => {
+  await call('Sysrun_savemddata', { guid: 'g', data: [{ a: long(300_000) }, { a: long(300_001) }] })
+  expect((await server.ask('analysereport', { flag: 'g' }, sunyue)).body).toContain('文字太长')
+})
+
+it('refuses an endless path', async () => {
+  expect((await server.app.inject(`/zolva/${'a/'.repeat(3000)}`)).statusCode).toBe(414)
+})
