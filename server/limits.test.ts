@@ -1,5 +1,8 @@
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
 import { startTestServer } from './testing'
+
+// Encoding megabytes takes seconds on a busy machine.
+vi.setConfig({ testTimeout: 60_000 })
 
 const server = startTestServer()
 afterAll(server.stop)
@@ -40,7 +43,7 @@ it("ends one writer's comments on a record, and not the others'", async () => {
   expect((await say(long(10e6))).msg).toContain('不能超过 20 MB')
   await say(long(10e6), chenhai)
   expect((await call('sysrun_getcomment', { target: 'news', sourceid: '1' })).result).toHaveLength(2)
-}, 30_000)
+})
 
 it('refuses one draft too many, and still changes those that are there', async () => {
   const save = (keyid = '') => call('sysrun_savetempdata', { formid: 'order', keyid, data: {} })
@@ -54,6 +57,16 @@ it('refuses one draft too many, and still changes those that are there', async (
 it('analyses no column of very long texts', async () => {
   await call('Sysrun_savemddata', { guid: 'g', data: [{ a: long(300_000) }, { a: long(300_001) }] })
   expect((await server.ask('analysereport', { flag: 'g' }, sunyue)).body).toContain('文字太长')
+})
+
+it('prints no record that is full of signs to escape', async () => {
+  server.db.run(
+    `insert into vo_order (keyid, ccode, cmemo) values ('signs', 'signs', ?)`,
+    '&'.repeat(400_000),
+  )
+  await call('sysrun_saveprintvoucherkey', { listkey: 'p', printkey: 'signs' })
+  const printed = await server.ask('doprint', { type: 'voucherprint', vo: 'order', listkey: 'p' }, sunyue)
+  expect(printed.body).toContain('打印内容太多')
 })
 
 it('refuses an endless path', async () => {

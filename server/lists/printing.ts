@@ -37,7 +37,9 @@ const mostRows = 10_000
 const mostRecords = 200
 /** Of all records together; the last one may go beyond it. */
 const mostBodyRows = 20_000
-const mostCharacters = 8_000_000
+const mostCharacters = 5_000_000
+/** Characters that have to be escaped, each of which takes far longer. */
+const mostMarks = 300_000
 
 export const printOperations = [
   operation(
@@ -74,10 +76,14 @@ interface Sheets {
 
 /** Counts the texts of all rows that it is given: the page is put together in one go. */
 function lengthCheck(): (row: Row) => void {
-  let length = 0
+  let [length, marks] = [0, 0]
   return (row) => {
-    for (const value of Object.values(row)) if (typeof value === 'string') length += value.length
-    if (length > mostCharacters) refuse('打印内容太多，请分几次打印')
+    for (const value of Object.values(row)) {
+      if (typeof value !== 'string') continue
+      length += value.length
+      marks += value.split(/[&<>"']/, mostMarks + 2).length - 1
+      if (length > mostCharacters || marks > mostMarks) refuse('打印内容太多，请分几次打印')
+    }
   }
 }
 
