@@ -18,7 +18,9 @@ export function addDisplayColumns(caller: Caller, body: ModelBody, rows: Row[], 
     const shown = [...(source?.fields.keys() ?? [])].filter((column) => wanted.has(`${name}$${column}`))
     if (!source || !keyColumn || !shown.length) continue
     const values = rows.map((row) => String(row[name] ?? ''))
-    const found = hasAccess(source.rights, caller.user) ? referRows(caller, refer.type, keyColumn, values) : undefined
+    const found = hasAccess(source.rights, caller.user)
+      ? referRows(caller, refer.type, keyColumn, values)
+      : undefined
     for (const column of shown) {
       for (const row of rows) row[`${name}$${column}`] = found?.get(String(row[name] ?? ''))?.[column] ?? ''
     }
