@@ -20,11 +20,10 @@ import { receiveFile } from '../files'
 import { downloadHeaders } from '../files/download'
 import { fileStore } from '../files/store'
 import { allowedForm, allowedModel } from '../forms/forms'
-import { recordWithRows } from '../lists/rows-reply'
 import { columnTypeOf } from '../records/model'
 import { findModel } from '../records/models'
 import type { SentRow } from '../records/store'
-import { checkRows, type ImportRow } from './check'
+import { checkRows } from './check'
 import { columnsOf } from './columns'
 import { importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
@@ -45,9 +44,6 @@ async function readRows(data: string): Promise<SentRow[]> {
   const rows = await parseSent(data || '[]')
   return isRecordList(rows) ? mapInPieces(rows, rowCounter()) : refuse('参数 data 不是有效的数据')
 }
-
-const rowsReply = (rows: ImportRow[], more: object = {}) =>
-  recordWithRows({ bsuc: true, msg: '', ...more }, 'result', rows)
 
 const template = [{ fields: { vo: required }, right: 'user', plain: true, page: true }, sendTemplate] as const
 
@@ -95,7 +91,8 @@ export const importOperations = [
         const { columns, rows } = await readTable(whole, context, (titles) =>
           columnsOf(model, titles, mappings),
         )
-        return await rowsReply(await checkRows(context, model, rows), {
+        return reply({
+          result: await checkRows(context, model, rows),
           comp: '1',
           result1: columns,
           result2: importFields(model).map(({ name, title }) => ({ field: name, title })),
@@ -112,7 +109,7 @@ export const importOperations = [
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, user)
       saveMappings(db, user, { model, importClass, labels: colref.split(',', mostColumns) })
-      return rowsReply(await checkRows({ db, user }, model, await readRows(data)))
+      return checkRows({ db, user }, model, await readRows(data))
     },
   ),
 
@@ -133,7 +130,7 @@ export const importOperations = [
       const last = await readRows(data)
       const rows = guid ? (await sentAhead(context, vo, guid).take()).concat(last) : last
       if (!rows.length) refuse('没有收到要导入的数据，请重新导入')
-      return rowsReply(await saveRows(context, model, rows))
+      return saveRows(context, model, rows)
     },
   ),
 

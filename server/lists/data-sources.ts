@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs'
-import { operation, record, refuse, required } from '../core/operation'
+import { bare, operation, record, refuse, required } from '../core/operation'
 import type { User } from '../core/operation'
 import { readDemoFile } from '../demo/files'
 import { checkAccess, type Access } from '../forms/access'
@@ -7,7 +7,6 @@ import { hasQuery } from '../forms/data-sets'
 import { allowedForm } from '../forms/forms'
 import { runDesignerSql } from './designer-sql'
 import type { Parameters, StoredQuery } from './parameters'
-import { bareRows, recordWithRows } from './rows-reply'
 
 /** A query that forms, charts and scripts read as it is. */
 interface DataSource extends StoredQuery {
@@ -42,7 +41,7 @@ export const dataSourceOperations = [
     'sysrun_getjson',
     { fields: { mcode: required }, right: 'user', plain: true, takesRest: true },
     async ({ mcode }, context) =>
-      bareRows(await runDesignerSql(context, allowedDataSource(mcode, context.user), context.rest)),
+      bare(await runDesignerSql(context, allowedDataSource(mcode, context.user), context.rest)),
   ),
   operation(
     'sysrun_userdefdata',
@@ -52,7 +51,7 @@ export const dataSourceOperations = [
       const source =
         (hasQuery(dataSets, dscode) && dataSources.get(dscode)) ||
         refuse(`数据源[${dscode.slice(0, 100)}]不存在`)
-      return recordWithRows({ bsuc: true, msg: '' }, 'result', await runDesignerSql(context, source, params))
+      return runDesignerSql(context, source, params)
     },
   ),
 ]

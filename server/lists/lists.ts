@@ -1,13 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { dayOf } from '../core/dates'
-import { flag, longText, operation, refuse, required, text } from '../core/operation'
+import { flag, longText, operation, refuse, reply, required, text } from '../core/operation'
 import { allowedList } from '../forms/forms'
 import type { ModelField } from '../records/model'
 import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
 import { count, decodeField, rowsRequestLimit, sortEntries } from './fields'
 import { lists } from './registry'
 import { createMemory } from './memory'
-import { recordWithRows } from './rows-reply'
 import { readCondition } from './where'
 
 /** A list as someone saw it last: exports and prints show the same rows. */
@@ -88,16 +87,12 @@ export const listOperations = [
       const { count: total, sums } = isWhole
         ? { count: rows.length, sums: {} }
         : await sumRows(context, selection, summed)
-      const answer = { bsuc: true, msg: '', summary: sums, totalCount: total }
-      if (!asked.export) return recordWithRows(answer, 'data', rows)
+      const answer = { summary: sums, totalCount: total, data: rows }
+      if (!asked.export) return reply(answer)
 
       const guid = randomUUID()
       seenLists.keep(user.code, guid, seen, requestSize)
-      return recordWithRows(
-        { ...answer, fname: source.title, datename: dayOf(now), guidname: guid },
-        'data',
-        rows,
-      )
+      return reply({ ...answer, fname: source.title, datename: dayOf(now), guidname: guid })
     },
   ),
 ]

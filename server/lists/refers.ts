@@ -1,10 +1,10 @@
-import { longText, operation, rawText, refuse, required, text } from '../core/operation'
+import { bare, longText, operation, rawText, refuse, required, text } from '../core/operation'
 import type { Row } from '../core/database'
 import type { Caller } from '../forms/forms'
 import { count, decodeField, rowsRequestLimit, sortEntries } from './fields'
 import { bindParameters } from './parameters'
 import { refers } from './registry'
-import { pageAsText, recordWithRows } from './rows-reply'
+import { pageAsText } from './page-as-text'
 import { countRows, fieldsOf, findSource, readPage, selectionOf, toSentRow } from './selection'
 import { columnOf, knownField, readCondition } from './where'
 
@@ -112,7 +112,7 @@ export const referOperations = [
       const conditions = [readCondition(decodeField(context, 'where', where))]
       const selection = selectionOf(source, user, { conditions, search: query })
       const rows = await readPage(context, selection, { fields: fieldsOf(source, '*'), limit: limit || 20 })
-      return recordWithRows({}, 'data', rows)
+      return bare({ data: rows })
     },
   ),
 ]
