@@ -1,2 +1,3 @@
+export type { ControlComponent } from './control'
 export { default as FormItem } from './FormItem.vue'
 export { preloadControls } from './preload'

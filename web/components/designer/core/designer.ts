@@ -1,0 +1,35 @@
+import type { ControlDescriptor, FormDesign, FormSettings, TableDescriptor } from '@common/design'
+import type { DataModelEntry } from '@common/wire/data-model'
+import { useHost, type Host } from '@/components/host'
+import type { DesignerName } from './control-design'
+import type { DataSource } from './data-source'
+
+/** The object behind an open designer: a host that owns a design and no record. Canvas, tree and panel find it by `useDesigner`. */
+export interface Designer extends Host, DesignerMembers {}
+
+export interface DesignerMembers {
+  designerName: DesignerName
+  isTreeRoot: true
+  controls: FormDesign
+  /** What the panel shows: a control or the settings of the whole form. */
+  selected: ControlDescriptor | FormSettings | null
+  doSelect(descriptor: ControlDescriptor | FormSettings | null): void
+  /** Something was changed by the user and is not stored yet. */
+  isUnsaved: boolean
+  /** Says so. Whoever writes into the design for the user calls it; completing a descriptor is no change. */
+  touch(): void
+  /** The data sets as the data model panel has them. */
+  datasource: readonly DataModelEntry[]
+  /** What controls can be bound to. */
+  readonly DataSource: readonly DataSource[]
+  /** The grids, and the cards with rows. */
+  readonly gridControls: TableDescriptor[]
+  readonly viewsControl: readonly ControlDescriptor[]
+}
+
+/** For everything that only stands in a designer. */
+export function useDesigner(): Designer {
+  const host = useHost()
+  if (!host || !('isTreeRoot' in host)) throw new Error('This part needs a designer around it')
+  return host as Designer
+}

@@ -1,0 +1,164 @@
+import type { Component } from 'vue'
+import type { DataSource } from '../core/data-source'
+import { valueAt } from './conditions'
+import type { Panel } from './panel'
+
+/** What a row edits: the selected control, or an entry of one of its lists. */
+export type Target = Record<string, unknown>
+
+/** A property. All panels are tables of these, drawn by one engine. */
+export interface PanelRow {
+  /** An absent one leaves the editor the whole width. */
+  label?: string
+  /** 'name', 'header.visible', 'titles.0'. An edit creates the records on its way. */
+  path?: string
+  editor: Editor
+  when?: RowCondition
+  placeholder?: string
+  /** A short text above the editor. */
+  note?: string
+  /** A button that belongs to the editor, such as the one that copies a field's name. */
+  beside?: RowAction
+  /** For the few keys that move others. The value is written already. */
+  afterEdit?(target: Target, panel: Panel): void
+}
+
+/** A script that a control can have: a link in the events tab. Which method it becomes stands in the control's `events.ts`. */
+export interface EventRow {
+  key: string
+  /** The link. */
+  label: string
+  /** Follows "事件-" in the title of the script's dialog. */
+  title: string
+  when?: RowCondition
+}
+
+export interface RowAction {
+  text: string
+  /** Class list; the text is its tooltip then. */
+  icon?: string
+  run(target: Target, panel: Panel): void
+}
+
+export type Choice = readonly [value: unknown, label: string]
+/** A lone text is value and label. */
+export type Choices =
+  readonly (Choice | string)[] | ((target: Target, panel: Panel) => readonly (Choice | string)[])
+
+export type Editor =
+  | { kind: 'text'; lines?: number; maxLength?: number; isReadOnly?: boolean }
+  /** Stores a number when it reads as one, else the text. */
+  | { kind: 'numeric' }
+  | { kind: 'number'; min?: number; max?: number; step?: number; plain?: boolean }
+  | { kind: 'switch' | 'check'; on: unknown; off: unknown }
+  | { kind: 'buttons'; choices: Choices }
+  | { kind: 'select'; choices: Choices; free?: boolean; clearable?: boolean }
+  | { kind: 'colour'; opacity?: boolean }
+  | { kind: 'date' | 'time' | 'datetime' }
+  /** Dots, with a button that reveals them. */
+  | { kind: 'secret' }
+  /** A text that is worked out and not edited. */
+  | { kind: 'info'; text(target: Target, panel: Panel): string }
+  /** A button; `filled` names a text that turns it green when it is there. */
+  | { kind: 'action'; action: RowAction; filled?: string }
+  /** A line with the row's label above the rows that follow. */
+  | { kind: 'heading' }
+  | { kind: 'list'; list: ListEditor }
+  /** Draws itself; gets `target`, `panel` and `row`. */
+  | { kind: 'own'; component: Component }
+
+/** The entries of a list, one below the other: dragged by their handle, edited in place. */
+export interface ListEditor {
+  /** Inputs of an entry. Their labels, where they have one, stand beside them. */
+  inputs?: readonly PanelRow[]
+  /** They stand below each other. */
+  stacked?: boolean
+  /** Shows an entry as a link that opens more of it. */
+  link?: { text(entry: Target, panel: Panel): string; open(entry: Target, index: number, panel: Panel): void }
+  add?: {
+    text: string
+    /** Makes the entry that is appended. */
+    entry?(list: readonly Target[], target: Target): Target
+    /** In place of appending one, say for a dialog. */
+    run?(target: Target, panel: Panel): void
+  }
+  /** Asked before an entry goes. */
+  confirm?: string
+  fixed?: boolean
+  /** Entries move between the lists of one group that are shown together. */
+  group?: string
+  /** Entries of an entry, indented below it. */
+  children?: { path: string; list: ListEditor; when?(entry: Target): boolean }
+  shows?(entry: Target, panel: Panel): boolean
+  /** Further buttons of an entry, before the one that removes it. */
+  buttons?: readonly {
+    text: string
+    icon: string
+    when?(entry: Target): boolean
+    run(entry: Target, index: number, list: Target[], panel: Panel): void
+  }[]
+  moved?(target: Target, panel: Panel): void
+}
+
+export type RowCondition = (target: Target, panel: Panel) => boolean
+
+export const text = (): Editor => ({ kind: 'text' })
+export const readOnly = (): Editor => ({ kind: 'text', isReadOnly: true })
+export const area = (lines = 2): Editor => ({ kind: 'text', lines })
+export const numeric = (): Editor => ({ kind: 'numeric' })
+export const number = (
+  bounds: { min?: number; max?: number; step?: number; plain?: boolean } = {},
+): Editor => ({
+  kind: 'number',
+  ...bounds,
+})
+export const onOff = (on: unknown = true, off: unknown = false): Editor => ({ kind: 'switch', on, off })
+export const check = (on: unknown = true, off: unknown = false): Editor => ({ kind: 'check', on, off })
+export const buttons = (...choices: (Choice | string)[]): Editor => ({ kind: 'buttons', choices })
+export const buttonsOf = (choices: Choices): Editor => ({ kind: 'buttons', choices })
+export const select = (choices: Choices, more: { free?: boolean; clearable?: boolean } = {}): Editor => ({
+  kind: 'select',
+  choices,
+  ...more,
+})
+export const colour = (more: { opacity?: boolean } = {}): Editor => ({ kind: 'colour', ...more })
+export const action = (label: string, run: RowAction['run'], filled?: string): Editor => ({
+  kind: 'action',
+  action: { text: label, run },
+  filled,
+})
+export const heading = (): Editor => ({ kind: 'heading' })
+export const list = (editor: ListEditor): Editor => ({ kind: 'list', list: editor })
+
+/** The data sets of the given types; all but those of a record and of filters when none are given. */
+export const dataSet = (
+  types?: readonly DataSource['type'][],
+  more = { free: true, clearable: true },
+): Editor =>
+  select(
+    (_target, { datasource }) =>
+      datasource
+        .filter(({ type }) => types?.includes(type) ?? !['vohead', 'vobody', 'filter'].includes(type))
+        .map(({ sourcecode, title }) => [sourcecode, title]),
+    more,
+  )
+
+/** The names of the design's grids. */
+export const grids = (more: { free?: boolean; clearable?: boolean } = { clearable: true }): Editor =>
+  select((_target, { gridcontrols }) => gridcontrols.map(({ name }) => String(name ?? '')), more)
+
+/** The names of the display blocks that can pop up. */
+export const popUpViews = (): Editor =>
+  select((_target, { viewcontrols }) => viewcontrols.map(({ name }) => String(name ?? '')), {
+    clearable: true,
+  })
+
+/** The fields of the data set that the target names under `path`. */
+export const dataFields = (path: string, more = { free: true, clearable: true }): Editor =>
+  select(
+    (target, panel) =>
+      panel
+        .fieldsOf(valueAt(target, path))
+        .map(({ field, title, label }) => [field, `${title ?? label ?? ''}(${field ?? ''})`]),
+    more,
+  )

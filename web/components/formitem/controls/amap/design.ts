@@ -1,0 +1,31 @@
+import { defineDesign } from '@/components/designer/core/control-design'
+
+export const amap = defineDesign({
+  type: 'amap',
+  defaults: {
+    type: 'amap',
+    title: '地图',
+    icon: 'icon iconfont qelu-RectangleCopy211',
+    visible: true,
+    text: '地图',
+    gbetpos: false,
+    showsearch: false,
+    labelffset: '-27, -5',
+    iconwidth: 50,
+    iconheight: 50,
+    width: '100%',
+    height: '300px',
+    centerpos: '',
+    blink: false,
+    linecolor: '#3366FF',
+    markdistance: 0,
+    iconoffset: '',
+    lineweight: 2,
+    textcolor: '#22886f',
+    textfontsize: 12,
+    textfieldtemp: '',
+    textfield: '',
+    options: {},
+  },
+  preview: { raised: true },
+})

@@ -1,0 +1,17 @@
+import { controlOptions } from '@common/control-options'
+import { defineDesign } from '@/components/designer/core/control-design'
+
+export const color = defineDesign({
+  type: 'color',
+  defaults: {
+    type: 'color',
+    title: '取色器',
+    icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
+    name: '',
+    visible: true,
+    field: '',
+    textlength: 100,
+    options: controlOptions.color,
+  },
+  preview: { labelled: true },
+})

@@ -1,0 +1,18 @@
+import { defineDesign } from '@/components/designer/core/control-design'
+
+export const flowaprrove = defineDesign({
+  type: 'flowaprrove',
+  defaults: {
+    type: 'flowaprrove',
+    title: '审批组件',
+    icon: 'icon iconfont qelu-common-icon_wangye',
+    name: '',
+    visible: true,
+    titlefield: 'title',
+    valuefield: 'code',
+    iconbtns: [],
+    clickevent: '',
+    topcolor: '',
+    options: {},
+  },
+})
