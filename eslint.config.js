@@ -29,7 +29,8 @@ const downwards = importFloors({
   ],
   // What controls bring for designers, so that nobody who only uses forms loads it.
   movedUp: {
-    files: /^web\/components\/formitem\/(controls\/[^/]+\/)?(design(\/[\w-]+)*|\w*Preview)(\.test)?(\.ts|\.vue)?$/,
+    files:
+      /^web\/components\/formitem\/(controls\/[^/]+\/)?(design(\/[\w-]+)*|\w*Preview)(\.test)?(\.ts|\.vue)?$/,
     to: 'web/components/designer',
   },
   lazyViews: 'web/components/dialogs/views.ts',

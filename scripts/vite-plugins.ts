@@ -18,7 +18,7 @@ export function entryPages(names: string[]): Plugin {
     }),
     configureServer(server) {
       server.middlewares.use((request, _response, next) => {
-        request.url = request.url?.replace(/\.htm(?=$|[?#])/, '.html')
+        request.url = request.url?.replace(/^(\/zolva\/[^?#]*)\.htm(?=$|[?#])/, '$1.html')
         next()
       })
     },

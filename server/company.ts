@@ -3,8 +3,9 @@ import { readFileSync } from 'node:fs'
 import type { Db } from './core/database'
 import { newPasswordFault } from './accounts/password-rule'
 import { hashPassword } from './accounts/password-check'
-import { seedDemoCompany } from './demo/seed'
+import { seedDemoCompany, seedMenu } from './demo/seed'
 import { fillStockMoves } from './demo/stock'
+import { takeFiles } from './demo/take-files'
 import { modelSchema } from './records/models'
 
 /** All tables of the server's database. */
@@ -18,6 +19,10 @@ export function platformSchema(): string {
  */
 export async function prepareCompany(db: Db, givenPassword: string, now: Date): Promise<string | undefined> {
   const isNew = !db.one('select 1 from people limit 1')
+  if (!isNew) {
+    takeFiles(db)
+    seedMenu(db)
+  }
   const madePassword = isNew && !givenPassword ? makePassword() : undefined
   const password = givenPassword || madePassword
   if (!password) return undefined

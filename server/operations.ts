@@ -1,5 +1,6 @@
 import { accountOperations } from './accounts'
 import type { Operation } from './core/operation'
+import { designingOperations } from './designing'
 import { documentOperations } from './documents'
 import { fileOperations } from './files'
 import { attachmentOperations } from './files/attachments'
@@ -24,6 +25,7 @@ export const operations: Operation[] = [
   ...previewOperations,
   ...documentOperations,
   ...formOperations,
+  ...designingOperations,
   ...recordOperations,
   ...recordDataOperations,
   ...flowOperations,

@@ -226,6 +226,61 @@ create table filter_sets (
   primary key (person, grid)
 );
 
+-- Forms, portal pages and screens as their designers stored them.
+create table forms (
+  id text primary key,
+  kind text not null default 'form', -- "form", "data" for a portal page, or "screen"
+  title text not null default '',
+  rights text not null default 'user', -- who may open it and use its records, joined by ","
+  button_rights text not null default '{}', -- a JSON record: buttons that only some may use, by name
+  filters text not null default '[]', -- a JSON list of data sets that no designer edits
+  suspended integer not null default 0,
+  design text not null default '', -- both texts as they came
+  button_states text not null default '',
+  stamp integer not null default 0, -- counts the saves
+  saved text not null default '',
+  saver text not null default ''
+);
+
+-- What a form, page or screen loads data from; it need not have been saved itself yet.
+create table form_data_sets (
+  id text primary key,
+  form text not null,
+  definition text not null -- a JSON record
+);
+
+create index data_sets_of_form on form_data_sets (form);
+
+create table form_parameters (
+  id text primary key,
+  form text not null,
+  name text not null,
+  definition text not null, -- a JSON record
+  unique (form, name)
+);
+
+-- Components that designers wrote, for all forms.
+create table user_components (
+  id text primary key,
+  title text not null default '',
+  content text not null -- a JSON record
+);
+
+-- Parts that portal pages are made from.
+create table portal_parts (
+  id text primary key,
+  code text not null,
+  title text not null,
+  place integer not null default 0,
+  design text not null default ''
+);
+
+-- Texts of which there is one for all: "css" for the global style sheet, "snippets" for the designers' library.
+create table platform_texts (name text primary key, content text not null);
+
+-- The demo's files that have been taken over: what people have deleted since does not come back.
+create table taken_files (path text primary key);
+
 -- Form designs at which somebody is working: nobody else changes them meanwhile.
 create table design_edits (
   form text primary key,

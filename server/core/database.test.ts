@@ -9,7 +9,7 @@ const schema = 'create table notes (id integer primary key, body text not null)'
 
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('a second start keeps everything, another schema is refused', () => {
+test('a second start keeps everything', () => {
   const first = openDatabase(folder, schema)
   expect(first.run('insert into notes (body) values (?)', '一')).toEqual({ changes: 1, id: 1 })
   first.close()
@@ -17,12 +17,31 @@ test('a second start keeps everything, another schema is refused', () => {
   const second = openDatabase(folder, schema)
   expect(second.one('select * from notes')).toEqual({ id: 1, body: '一' })
   second.close()
+})
 
-  expect(() => openDatabase(folder, schema + ' ')).toThrow('npm run reset')
+test('a newer schema adds to what is there, or is refused and changes nothing', () => {
+  const added = `create table notes (id integer primary key, body text not null, place text not null default '-');
+    create table tags (name text primary key);
+    create index notes_by_place on notes (place);`
+  const newer = openDatabase(folder, added)
+  newer.run("insert into tags values ('a')")
+  expect(newer.one('select * from notes')).toEqual({ id: 1, body: '一', place: '-' })
+  newer.close()
+  for (const [from, to] of [
+    ['body text', 'body integer'],
+    ['place text', 'person text not null, place text'],
+    ["default '-')", "default '-' unique)"],
+    ['name text primary key', 'name text'],
+  ] as const) {
+    expect(() => openDatabase(folder, added.replace(from, to)), to).toThrow('npm run reset')
+  }
+  const same = openDatabase(folder, added)
+  expect(same.all('select * from notes, tags')).toEqual([{ id: 1, body: '一', place: '-', name: 'a' }])
+  same.close()
 })
 
 test('a failed part of a transaction takes nothing else with it', () => {
-  const db = openDatabase(folder, schema)
+  const db = openDatabase(join(folder, 'other'), schema)
   const add = (body: string) => db.run('insert into notes (body) values (?)', body)
   const fail = () => {
     add('lost')
@@ -34,6 +53,6 @@ test('a failed part of a transaction takes nothing else with it', () => {
     add('三')
   })
   expect(() => db.transaction(fail)).toThrow('stop')
-  expect(db.all('select body from notes')).toEqual([{ body: '一' }, { body: '二' }, { body: '三' }])
+  expect(db.all('select body from notes')).toEqual([{ body: '二' }, { body: '三' }])
   db.close()
 })

@@ -5,6 +5,7 @@ import Database from 'libsql'
 import { refuse } from './operation'
 import { createQueryPool, type QueryPool } from './query-pool'
 import { StartFailure } from './start-failure'
+import { upgradeTables } from './upgrade'
 
 export type SqlValue = string | number | null
 export type Row = Record<string, SqlValue>
@@ -29,10 +30,11 @@ export interface Db {
   close(): void
 }
 
-/** Opens the database of a data folder and makes its tables at the first start. */
+/** Opens the database of a data folder and makes its tables at the first start. Later ones add what is new. */
 export function openDatabase(folder: string, schema: string): Db {
   const file = join(folder, 'platform.db')
-  const db = wrap(openFile(folder, file), createQueryPool(file))
+  const raw = openFile(folder, file)
+  const db = wrap(raw, createQueryPool(file))
   // "full": a save is on the disk before it is acknowledged, so it survives a power cut too.
   db.script('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on')
   // 64 MB in place of 2: a large import or the demo's indexes would go to the file again and again.
@@ -45,10 +47,30 @@ export function openDatabase(folder: string, schema: string): Db {
       db.run('insert into schema_state values (?)', fingerprint)
     })
   } else if (!db.one('select 1 from schema_state where fingerprint = ?', fingerprint)) {
-    db.close()
-    throw new StartFailure(`${folder} 中的数据属于另一个版本，请运行 npm run reset 重新建立`)
+    upgrade(db, raw, { folder, schema, fingerprint })
   }
   return db
+}
+
+/** The data of an older version stays, with whatever is new beside it. */
+function upgrade(
+  db: Db,
+  raw: Database.Database,
+  { folder, schema, fingerprint }: { folder: string; schema: string; fingerprint: string },
+): void {
+  try {
+    db.transaction(() => {
+      const inTheWay = upgradeTables(raw, schema)
+      if (inTheWay.length)
+        throw new StartFailure(
+          `${folder} 中的数据属于另一个版本（${inTheWay.join('、')}），请运行 npm run reset 重新建立`,
+        )
+      db.run('update schema_state set fingerprint = ?', fingerprint)
+    })
+  } catch (error) {
+    db.close()
+    throw error
+  }
 }
 
 function openFile(folder: string, file: string): Database.Database {

@@ -1,6 +1,8 @@
 import type { CallContext } from '../core/operation'
 import { refuse } from '../core/operation'
 import type { Access } from '../forms/access'
+import { allowedModel, mayRead } from '../forms/forms'
+import { tableOf } from '../records/model'
 
 export interface ServerAction {
   rights: Access
@@ -22,6 +24,19 @@ export const actions = new Map<string, ServerAction>(
         )
         if (!found) return refuse(`客户[${customer}]不存在`)
         return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
+      },
+    },
+
+    /** The key of the record that people know by this name, or nothing. */
+    recordkey: {
+      rights: 'user',
+      run({ model: code = '', name = '' }, { db, user }) {
+        const model = allowedModel(code, { db, user })
+        const found = db.one<{ keyid: string }>(
+          `select keyid from ${tableOf(model)} where "${model.key}" = ?`,
+          name,
+        )
+        return found && mayRead(code, found.keyid, { db, user }) ? found.keyid : ''
       },
     },
 
@@ -55,17 +70,30 @@ export const actions = new Map<string, ServerAction>(
   } satisfies Record<string, ServerAction>),
 )
 
-/** Server methods by "class name.method"; each takes the one text that its caller passes. */
-export const methods = new Map<string, (para: string) => unknown>(
+interface ServerMethod {
+  title: string
+  /** As formulas write them. */
+  parameters: string
+  description: string
+  /** Takes the one text that its caller passes. */
+  run(para: string): unknown
+}
+
+/** Server methods by "class name.method". */
+export const methods = new Map<string, ServerMethod>(
   Object.entries({
-    /** The working days from one day to another: "2026-01-01,2026-01-31". */
-    'Calendar.WorkingDays'(para: string) {
-      const [from = NaN, to = NaN] = para.split(',').map((day) => Date.parse(`${day.trim()}T00:00:00Z`))
-      const days = (to - from) / 86_400_000 + 1
-      if (!(days >= 0 && days <= 36_600)) return refuse('日期范围无效')
-      return Array.from({ length: days }, (_, day) => new Date(from + day * 86_400_000).getUTCDay()).filter(
-        (weekday) => weekday !== 0 && weekday !== 6,
-      ).length
+    'Calendar.WorkingDays': {
+      title: '工作日天数',
+      parameters: "'2026-01-01,2026-01-31'",
+      description: '返回两个日期之间（含首尾）周一至周五的天数',
+      run(para: string) {
+        const [from = NaN, to = NaN] = para.split(',').map((day) => Date.parse(`${day.trim()}T00:00:00Z`))
+        const days = (to - from) / 86_400_000 + 1
+        if (!(days >= 0 && days <= 36_600)) return refuse('日期范围无效')
+        return Array.from({ length: days }, (_, day) => new Date(from + day * 86_400_000).getUTCDay()).filter(
+          (weekday) => weekday !== 0 && weekday !== 6,
+        ).length
+      },
     },
   }),
 )

@@ -1,8 +1,8 @@
 import type { Db } from '../core/database'
-import { fillModels } from '../records/models'
 import { fillApprovals } from './approvals'
 import { fillComments } from './comments'
 import { readDemoFile } from './files'
+import { takeFiles } from './take-files'
 
 export interface SeedOptions {
   passwordHash: string
@@ -75,12 +75,12 @@ interface Language {
 export function seedDemoCompany(db: Db, { passwordHash, now, orders }: SeedOptions): void {
   db.transaction(() => {
     seedPeople(db, passwordHash)
-    seedMenu(db, readDemoFile<MenuEntry[]>('company/menu.json'))
+    seedMenu(db)
     seedMenuUse(db)
     seedMessages(db, now)
     seedFrames(db)
     seedTranslations(db)
-    fillModels(db, orders)
+    takeFiles(db, orders)
     fillApprovals(db)
     fillComments(db, now)
   })
@@ -128,12 +128,21 @@ function seedPeople(db: Db, passwordHash: string): void {
   })
 }
 
-function seedMenu(db: Db, entries: MenuEntry[], parent = '', parentRights = 'user'): void {
+/** The menu is the file's: nobody changes it on the server. */
+export function seedMenu(
+  db: Db,
+  entries = readDemoFile<MenuEntry[]>('company/menu.json'),
+  parent = '',
+  parentRights = 'user',
+): void {
   entries.forEach((entry, index) => {
     const rights = entry.rights ?? parentRights
     db.run(
       `insert into menu (code, name, page, open_type, parent, rights, sort, icon, work_item)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?)
+       on conflict do update set name = excluded.name, page = excluded.page, open_type = excluded.open_type,
+         parent = excluded.parent, rights = excluded.rights, sort = excluded.sort, icon = excluded.icon,
+         work_item = excluded.work_item`,
       entry.code,
       entry.name,
       entry.page ?? '',

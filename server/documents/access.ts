@@ -1,8 +1,8 @@
-import { isOn, walkControls, type FormDesign } from '../../common/design'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { checkReader, checkReplacer, type FileOwner } from '../files/owners'
-import { forms, mayOpen, type Caller, type Form } from '../forms/forms'
+import { mayOpen, type Caller } from '../forms/forms'
+import { formsOf, type Form } from '../forms/stored-forms'
 import { findDocument, sampleDocuments } from './places'
 import { builtFolder, builtRecordOf, templates } from './templates'
 
@@ -76,17 +76,13 @@ function isOthers(path: string, { db, user, settings }: CallContext): boolean {
 
 /** Those who may open a form work together on the document that its office editor saves. */
 function isShared(parts: string[], caller: Caller): boolean {
-  return [...forms.values()].some((form) => editsDocument(form, parts) && mayOpen(form, caller))
+  return [...formsOf(caller.db).values()].some((form) => editsDocument(form, parts) && mayOpen(form, caller))
 }
 
 /** An editor that names no file gets one from a script: any of its folder. */
-function editsDocument({ design }: Form, parts: string[]): boolean {
-  if (!design.includes('"office"')) return false
-  return [...walkControls((JSON.parse(design) as FormDesign).list)].some(
-    ({ type, savemode, readonly, docpath, filename }) =>
-      type === 'office' &&
-      savemode !== 'blob' &&
-      !isOn(readonly) &&
-      partsOf(`${String(docpath ?? '')}/${String(filename || parts.at(-1))}`).join('/') === parts.join('/'),
+function editsDocument({ uses }: Form, parts: string[]): boolean {
+  return uses.documents.some(
+    ({ docpath, filename }) =>
+      partsOf(`${docpath}/${filename || parts.at(-1)}`).join('/') === parts.join('/'),
   )
 }

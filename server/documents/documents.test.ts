@@ -2,7 +2,8 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, expect, it, onTestFinished, test } from 'vitest'
-import { formOf, forms } from '../forms/forms'
+import { storeFormFile } from '../demo/form-files'
+import { formsOf } from '../forms/stored-forms'
 import { mapRequest } from '../outside/maps'
 import { startTestServer } from '../testing'
 import { differences } from './differences'
@@ -18,6 +19,7 @@ await new Promise((listening) => other.once('listening', listening))
 const outside = `127.0.0.1:${(other.address() as AddressInfo).port}`
 
 const server = startTestServer({ RELAY_HOSTS: outside })
+const forms = formsOf(server.db)
 const lina = server.signIn('lina')
 const base = await server.app.listen({ port: 0, host: '127.0.0.1' })
 afterAll(async () => {
@@ -158,7 +160,7 @@ it('leaves a document to its maker, unless the editor of a form shares it', asyn
     ['designer', 'plan.txt', false],
   ] as const) {
     const list = [{ type: 'office', key: 'plan', savemode: 'file', docpath: '/doc/team/', filename }]
-    forms.set('team', formOf('team', { title: '计划', rights, design: { form: {}, list } }))
+    storeFormFile(server.db, 'team', { title: '计划', rights, design: { form: {}, list } })
     expect(await saved(path, hezuo), `${rights} ${filename}`).toBe(isShared)
   }
 })

@@ -3,11 +3,12 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { unzipSync } from 'fflate'
 import { afterAll, expect, it, vi } from 'vitest'
-import { forms } from '../forms/forms'
+import { formsOf } from '../forms/stored-forms'
 import { startTestServer } from '../testing'
 import { folderNames } from './zip'
 
 const server = startTestServer()
+const forms = formsOf(server.db)
 const { app, cipher, db, ask } = server
 const headers = server.signIn('chenhai')
 afterAll(() => server.stop())

@@ -29,7 +29,7 @@ export const fileOperations = [
       await store.sweep(context.now)
       const { whole, name, values } = await receiveFile(context, store)
       if (whole === undefined) return reply({ result: [] })
-      if (!acceptsFile(owner, name)) {
+      if (!acceptsFile(context.db, owner, name)) {
         await store.drop(whole)
         refuse('不允许上传这种类型的文件')
       }

@@ -43,7 +43,8 @@ export function checkReader(db: Db, user: User, file: FileOwner & Partial<FileRo
   } else if (file.model) {
     const run = runOf(db, file.model)
     if (run) allowedRecord(run.model, run.record_key, { db, user })
-    else if (mayUseModel(file.model, user) || !isOfTask(db, user, file)) allowedModel(file.model, user)
+    else if (mayUseModel(file.model, { db, user }) || !isOfTask(db, user, file))
+      allowedModel(file.model, { db, user }, undefined, file.record_key)
   }
 }
 
@@ -105,7 +106,7 @@ function checkRecord(db: Db, user: User, owner: FileOwner, mayApprover: Approver
   const model = findModel(owner.model)
   for (const record of recordsOf(db, model, { ...owner, record_key: currentKey(db, owner, user.code) })) {
     if (mayApprover(db, model, String(record.keyid), user.code)) continue
-    allowedModel(model.code, user, 'button_edit')
+    allowedModel(model.code, { db, user }, 'button_edit', String(record.keyid))
     checkOpen(model, record)
   }
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { actions } from '../demo/actions'
-import { forms } from '../forms/forms'
+import { formsOf } from '../forms/stored-forms'
 import { findModel } from '../records/models'
 import { startTestServer } from '../testing'
 import { superiorsOf } from './approvers'
@@ -9,6 +9,7 @@ import { checkFlow, type Flow, type FlowNode } from './flow'
 import { publishFlow } from './runs'
 
 const server = startTestServer()
+const forms = formsOf(server.db)
 const { db, cipher, ask } = server
 afterAll(server.stop)
 

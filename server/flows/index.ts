@@ -77,11 +77,11 @@ export const flowOperations = [
       if (flowtest) refuse('服务器还不能测试流程')
       const actor = { person: user.code, now }
       if (comtype === '0') {
-        const model = allowedModel(vo, user, 'button_uncommit')
+        const model = allowedModel(vo, { db, user }, 'button_uncommit', key)
         withdraw(db, model, key, actor, mayUse(user, 'admin'))
         return
       }
-      const model = allowedModel(vo, user, 'button_commit')
+      const model = allowedModel(vo, { db, user }, 'button_commit', key)
       // Messages open the record in this form.
       const form = allowedForm(formid, { db, user })
       if (!form.models.includes(model.code)) refuse(`这张表单不能提交${model.title}`)
@@ -232,7 +232,7 @@ export const flowOperations = [
     { fields: { vo: required, key: required, vtype: oneOf(['0', '1']) }, right: 'user' },
     ({ vo, key, vtype }, { db, user, now }) => {
       const isAudit = vtype === '1'
-      const model = allowedModel(vo, user, isAudit ? 'button_very' : 'button_unvery')
+      const model = allowedModel(vo, { db, user }, isAudit ? 'button_very' : 'button_unvery', key)
       if (!model.audit) refuse(`${model.title}不需要审核`)
       db.transaction(() => {
         const { head } = readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`)

@@ -1,20 +1,18 @@
 import { afterAll, expect, it } from 'vitest'
 import { actions } from '../demo/actions'
-import { dataSources } from '../lists/data-sources'
+import { storeFormFile } from '../demo/form-files'
 import { refers } from '../lists/registry'
 import { startTestServer } from '../testing'
-import { formOf, forms } from './forms'
+import { formsOf } from './stored-forms'
 
 const server = startTestServer()
+const forms = formsOf(server.db)
 const clerk = server.signIn('sunyue')
 const designer = server.signIn('sheji')
 afterAll(server.stop)
 
-const datasets = [{ DataType: 'userdef', DsCode: 'customers' }]
-forms.set(
-  'customer_chart',
-  formOf('customer_chart', { title: '客户', datasets, design: { form: {}, list: [] } }),
-)
+const datasets = [{ kind: 'userdef', code: 'customers' } as const]
+storeFormFile(server.db, 'customer_chart', { title: '客户', datasets, design: { form: {}, list: [] } })
 for (const form of forms.values()) if (/customer|product/.test(form.id)) form.rights = 'designer'
 
 it.each<[string, Record<string, string>]>([
@@ -47,7 +45,10 @@ it('shows no columns of a closed reference beside the rows of a record', async (
 })
 
 it('the demo names rights, and only forms that exist', () => {
-  for (const [code, { rights }] of [...actions, ...dataSources, ...refers]) {
+  for (const [code, { rights }] of [...actions, ...refers]) {
     expect(typeof rights === 'object' ? forms.get(rights.form) : rights, code).toBeDefined()
+  }
+  for (const { ccode, cform, crights } of server.db.all('select * from vo_json_definition')) {
+    expect(cform ? forms.has(String(cform)) : crights, String(ccode)).toBeTruthy()
   }
 })

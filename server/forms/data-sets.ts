@@ -1,45 +1,65 @@
+import { isOn } from '../../common/design'
+import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
 import { listEntry, referEntry } from '../lists/entries'
+import { lists, refers } from '../lists/registry'
 import { columnTypeOf, isNumber, type DataModel, type ModelField } from '../records/model'
 import { models } from '../records/models'
 import { stateFieldsOf } from '../records/tables'
 
-/** A data set as a form's file names it. What is none of the first three kinds is sent as it stands. */
-export type DataSet =
-  | { kind: 'datamodel'; code: string; model: string }
-  | { kind: 'datalist'; code: string; list: string; notAutoLoad?: boolean }
-  | { kind: 'refer'; code: string; refer: string }
-  | ({ kind?: undefined } & DataSetEntry)
-
-export function dataSetEntry(set: DataSet): DataSetEntry {
-  switch (set.kind) {
-    case 'datamodel':
-      return modelEntry(set.code, set.model)
-    case 'datalist':
-      return { ...listEntry(set.code, set.list), ...(set.notAutoLoad ? { NotAutoLoad: 1 } : {}) }
-    case 'refer':
-      return referEntry(set.code, set.refer)
-    case undefined:
-      if (set.DataType && set.DsCode) return set
-  }
-  throw new Error(
-    `a data set has neither a known "kind" nor a "DataType" with its "DsCode": ${JSON.stringify(set)}`,
-  )
-}
-
-/** Whether a form has a data set of this code whose rows come from a query. */
-export function hasQuery(dataSets: DataSetEntry[], code: string): boolean {
-  return dataSets.some(
-    ({ DataType, DsCode }) => DsCode === code && ['userdef', 'datamaster'].includes(DataType),
-  )
-}
-
-function modelEntry(code: string, name: string): DataSetEntry {
-  const model = models.get(name)
-  if (!model) throw new Error(`there is no data model "${name}"`)
+/** A data set as forms receive it, from what its designer defined. Where its model or list is gone, its tables are empty. */
+export function dataSetEntry(definition: DataSetDefinition): DataSetEntry {
+  const { cdscode, ctype, bnotautoload, creturntype } = definition
   return {
-    DataType: 'datamodel',
-    DsCode: code,
+    DataType: ctype,
+    DsCode: cdscode,
+    ...(isOn(bnotautoload) && { NotAutoLoad: 1 }),
+    ...(creturntype === 'object' && { ReturnType: creturntype }),
+    ...contentOf(definition),
+  }
+}
+
+function contentOf(definition: DataSetDefinition): Record<string, unknown> {
+  const { cdscode, ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
+  switch (ctype) {
+    case 'datamodel': {
+      const model = models.get(cvoucherno)
+      return model ? modelEntry(model) : { TargetCode: cvoucherno, Items: {}, bodyitems: [] }
+    }
+    case 'datalist': {
+      const list = lists.get(clistcode.toLowerCase())
+      return list ? listEntry(list) : { Items: {}, bodyitems: [{ name: clistcode, item: {} }] }
+    }
+    case 'refer': {
+      const refer = refers.get(crefertype.toLowerCase())
+      return refer
+        ? referEntry(refer, cdscode)
+        : { ReferType: crefertype, bodyitems: [{ name: cdscode, item: {} }] }
+    }
+    case 'ajax':
+    case 'script':
+      return requestEntry(definition)
+    default:
+      // The query stays here.
+      return {}
+  }
+}
+
+/** Settings that were never made are left out. */
+function requestEntry({ cparams, cmethod, cjsonurl, cjsonurl1, creqtype, cscript }: DataSetDefinition) {
+  const settings = {
+    AjaxPara: cparams,
+    AjaxMethod: cmethod,
+    AjaxUrl: cjsonurl,
+    AjaxUrl1: cjsonurl1,
+    ReqType: creqtype,
+    Script: cscript,
+  }
+  return Object.fromEntries(Object.entries(settings).filter(([, value]) => value))
+}
+
+function modelEntry(model: DataModel) {
+  return {
     TargetCode: model.code,
     AutoCode: model.numbering ? '1' : '0',
     Items: byName([...model.fields.map(headItem), ...stateItems(model)]),

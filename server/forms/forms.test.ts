@@ -1,7 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
+import { storeFormFile, type DataSet } from '../demo/form-files'
 import { startTestServer } from '../testing'
-import type { DataSet } from './data-sets'
-import { formOf, forms } from './forms'
 
 const server = startTestServer()
 const { ask, signIn } = server
@@ -14,8 +13,8 @@ const otherDesigner = signIn('linfan')
 
 const orders: DataSet = { kind: 'datamodel', code: 'order', model: 'order' }
 const design = { form: {}, list: [{ key: 'a', type: 'text' }] }
-forms.set('inner', formOf('inner', { title: '内部', rights: 'designer', design }))
-forms.set('entry', formOf('entry', { title: '登录', open: true, design }))
+storeFormFile(server.db, 'inner', { title: '内部', rights: 'designer', design })
+storeFormFile(server.db, 'entry', { title: '登录', open: true, design })
 
 const call = async (name: string, values: Record<string, string>, headers = {}) =>
   (await ask(name, values, headers)).json<{ bsuc: boolean; msg: string; result: unknown }>()
@@ -32,11 +31,13 @@ it('serves a design to those who may open the form, as text that any client can 
 })
 
 it('describes the data sets of a form, the rights on its buttons and the layouts of its grids', async () => {
-  const datasets: DataSet[] = [orders, { DataType: 'script', DsCode: 'own', Script: 'return 1' }]
-  forms.set(
-    'orders',
-    formOf('orders', { title: '订单', datasets, buttonRights: { button_del: 'admin' }, design }),
-  )
+  const datasets: DataSet[] = [orders, { kind: 'script', code: 'own', script: 'return 1' }]
+  storeFormFile(server.db, 'orders', {
+    title: '订单',
+    datasets,
+    buttonRights: { button_del: 'admin' },
+    design,
+  })
   await call('saveuserdefcolumndata', { gridkey: 'g1', data: '[{"field":"a"}]' }, chenhai)
   const data = await call('sysrun_formdata', { formid: 'orders', gkeys: 'g0,g1' }, chenhai)
   expect(data).toMatchObject({
@@ -64,7 +65,7 @@ it('describes the data sets of a form, the rights on its buttons and the layouts
         },
       ],
     },
-    datasets[1],
+    { DataType: 'script', DsCode: 'own', Script: 'return 1' },
   ])
 })
 
@@ -73,7 +74,7 @@ it.each<[string, DataSet[], typeof design]>([
   ['there is no list "gone"', [{ kind: 'datalist', code: 'x', list: 'gone' }], design],
   ['two controls have the key "a"', [], { form: {}, list: [...design.list, ...design.list] }],
 ])('says of a broken form: %s', (fault, datasets, broken) => {
-  expect(() => formOf('x', { title: 'X', datasets, design: broken })).toThrow(fault)
+  expect(() => storeFormFile(server.db, 'x', { title: 'X', datasets, design: broken })).toThrow(fault)
 })
 
 it('keeps drafts and hidden fields for their person alone', async () => {

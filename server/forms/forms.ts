@@ -1,85 +1,15 @@
-import { readdirSync } from 'node:fs'
-import { walkControls, type FormDesign } from '../../common/design'
-import type { DataSetEntry, FormParameter } from '../../common/wire/form'
+import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { readDemoFile } from '../demo/files'
 import { hasTask } from '../flows/task-access'
 import { lists } from '../lists/registry'
+import type { Fields } from '../lists/where'
 import { bodyTableOf, tableOf, type DataModel } from '../records/model'
-import { findModel } from '../records/models'
-import { dataSetEntry, type DataSet } from './data-sets'
-
-/** A form as its file tells it. */
-interface FormFile {
-  title: string
-  /** Who may open it and use its records, joined by ","; everybody who is signed in without it. */
-  rights?: string
-  /** Served to everybody, for what people see before they sign in. */
-  open?: boolean
-  parameters?: FormParameter[]
-  datasets?: DataSet[]
-  btnstatus?: Record<string, string>[]
-  /** Buttons that only some may use, by name. */
-  buttonRights?: Record<string, string>
-  /** The lines of the form's style sheet. */
-  css?: string[]
-  design: FormDesign
-}
-
-export interface Form {
-  id: string
-  title: string
-  rights: string
-  parameters: FormParameter[]
-  dataSets: DataSetEntry[]
-  /** The data models whose records it edits. */
-  models: string[]
-  /** The lists that it shows. */
-  lists: string[]
-  buttonRights: Record<string, string>
-  css: string
-  /** Both as JSON text, as they are sent. */
-  design: string
-  buttonStates: string
-}
-
-export const forms = new Map(
-  readdirSync(new URL('../demo/forms', import.meta.url))
-    .filter((file) => file.endsWith('.json'))
-    .map((file): [string, Form] => [file.replace(/\.json$/, ''), readForm(file)]),
-)
-
-/** Reads a form's file once, so that a fault in it shows at the start and not when somebody opens the form. */
-function readForm(file: string): Form {
-  try {
-    return formOf(file.replace(/\.json$/, ''), readDemoFile<FormFile>(`forms/${file}`))
-  } catch (error) {
-    throw new Error(`Form ${file}: ${(error as Error).message}`, { cause: error })
-  }
-}
-
-export function formOf(id: string, file: FormFile): Form {
-  const { title, rights = 'user', open = false, parameters = [], datasets = [], design } = file
-  if (!title) throw new Error('lacks its title')
-  if (!Array.isArray(design?.list)) throw new Error('the design lacks its list of controls')
-  const keys = [...walkControls(design.list)].map((control) => control.key).filter(Boolean)
-  const twin = keys.find((key, index) => keys.indexOf(key) !== index)
-  if (twin) throw new Error(`two controls have the key "${twin}"`)
-  return {
-    id,
-    title,
-    rights: open ? 'open' : rights,
-    parameters,
-    dataSets: datasets.map(dataSetEntry),
-    models: datasets.flatMap((set) => (set.kind === 'datamodel' ? [set.model] : [])),
-    lists: datasets.flatMap((set) => (set.kind === 'datalist' ? [set.list] : [])),
-    buttonRights: file.buttonRights ?? {},
-    css: (file.css ?? []).join('\n'),
-    design: JSON.stringify({ ...design, form: { title, ...design.form } }),
-    buttonStates: JSON.stringify(file.btnstatus ?? []),
-  }
-}
+import { findModel, models } from '../records/models'
+import { recordFields } from '../records/tables'
+import { isRestricted, mayPress } from './button-rights'
+import { limitSql, type Limit } from './limits'
+import { formsOf, type Form } from './stored-forms'
 
 /** Who asks, with the database that knows their tasks. */
 export type Caller<Person = User> = Pick<CallContext<Person>, 'db' | 'user'>
@@ -89,16 +19,17 @@ export function mayOpen(form: Form, { db, user }: Caller<User | undefined>): boo
   return mayUse(user, form.rights) || (user !== undefined && hasTask(db, user.code, { form: form.id }))
 }
 
-/** The form, or nothing for those who may not open it. */
-export function findForm(id: string, caller: Caller<User | undefined>): Form | undefined {
-  const form = forms.get(id) ?? refuse('Form格式不存在')
-  if (mayOpen(form, caller)) return form
-  return caller.user ? undefined : refuse('没有登录或登录已失效，请重新登录')
+/** The form, "forbidden" for those who may not open it, or nothing when there is none. */
+export function findForm(id: string, caller: Caller<User | undefined>): Form | 'forbidden' | undefined {
+  const form = formsOf(caller.db).get(id)
+  if (!form || mayOpen(form, caller)) return form
+  return caller.user ? 'forbidden' : refuse('没有登录或登录已失效，请重新登录')
 }
 
 /** The form's design and data sets. Its records are another right: see `allowedModel` and `allowedRecord`. */
 export function allowedForm(id: string, caller: Caller<User | undefined>): Form {
-  return findForm(id, caller) ?? refuse('没有使用这张表单的权限')
+  const form = findForm(id, caller) ?? refuse('Form格式不存在')
+  return form === 'forbidden' ? refuse('没有使用这张表单的权限') : form
 }
 
 /** The data model whose records a form edits. */
@@ -106,40 +37,97 @@ export function modelOf({ models: [code] }: Form): DataModel {
   return findModel(code ?? refuse('当前窗口不存在数据模型'))
 }
 
-/** All records of a model are for those who have the right of a form that edits them, and of the button if named. */
-export function mayUseModel(code: string, user: User, button?: string): boolean {
-  return [...forms.values()].some(
-    (form) =>
-      form.models.includes(code) &&
-      mayUse(user, form.rights) &&
-      (!button || mayUse(user, form.buttonRights[button] ?? 'user')),
+/**
+ * The forms by which somebody uses the records of a model. Where some form restricts the button, those that say
+ * nothing of it don't count.
+ */
+function formsOver(code: string, { db, user }: Caller, button?: string): Form[] {
+  if (!mayUse(user, models.get(code)?.rights ?? 'user')) return []
+  const forms = [...formsOf(db).values()].filter((form) => form.models.includes(code))
+  const restricting = button ? forms.filter((form) => isRestricted(form, button)) : []
+  return (restricting.length ? restricting : forms).filter(
+    (form) => mayUse(user, form.rights) && (!button || mayPress(form, button, db, user)),
   )
 }
 
-/** The data model, for those who may use all its records. */
-export function allowedModel(code: string, user: User, button?: string): DataModel {
+/** Records of a model are for those who have the right of a form that edits them, and of the button if named. */
+export function mayUseModel(code: string, caller: Caller, button?: string): boolean {
+  return formsOver(code, caller, button).length > 0
+}
+
+/** Which records of a model these forms show: nothing for all of them, or what follows "where". */
+export function visibleRecords(model: DataModel, forms: Form[], user: User): Sql | undefined {
+  const limits = forms.map((form) => form.limits.records.get(model.code))
+  return anyOf(limits, recordFields(model), user)
+}
+
+/** What one of the limits lets through; nothing when one of them is none. */
+function anyOf(
+  limits: (Limit | undefined)[],
+  fields: Fields,
+  user: User,
+  given?: Record<string, unknown>,
+): Sql | undefined {
+  const parts = limits.map((limit) => limit && limitSql(limit, fields, user, given))
+  const whole = parts.filter((part) => part !== undefined)
+  if (whole.length < parts.length) return undefined
+  return {
+    text: `(${whole.map(({ text }) => `(${text})`).join(' or ') || '0'})`,
+    values: whole.flatMap(({ values }) => values),
+  }
+}
+
+/** Whether a stored record is among those that the forms show; one that is not stored is. */
+function isVisible(model: DataModel, key: string, { db, user }: Caller, forms: Form[]): boolean {
+  const visible = key ? visibleRecords(model, forms, user) : undefined
+  if (!visible) return true
+  const stored = `select 1 from ${tableOf(model)} where keyid = ?`
+  return (
+    db.one(`${stored} and ${visible.text}`, key, ...visible.values) !== undefined ||
+    db.one(stored, key) === undefined
+  )
+}
+
+/** The data model, for those who may use its records. A named record must be one that they see. */
+export function allowedModel(code: string, caller: Caller, button?: string, key = ''): DataModel {
   const model = findModel(code)
-  return mayUseModel(code, user, button) ? model : refuse(`没有处理${model.title}的权限`)
+  const forms = formsOver(code, caller, button)
+  if (!forms.length) refuse(`没有处理${model.title}的权限`)
+  return isVisible(model, key, caller, forms) ? model : refuse(`没有处理这张${model.title}的权限`)
 }
 
 /** Whether the caller may read this record and what belongs to it: a task on it is enough. */
-export function mayRead(code: string, key: string, { db, user }: Caller): boolean {
-  return mayUseModel(code, user) || hasTask(db, user.code, { model: code, key })
+export function mayRead(code: string, key: string, caller: Caller, asking?: Form): boolean {
+  if (hasTask(caller.db, caller.user.code, { model: code, key })) return true
+  const forms = formsOver(code, caller)
+  return forms.length > 0 && isVisible(findModel(code), key, caller, asking ? [asking] : forms)
 }
 
-/** The data model, for those who may read this record. */
-export function allowedRecord(code: string, key: string, caller: Caller): DataModel {
-  return mayRead(code, key, caller) ? findModel(code) : allowedModel(code, caller.user)
+/** The data model, for those who may read this record, in the form that asks for it if one does. */
+export function allowedRecord(code: string, key: string, caller: Caller, asking?: Form): DataModel {
+  if (mayRead(code, key, caller, asking)) return findModel(code)
+  const { title } = allowedModel(code, caller, undefined, key)
+  return refuse(`这个窗口不显示这张${title}`)
 }
 
-/** Lists are for those who may open a form that shows them. A task shows no other records of its own kind. */
-export function allowedList(name: string, caller: Caller): void {
-  const isShown = [...forms.values()].some(
+/**
+ * Lists are for those who may open a form that shows them. A task shows no other records of its own kind. Gives which
+ * rows these forms show, of all or of the one that asks: nothing for all rows.
+ */
+export function allowedList(
+  name: string,
+  caller: Caller,
+  { formid = '', given = {} }: { formid?: string; given?: Record<string, unknown> } = {},
+): Sql | undefined {
+  const showing = [...formsOf(caller.db).values()].filter(
     (form) =>
       form.lists.includes(name) &&
       (mayUse(caller.user, form.rights) || (!listsOwnRecords(form, name) && mayOpen(form, caller))),
   )
-  if (!isShown) refuse('没有查看这个列表的权限')
+  if (!showing.length) refuse('没有查看这个列表的权限')
+  const asking = showing.filter(({ id }) => id === formid)
+  const limits = (asking.length ? asking : showing).map((form) => form.limits.lists.get(name))
+  return anyOf(limits, lists.get(name)?.fields ?? new Map(), caller.user, given)
 }
 
 function listsOwnRecords(form: Form, list: string): boolean {
@@ -148,4 +136,9 @@ function listsOwnRecords(form: Form, list: string): boolean {
     .map(findModel)
     .flatMap((model) => [tableOf(model), ...(model.bodies ?? []).map(bodyTableOf)])
     .some((table) => words.has(table))
+}
+
+/** Forms over a model, whoever may open them. */
+export function formsWithModel(db: Db, code: string): Form[] {
+  return [...formsOf(db).values()].filter(({ models }) => models.includes(code))
 }

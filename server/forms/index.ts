@@ -1,10 +1,14 @@
 import { commaList, operation, record, refuse, reply, required, text, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { cssOperations, globalCss } from './global-css'
 import { precisionsOf } from './data-sets'
+import { designOperations } from './designs'
+import { mayPress } from './button-rights'
 import { draftOperations } from './drafts'
 import { filterOperations } from './filters'
-import { allowedForm, findForm, mayUseModel, type Form } from './forms'
+import { allowedForm, mayUseModel, type Caller } from './forms'
 import { layoutOperations, layoutsOf } from './layouts'
+import type { Form } from './stored-forms'
 import { userComponentOperations } from './user-components'
 
 /** Buttons that lead beyond the record of a task, or take it out of its approval. */
@@ -14,34 +18,22 @@ const modelButtons = 'add copy import del commit uncommit very unvery first prev
 
 const mostHidden = 1000
 
-function buttonsOf(form: Form, user: User | undefined): { cbtnid: string; bauth: string }[] {
-  const allowed = new Map(
-    Object.entries(form.buttonRights).map(([name, rights]) => [name, mayUse(user, rights)]),
-  )
-  if (user && form.models.some((code) => !mayUseModel(code, user))) {
+function buttonsOf(form: Form, { db, user }: Caller<User | undefined>): { cbtnid: string; bauth: string }[] {
+  const restricted = new Set([...Object.keys(form.buttonRights), ...form.guardedButtons.keys()])
+  const allowed = new Map([...restricted].map((name) => [name, mayPress(form, name, db, user)]))
+  if (user && form.models.some((code) => !mayUseModel(code, { db, user }))) {
     for (const name of modelButtons) allowed.set(name, false)
   }
   return [...allowed].map(([cbtnid, isAllowed]) => ({ cbtnid, bauth: isAllowed ? '1' : '0' }))
 }
 
 export const formOperations = [
+  ...cssOperations,
+  ...designOperations,
   ...draftOperations,
   ...filterOperations,
   ...layoutOperations,
   ...userComponentOperations,
-
-  operation(
-    'vue_getdesignmodel',
-    { fields: { formid: required, design: text }, right: 'open' },
-    (asked, context) => {
-      const form = findForm(asked.formid, context)
-      if (!form) return 'forbidden'
-      return reply({
-        result: { formcontrols: form.design, btnstatus: form.buttonStates },
-        result1: form.parameters.map((parameter) => ({ cdefvalue: '', ballownull: 'False', ...parameter })),
-      })
-    },
-  ),
 
   operation(
     'sysrun_formdata',
@@ -50,9 +42,9 @@ export const formOperations = [
       const form = allowedForm(formid, { db, user })
       return reply({
         result: JSON.stringify(form.dataSets),
-        result1: buttonsOf(form, user),
+        result1: buttonsOf(form, { db, user }),
         result2: user ? Object.fromEntries(await layoutsOf(db, user.code, gkeys)) : {},
-        result3: form.css,
+        result3: globalCss(db),
         result4: precisionsOf(form.models),
         savesonce: true,
       })

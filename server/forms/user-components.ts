@@ -1,26 +1,38 @@
-import { readdirSync } from 'node:fs'
 import type { ComponentDefinition } from '../../common/wire/user-component'
-import { operation, required } from '../core/operation'
-import { readDemoFile } from '../demo/files'
+import type { Db } from '../core/database'
+import { operation, parseSent, record, refuse, text } from '../core/operation'
+import { designLimit } from './designs'
 
-/** A component that forms share, as its file tells it: long texts stand there line by line. */
-interface ComponentFile extends Omit<ComponentDefinition, 'html' | 'compcss'> {
-  title: string
-  html: string[]
-  compcss?: string[]
+/** Stores a component that forms share. */
+export function storeComponent(db: Db, id: string, content: string, title: string): void {
+  db.run(
+    `insert into user_components (id, title, content) values (?, ?, ?)
+     on conflict do update set title = excluded.title, content = excluded.content`,
+    id,
+    title,
+    content,
+  )
 }
 
-const folder = new URL('../demo/components/', import.meta.url)
-const components = new Map(
-  readdirSync(folder).map((name) => {
-    const { html, compcss = [], ...file } = readDemoFile<ComponentFile>(`components/${name}`)
-    return [name.replace('.json', ''), { ...file, html: html.join('\n'), compcss: compcss.join('\n') }]
-  }),
-)
-
 export const userComponentOperations = [
-  operation('sysrun_getusertmp', { fields: { key: required }, right: 'user' }, ({ key }) => {
-    const component = components.get(key)
-    return component ? { id: key, ctitle: component.title, ccontent: JSON.stringify(component) } : null
+  operation('sysrun_getusertmp', { fields: { key: text }, right: 'user' }, ({ key }, { db }) => {
+    const found = db.one(
+      'select id, title as ctitle, content as ccontent from user_components where id = ?',
+      key,
+    )
+    return found ?? null
   }),
+  operation('sysrun_getusertmplist', { right: 'designer' }, (_, { db }) =>
+    db.all('select id, title as ctitle from user_components order by title, id'),
+  ),
+  operation(
+    'sysrun_saveusertmp',
+    { fields: { key: text, data: record }, right: 'designer', bodyLimit: designLimit },
+    async ({ key, data: { ccontent } }, { db }) => {
+      const definition = (await parseSent(String(ccontent ?? ''))) as
+        (ComponentDefinition & { title?: unknown }) | undefined
+      if (typeof definition !== 'object') return refuse('组件定义格式无效，没有保存')
+      storeComponent(db, key, String(ccontent), String(definition.title ?? ''))
+    },
+  ),
 ]

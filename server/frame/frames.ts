@@ -1,5 +1,4 @@
-import { readFileSync } from 'node:fs'
-import { bare, operation, record, required } from '../core/operation'
+import { operation, record, required } from '../core/operation'
 
 export const frameOperations = [
   // Asked before the sign-in too: the record says where that is.
@@ -18,8 +17,5 @@ export const frameOperations = [
         JSON.stringify(config),
       )
     },
-  ),
-  operation('sysrun_getcss', { right: 'open' }, () =>
-    bare(readFileSync(new URL('../demo/company/global.css', import.meta.url), 'utf8')),
   ),
 ]

@@ -1,9 +1,11 @@
 import { readdirSync } from 'node:fs'
 import type { PublicFunction } from '../../common/wire/frame'
-import { operation, text } from '../core/operation'
+import { timeOf } from '../core/dates'
+import { operation, reply, text } from '../core/operation'
 import { readDemoFile } from '../demo/files'
 
 export const systemOperations = [
+  operation('systime', { right: 'user' }, (_, { now }) => reply({ time: timeOf(now) })),
   operation('sysrun_publicfun', { right: 'open' }, () =>
     readdirSync(new URL('../demo/functions', import.meta.url))
       .filter((name) => name.endsWith('.json'))

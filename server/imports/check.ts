@@ -27,7 +27,7 @@ export async function checkRows(
   model: DataModel,
   sent: readonly Record<string, unknown>[],
 ): Promise<ImportRow[]> {
-  const fields = importFields(model)
+  const fields = importFields(db, model)
   const rows = await mapInPieces(sent.entries(), ([index, row]): ImportRow => ({
     ...row,
     link_id: String(row.link_id || `#${index + 1}`),
@@ -102,7 +102,7 @@ async function fillReferences(
   const targets = fields.filter((other) => other.filled?.by === name)
   const valueOf = (row: ImportRow) => String(row[name]).trim()
   for await (const batch of batchesOf(rows, name)) {
-    findSource(refers, filled.type, user)
+    findSource(refers, filled.type, { db, user })
     const found = referRows({ db, user }, filled.type, filled.from, batch.map(valueOf))
     for (const row of batch) {
       const match = found.get(valueOf(row))

@@ -1,6 +1,6 @@
-import { columnTypeOf, isNumber, type DataModel } from '../records/model'
+import { columnTypeOf, isNumber } from '../records/model'
 import { flagChoices } from './check'
-import { importFields, linkField, type ImportField } from './fields'
+import { linkField, type ImportField } from './fields'
 
 export interface Column {
   field: string
@@ -14,11 +14,10 @@ export interface Column {
  * that mean nothing to the model keep a place of their own, and users can point them at a field.
  */
 export function columnsOf(
-  model: DataModel,
+  fields: readonly ImportField[],
   titles: readonly string[],
   mappings: ReadonlyMap<string, string>,
 ): Column[] {
-  const fields = importFields(model)
   const open = new Set(fields)
   return titles.flatMap((title, place) => {
     if (!title) return []

@@ -1,5 +1,5 @@
-import { isOn, walkControls, type FormDesign, type GridColumn } from '../../common/design'
-import { forms } from '../forms/forms'
+import type { Db } from '../core/database'
+import { formsWithModel } from '../forms/forms'
 import { columnFor, type DataModel, type ModelField } from '../records/model'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
@@ -16,8 +16,8 @@ export interface ImportField extends ModelField {
 /** Rows with the same text in this column make one record. */
 export const linkField = { name: 'link_id', title: '单据序号' }
 
-export function importFields(model: DataModel): ImportField[] {
-  const required = requiredFields(model)
+export function importFields(db: Db, model: DataModel): ImportField[] {
+  const required = requiredFields(db, model)
   const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
     const nameOf = (own: string) => (body ? `${body}.${own}` : own)
     const section = model.bodies?.find(({ name }) => name === body)?.title ?? ''
@@ -46,18 +46,14 @@ export function importFields(model: DataModel): ImportField[] {
 }
 
 /** What the forms of a model want filled. */
-function requiredFields(model: DataModel): Set<string> {
-  const designs = [...forms.values()].filter((form) => form.models.includes(model.code))
+function requiredFields(db: Db, model: DataModel): Set<string> {
   const bodies = new Set(model.bodies?.map(({ name }) => name))
   return new Set(
-    designs.flatMap(({ design }) =>
-      [...walkControls((JSON.parse(design) as FormDesign).list)].flatMap((control) => {
-        const { datasource = '', cols = [], field, options } = control
-        if (!bodies.has(datasource)) return field && isOn(options?.required) ? [field] : []
-        return (cols as GridColumn[])
-          .filter((column) => column.field && !column.coltype && column.allownull !== true)
-          .map((column) => `${datasource}.${column.field ?? ''}`)
-      }),
-    ),
+    formsWithModel(db, model.code).flatMap(({ uses }) => [
+      ...uses.requiredInputs.filter(({ datasource }) => !bodies.has(datasource)).map(({ field }) => field),
+      ...uses.requiredColumns
+        .filter(({ datasource }) => bodies.has(datasource))
+        .map(({ datasource, field }) => `${datasource}.${field}`),
+    ]),
   )
 }

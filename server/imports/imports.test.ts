@@ -1,11 +1,12 @@
 import dayjs from 'dayjs'
 import excel from 'exceljs'
 import { afterAll, beforeEach, expect, it } from 'vitest'
-import { forms } from '../forms/forms'
+import { formsOf } from '../forms/stored-forms'
 import { startTestServer } from '../testing'
 import type { ImportRow } from './check'
 
 const server = startTestServer()
+const forms = formsOf(server.db)
 const headers = server.signIn('lina')
 const base = await server.app.listen({ port: 0, host: '127.0.0.1' })
 afterAll(() => server.stop())

@@ -47,10 +47,10 @@ async function readRows(data: string): Promise<SentRow[]> {
 
 const template = [{ fields: { vo: required }, right: 'user', plain: true, page: true }, sendTemplate] as const
 
-async function sendTemplate({ vo }: { vo: string }, { user }: CallContext): Promise<RawReply> {
-  const model = allowedModel(vo, user)
+async function sendTemplate({ vo }: { vo: string }, context: CallContext): Promise<RawReply> {
+  const model = allowedModel(vo, context)
   return new RawReply(
-    await writeTemplate(model),
+    await writeTemplate(model, importFields(context.db, model)),
     downloadHeaders(`${model.title}导入模板.xlsx`, 'attachment'),
   )
 }
@@ -80,7 +80,8 @@ export const importOperations = [
     { fields: { vo: required, class: text }, right: 'user', plain: true },
     async ({ vo, class: importClass }, context) => {
       const { db, user, now } = context
-      const model = allowedModel(vo, user)
+      const model = allowedModel(vo, context)
+      const fields = importFields(db, model)
       const store = storeOf(context)
       await store.sweep(now)
       const { whole } = await receiveFile(context, store)
@@ -89,13 +90,13 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const { columns, rows } = await readTable(whole, context, (titles) =>
-          columnsOf(model, titles, mappings),
+          columnsOf(fields, titles, mappings),
         )
         return reply({
           result: await checkRows(context, model, rows),
           comp: '1',
           result1: columns,
-          result2: importFields(model).map(({ name, title }) => ({ field: name, title })),
+          result2: fields.map(({ name, title }) => ({ field: name, title })),
         })
       } finally {
         await store.drop(whole)
@@ -107,7 +108,7 @@ export const importOperations = [
     'uploadimportdatacheck',
     { fields: { vo: required, data: rawText, colref: longText, class: text }, right: 'user', bodyLimit },
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
-      const model = allowedModel(vo, user)
+      const model = allowedModel(vo, { db, user })
       saveMappings(db, user, { model, importClass, labels: colref.split(',', mostColumns) })
       return checkRows({ db, user }, model, await readRows(data))
     },
@@ -117,7 +118,7 @@ export const importOperations = [
     'savebatchImportdatapre',
     { fields: { vo: required, data: rawText, guid: required, bfast: text }, right: 'user', bodyLimit },
     async ({ vo, data, guid }, context) => {
-      allowedModel(vo, context.user, 'button_add')
+      allowedModel(vo, context, 'button_add')
       await sentAhead(context, vo, guid).add(() => readRows(data))
     },
   ),
@@ -126,7 +127,7 @@ export const importOperations = [
     'savebatchimportdata',
     { fields: { vo: required, data: rawText, guid: text, bfast: text }, right: 'user', bodyLimit },
     async ({ vo, data, guid }, context) => {
-      const model = allowedModel(vo, context.user, 'button_add')
+      const model = allowedModel(vo, context, 'button_add')
       const last = await readRows(data)
       const rows = guid ? (await sentAhead(context, vo, guid).take()).concat(last) : last
       if (!rows.length) refuse('没有收到要导入的数据，请重新导入')
@@ -137,7 +138,7 @@ export const importOperations = [
   operation(
     'sysrun_getbatchcolalias',
     { fields: { vo: required, flag: text }, right: 'user' },
-    ({ vo, flag }, { db, user }) => listMappings(db, user, allowedModel(vo, user), flag),
+    ({ vo, flag }, { db, user }) => listMappings(db, user, allowedModel(vo, { db, user }), flag),
   ),
   operation(
     'sysrun_delbatchcolalias',

@@ -16,7 +16,7 @@ export async function saveRows(
   model: DataModel,
   sent: readonly SentRow[],
 ): Promise<ImportRow[]> {
-  const fields = importFields(model)
+  const fields = importFields(db, model)
   const defaults = defaultsFor({ ...findUserRecord(db, user), date: businessDate })
   const saver = { person: user.code, now, businessDate }
   const groups = await groupRows(await checkRows({ db, user }, model, sent))

@@ -1,6 +1,6 @@
 import type { DataModel } from '../records/model'
 import { flagChoices } from './check'
-import { importFields, linkField, type ImportField } from './fields'
+import { linkField, type ImportField } from './fields'
 
 const formats: Partial<Record<ImportField['type'], string>> = {
   number: 'General',
@@ -10,7 +10,7 @@ const formats: Partial<Record<ImportField['type'], string>> = {
 }
 
 /** An empty workbook to fill in: one column for each field, with a note on what it takes. */
-export async function writeTemplate(model: DataModel): Promise<Buffer> {
+export async function writeTemplate(model: DataModel, fields: readonly ImportField[]): Promise<Buffer> {
   const { default: excel } = await import('exceljs')
   const workbook = new excel.Workbook()
   const sheet = workbook.addWorksheet(model.title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31), {
@@ -20,7 +20,7 @@ export async function writeTemplate(model: DataModel): Promise<Buffer> {
     ...(model.bodies?.length
       ? [{ title: linkField.title, note: '序号相同的行是同一张单据', format: '@' }]
       : []),
-    ...importFields(model).map((field) => ({
+    ...fields.map((field) => ({
       title: field.title,
       note: noteOf(field),
       required: field.required,

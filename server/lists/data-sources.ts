@@ -1,39 +1,46 @@
-import { readdirSync } from 'node:fs'
+import { parseRecord } from '../../common/record-text'
+import type { DataSetDefinition } from '../../common/wire/data-set'
 import { bare, operation, record, refuse, required } from '../core/operation'
-import type { User } from '../core/operation'
-import { readDemoFile } from '../demo/files'
 import { checkAccess, type Access } from '../forms/access'
-import { hasQuery } from '../forms/data-sets'
-import { allowedForm } from '../forms/forms'
+import { allowedForm, type Caller } from '../forms/forms'
 import { runDesignerSql } from './designer-sql'
 import type { Parameters, StoredQuery } from './parameters'
 
-/** A query that forms, charts and scripts read as it is. */
-interface DataSource extends StoredQuery {
-  /** Who may ask for it by its code alone. Without it, it serves only the forms that have it as a data set. */
-  rights?: Access
+interface StoredDefinition {
+  csql: string
+  cparams: string
+  crights: string
+  cform: string
 }
 
-interface DataSourceFile {
-  title: string
-  rights?: Access
-  params?: Parameters
-  /** The lines of one query. */
-  sql: string[]
+/** A query that scripts, charts and exports ask for by its code; `kind` is what the caller takes it for. */
+export function allowedDataSource(code: string, caller: Caller, kind = '数据源'): StoredQuery {
+  const { csql, cparams, crights, cform } =
+    caller.db.one<StoredDefinition>(
+      'select csql, cparams, crights, cform from vo_json_definition where ccode = ?',
+      code,
+    ) ?? refuse(`${kind}[${code.slice(0, 100)}]不存在`)
+  const access: Access = cform ? { form: cform } : crights
+  checkAccess(access, caller)
+  return { sql: csql, params: readParameters(kind, code, cparams) }
 }
 
-export const dataSources = new Map(
-  readdirSync(new URL('../demo/datasources', import.meta.url)).map((file): [string, DataSource] => {
-    const { rights, params, sql } = readDemoFile<DataSourceFile>(`datasources/${file}`)
-    return [file.replace(/\.json$/, ''), { rights, params, sql: sql.join('\n') }]
-  }),
-)
+/** The query of a form's data set. */
+function queryOf(definitions: DataSetDefinition[], code: string): StoredQuery {
+  const { csql = '', cparams = '' } =
+    definitions.find(({ ctype, cdscode }) => cdscode === code && isQuery(ctype)) ??
+    refuse(`数据源[${code.slice(0, 100)}]不存在`)
+  return { sql: csql, params: readParameters('数据集', code, cparams) }
+}
 
-/** `kind` is what the caller takes it for. */
-export function allowedDataSource(code: string, user: User, kind = '数据源'): DataSource {
-  const source = dataSources.get(code) ?? refuse(`${kind}[${code.slice(0, 100)}]不存在`)
-  checkAccess(source.rights, user)
-  return source
+const isQuery = (type: string) => type === 'userdef' || type === 'datamaster'
+
+function readParameters(kind: string, code: string, text: string): Parameters {
+  try {
+    return parseRecord<Parameters | null>(text.trim() || '{}') ?? {}
+  } catch {
+    return refuse(`${kind}[${code.slice(0, 100)}]的参数不是有效的记录`)
+  }
 }
 
 export const dataSourceOperations = [
@@ -41,17 +48,12 @@ export const dataSourceOperations = [
     'sysrun_getjson',
     { fields: { mcode: required }, right: 'user', plain: true, takesRest: true },
     async ({ mcode }, context) =>
-      bare(await runDesignerSql(context, allowedDataSource(mcode, context.user), context.rest)),
+      bare(await runDesignerSql(context, allowedDataSource(mcode, context), context.rest)),
   ),
   operation(
     'sysrun_userdefdata',
     { fields: { formid: required, dscode: required, params: record }, right: 'user' },
-    async ({ formid, dscode, params }, context) => {
-      const { dataSets } = allowedForm(formid, context)
-      const source =
-        (hasQuery(dataSets, dscode) && dataSources.get(dscode)) ||
-        refuse(`数据源[${dscode.slice(0, 100)}]不存在`)
-      return runDesignerSql(context, source, params)
-    },
+    async ({ formid, dscode, params }, context) =>
+      runDesignerSql(context, queryOf(allowedForm(formid, context).definitions, dscode), params),
   ),
 ]

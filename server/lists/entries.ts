@@ -1,14 +1,10 @@
 import { columnFor, columnTypeOf, isNumber, type ModelField } from '../records/model'
-import { lists, refers } from './registry'
-import type { Source, Sources } from './source'
+import type { Source } from './source'
 
 /** A list as a form's data set: its rows are found under the list's name. */
-export function listEntry(code: string, name: string) {
-  const { fields } = known(lists, name)
+export function listEntry({ name, fields }: Source) {
   const kinds = byName(fields, kindOf)
   return {
-    DataType: 'datalist',
-    DsCode: code,
     Items: kinds,
     bodyitems: [
       { name, item: byName(fields, itemOf), fields: kinds, precisionitem: byName(fields, precisionOf) },
@@ -16,21 +12,9 @@ export function listEntry(code: string, name: string) {
   }
 }
 
-/** A reference type as a form's data set: its rows are found under the type's name. */
-export function referEntry(code: string, type: string) {
-  const { fields } = known(refers, type)
-  return {
-    DataType: 'refer',
-    DsCode: code,
-    ReferType: type,
-    bodyitems: [{ name: type, item: byName(fields, itemOf) }],
-  }
-}
-
-function known(sources: Sources, name: string): Source {
-  const source = sources.get(name)
-  if (!source) throw new Error(`there is no list "${name}"`)
-  return source
+/** A reference type as a form's data set: its rows are found under the code of the data set. */
+export function referEntry({ name, fields }: Source, code: string) {
+  return { ReferType: name, bodyitems: [{ name: code, item: byName(fields, itemOf) }] }
 }
 
 function byName<Value>(fields: Source['fields'], valueOf: (field: ModelField) => Value | undefined) {

@@ -1,10 +1,12 @@
 import { afterAll, expect, it } from 'vitest'
-import { formOf, forms } from '../forms/forms'
+import { storeFormFile } from '../demo/form-files'
+import { formsOf } from '../forms/stored-forms'
 import { startTestServer } from '../testing'
 import { lists, refers } from './registry'
 import { readCondition, whereOf } from './where'
 
 const server = startTestServer()
+const forms = formsOf(server.db)
 const salesman = server.signIn('lina')
 afterAll(server.stop)
 
@@ -34,9 +36,9 @@ it.each([...lists.values(), ...refers.values()])('has the fields that $name name
 it('is for those who may open a form that shows it', async () => {
   const datasets = [{ kind: 'datalist', code: 'own', list: 'order_line_list' } as const]
   const form = { title: '明细', datasets, design: { form: {}, list: [] } }
-  forms.set('lines', formOf('lines', { ...form, rights: 'designer' }))
+  storeFormFile(server.db, 'lines', { ...form, rights: 'designer' })
   expect(await list('order_line_list')).toMatchObject({ bsuc: false, msg: '没有查看这个列表的权限' })
-  forms.set('lines', formOf('lines', form))
+  storeFormFile(server.db, 'lines', form)
   expect((await list('order_line_list')).data).toHaveLength(5)
   forms.delete('lines')
 })
@@ -65,7 +67,7 @@ it('gives one page of a filtered and sorted list with its sums', async () => {
 
 it('gives a long page whole and in order', async () => {
   const datasets = [{ kind: 'datalist', code: 'own', list: 'order_line_list' } as const]
-  forms.set('lines', formOf('lines', { title: '明细', datasets, design: { form: {}, list: [] } }))
+  storeFormFile(server.db, 'lines', { title: '明细', datasets, design: { form: {}, list: [] } })
   server.db.run("update vb_order_lines set cmemo = printf('%.1000c', '注')")
   const { data } = await list('order_line_list', { limit: '100000', sort: '[{"property":"linekey"}]' })
   forms.delete('lines')

@@ -61,13 +61,14 @@ export const listOperations = [
     },
     async (asked, context) => {
       const { user, rest, now, requestSize } = context
-      const source = findSource(lists, asked.typeid, user)
-      allowedList(asked.typeid.toLowerCase(), context)
+      const source = findSource(lists, asked.typeid, context)
+      const visible = allowedList(asked.typeid.toLowerCase(), context, { formid: asked.formid, given: rest })
       const selection = selectionOf(source, user, {
         conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
         search: asked.filterval,
         sort: asked.sort,
         given: rest,
+        visible,
       })
       const seen = {
         selection,

@@ -41,16 +41,12 @@ export function bindParameters(
   user: User,
   given: Record<string, unknown> = {},
 ): Sql {
-  const macros: Record<string, string> = { sys_person: user.code }
   const values: SqlValue[] = []
   const bind = (value: SqlValue): string => {
     values.push(value)
     return '?'
   }
-  const valueOf = (name: string): SqlValue =>
-    /^sys_/i.test(name)
-      ? (macros[name.toLowerCase()] ?? '')
-      : parameterOf(name, ownValue(given, name), ownValue(params, name))
+  const valueOf = (name: string) => valueOfParameter(name, user, given, params)
 
   const meetsNumber = numberComparisons(tokensOf(sql))
   let at = -1
@@ -71,6 +67,17 @@ export function bindParameters(
     return /^[?$:@#]$/.test(token) ? refuse(`查询语句中不能使用“${token}”，参数请写作 {参数名}`) : token
   })
   return { text, values }
+}
+
+/** What a name stands for: a macro, or what the caller gave for a parameter. */
+export function valueOfParameter(
+  name: string,
+  user: User,
+  given: Record<string, unknown>,
+  params: Parameters = {},
+): SqlValue {
+  if (!/^sys_/i.test(name)) return parameterOf(name, ownValue(given, name), ownValue(params, name))
+  return { sys_person: user.code }[name.toLowerCase()] ?? ''
 }
 
 function ownValue<Value>(record: Record<string, Value>, name: string): Value | undefined {

@@ -58,7 +58,7 @@ export const referOperations = [
     },
     async (asked, context) => {
       const { user, rest } = context
-      const source = findSource(refers, asked.typeid, user)
+      const source = findSource(refers, asked.typeid, context)
       const tree = decodeField(context, 'treewhere', decodeField(context, 'treewhere', asked.treewhere))
       const selection = selectionOf(source, user, {
         conditions: [decodeField(context, 'where', asked.where), tree, asked.treefilter].map(readCondition),
@@ -83,7 +83,7 @@ export const referOperations = [
     },
     async ({ refertype, field, val, con }, context) => {
       const { user } = context
-      const source = findSource(refers, refertype, user)
+      const source = findSource(refers, refertype, context)
       if (!field || !val.trim()) return []
       const { name } = knownField(source.fields, field)
       const rowsWith = (value: string) => {
@@ -108,7 +108,7 @@ export const referOperations = [
     },
     async ({ reftype, query, where, limit }, context) => {
       const { user } = context
-      const source = findSource(refers, reftype, user)
+      const source = findSource(refers, reftype, context)
       const conditions = [readCondition(decodeField(context, 'where', where))]
       const selection = selectionOf(source, user, { conditions, search: query })
       const rows = await readPage(context, selection, { fields: fieldsOf(source, '*'), limit: limit || 20 })

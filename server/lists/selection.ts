@@ -17,6 +17,8 @@ export interface Asked {
   sort?: SortEntry[]
   /** The values of a form's filter inputs: for the parameters of the list's query, or for fields of the list. */
   given?: Record<string, string>
+  /** Which rows may be seen at all; without it, every one. */
+  visible?: Sql
 }
 
 /** Which rows of a list are meant, and in which order: can be read by page, as a whole, or again later. */
@@ -35,16 +37,16 @@ export interface Page {
 
 const mostRows = 1_000_000
 
-export function findSource(sources: Sources, name: string, user: User): Source {
+export function findSource(sources: Sources, name: string, caller: Caller): Source {
   const source = sources.get(name.toLowerCase()) ?? refuse(`列表[${name.slice(0, 100)}]不存在`)
-  checkAccess(source.rights, user)
+  checkAccess(source.rights, caller)
   return source
 }
 
 export function selectionOf(
   source: Source,
   user: User,
-  { conditions = [], search = '', sort = [], given = {} }: Asked,
+  { conditions = [], search = '', sort = [], given = {}, visible = { text: '1', values: [] } }: Asked,
 ): Selection {
   const rows = bindParameters(source, user, given)
   const where = whereOf([source.condition, ...conditions, ...filtersOf(source, given)], source.fields)
@@ -52,8 +54,8 @@ export function selectionOf(
   return {
     source,
     from: {
-      text: `${rows.text} m where ${where.text} and ${found.text}`,
-      values: [...rows.values, ...where.values, ...found.values],
+      text: `${rows.text} m where ${where.text} and ${found.text} and ${visible.text}`,
+      values: [...rows.values, ...where.values, ...found.values, ...visible.values],
     },
     order: orderOf(source, sort.length ? sort : source.sort),
   }

@@ -5,7 +5,7 @@ import { checkAccess, opensFormOf } from '../forms/access'
 
 function runAction(code: string, context: CallContext): unknown {
   const action = actions.get(code) ?? refuse(`服务器动作[${code}]不存在`)
-  if (!action.forTasks || !opensFormOf(action.rights, context)) checkAccess(action.rights, context.user)
+  if (!action.forTasks || !opensFormOf(action.rights, context)) checkAccess(action.rights, context)
   return action.run(context.rest, context)
 }
 
@@ -29,8 +29,9 @@ export const actionOperations = [
       right: 'designer',
     },
     ({ classname, method, para }) => {
-      const run = methods.get(`${classname}.${method}`) ?? refuse(`服务器方法[${classname}.${method}]不存在`)
-      return run(para)
+      const found =
+        methods.get(`${classname}.${method}`) ?? refuse(`服务器方法[${classname}.${method}]不存在`)
+      return found.run(para)
     },
   ),
 ]

@@ -16,7 +16,7 @@ export const exportOperations = [
     'userdefexport',
     { fields: { rescode: required }, right: 'user', takesRest: true },
     async ({ rescode }, context) => {
-      const source = allowedDataSource(rescode, context.user, '导出定义')
+      const source = allowedDataSource(rescode, context, '导出定义')
       const store = storeOf(context)
       await store.sweep(context.now)
       const sheet = await csv(await runDesignerSql(context, source, context.rest))

@@ -1,5 +1,5 @@
 import { longestAddress, textOf } from '../core/call'
-import { operation, RawReply, rawText, record, refuse, requiredLongText, text } from '../core/operation'
+import { bare, operation, RawReply, rawText, record, refuse, requiredLongText, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { fetchOutside } from './fetch'
 
@@ -16,6 +16,8 @@ interface Call {
 }
 
 export const relayOperations = [
+  // Something to ask for those who try out a data set.
+  operation('echo', { right: 'user', plain: true, takesRest: true }, (_, { rest }) => bare({ data: [rest] })),
   operation(
     'GetContentFromUrl',
     {

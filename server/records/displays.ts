@@ -18,7 +18,7 @@ export function addDisplayColumns(caller: Caller, body: ModelBody, rows: Row[], 
     const shown = [...(source?.fields.keys() ?? [])].filter((column) => wanted.has(`${name}$${column}`))
     if (!source || !keyColumn || !shown.length) continue
     const values = rows.map((row) => String(row[name] ?? ''))
-    const found = hasAccess(source.rights, caller.user)
+    const found = hasAccess(source.rights, caller)
       ? referRows(caller, refer.type, keyColumn, values)
       : undefined
     for (const column of shown) {

@@ -4,10 +4,18 @@ import { dropStored } from '../files'
 import type { FileRow } from '../files/owners'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { dropDraft } from '../forms/drafts'
-import { allowedForm, allowedModel, allowedRecord, modelOf, type Caller } from '../forms/forms'
+import {
+  allowedForm,
+  allowedModel,
+  allowedRecord,
+  modelOf,
+  visibleRecords,
+  type Caller,
+} from '../forms/forms'
 import { noteAction, noteView } from '../record-data/log'
 import { removeRecordData } from '../record-data/removal'
 import { claimFiles, fileFields, filesOf, forgetUnused } from './attachments'
+import { choiceOperations } from './choices'
 import { addDisplayColumns } from './displays'
 import { recordLimit, type DataModel, type ModelField } from './model'
 import { saveOnce } from './repeats'
@@ -62,11 +70,13 @@ function dataOf(
 function sentRow(fields: ModelField[], stored: Row): Row {
   const row = { ...stored }
   delete row.headid
+  delete row.zolva_maker
   for (const { name, type } of fields) row[name] = sentValue(type, stored[name] ?? null)
   return row
 }
 
 export const recordOperations = [
+  ...choiceOperations,
   operation(
     'sysrun_voucherdata',
     {
@@ -74,7 +84,8 @@ export const recordOperations = [
       right: 'user',
     },
     ({ formid, key, node, bodyf }, { db, user, now }) => {
-      const model = allowedRecord(modelOf(allowedForm(formid, { db, user })).code, key, { db, user })
+      const form = allowedForm(formid, { db, user })
+      const model = allowedRecord(modelOf(form).code, key, { db, user }, form)
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
       const data = dataOf({ db, user }, model, key, bodyf)
       if (data.head.length) noteView(db, model.code, key, user.code, now)
@@ -111,7 +122,8 @@ export const recordOperations = [
       const save = (whole: SentRecord) => {
         const files = filesOf(db, model, String(whole.head.keyid ?? ''))
         const share = approverShare(db, model, whole, user.code)
-        if (!share) allowedModel(vo, user, head.keyid ? 'button_edit' : 'button_add')
+        if (!share)
+          allowedModel(vo, context, head.keyid ? 'button_edit' : 'button_add', String(head.keyid ?? ''))
         const saved = share
           ? saveRecord(db, share.model, share.sent, { ...saver, isApprover: true })
           : saveRecord(db, model, whole, saver)
@@ -135,7 +147,7 @@ export const recordOperations = [
     { fields: { vo: required, key: required }, right: 'user' },
     async ({ vo, key }, context) => {
       const { db, user, now } = context
-      const model = allowedModel(vo, user, 'button_del')
+      const model = allowedModel(vo, context, 'button_del', key)
       const unused = db.transaction(() => {
         const files = filesOf(db, model, key)
         deleteRecord(db, model, key)
@@ -151,7 +163,7 @@ export const recordOperations = [
     'sysrun_copyvouher',
     { fields: { vo: required, key: required }, right: 'user' },
     ({ vo, key }, { db, user }) => {
-      const model = allowedModel(vo, user)
+      const model = allowedModel(vo, { db, user }, undefined, key)
       const data = dataOf({ db, user }, model, key)
       const [head] = data.head
       if (!head) return refuse(`这张${model.title}已被删除`)
@@ -168,9 +180,14 @@ export const recordOperations = [
     'sysrun_tovouher',
     { fields: { formid: required, key: text, direction: required }, right: 'user' },
     ({ formid, key, direction }, { db, user }) => {
-      const model = allowedModel(modelOf(allowedForm(formid, { db, user })).code, user)
+      const form = allowedForm(formid, { db, user })
+      const model = allowedModel(modelOf(form).code, { db, user })
       const isBack = direction === 'first' || direction === 'prev'
-      return neighbourOf(db, model, key, direction) ?? refuse(isBack ? '已经是第一张' : '已经是最后一张')
+      const visible = visibleRecords(model, [form], user)
+      return (
+        neighbourOf(db, model, { key, direction, visible }) ??
+        refuse(isBack ? '已经是第一张' : '已经是最后一张')
+      )
     },
   ),
 ]

@@ -8,6 +8,8 @@ export interface DataModel {
   bodies?: ModelBody[]
   /** The records number themselves: prefix, year and month, and a running number of so many digits. */
   numbering?: { prefix: string; digits: number }
+  /** Who may use the records, joined by ",", whatever forms there are over them. */
+  rights?: string
   /** Records go through an approval flow and keep `cversion` and `cstate`. */
   flow?: boolean
   /** Records are audited outside a flow and keep `cvery`. */
@@ -69,6 +71,6 @@ export function bodyTableOf(body: Pick<ModelBody, 'name'>): string {
 export const recordLimit = 32 * 1024 * 1024
 
 /** The columns that every record has beside its model's fields. */
-export const recordColumns = ['keyid', 'zolva_timstamp'] as const
+export const recordColumns = ['keyid', 'zolva_timstamp', 'zolva_maker'] as const
 /** The columns that every row of a body has: its own key, its record's, and its place in steps of 5. */
 export const rowColumns = ['linekey', 'headid', 'line_sortno'] as const

@@ -1,8 +1,7 @@
-import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { demoModels } from '../demo/models'
 import type { DataModel } from './model'
-import { fillTable, tableSql } from './tables'
+import { tableSql } from './tables'
 
 export const models: ReadonlyMap<string, DataModel> = new Map(
   demoModels.map(({ model }) => [model.code, model]),
@@ -15,8 +14,4 @@ export function findModel(code: string): DataModel {
 /** The tables of all data models as one SQL script. */
 export function modelSchema(): string {
   return [...models.values()].map(tableSql).join('\n')
-}
-
-export function fillModels(db: Db, count?: number): void {
-  for (const { model, rows } of demoModels) fillTable(db, model, rows(count))
 }

@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { formOf, forms } from '../forms/forms'
+import { storeFormFile } from '../demo/form-files'
+import { formsOf } from '../forms/stored-forms'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
+const forms = formsOf(server.db)
 const { db, ask, signIn } = server
 afterAll(server.stop)
 
@@ -38,7 +40,7 @@ const line = { cproduct: 'P0101' }
 let key = ''
 beforeAll(async () => {
   const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' } as const]
-  forms.set('orders', formOf('orders', { title: '订单', datasets, design: { form: {}, list: [] } }))
+  storeFormFile(server.db, 'orders', { title: '订单', datasets, design: { form: {}, list: [] } })
   const lines = [
     { linekey: '', line_sortno: 5, cproduct: 'P0101', iquantity: 2, iprice: '260', sys_zolvaguid: 'x' },
     { linekey: '', line_sortno: 10, cproduct: 'P0102', iquantity: 1, ddelivery: '2026/03/09' },

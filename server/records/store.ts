@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { shortened } from '../../common/shortened'
-import type { Db, Row, SqlValue } from '../core/database'
+import type { Db, Row, Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelBody } from './model'
@@ -81,7 +81,7 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
     values.set('zolva_timstamp', nextStamp(stored, saver))
     const key = asked || randomUUID()
     if (stored) update(db, tableOf(model), 'keyid', key, values)
-    else insert(db, tableOf(model), values.set('keyid', key))
+    else insert(db, tableOf(model), values.set('keyid', key).set('zolva_maker', saver.person))
     let count = 0
     for (const body of model.bodies ?? []) {
       dropRows(db, body, key, sent.deleted[body.name] ?? [])
@@ -110,7 +110,11 @@ const directions: ReadonlyMap<string, readonly [side: string, order: string]> = 
 ])
 
 /** The key of the record that is first, before, behind or last in the order of their names. */
-export function neighbourOf(db: Db, model: DataModel, key: string, direction: string): string | undefined {
+export function neighbourOf(
+  db: Db,
+  model: DataModel,
+  { key, direction, visible = { text: '1', values: [] } }: { key: string; direction: string; visible?: Sql },
+): string | undefined {
   const name = `"${model.key}"`
   const [side, order] = directions.get(direction) ?? refuse('翻页方向无效')
   const table = tableOf(model)
@@ -119,7 +123,9 @@ export function neighbourOf(db: Db, model: DataModel, key: string, direction: st
     ? db.one<{ name: SqlValue }>(`select ${name} as name from ${table} where keyid = ?`, key)
     : undefined
   return db.one<{ keyid: string }>(
-    `select keyid from ${table} ${current ? `where ${name} ${side} ?` : ''} order by ${name} ${order} limit 1`,
+    `select keyid from ${table} where ${visible.text} ${current ? `and ${name} ${side} ?` : ''}
+     order by ${name} ${order} limit 1`,
+    ...visible.values,
     ...(current ? [current.name] : []),
   )?.keyid
 }

@@ -45,11 +45,22 @@ export function checkModel(model: DataModel): DataModel {
   return model
 }
 
+/** The head fields by name, with what each record has beside them: what conditions may name. */
+export function recordFields(model: DataModel): ReadonlyMap<string, ModelField> {
+  const own = ['keyid', ...stateFieldsOf(model)].map((name): ModelField => ({
+    name,
+    title: name,
+    type: 'text',
+  }))
+  return new Map([...own, ...model.fields].map((field) => [field.name, field]))
+}
+
 export function tableSql(model: DataModel): string {
   const table = tableOf(model)
   const columns = [
     'keyid text primary key',
     "zolva_timstamp text not null default '0'",
+    "zolva_maker text not null default ''",
     ...stateFieldsOf(model).map((name) => `${name} ${columnTypes.text}`),
     ...model.fields.map((field) => columnSql(field) + (field.name === model.key ? ' unique' : '')),
   ]

@@ -24,6 +24,8 @@ export interface DeploymentSettings {
   mapSecurityCode?: string
   /** The page library of the online document service; without it a plain stand-in shows documents. */
   documentScriptUrl?: string
+  /** The page that tells designers how to get the service that compares documents. */
+  compareGuideUrl?: string
   /** Office documents are edited with the browser plug-in, which people have installed. */
   officePlugin?: boolean
   /** The page where WeChat asks its user for a sign-in code. */

@@ -26,6 +26,13 @@ export const pages: Record<string, PageLoader> = {
   '/usertmpshow': () => import('../pages/usertmpshow/UserComponentPage.vue'),
   '/pan': () => import('../pages/pan/ComparePage.vue'),
   '/map': () => import('../pages/map/MapPage.vue'),
+  '/formdesign': () => import('../pages/formdesign/FormDesignPage.vue'),
+  '/index1': () => import('../pages/formdesign/FormDesignPage.vue'),
+  '/help': () => import('../pages/help/HelpPage.vue'),
+  '/usertmp': () => import('../pages/usertmp/UserComponentDesigner.vue'),
+  '/entity': () => import('../pages/entity/EntityPage.vue'),
+  '/css': () => import('../pages/css/StyleSheetPage.vue'),
+  '/codeaudit': () => import('../pages/codeaudit/AuditPage.vue'),
 }
 
 export const notBuilt: PageLoader = () => import('../components/shared/notbuilt/NotBuilt.vue')

@@ -37,6 +37,7 @@ import { number } from './controls/number/design'
 import { office } from './controls/office/design'
 import { orgrelation } from './controls/orgrelation/design'
 import { pdfview } from './controls/pdfview/design'
+import { portalpart } from './controls/portalpart/design'
 import { progress } from './controls/progress/design'
 import { qrcode } from './controls/qrcode/design'
 import { quickfilter } from './controls/quickfilter/design'
@@ -58,6 +59,7 @@ import { timeline } from './controls/timeline/design'
 import { transfer } from './controls/transfer/design'
 import { tree } from './controls/tree/design'
 import { upload } from './controls/upload/design'
+import { usercomp } from './controls/usercomp/design'
 import { usertmp } from './controls/usertmp/design'
 import { video } from './controls/video/design'
 import { view } from './controls/view/design'
@@ -110,6 +112,7 @@ export const allDesigns: readonly ControlDesign[] = [
   office,
   orgrelation,
   pdfview,
+  portalpart,
   progress,
   qrcode,
   quickfilter,
@@ -135,6 +138,7 @@ export const allDesigns: readonly ControlDesign[] = [
   transfer,
   tree,
   upload,
+  usercomp,
   usertmp,
   video,
   view,

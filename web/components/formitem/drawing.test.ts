@@ -77,3 +77,11 @@ test.each(['view', 'card'])('a %s in the row of a card follows what the script b
   await vi.waitFor(() => expect(page.textContent).toBe('乙'))
   expect(page.querySelector('.closed')).toBeNull()
 })
+
+test.each<[string, object, string]>([
+  ['link', { notice: '查看明细' }, '[title=查看明细]'],
+  ['progress', { options: { type: 'dashboard', strokelinecap: 'butt' } }, 'circle[stroke-linecap=butt]'],
+])('a %s with %j has %s', async (type, settings, expected) => {
+  const page = show(formHost(), FormItem, { config: { type, field: 'f', ...settings } })
+  await vi.waitFor(() => expect(page.querySelector(expected)).toBeTruthy(), { timeout: 4000 })
+})

@@ -15,4 +15,4 @@ export const FlowViewer = missing('workflow')
 export const FlowMapViewer = missing('buflowshow')
 
 /** Writes the formula into the `value` of its `config`. */
-export const FormulaEditor = missing('formulaset')
+export const FormulaEditor = lazyView(() => import('@/components/shared/formula/FormulaSet.vue'))

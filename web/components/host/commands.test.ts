@@ -94,7 +94,7 @@ test('a new record starts with its defaults, its rows, and the cursor in the fir
   await nextTick()
   expect(host.data).toMatchObject({
     ccode: '自动编号',
-    day: '2024-05-01',
+    day: '2024/05/01',
     name: '',
     qty: undefined,
     tags: [],

@@ -51,6 +51,7 @@ export function createHost<const Features extends readonly AnyFeature[]>({
     ...emptyRegistries(),
     options,
     parent: options.parent,
+    design: options.design ?? false,
     formpara: options.formpara,
     scope,
   }
@@ -62,10 +63,9 @@ export function createHost<const Features extends readonly AnyFeature[]>({
   return host
 }
 
-function emptyState(): Omit<HostState, 'form' | 'options' | 'parent' | 'formpara' | 'scope'> {
+function emptyState(): Omit<HostState, 'form' | 'options' | 'parent' | 'design' | 'formpara' | 'scope'> {
   return {
     basenode: '1',
-    design: false,
     formid: '',
     controls: { form: {}, list: [] },
     data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' },

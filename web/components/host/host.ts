@@ -244,6 +244,8 @@ export interface HostOptions {
   path: string
   /** Shows another page of the client in this one's place; tells right before the new page is drawn. */
   go(path: string, onArrived?: () => void): void
+  /** The host of a designer. */
+  design?: boolean
   /** Asks ahead for what the design's controls load on first use; hosts stand below the controls and can't. */
   preload?(host: Host): void
   /** The dialog or drawer around the form. */

@@ -24,7 +24,8 @@ export interface Look {
 
 export const look: HostFeature<Look> = (host) => {
   const { globalinfo } = window
-  const ismobile = computed(bMobile)
+  // A designer in a narrow window still draws the desktop's form.
+  const ismobile = computed(() => !host.design && bMobile())
 
   const setting = (name: string, otherwise = '') => String(host.controls.form[name] ?? '') || otherwise
 

@@ -1,10 +1,10 @@
 import { inject, provide, type InjectionKey } from 'vue'
 import type { Host } from './host'
 
-const hostKey: InjectionKey<Host> = Symbol('host')
+const hostKey: InjectionKey<Host | null> = Symbol('host')
 
-/** For the component that shows a host: everything inside it finds the host by `useHost`. */
-export function provideHost(host: Host): void {
+/** For the component that shows a host: everything inside it finds the host by `useHost`. Null hides the one around it. */
+export function provideHost(host: Host | null): void {
   provide(hostKey, host)
 }
 

@@ -100,6 +100,17 @@ test('stored values show as text, and a value that a script writes changes its o
   expect(cells()[0]?.[0]?.firstChild).toBe(other)
 })
 
+test('a column whose formula fails stays as its design has it, and the user is told once', async () => {
+  const { grid, texts } = await show(
+    { cols: [text('a', { visibleformula: 'return none.there' })] },
+    twoRows(),
+  )
+  grid.config.cols.push(text('b'))
+  await nextTick()
+  expect(texts()[0]).toBe('x|1')
+  expect(msg).toHaveBeenCalledTimes(1)
+})
+
 async function press(input: HTMLElement | null, key: string): Promise<void> {
   input?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   input?.dispatchEvent(new KeyboardEvent('keyup', { key, bubbles: true }))

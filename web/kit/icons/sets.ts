@@ -399,6 +399,14 @@ export const toolIcons: IconSet = {
     drag move 拖动
     trash trash-2 删除
     time clock 时间
-    table table 表格`,
+    table table 表格
+    input text-cursor-input 输入框
+    date calendar 日期
+    diy-com-textareat text-align-start 多行文本
+    number hash 数字
+    radio-active circle-dot 单选
+    check-box square-check 多选
+    select square-chevron-down 下拉框
+    ad-icon-tooltip square-dashed 其他`,
   ),
 }

@@ -1,6 +1,7 @@
-import type { CSSProperties } from 'vue'
+import type { CSSProperties, StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { ControlComponent } from '@/components/formitem'
+import type { FormItem } from '@/components/formitem/item/item'
 import type { EventRow, PanelRow } from '../panel/rows'
 
 /** The designers whose palettes, canvases and panels differ. */
@@ -37,12 +38,18 @@ export interface CanvasPreview {
 /** What a container on the canvas hands to its slot `items`, which draws the list that controls are dropped into. */
 export interface CanvasSlots {
   items(children: {
-    list: ControlDescriptor[]
+    list?: ControlDescriptor[]
+    /** Makes a missing list part of the design and gives it, when it is to take its first control. */
+    create?(): ControlDescriptor[]
     /** Tells the lists of one container apart: "1" to "3" for the areas of a page container, else the position in `cols`. */
     mark?: string | number
     /** Its entries are dragged by their handle, not at any point. */
     byHandle?: boolean
-    style?: CSSProperties
+    style?: StyleValue
+    /** Controls are as wide as their design says. */
+    ownWidths?: boolean
+    /** Its entries are the buttons of this group, and draw themselves with its item. */
+    buttonsOf?: FormItem
   }): unknown
 }
 

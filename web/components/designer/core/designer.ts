@@ -1,11 +1,17 @@
 import type { ControlDescriptor, FormDesign, FormSettings, TableDescriptor } from '@common/design'
 import type { DataModelEntry } from '@common/wire/data-model'
 import { useHost, type Host } from '@/components/host'
+import type { ButtonStates } from './button-states'
+import type { ControlClipboard } from './clipboard'
 import type { DesignerName } from './control-design'
 import type { DataSource } from './data-source'
+import type { DesignStore } from './store'
 
 /** The object behind an open designer: a host that owns a design and no record. Canvas, tree and panel find it by `useDesigner`. */
-export interface Designer extends Host, DesignerMembers {}
+export interface Designer extends Host, DesignerMembers, DesignStore, ButtonStates, ControlClipboard {
+  btnstatus: ButtonStates['btnstatus']
+  loadFault: string
+}
 
 export interface DesignerMembers {
   designerName: DesignerName
@@ -14,12 +20,15 @@ export interface DesignerMembers {
   /** What the panel shows: a control or the settings of the whole form. */
   selected: ControlDescriptor | FormSettings | null
   doSelect(descriptor: ControlDescriptor | FormSettings | null): void
+  /** Selects the settings of the whole form. */
+  selForm(): void
   /** Something was changed by the user and is not stored yet. */
   isUnsaved: boolean
   /** Says so. Whoever writes into the design for the user calls it; completing a descriptor is no change. */
   touch(): void
   /** The data sets as the data model panel has them. */
   datasource: readonly DataModelEntry[]
+  setDataList(entries: readonly DataModelEntry[]): void
   /** What controls can be bound to. */
   readonly DataSource: readonly DataSource[]
   /** The grids, and the cards with rows. */

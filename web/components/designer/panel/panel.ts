@@ -44,8 +44,12 @@ export interface EntryDialog {
   fault?(entry: Target): string | undefined
   /** "确 定". Without it the dialog has no buttons and every edit counts at once. */
   keep?(entry: Target): void
+  /** The entry is a copy: edits leave the design as it is until `keep`. */
+  isCopy?: boolean
   /** A double-click on the title makes it as large as the window. */
   growing?: boolean
+  /** It holds a code editor, which Escape belongs to. */
+  hasCode?: boolean
 }
 
 /** Edits one text in the code editor. It is kept only by "确 定", and lost neither by Escape nor by a click beside it. */

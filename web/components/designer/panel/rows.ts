@@ -1,4 +1,3 @@
-import type { Component } from 'vue'
 import type { DataSource } from '../core/data-source'
 import { valueAt } from './conditions'
 import type { Panel } from './panel'
@@ -21,6 +20,8 @@ export interface PanelRow {
   beside?: RowAction
   /** For the few keys that move others. The value is written already. */
   afterEdit?(target: Target, panel: Panel): void
+  /** The same, for typed texts: once the user is done, since an emptied box may be on its way to another text. */
+  afterTyping?(target: Target, panel: Panel): void
 }
 
 /** A script that a control can have: a link in the events tab. Which method it becomes stands in the control's `events.ts`. */
@@ -30,6 +31,8 @@ export interface EventRow {
   label: string
   /** Follows "事件-" in the title of the script's dialog. */
   title: string
+  /** Stands above the script. */
+  note?: string
   when?: RowCondition
 }
 
@@ -46,11 +49,13 @@ export type Choices =
   readonly (Choice | string)[] | ((target: Target, panel: Panel) => readonly (Choice | string)[])
 
 export type Editor =
-  | { kind: 'text'; lines?: number; maxLength?: number; isReadOnly?: boolean }
+  /** `isCode`: for a short script, in the font of the code editor. */
+  | { kind: 'text'; lines?: number; maxLength?: number; isReadOnly?: boolean; isCode?: boolean }
   /** Stores a number when it reads as one, else the text. */
   | { kind: 'numeric' }
   | { kind: 'number'; min?: number; max?: number; step?: number; plain?: boolean }
-  | { kind: 'switch' | 'check'; on: unknown; off: unknown }
+  /** `blankIsOn`: what was never set counts as on. */
+  | { kind: 'switch' | 'check'; on: unknown; off: unknown; blankIsOn?: boolean }
   | { kind: 'buttons'; choices: Choices }
   | { kind: 'select'; choices: Choices; free?: boolean; clearable?: boolean }
   | { kind: 'colour'; opacity?: boolean }
@@ -65,7 +70,10 @@ export type Editor =
   | { kind: 'heading' }
   | { kind: 'list'; list: ListEditor }
   /** Draws itself; gets `target`, `panel` and `row`. */
-  | { kind: 'own'; component: Component }
+  | { kind: 'own'; component: OwnEditor }
+
+/** Any component. The compiler gives up comparing one that takes a panel with Vue's own type for them. */
+export type OwnEditor = (new (...given: never[]) => { $props: object }) | ((...given: never[]) => unknown)
 
 /** The entries of a list, one below the other: dragged by their handle, edited in place. */
 export interface ListEditor {
@@ -74,7 +82,14 @@ export interface ListEditor {
   /** They stand below each other. */
   stacked?: boolean
   /** Shows an entry as a link that opens more of it. */
-  link?: { text(entry: Target, panel: Panel): string; open(entry: Target, index: number, panel: Panel): void }
+  link?: {
+    text(entry: Target, panel: Panel): string
+    open(entry: Target, index: number, panel: Panel): void
+    /** So many inputs stand before it. */
+    after?: number
+    /** Class list, say to mark an entry that has more than it shows. */
+    look?(entry: Target): string
+  }
   add?: {
     text: string
     /** Makes the entry that is appended. */
@@ -84,7 +99,12 @@ export interface ListEditor {
   }
   /** Asked before an entry goes. */
   confirm?: string
+  /** Entries have no handle to drag them by. */
   fixed?: boolean
+  /** Entries have no button that removes them. */
+  keeps?: boolean
+  /** A line above the entries: these texts, and over each input its label. */
+  head?: { handle?: string; link?: string }
   /** Entries move between the lists of one group that are shown together. */
   group?: string
   /** Entries of an entry, indented below it. */
@@ -105,6 +125,7 @@ export type RowCondition = (target: Target, panel: Panel) => boolean
 export const text = (): Editor => ({ kind: 'text' })
 export const readOnly = (): Editor => ({ kind: 'text', isReadOnly: true })
 export const area = (lines = 2): Editor => ({ kind: 'text', lines })
+export const codeArea = (lines = 3): Editor => ({ kind: 'text', lines, isCode: true })
 export const numeric = (): Editor => ({ kind: 'numeric' })
 export const number = (
   bounds: { min?: number; max?: number; step?: number; plain?: boolean } = {},
@@ -113,6 +134,8 @@ export const number = (
   ...bounds,
 })
 export const onOff = (on: unknown = true, off: unknown = false): Editor => ({ kind: 'switch', on, off })
+/** For settings that hold until they are switched off. */
+export const onByDefault = (): Editor => ({ kind: 'switch', on: true, off: false, blankIsOn: true })
 export const check = (on: unknown = true, off: unknown = false): Editor => ({ kind: 'check', on, off })
 export const buttons = (...choices: (Choice | string)[]): Editor => ({ kind: 'buttons', choices })
 export const buttonsOf = (choices: Choices): Editor => ({ kind: 'buttons', choices })
@@ -128,6 +151,7 @@ export const action = (label: string, run: RowAction['run'], filled?: string): E
   filled,
 })
 export const heading = (): Editor => ({ kind: 'heading' })
+export const own = (component: OwnEditor): Editor => ({ kind: 'own', component })
 export const list = (editor: ListEditor): Editor => ({ kind: 'list', list: editor })
 
 /** The data sets of the given types; all but those of a record and of filters when none are given. */
@@ -148,10 +172,8 @@ export const grids = (more: { free?: boolean; clearable?: boolean } = { clearabl
   select((_target, { gridcontrols }) => gridcontrols.map(({ name }) => String(name ?? '')), more)
 
 /** The names of the display blocks that can pop up. */
-export const popUpViews = (): Editor =>
-  select((_target, { viewcontrols }) => viewcontrols.map(({ name }) => String(name ?? '')), {
-    clearable: true,
-  })
+export const popUpViews = (more: { clearable?: boolean } = { clearable: true }): Editor =>
+  select((_target, { viewcontrols }) => viewcontrols.map(({ name }) => String(name ?? '')), more)
 
 /** The fields of the data set that the target names under `path`. */
 export const dataFields = (path: string, more = { free: true, clearable: true }): Editor =>

@@ -1,4 +1,4 @@
-import { getDate, getDateTime, type DateValue } from '@/lib/format/dates'
+import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
 import { formatNumber } from '@/lib/format/numbers'
 import { isBlank, type FormItem, type ItemValues } from './item'
 
@@ -18,8 +18,11 @@ const split = (stored: unknown) =>
       ? []
       : String(stored).split(',').filter(Boolean)
 const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : value)
-const date = (value: unknown) => getDate(value as DateValue)
-const dateTime = (value: unknown) => getDateTime(value as DateValue)
+/** What is no date, such as a macro in a design, is shown as it is. */
+const asDate = (format: (value: DateValue) => string) => (value: unknown) =>
+  value && !isDate(value) ? value : format(value as DateValue)
+const date = asDate(getDate)
+const dateTime = asDate(getDateTime)
 const isMultiple = (item: FormItem) => Boolean(item.config.options?.multiple)
 
 /** What scripts call the values of each kind. */
@@ -36,7 +39,7 @@ export type BindingName =
   | 'cascaderData'
   | 'switchdata'
 
-const bindings: Record<BindingName, Binding> = {
+export const bindings: Record<BindingName, Binding> = {
   plain: { read: same, write: same },
   form_numvalue: {
     read: same,

@@ -42,7 +42,8 @@ const given: PropertyDescriptorMap & ThisType<FormItem> = Object.fromEntries(
   ]),
 )
 
-const prototype = Object.create(library, {
+/** What all items have. */
+export const itemPrototype = Object.create(library, {
   ...given,
   ...valueAccessors,
   ...[values, access, lists, look, changes].reduce<PropertyDescriptorMap>(
@@ -67,7 +68,7 @@ export function createItem(
     btnstate: {},
     progressVisible: false,
   }
-  const plain: object = Object.assign(Object.create(prototype) as object, state)
+  const plain: object = Object.assign(Object.create(itemPrototype) as object, state)
   const item = reactive(plain) as FormItem
   if (control.members) Object.defineProperties(item, Object.getOwnPropertyDescriptors(control.members(item)))
   addScripts(item, [visibleFormula])

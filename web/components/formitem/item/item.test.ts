@@ -76,7 +76,7 @@ test("the data model's precision wins over the design's, but not in filters", ()
 test('a filter edits the filter values and starts with its default', () => {
   const host = formHost({ transLateValue: () => '2024-03-05' })
   const item = itemOf(host, field('date', { isfilter: true, options: { defaultValue: '@@curdate' } }))
-  expect([host.filterdata.f, item.value]).toEqual(['2024-03-05', '2024/03/05'])
+  expect([host.filterdata.f, item.value]).toEqual(['2024/03/05', '2024/03/05'])
   item.change('2024/3/6')
   expect([host.filterdata.f, host.data.f]).toEqual(['2024/03/06', undefined])
 })
@@ -118,6 +118,18 @@ test('scripts run as the item; a broken one is shown and the others work', async
   expect(alertBox).toHaveBeenCalledExactlyOnceWith(
     expect.stringMatching(/^挂载文本框\[text_1\]进入事件出错:./),
   )
+})
+
+test.each([
+  [{ txtfocusevent: 'this.form.data.entered = "focus"' }, 'focus'],
+  [{ txtenterevent: 'this.form.data.entered = "enter"' }, 'enter'],
+  [{ txtfocusevent: ' ', txtenterevent: 'this.form.data.entered = "enter"' }, 'enter'],
+  [{ txtfocusevent: 'this.form.data.entered = "focus"', txtenterevent: 'return (' }, 'focus'],
+])('entering a text box with %j runs the script of "%s"', (scripts, expected) => {
+  const host = formHost()
+  itemOf(host, field('text', scripts)).enter(new Event('focus'))
+  expect(host.data.entered).toBe(expected)
+  expect(alertBox).not.toHaveBeenCalled()
 })
 
 test.each([

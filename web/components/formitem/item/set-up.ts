@@ -3,7 +3,7 @@ import { walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { msg } from '@/lib/messages'
 import { getLang, isChinese } from '@/lib/translation'
-import type { Host, Row } from '@/components/host'
+import { defaultOf, type Host, type Row } from '@/components/host'
 import { labelClick } from './events'
 import { addScripts } from './scripts'
 import { isBlank, optionsOf, textOf, type FormItem } from './item'
@@ -42,12 +42,11 @@ function prepareValue({ target, filtering, config, form }: FormItem, field: stri
   if (filtering && !entered.delete(toRaw(config))) enterDefault(form, config, target, field)
 }
 
-function enterDefault(form: Host, { type, options }: ControlDescriptor, target: Row, field: string): void {
+function enterDefault(form: Host, control: ControlDescriptor, target: Row, field: string): void {
   // A link to the form may have said what to look for.
   if (!isBlank(target[field]) && field in (form.formpara.urlquery ?? {})) return
-  const value = options?.defaultValue
-  if (!isBlank(value)) target[field] = form.transLateValue(value)
-  else if (type === 'number') target[field] = undefined
+  if (!isBlank(control.options?.defaultValue)) target[field] = defaultOf(form, control)
+  else if (control.type === 'number') target[field] = undefined
 }
 
 /** Filter inputs whose default was entered before they are drawn. */

@@ -1,12 +1,25 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import type { FormHost, HeadItem, Row } from '../host'
+import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
+import type { FormHost, HeadItem, Host, Row } from '../host'
 import { holdsList, mapItems } from './read'
 
 /** The controls that say `takesFocus`; hosts stand below the registry and can't ask it. */
 const typedInto = ['text', 'number', 'date', 'datetime', 'time', 'refer']
 
 export const takesCursor = ({ type = '' }: ControlDescriptor) => typedInto.includes(type)
+
+const dateTexts: Record<string, (value: DateValue) => string> = { date: getDate, datetime: getDateTime }
+
+/** A control's default value as its field stores it; new records and filters start with it. */
+export function defaultOf(host: Host, { type = '', options }: ControlDescriptor): unknown {
+  const given = options?.defaultValue
+  // Numbers and ticks would become texts.
+  if (typeof given === 'number' || typeof given === 'boolean') return given
+  const value = host.transLateValue(given)
+  const dateText = dateTexts[type]
+  return dateText && isDate(value) ? dateText(value as DateValue) : value
+}
 
 /** The head of a new record. Its controls have the last word; what they say holds for the head items from then on. */
 export function newHead(host: FormHost): Row {
@@ -21,8 +34,9 @@ export function newHead(host: FormHost): Row {
       if (type === 'number' && current === '') head[field] = undefined
       continue
     }
-    const value = host.transLateValue(options?.defaultValue)
-    if (type === 'number') head[field] = value
+    const value = defaultOf(host, control)
+    // Designers type it as a text, and scripts add it up.
+    if (type === 'number') head[field] = Number.isNaN(Number(value)) ? value : Number(value)
     else if (!isOn(isfilter)) {
       head[field] = Array.isArray(current) ? [] : value
       const item = host.headitems[field]

@@ -34,7 +34,7 @@ const rethrow = (error: unknown) => {
  */
 export function createUserScope({ owner, definition, names, holder, view }: ScopeMake): UserScope {
   const scope = scriptScope({
-    ...(definition.data?.trim() ? parseRecord<object>(definition.data) : {}),
+    ...dataOf(owner, definition.data, holder),
     ...names,
     $nextTick: nextTick,
   })
@@ -94,6 +94,25 @@ export function createUserScope({ owner, definition, names, holder, view }: Scop
       const body = definition[moment]
       if (body) compile({ name: moment, body, onCompileError: log, onError: log })?.()
     },
+  }
+}
+
+/** The data as it is written: a record, or else an expression that gives one. */
+function dataOf(owner: string, text: string | undefined, host: object | undefined): object {
+  if (!text?.trim()) return {}
+  try {
+    return parseRecord<object>(text)
+  } catch {
+    const body = `return (${text}\n)`
+    const expression = compileScript({
+      owner,
+      name: 'data',
+      body,
+      host,
+      onCompileError: rethrow,
+      onError: rethrow,
+    })
+    return expression?.() as object
   }
 }
 

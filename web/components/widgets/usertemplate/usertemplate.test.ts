@@ -71,6 +71,14 @@ test.each([
   expect(page.textContent).toMatch(reason)
 })
 
+test('data may be an expression', async () => {
+  const { page } = drawTemplate({
+    temp: '{{ next }} {{ twice(2) }}',
+    data: '{ next: 1 + 1, twice: (n) => n * 2 }',
+  })
+  await vi.waitFor(() => expect(page.textContent).toBe('2 4'))
+})
+
 test('a template that lacked its data is drawn when that comes', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { page, record } = drawTemplate({

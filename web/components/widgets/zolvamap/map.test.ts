@@ -55,6 +55,8 @@ test('rows with a place become marks; the distance from the centre limits them i
     ['116.40', '39.92', '<b>仓库</b>{v}'],
     ['116.46', '39.92', '<b>门店</b>{v}'],
   ])
+  const [hostile] = marksOf([{ cname: '<u>x</u>', place: '1,2' }], config)
+  expect(hostile?.label).toBe('<b>&lt;u>x&lt;/u></b>{v}')
   const near = (markdistance: number) => nearMarks(marks, { centerpos: '116.40,39.92', markdistance })
   expect([near(0), near(4), near(6)].map(({ length }) => length)).toEqual([2, 1, 2])
 })

@@ -1,4 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
+import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { calculateDistance, type Point } from '@/lib/places'
 import type { Row } from '@/components/host'
@@ -27,13 +28,16 @@ export function pointOf(text: unknown): [lng: string, lat: string] | undefined {
 
 export function marksOf(rows: readonly Row[], config: ControlDescriptor): Mark[] {
   const { lnglatfield, textfield, textfieldtemp, markertype } = config
-  const template = markertype === 'pointer' && textfieldtemp ? String(textfieldtemp) : '{v}'
+  /** A pointer's text is drawn as markup, of which the design is the author and not the row. */
+  const template = String(textfieldtemp || '{v}')
+  const labelOf = (text: string) =>
+    markertype === 'pointer' ? template.replace('{v}', () => asMarkup(text)) : text
   return rows.flatMap((row) => {
     const point = pointOf(row[String(lnglatfield)])
     if (!point) return []
     const [lng, lat] = point
     const text = String(row[String(textfield)] ?? '')
-    return [{ lng, lat, label: template.replace('{v}', () => text), key: uuid(), data: row }]
+    return [{ lng, lat, label: labelOf(text), key: uuid(), data: row }]
   })
 }
 

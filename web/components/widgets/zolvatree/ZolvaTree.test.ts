@@ -59,6 +59,21 @@ test('scripts run as the tree and reach its form; a broken one is told and the o
   expect(alertBox).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^挂载树节点选择事件出错:/))
 })
 
+test('a script runs when rows have come, for the top level and for a node', async () => {
+  const dsconfig = [{ DataType: 'userdef', DsCode: 'places' }]
+  const afterload = '(_this.form.data.log ??= []).push([item.label || item.length, checked])'
+  const { host, tree } = draw({ ...lazy, afterload }, { dsconfig }, topLevel)
+  expect(host.data.log).toEqual([[2, false]])
+  vi.mocked(callOperation).mockResolvedValueOnce({ result: [{ value: 'e1', label: '云砚市' }] })
+  tree.loadNodeData('e')
+  await vi.waitFor(() =>
+    expect(host.data.log).toEqual([
+      [2, false],
+      ['华东', false],
+    ]),
+  )
+})
+
 test('what a design lacks is told', () => {
   draw({ options: { valuename: '', labelname: '', childrenname: '', blazy: true } }, { dsconfig: [] })
   expect(vi.mocked(alertBox).mock.calls.flat()).toEqual([

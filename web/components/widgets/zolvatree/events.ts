@@ -30,4 +30,11 @@ export const treeEvents = [
     async: true,
     fault: '挂载树节点选择事件出错:',
   },
+  {
+    key: 'afterload',
+    method: 'afterload1',
+    params: ['item', 'checked'],
+    async: true,
+    fault: '挂载树加载后事件出错:',
+  },
 ] as const satisfies readonly EventScript[]

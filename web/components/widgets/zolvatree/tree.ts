@@ -52,6 +52,8 @@ export interface TreeControl extends TreeScripts {
   toggleAll(): Promise<void>
   /** Gives a node its rows when it is opened for the first time. */
   load(node: KitTreeNode, deliver: (rows: Row[]) => void, stop: () => void): Promise<void>
+  /** The rows of the top level are there. */
+  topLoaded(): void
 }
 
 interface TreeScripts {
@@ -59,6 +61,8 @@ interface TreeScripts {
   btnclick1?(button: unknown, node: KitTreeNode, row: Row): unknown
   drangend?(dragged: KitTreeNode, target: KitTreeNode, position: string): unknown
   checkchange?(row: Row, checked: boolean): unknown
+  /** Gets the node whose rows have come; for the top level these rows themselves. */
+  afterload1?(item: Row | Row[], checked: boolean): unknown
 }
 
 /** What the component tells its tree. */
@@ -176,12 +180,17 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
         if (!found) return stop()
         if (flag) for (const row of found) row[String(flag)] = isLeaf(row[String(flag)])
         deliver(found)
+        await nextTick()
+        void tree.afterload1?.(isTop ? found : node.data, node.checked)
       } catch (error) {
         // Closed and not loaded, the node can be opened again.
         stop()
         console.error(options().datasource, error)
         void alertBox('ajax调用错误:' + failureText(error))
       }
+    },
+    topLoaded() {
+      if (rows().length) void tree.afterload1?.(rows(), Boolean(widget()?.store.root.checked))
     },
   }
   const plain = Object.create(library, Object.getOwnPropertyDescriptors(members)) as TreeControl

@@ -75,7 +75,7 @@ function choiceText(column: GridColumn): CellText {
       [truelabel, trueview],
     ])
   }
-  if (column.edittype !== 'select' || isOn(bremote)) return same
+  if (!['select', 'radio'].includes(column.edittype ?? '') || isOn(bremote)) return same
   return named((options ?? []).map(({ value, label }) => [value, label]))
 }
 
@@ -90,13 +90,22 @@ function dateText({ viewformatter }: GridColumn): CellText {
   return (value) => (isBlank(value) ? value : (formatDate(value as DateValue, pattern) ?? value))
 }
 
+/** The names that a column has for coded values. */
+export function codeText({ enumarr }: GridColumn): CellText {
+  if (!Array.isArray(enumarr) || !enumarr.length) return same
+  const nameOf = named((enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name]))
+  return (value) => {
+    const code = getStr(value)
+    const name = nameOf(code)
+    return name === code ? value : name
+  }
+}
+
 function formText(column: GridColumn, precision?: number): CellText {
-  const { viewtype, enumarr } = column
+  const { viewtype } = column
   if (viewtype === 'number') return numberText(column, precision)
   if (['date', 'time', 'datetime'].includes(textOf(viewtype))) return dateText(column)
-  if (!Array.isArray(enumarr) || !enumarr.length) return same
-  const names = new Map((enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name]))
-  return (value) => names.get(getStr(value)) ?? value
+  return codeText(column)
 }
 
 /** Works out once for a column how its values are written. */

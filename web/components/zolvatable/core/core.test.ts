@@ -40,6 +40,7 @@ test.each<[GridColumn, unknown, unknown, number?]>([
   [{ viewtype: 'date', viewformatter: '' }, '2024/03/05', '2024-03-05'],
   [{ viewtype: 'date', viewformatter: 'YYYY' }, 'soon', 'soon'],
   [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a ', 'Alpha'],
+  [{ enumarr: [{ code: '1', name: 'One' }] }, 1, 'One'],
   [
     { edittype: 'select', editable: true, options: { options: { options: [{ value: 1, label: 'One' }] } } },
     '1',

@@ -31,21 +31,30 @@ export interface Columns {
 /** The answer of a formula that could not tell. */
 const failure = Symbol('failure')
 
-function tellFault(label: string, error: unknown): typeof failure {
-  const reason = error instanceof Error ? error.message : String(error)
-  console.error(`列[${label}]显示表达式代码错误,原因:${reason}`)
-  msg(asMarkup(`列 [${label}] 显示表达式代码错误,原因:${reason}`), 4)
-  return failure
+/** Formulas run with every drawing: each fault is told once. */
+function faultTeller() {
+  const told = new Set<string>()
+  return ({ label = '' }: GridColumn, error: unknown): typeof failure => {
+    const reason = error instanceof Error ? error.message : String(error)
+    const fault = `显示表达式代码错误,原因:${reason}`
+    if (!told.has(label + fault)) {
+      told.add(label + fault)
+      console.error(`列[${label}]${fault}`)
+      msg(asMarkup(`列 [${label}] ${fault}`), 4)
+    }
+    return failure
+  }
 }
 
 export const columns: GridFeature<Columns> = (grid) => {
   const formulas = new Map<string, Script | undefined>()
+  const tellFault = faultTeller()
 
   function formulaOf(column: GridColumn): Script | undefined {
     const body = textOf(column.visibleformula)
     if (!body || grid.props.bdev) return undefined
     if (!formulas.has(body)) {
-      const onError = (error: unknown) => tellFault(column.label ?? '', error)
+      const onError = (error: unknown) => tellFault(column, error)
       const options = { owner: grid.config.name, host: grid, onCompileError: onError, onError }
       formulas.set(body, compileEvent(columnVisible, column, options))
     }

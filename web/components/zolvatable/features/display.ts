@@ -154,7 +154,9 @@ export const display: GridFeature<Display> = (grid) => {
     },
     iconcss: ({ iconfontsize, iconcss }) =>
       `font-size:${textOf(iconfontsize) || '16px'};${textOf(iconcss)};cursor:pointer`,
-    labelStyle: (row) =>
-      isOn(grid.config.cardview) ? row[textOf(grid.config.cardlabelcssfield)] : undefined,
+    labelStyle(row) {
+      const { cardview, cardlabelcss, cardlabelcssfield } = grid.config
+      return isOn(cardview) ? [textOf(cardlabelcss), row[textOf(cardlabelcssfield)]] : undefined
+    },
   }
 }

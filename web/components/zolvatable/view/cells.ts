@@ -141,10 +141,10 @@ function selectionCell(grid: Grid): MakeCell {
 }
 
 function linkCell(grid: Grid, column: GridColumn): MakeCell {
-  const { field = '', csstype } = column
+  const { field = '', csstype = 'primary' } = column
   return (cell) => {
     const link = cell.appendChild(
-      element('button', { type: 'button', className: `link ${String(csstype || 'primary')}` }),
+      element('button', { type: 'button', className: `link ${textOf(csstype) || 'default'}` }),
     )
     const text = document.createTextNode('')
     let shown: Parameters<Fill>[0]

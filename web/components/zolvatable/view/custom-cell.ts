@@ -6,6 +6,7 @@ import { confirm, preViewImg } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { codeText, type CellText } from '../core/cell-text'
 import type { CustomElement } from '../features/display'
 import type { Grid } from '../grid'
 import type { MakeCell } from './body'
@@ -27,6 +28,8 @@ export interface PartsVariant {
   buttonClass?: string
   /** A tap enlarges a picture. */
   enlarges?: boolean
+  /** The column's own names for coded values. */
+  nameOf?: CellText
 }
 
 interface Kind {
@@ -36,13 +39,22 @@ interface Kind {
   act?(grid: Grid, row: Row, part: CustomElement): unknown
 }
 
-function plainText(grid: Grid, row: Row, { field }: CustomElement, { isStored }: PartsVariant): string {
+function plainText(
+  grid: Grid,
+  row: Row,
+  { field }: CustomElement,
+  { isStored, nameOf }: PartsVariant,
+): string {
   const name = textOf(field)
-  return textOf(isStored || isBlank(row[name]) ? row[name] : grid.shownValue(row, name, row[name], 0))
+  const value = row[name]
+  if (isBlank(value)) return ''
+  const named = nameOf?.(value) ?? value
+  return textOf(isStored || named !== value ? named : grid.shownValue(row, name, value, 0))
 }
 
 const number = (row: Row, { field }: CustomElement) => Number(row[textOf(field)]) || 0
-const sizeClass = ({ size }: CustomElement) => `size-${textOf(size) || 'small'}`
+/** The empty text is the largest size. */
+const sizeClass = ({ size = 'small' }: CustomElement) => `size-${textOf(size) || 'large'}`
 const linkClass = ({ csstype }: CustomElement) => `link ${textOf(csstype) || 'default'}`
 const openLink = (grid: Grid, row: Row, part: CustomElement) => grid.linkClick(row, part)
 
@@ -194,7 +206,7 @@ const statusColours: Record<string, string> = {
 
 function progressColour(row: Row, part: CustomElement): string {
   const { customcolor, colors, processcolor, statusfield } = part
-  if (customcolor !== undefined && !isOn(customcolor)) {
+  if (!isOn(customcolor)) {
     return textOf(processcolor) || (statusColours[textOf(row[textOf(statusfield)])] ?? '')
   }
   const bands = (Array.isArray(colors) ? colors : []) as { color: string; percentage: number }[]
@@ -204,8 +216,9 @@ function progressColour(row: Row, part: CustomElement): string {
 }
 
 /** The parts of a custom column, in order, or what its designer wrote as a template. */
-export function customCell(grid: Grid, column: GridColumn, variant: PartsVariant = {}): MakeCell {
+export function customCell(grid: Grid, column: GridColumn, place: PartsVariant = {}): MakeCell {
   if (isOn(column.istemplate)) return templateCell(grid, column)
+  const variant = { ...place, nameOf: codeText(column) }
   const all = (column.options?.custom ?? []) as CustomElement[]
   const parts = all.filter(({ type }) => !variant.leftOut?.includes(type))
   return (cell) => {

@@ -1,4 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { nameRow } from '@/components/designer/panel/common-rows'
+import { buttons, number } from '@/components/designer/panel/rows'
+import AffixPreview from './AffixPreview.vue'
 
 export const affix = defineDesign({
   type: 'affix',
@@ -14,5 +17,16 @@ export const affix = defineDesign({
     cols: [],
     options: {},
   },
-  preview: { frame: 'grid' },
+  preview: {
+    frame: 'grid',
+    component: AffixPreview,
+    box: () => ({ position: 'relative', top: '', bottom: '' }),
+  },
+  rows: {
+    form: [
+      nameRow,
+      { label: '停靠位置', path: 'offsettype', editor: buttons(['top', '顶部'], ['bottom', '底部']) },
+      { label: '停靠距离', path: 'offsettop', editor: number() },
+    ],
+  },
 })

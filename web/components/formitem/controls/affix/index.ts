@@ -6,7 +6,7 @@ export const affix = defineControl({
   type: 'affix',
   box: ({ offsettype, offsettop }) => ({
     position: 'sticky',
-    [textOf(offsettype) || 'top']: `${textOf(offsettop)}px`,
+    [textOf(offsettype) || 'top']: `${Number(offsettop) || 0}px`,
     background: 'var(--page)',
     zIndex: 10,
   }),

@@ -1,4 +1,36 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { display, mobileHidden, nameRow, sizes, verticalAlign } from '@/components/designer/panel/common-rows'
+import { buttons, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { textOf } from '@/lib/format/text'
+import ButtonGroupPreview from './ButtonGroupPreview.vue'
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  display,
+  verticalAlign,
+  {
+    label: '宽度自动拉伸',
+    path: 'autowidth',
+    editor: onOff(),
+    note: '移动端按钮在底部显示时，自动拉伸横向铺满',
+  },
+  { label: '紧凑显示', path: 'bcompact', editor: onOff(), note: 'PC端显示时，按钮之间紧靠显示' },
+  mobileHidden,
+  { label: '固钉', path: 'autofix', editor: onOff() },
+  { label: '外边距', path: 'margin', editor: text() },
+  { label: '显示尺寸', path: 'size', editor: buttons(...sizes) },
+  { label: '显示尺寸-移动端', path: 'size1', editor: buttons(...sizes) },
+  {
+    path: 'cols',
+    editor: list({
+      link: {
+        text: ({ text: caption, title }) => textOf(caption || title),
+        // Its own properties take the place of the group's.
+        open: (button, _index, panel) => panel.form.doSelect(button),
+      },
+    }),
+  },
+]
 
 export const btngroup = defineDesign({
   type: 'btngroup',
@@ -11,4 +43,6 @@ export const btngroup = defineDesign({
     size: 'mini',
     cols: [],
   },
+  preview: { component: ButtonGroupPreview },
+  rows: { form: rows },
 })

@@ -1,4 +1,93 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import {
+  colourKinds,
+  display,
+  mobileHidden,
+  nameRow,
+  sizes,
+  spacing,
+  verticalAlign,
+} from '@/components/designer/panel/common-rows'
+import { all, is, on } from '@/components/designer/panel/conditions'
+import {
+  buttons,
+  number,
+  onOff,
+  popUpViews,
+  select,
+  text,
+  type EventRow,
+  type PanelRow,
+} from '@/components/designer/panel/rows'
+import ButtonPreview from './ButtonPreview.vue'
+
+const isButton = is('type', 'button')
+const hasBadge = on('showbadge')
+
+/** Of buttons and links. */
+export const buttonRows: readonly PanelRow[] = [
+  nameRow,
+  mobileHidden,
+  { label: '点击前提示', path: 'clickwarn', editor: onOff() },
+  { label: '提示信息', path: 'warnmsg', editor: text(), when: on('clickwarn') },
+  { label: '显示数字标记', path: 'showbadge', editor: onOff(), when: isButton },
+  {
+    label: '关联显示容器名称',
+    path: 'filterpanel',
+    editor: popUpViews(),
+    note: '可以在按钮事件中，通过 return false 来禁止打开关联容器',
+  },
+  {
+    label: '数字标记字段',
+    path: 'badgefield',
+    editor: text(),
+    note: '数据模型或者主数据集数据源字段',
+    when: all(hasBadge, isButton),
+  },
+  { label: '标记显示类型', path: 'badgetype', editor: select(colourKinds), when: hasBadge },
+  { label: '标记最大值', path: 'badgemax', editor: number(), when: hasBadge },
+  { label: '只显示标记点', path: 'showbadgedot', editor: onOff(), when: hasBadge },
+  { label: '宽度', path: 'btnwidth', editor: text(), when: isButton },
+  { label: '圆角', path: 'round', editor: onOff(), when: isButton },
+  { label: '圆形', path: 'circle', editor: onOff(), when: isButton },
+  { label: '简约模式', path: 'plain', editor: onOff(), when: isButton },
+  { label: '按钮类型', path: 'btntype', editor: select([...colourKinds, ['', '无']]), placeholder: '请选择' },
+  {
+    label: '功能类型',
+    path: 'btnfun',
+    editor: buttons(
+      ['add', '新增'],
+      ['edit', '修改'],
+      ['giveup', '放弃'],
+      ['del', '删除'],
+      ['save', '保存'],
+      ['commit', '提交'],
+      ['uncommit', '撤销'],
+      ['very', '审核'],
+      ['unvery', '弃审'],
+      ['custom', '自定义'],
+    ),
+  },
+  {
+    label: '新增表体默认行数',
+    path: 'newrowcount',
+    editor: number(),
+    placeholder: '默认10',
+    when: is('btnfun', 'add'),
+  },
+  { label: '图标', path: 'icon', editor: text(), when: isButton },
+  { label: '文字描述', path: 'text', editor: text() },
+  { label: '提示信息', path: 'notice', editor: text() },
+  { label: '按钮大小', path: 'size', editor: buttons(...sizes), when: isButton },
+  { label: '按钮大小-移动端', path: 'size1', editor: buttons(...sizes), when: isButton },
+  ...spacing,
+  display,
+  verticalAlign,
+]
+
+export const buttonEvents: readonly EventRow[] = [
+  { key: 'clickevent', label: '点击事件', title: '按钮点击,参数:itemdata(绑定容器中有效)' },
+]
 
 export const button = defineDesign({
   type: 'button',
@@ -17,4 +106,7 @@ export const button = defineDesign({
     disabled: false,
     clickevent: '',
   },
+  preview: { component: ButtonPreview },
+  rows: { form: buttonRows },
+  events: { form: buttonEvents },
 })

@@ -1,4 +1,179 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { display, mobileHidden, nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import { all, filled, is, not, on } from '@/components/designer/panel/conditions'
+import {
+  area,
+  buttons,
+  dataSet,
+  list,
+  number,
+  onOff,
+  select,
+  text,
+  type PanelRow,
+  type EventRow,
+} from '@/components/designer/panel/rows'
+import { rowTemplate } from '@/components/designer/panel/row-template'
+import CardPreview from './CardPreview.vue'
+
+const hasPicture = filled('bgimg')
+const isInline = is('display', 'inline-block')
+const isBound = on('databind')
+const hasTemplate = on('istemplate')
+
+const pictures = [
+  'bar.png',
+  'bar1.png',
+  'bar2.png',
+  'bar3.png',
+  'partbg1.png',
+  'partbg2.png',
+  'partbg3.png',
+].map((name) => `zolva/img/icon/${name}`)
+
+const pictureRows: readonly PanelRow[] = [
+  {
+    label: '背景图',
+    path: 'bgimg',
+    editor: select(pictures, { free: true, clearable: true }),
+    placeholder: '请选择',
+    note: '根目录相对路径',
+  },
+  {
+    label: '背景图尺寸',
+    path: 'bgcover',
+    editor: buttons(['contain', '等比例拉伸'], ['cover', '填充'], ['auto', '自动'], ['custome', '自定义']),
+    when: hasPicture,
+  },
+  {
+    label: '自定义背景图尺寸',
+    path: 'bgsize',
+    editor: text(),
+    placeholder: '100px 60px',
+    note: '例如 100px 60px （宽100 高60,或者使用百分比）',
+    when: all(is('bgcover', 'custome'), hasPicture),
+  },
+  {
+    label: '背景图位置-横轴',
+    path: 'bgposx',
+    editor: buttons(['center', '居中'], ['left', '居左'], ['right', '居右']),
+    when: hasPicture,
+  },
+  {
+    label: '背景图位置-纵轴',
+    path: 'bgposy',
+    editor: buttons(['center', '居中'], ['top', '居上'], ['bottom', '居下']),
+    when: hasPicture,
+  },
+]
+
+const boundRows: readonly PanelRow[] = [
+  { label: '数据绑定', path: 'databind', editor: onOff() },
+  {
+    label: '数据源名称',
+    path: 'datasource',
+    editor: dataSet(['datalist', 'vobody', 'refer', 'userdef', 'ajax']),
+    when: isBound,
+  },
+  {
+    label: '自定义内容显示模板',
+    path: 'contenttemplate',
+    editor: rowTemplate('contenttemplate'),
+    when: all(isBound, hasTemplate),
+  },
+  { label: '标题字段', path: 'titlefield', editor: text(), when: isBound },
+  { label: '单页记录数', path: 'pagesize', editor: number(), when: isBound },
+  {
+    label: '分页停靠方式',
+    path: 'pagealign',
+    editor: buttons(['flex-start', '居左'], ['center', '居中'], ['flex-end', '居右']),
+    when: isBound,
+  },
+]
+
+const toolRows: readonly PanelRow[] = [
+  { label: '自定义工具栏内容', path: 'istemplate', editor: onOff() },
+  {
+    label: '工具栏显示模板',
+    path: 'usertemplate',
+    editor: rowTemplate('usertemplate'),
+    when: hasTemplate,
+  },
+  {
+    label: '工具栏按钮类型',
+    path: 'btnshap',
+    editor: buttons(['button', '普通按钮'], ['link', '超链接按钮']),
+    when: not(hasTemplate),
+  },
+  {
+    label: '工具栏按钮类型',
+    path: 'btntype',
+    editor: buttons(['', '无'], 'primary', 'success', 'warning', 'danger', 'info'),
+    when: not(hasTemplate),
+  },
+  {
+    label: '工具栏按钮样式',
+    path: 'btnstyle',
+    editor: area(),
+    placeholder: '默认 float: right; padding: 5px 9px;margin-right:2px',
+    when: not(hasTemplate),
+  },
+  { label: '按钮简洁风格', path: 'btnplain', editor: onOff(), when: not(hasTemplate) },
+]
+
+const rows: readonly PanelRow[] = [
+  mobileHidden,
+  nameRow,
+  titleRow,
+  ...pictureRows,
+  { label: '卡片样式', path: 'cardstyle', editor: area(), placeholder: 'border: 1px solid #b9c4dd' },
+  { label: '标题区域样式', path: 'titleareastyle', editor: area() },
+  { label: '标题样式', path: 'titlestyle', editor: area() },
+  { label: '显示标题下格线', path: 'titleline', editor: onOff() },
+  { label: '内容样式', path: 'bodystyle', editor: area(), placeholder: 'padding:20px' },
+  {
+    label: '阴影类型',
+    path: 'shadow',
+    editor: buttons(['always', '始终'], ['hover', '鼠标滑过'], ['never', '不显示']),
+  },
+  display,
+  { label: '宽度', path: 'cardwidth', editor: text(), placeholder: '例如:100px', when: isInline },
+  { label: '外边距', path: 'cardmargin', editor: text(), placeholder: '例如:100px', when: isInline },
+  ...boundRows,
+  ...toolRows,
+  { label: '可折叠', path: 'bcollapse', editor: onOff() },
+  { label: '默认折叠', path: 'collapsed', editor: onOff(), when: on('bcollapse') },
+  {
+    path: 'btns',
+    editor: list({
+      inputs: [
+        { path: 'name', editor: text() },
+        { path: 'label', editor: text() },
+      ],
+      add: { text: '添加按钮', entry: () => ({ name: 'btn_', label: '按钮', visible: true }) },
+    }),
+  },
+]
+
+const events: readonly EventRow[] = [
+  {
+    key: 'clickevent',
+    label: '按钮点击事件',
+    title: '按钮点击,参数:btnname [按钮名称],itemdata [数据绑定容器内有效]',
+  },
+  {
+    key: 'cardValueChanged',
+    label: '卡片内值变更事件',
+    title: '卡片内值变更,参数:field(字段名),value(值),row(当前行)',
+    when: isBound,
+  },
+  {
+    key: 'cardDataBind',
+    label: '卡片绑定事件',
+    title: '卡片绑定事件,参数:rowdata,config(元素配置项),通过config.visible设定隐藏显示',
+    when: isBound,
+  },
+]
 
 export const card = defineDesign({
   type: 'card',
@@ -17,5 +192,7 @@ export const card = defineDesign({
     cols: [],
     options: {},
   },
-  preview: { frame: 'grid' },
+  preview: { frame: 'grid', component: CardPreview },
+  rows: { form: rows },
+  events: { form: events },
 })

@@ -1,4 +1,59 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import { all, is, not, on } from '@/components/designer/panel/conditions'
+import {
+  buttons,
+  colour,
+  dataSet,
+  list,
+  number,
+  onOff,
+  select,
+  text,
+  type PanelRow,
+  type EventRow,
+} from '@/components/designer/panel/rows'
+
+const isFree = not(is('isbind', true))
+const hasDataSet = all(isFree, on('options.fromdatasource'))
+
+const rows: readonly PanelRow[] = [
+  titleRow,
+  nameRow,
+  { label: '高度', path: 'options.height', editor: text() },
+  { label: '自动播放', path: 'options.autoplay', editor: onOff() },
+  { label: '切换间隔(毫秒)', path: 'options.interval', editor: number() },
+  { label: '指示器位置', path: 'options.indicatorposition', editor: select(['outside', 'none']) },
+  { label: '箭头显示时机', path: 'options.arrow', editor: select(['always', 'hover', 'never']) },
+  { label: '走马灯类型', path: 'options.type', editor: select(['card', ['', '默认']]) },
+  { label: '走马灯展示方向', path: 'options.direction', editor: select(['horizontal', 'vertical']) },
+  { label: '循环显示', path: 'options.loop', editor: onOff() },
+  { label: '字体颜色', path: 'options.textcolor', editor: colour({ opacity: true }) },
+  {
+    label: '文本对齐方式',
+    path: 'options.textalign',
+    editor: buttons(['left', '左'], ['center', '中'], ['right', '右']),
+  },
+  { label: '文本位置', path: 'options.textposition', editor: buttons(['top', '上'], ['bottom', '下']) },
+  { label: '从数据源加载', path: 'options.fromdatasource', editor: onOff(), when: isFree },
+  { label: '数据源', path: 'options.datasource', editor: dataSet(), when: hasDataSet },
+  { label: '图片字段', path: 'options.field', editor: text(), when: hasDataSet },
+  { label: '图片说明字段', path: 'options.desfield', editor: text(), when: hasDataSet },
+  {
+    label: '图片集合(基于根目录的相对路径)',
+    path: 'options.options',
+    editor: list({
+      inputs: [
+        { path: 'imgurl', editor: text() },
+        { path: 'imgtext', editor: text(), placeholder: '说明' },
+      ],
+      add: { text: '添加项目', entry: () => ({ label: '', value: '' }) },
+    }),
+    when: all(isFree, not(on('options.fromdatasource'))),
+  },
+]
+
+const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:item' }]
 
 export const carousel = defineDesign({
   type: 'carousel',
@@ -25,4 +80,6 @@ export const carousel = defineDesign({
     },
   },
   preview: { labelled: true },
+  rows: { form: rows },
+  events: { form: events },
 })

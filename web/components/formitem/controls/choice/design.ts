@@ -1,5 +1,7 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
+import { labelClickEvent } from '@/components/designer/panel/common-rows'
+import CheckPreview from './CheckPreview.vue'
 
 export const radiogroup = defineDesign({
   type: 'radiogroup',
@@ -13,6 +15,7 @@ export const radiogroup = defineDesign({
     options: controlOptions.radiogroup,
   },
   preview: { labelled: true },
+  events: { form: [labelClickEvent] },
 })
 
 export const checkbox = defineDesign({
@@ -26,7 +29,8 @@ export const checkbox = defineDesign({
     field: '',
     options: controlOptions.checkbox,
   },
-  preview: { labelled: true },
+  preview: { labelled: true, component: CheckPreview },
+  events: { form: [labelClickEvent] },
 })
 
 export const checkboxgroup = defineDesign({
@@ -41,6 +45,7 @@ export const checkboxgroup = defineDesign({
     options: controlOptions.checkboxgroup,
   },
   preview: { labelled: true },
+  events: { form: [labelClickEvent] },
 })
 
 export const switchControl = defineDesign({
@@ -55,4 +60,5 @@ export const switchControl = defineDesign({
     options: controlOptions.switch,
   },
   preview: { labelled: true },
+  events: { form: [labelClickEvent] },
 })

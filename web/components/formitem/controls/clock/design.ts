@@ -1,4 +1,62 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { display, nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import {
+  buttons,
+  colour,
+  number,
+  onOff,
+  select,
+  text,
+  type PanelRow,
+  type EventRow,
+} from '@/components/designer/panel/rows'
+
+const place: readonly PanelRow[] = [
+  nameRow,
+  titleRow,
+  { label: '宽度', path: 'width', editor: text() },
+  display,
+  {
+    label: '定位方式',
+    path: 'position',
+    editor: select([
+      ['absolute', '绝对'],
+      ['relative', '相对'],
+    ]),
+  },
+  { label: '上边距', path: 'top', editor: text() },
+  { label: '左边距', path: 'left', editor: text() },
+  { label: '右边距', path: 'right', editor: text() },
+]
+
+const dateLook: readonly PanelRow[] = [
+  { label: '日期字体颜色', path: 'datecolor', editor: colour() },
+  { label: '日期字体大小', path: 'datesize', editor: text() },
+  { label: '日期字体粗细', path: 'dateweight', editor: number() },
+]
+
+const timeLook: readonly PanelRow[] = [
+  { label: '时间字体颜色', path: 'timecolor', editor: colour() },
+  { label: '时间字体大小', path: 'timesize', editor: text() },
+  { label: '时间字体粗细', path: 'timeweight', editor: number() },
+]
+
+const align: PanelRow = {
+  label: '对齐方式',
+  path: 'align',
+  editor: buttons(['left', '左'], ['center', '中'], ['right', '右']),
+}
+
+const clockRows: readonly PanelRow[] = [
+  ...place,
+  ...dateLook,
+  ...timeLook,
+  { label: '显示日期', path: 'showdate', editor: onOff() },
+  { label: '显示时间', path: 'showtime', editor: onOff() },
+  align,
+]
+
+const timerEvent: EventRow = { key: 'stopevent', label: '计时结束事件', title: '计时结束事件,参数:config' }
 
 export const clock = defineDesign({
   type: 'clock',
@@ -26,6 +84,7 @@ export const clock = defineDesign({
     options: {},
   },
   preview: { raised: true },
+  rows: { form: clockRows },
 })
 
 export const timer = defineDesign({
@@ -54,4 +113,6 @@ export const timer = defineDesign({
     options: {},
   },
   preview: { raised: true },
+  rows: { form: [...place, ...timeLook, align] },
+  events: { form: [timerEvent] },
 })

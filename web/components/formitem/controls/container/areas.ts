@@ -41,6 +41,11 @@ export function asideStyle(config: ControlDescriptor, isSpread: boolean): StyleV
   return [textOf(config.asidecss), { width: `${isSpread ? width : 30}px` }]
 }
 
+/** In the drawer that a phone has in place of the column. */
+export function drawerStyle({ asidecss, asidecss1 }: ControlDescriptor): StyleValue {
+  return [{ boxSizing: 'border-box', height: '100%' }, chosen(asidecss, asidecss1, true, ['', ''])]
+}
+
 export function containerStyle({ flowshow, minheight, autoflex }: ControlDescriptor, isPhone: boolean) {
   const flows = isPhone && isOn(flowshow)
   return {

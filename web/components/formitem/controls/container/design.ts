@@ -1,4 +1,70 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { nameRow } from '@/components/designer/panel/common-rows'
+import { all, is, not, on } from '@/components/designer/panel/conditions'
+import {
+  area,
+  buttons,
+  number,
+  onByDefault,
+  onOff,
+  text,
+  type PanelRow,
+} from '@/components/designer/panel/rows'
+import { isBlank } from '@common/blank'
+import { isOff } from '@common/design'
+import { textOf } from '@/lib/format/text'
+import ContainerPreview from './ContainerPreview.vue'
+
+const hasHeader = is('layout', 'ud', 'du')
+const hasAside = is('layout', 'lr', 'rl')
+const isLeft = is('layout', 'lr')
+const isRight = is('layout', 'rl')
+const placeholder = '默认 padding:2px'
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  {
+    label: '布局方式',
+    path: 'layout',
+    editor: buttons(['ud', '上下'], ['du', '下上'], ['lr', '左右'], ['rl', '右左']),
+  },
+  { label: '高度', path: 'height', editor: text() },
+  { label: '最小高度', path: 'minheight', editor: text() },
+  {
+    label: '流布局(移动端有效)',
+    path: 'flowshow',
+    editor: onOff(),
+    note: '如果手机端header内容太大导致主区域内容被压缩太小，可以开启此选项，系统就不会默认按照高度100%显示，此时如果主区域中有table控件，而且高度设置为100%，主要要给定一个"移动端高度"设置，否则表格内容会显示异常',
+  },
+  { label: '主区域样式', path: 'maincss', editor: area(), placeholder },
+  { label: '主区域样式-移动', path: 'maincss1', editor: area(), placeholder },
+  { label: '侧边栏样式', path: 'asidecss', editor: area(), placeholder },
+  { label: '侧边栏样式-移动', path: 'asidecss1', editor: area(), placeholder },
+  { label: '显示上/下层', path: 'header.visible', editor: onByDefault(), when: hasHeader },
+  { label: '侧边栏标题', path: 'aside.title', editor: text(), when: hasAside },
+  {
+    label: '侧边栏标题样式',
+    path: 'aside.titlecss',
+    editor: area(),
+    placeholder: '默认 margin:-10px',
+    when: hasAside,
+  },
+  { label: '上/下边栏标题', path: 'header.title', editor: text(), when: hasHeader },
+  { label: '上/下边栏样式', path: 'header.topcss', editor: area(), placeholder, when: hasHeader },
+  { label: '上/下边栏样式-移动', path: 'header.topcss1', editor: area(), placeholder, when: hasHeader },
+  { label: '上/下层自动高度', path: 'header.auto', editor: onOff(), when: hasHeader },
+  {
+    label: '上/下层高度',
+    path: 'header.height',
+    editor: number(),
+    when: all(hasHeader, not(on('header.auto'))),
+  },
+  { label: '显示左侧', path: 'aside.visible', editor: onByDefault(), when: isLeft },
+  { label: '左边宽度', path: 'aside.width', editor: number(), when: isLeft },
+  { label: '默认隐藏侧边栏', path: 'aside.defhidden', editor: onOff(), when: isLeft },
+  { label: '显示右侧', path: 'aside.visible', editor: onByDefault(), when: isRight },
+  { label: '右边宽度', path: 'aside.width', editor: number(), when: isRight },
+]
 
 export const container = defineDesign({
   type: 'container',
@@ -16,5 +82,15 @@ export const container = defineDesign({
     header: { type: 'header', height: 80, visible: true, items: [] },
     main: { type: 'main', visible: true, items: [] },
   },
-  preview: { frame: 'grid' },
+  preview: {
+    frame: 'grid',
+    component: ContainerPreview,
+    // It grows with what it holds, and is the one control that goes from the canvas while it is invisible.
+    box: ({ visible, height }) => ({
+      height: 'auto',
+      minHeight: textOf(height).includes('%') ? undefined : textOf(height),
+      ...(!isBlank(visible) && isOff(visible) ? { display: 'none' } : {}),
+    }),
+  },
+  rows: { form: rows },
 })

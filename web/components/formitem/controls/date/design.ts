@@ -1,5 +1,12 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
+import type { EventRow } from '@/components/designer/panel/rows'
+
+const disabledEvent: EventRow = {
+  key: 'disabledevent',
+  label: '日期禁用事件',
+  title: '日期禁用事件,参数:date ，禁用return true,否则 return false',
+}
 
 export const date = defineDesign({
   type: 'date',
@@ -13,6 +20,7 @@ export const date = defineDesign({
     options: controlOptions.date,
   },
   preview: { labelled: true },
+  events: { form: [disabledEvent] },
 })
 
 export const datetime = defineDesign({

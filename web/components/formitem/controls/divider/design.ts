@@ -1,4 +1,15 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { fixedName, titleRow } from '@/components/designer/panel/common-rows'
+import { area, buttons, text, type PanelRow } from '@/components/designer/panel/rows'
+
+const rows: readonly PanelRow[] = [
+  fixedName,
+  titleRow,
+  { label: '显示文本', path: 'options.label', editor: text() },
+  { label: '显示文本样式', path: 'options.labelcss', editor: area() },
+  { label: '文本显示位置', path: 'options.contentposition', editor: buttons('left', 'right', 'center') },
+  { label: '线条方向', path: 'options.direction', editor: buttons('horizontal', 'vertical') },
+]
 
 export const divider = defineDesign({
   type: 'divider',
@@ -11,4 +22,9 @@ export const divider = defineDesign({
     textalign: 'left',
     options: { datasource: '', direction: 'horizontal', contentposition: 'center', label: '' },
   },
+  preview: {
+    frame: 'grid',
+    box: ({ options }) => (options?.direction === 'vertical' ? { display: 'inline-block' } : {}),
+  },
+  rows: { form: rows },
 })

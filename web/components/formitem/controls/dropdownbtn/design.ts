@@ -1,4 +1,43 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import {
+  colourKinds,
+  display,
+  nameRow,
+  size,
+  spacing,
+  verticalAlign,
+} from '@/components/designer/panel/common-rows'
+import { not, on } from '@/components/designer/panel/conditions'
+import { dataSet, list, onOff, select, text, type PanelRow } from '@/components/designer/panel/rows'
+import DropdownPreview from './DropdownPreview.vue'
+
+const isRemote = on('bremote')
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  { label: '按钮类型', path: 'btntype', editor: select([...colourKinds, ['', '无']]), placeholder: '请选择' },
+  ...size,
+  { label: '按钮名称', path: 'text', editor: text() },
+  { label: '远程数据源', path: 'bremote', editor: onOff() },
+  { label: '数据源:', path: 'datasource', editor: dataSet(['ajax', 'userdef']), when: isRemote },
+  { label: '编号字段', path: 'cmdfield', editor: text(), when: isRemote },
+  { label: '名称字段', path: 'namefield', editor: text(), when: isRemote },
+  {
+    label: '下拉按钮',
+    path: 'btns',
+    editor: list({
+      inputs: [
+        { path: 'cmd', editor: text(), placeholder: '编号' },
+        { path: 'name', editor: text(), placeholder: '名称' },
+      ],
+      add: { text: '添加新页', entry: () => ({ cmd: '', name: '', visible: true }) },
+    }),
+    when: not(isRemote),
+  },
+  display,
+  verticalAlign,
+  ...spacing,
+]
 
 export const dropdownbtn = defineDesign({
   type: 'dropdownbtn',
@@ -15,5 +54,13 @@ export const dropdownbtn = defineDesign({
     padding: '',
     disabled: false,
     clickevent: '',
+  },
+  preview: { component: DropdownPreview },
+  rows: { form: rows },
+  events: {
+    form: [
+      { key: 'clickevent', label: '点击事件', title: '按钮点击' },
+      { key: 'clickevent1', label: '下拉项点击', title: '下拉菜单点击,参数:item' },
+    ],
   },
 })

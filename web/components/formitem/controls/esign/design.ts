@@ -1,4 +1,34 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { display, fixedName, sizes, spacing } from '@/components/designer/panel/common-rows'
+import { buttons, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+
+const rows: readonly PanelRow[] = [
+  fixedName,
+  { label: '按钮名称', path: 'title', editor: text() },
+  display,
+  { label: '宽度', path: 'signwidth', editor: text(), placeholder: '300px' },
+  { label: '高度', path: 'signheight', editor: text(), placeholder: '300px' },
+  {
+    label: '按钮类型',
+    path: 'btntype',
+    editor: buttons(
+      ['primary', '主要'],
+      ['success', '成功'],
+      ['info', '信息'],
+      ['warning', '警告'],
+      ['danger', '危险'],
+      ['text', '文本'],
+      ['', '无'],
+    ),
+  },
+  { label: '按钮大小', path: 'btnsize', editor: buttons(...sizes) },
+  { label: '按钮大小-移动端', path: 'btnsize1', editor: buttons(...sizes) },
+  ...spacing,
+]
+
+const events: readonly EventRow[] = [
+  { key: 'signedevent', label: '签名完成事件', title: '签名完成事件,参数:imgdata (base64格式图片字符串)' },
+]
 
 export const esign = defineDesign({
   type: 'esign',
@@ -17,4 +47,7 @@ export const esign = defineDesign({
     field: '',
     options: { fontsize: '16px', keyfield: '', vouchtype: '' },
   },
+  preview: { frame: 'grid' },
+  rows: { form: rows },
+  events: { form: events },
 })

@@ -1,4 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import FlowApprovalPreview from './FlowApprovalPreview.vue'
 
 export const flowaprrove = defineDesign({
   type: 'flowaprrove',
@@ -15,4 +16,5 @@ export const flowaprrove = defineDesign({
     topcolor: '',
     options: {},
   },
+  preview: { component: FlowApprovalPreview },
 })

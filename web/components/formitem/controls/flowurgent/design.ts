@@ -1,4 +1,26 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import {
+  boundField,
+  display,
+  fixedName,
+  spacing,
+  verticalAlign,
+} from '@/components/designer/panel/common-rows'
+import { is, not } from '@/components/designer/panel/conditions'
+import { buttons, colour, text, type PanelRow } from '@/components/designer/panel/rows'
+
+const rows: readonly PanelRow[] = [
+  fixedName,
+  display,
+  { label: '宽度', path: 'width', editor: text(), placeholder: '300px', when: is('display', 'inline-block') },
+  { label: '标签名称', path: 'label', editor: text() },
+  { label: '标签宽度', path: 'labelwidth', editor: text(), placeholder: '300px' },
+  { label: '标签颜色', path: 'labelcolor', editor: colour() },
+  { label: '默认值', path: 'defaultValue', editor: buttons(['0', '一般'], ['1', '紧急']) },
+  verticalAlign,
+  ...spacing,
+  { ...boundField, when: not(is('frommasterdata', true)) },
+]
 
 export const flowurgent = defineDesign({
   type: 'flowurgent',
@@ -15,4 +37,5 @@ export const flowurgent = defineDesign({
     cols: [],
   },
   preview: { raised: true },
+  rows: { form: rows },
 })

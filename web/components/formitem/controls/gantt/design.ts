@@ -1,4 +1,94 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { fixedName, titleRow } from '@/components/designer/panel/common-rows'
+import { valueAt } from '@/components/designer/panel/conditions'
+import {
+  buttons,
+  colour,
+  dataSet,
+  heading,
+  list,
+  number,
+  onOff,
+  text,
+  type PanelRow,
+  type EventRow,
+  type Target,
+} from '@/components/designer/panel/rows'
+import { copyObject, textOf } from '@/lib/format/text'
+import type { Panel } from '@/components/designer/panel/panel'
+
+const columnRows: readonly PanelRow[] = [
+  { label: '列标题', path: 'label', editor: text() },
+  { label: '绑定字段', path: 'value', editor: text() },
+  { label: '宽度', path: 'width', editor: number() },
+  { label: '位置', path: 'align', editor: buttons(['left', '居左'], ['center', '居中'], ['right', '居右']) },
+]
+
+/** Without a column it makes a new one. */
+function openColumn(chart: Target, panel: Panel, column?: Target): void {
+  panel.openEntry({
+    title: '甘特图-列管理',
+    width: '70%',
+    entry: column ? copyObject(column) : { label: 'ID', value: 'id', width: 40 },
+    isCopy: true,
+    rows: columnRows,
+    keep(entry) {
+      if (column) Object.assign(column, entry)
+      else
+        panel.edit(chart, 'options.items', [...((valueAt(chart, 'options.items') as Target[]) ?? []), entry])
+      panel.touch()
+    },
+  })
+}
+
+const rows: readonly PanelRow[] = [
+  fixedName,
+  titleRow,
+  { label: '最大高度', path: 'options.maxheight', editor: number() },
+  { label: '行高', path: 'options.rowheight', editor: number(), placeholder: '默认20' },
+  {
+    label: '日期列宽',
+    path: 'options.colwidth',
+    editor: number({ min: 10, max: 22 }),
+    placeholder: '10-22之间,默认20',
+  },
+  { label: '显示工具栏', path: 'options.displayheader', editor: onOff() },
+  { label: '显示时间', path: 'options.displayhour', editor: onOff() },
+  { label: '显示操作列', path: 'options.displayoperation', editor: onOff() },
+  { label: '进度条颜色', path: 'options.fillcolor', editor: colour({ opacity: true }) },
+  { label: '分割线颜色', path: 'options.strokecolor', editor: colour({ opacity: true }) },
+  {
+    label: '数据源名称',
+    path: 'datasource',
+    editor: dataSet(['datalist', 'vobody', 'refer', 'userdef', 'ajax']),
+  },
+  { label: '字段', editor: heading() },
+  { label: '*Label字段', path: 'options.labelfield', editor: text() },
+  { label: '*ID字段', path: 'options.idfield', editor: text() },
+  { label: '颜色字段', path: 'options.colorfield', editor: text() },
+  { label: '*开始日期字段', path: 'options.startfield', editor: text() },
+  { label: '*任务天数字段', path: 'options.durationfield', editor: text() },
+  { label: '*进度字段(百分比，如80)', path: 'options.percentfield', editor: text() },
+  { label: '*进度条类型字段(取值task或project)', path: 'options.typefield', editor: text() },
+  { label: '*自动展开标识字段(取值true或false)', path: 'options.collapsedfield', editor: text() },
+  { label: '*父任务ID字段', path: 'options.parentfield', editor: text() },
+  {
+    path: 'options.items',
+    editor: list({
+      link: {
+        text: ({ label }) => textOf(label),
+        open: (column, _index, panel) => openColumn(panel.config, panel, column),
+      },
+      add: { text: '添加列', run: (chart, panel) => openColumn(chart, panel) },
+    }),
+  },
+]
+
+const events: readonly EventRow[] = [
+  { key: 'clickevent', label: '点击事件', title: '节点点击,参数:data,column' },
+  { key: 'addevent', label: '新增同级事件', title: '节点点击,参数:data,column' },
+  { key: 'addchildrenevent', label: '新增下级事件', title: '节点点击,参数:data,column' },
+]
 
 export const gantt = defineDesign({
   type: 'gantt',
@@ -28,4 +118,6 @@ export const gantt = defineDesign({
       ],
     },
   },
+  rows: { form: rows },
+  events: { form: events },
 })

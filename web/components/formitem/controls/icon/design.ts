@@ -1,4 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { area, text } from '@/components/designer/panel/rows'
+import IconPreview from './IconPreview.vue'
 
 export const icon = defineDesign({
   type: 'icon',
@@ -15,5 +17,18 @@ export const icon = defineDesign({
     options: { fontsize: '16px', keyfield: '', vouchtype: '' },
     iconfield: '',
     showdetail: false,
+  },
+  preview: { component: IconPreview },
+  rows: {
+    form: [
+      { label: '样式style', path: 'iconstyle', editor: area(3) },
+      {
+        label: '图标',
+        path: 'icon',
+        editor: text(),
+        note: "支持表达式，如 {{formdata.bmain=='1'?'el-icon-star-on':'el-icon-star-off'}}",
+      },
+      { label: '图标字段名', path: 'iconfield', editor: text() },
+    ],
   },
 })

@@ -1,4 +1,14 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { placeholder } from '@/components/designer/controlitem/placeholder'
+import { nameRow } from '@/components/designer/panel/common-rows'
+import { text, type PanelRow } from '@/components/designer/panel/rows'
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  { label: '地址', path: 'options.src', editor: text() },
+  { label: '高度', path: 'height', editor: text(), placeholder: '默认 400px' },
+  { label: '宽度', path: 'width', editor: text(), placeholder: '默认 100%' },
+]
 
 export const iframe = defineDesign({
   type: 'iframe',
@@ -11,4 +21,6 @@ export const iframe = defineDesign({
     cols: [],
     options: { src: '', width: '100%', height: '400px' },
   },
+  preview: { component: placeholder('IFrame', { sized: true }) },
+  rows: { form: rows },
 })

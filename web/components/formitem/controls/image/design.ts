@@ -1,4 +1,73 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { display, nameRow, verticalAlign } from '@/components/designer/panel/common-rows'
+import { not, on } from '@/components/designer/panel/conditions'
+import {
+  buttons,
+  colour,
+  dataSet,
+  onOff,
+  select,
+  text,
+  type PanelRow,
+  type EventRow,
+} from '@/components/designer/panel/rows'
+import ImagePreview from './ImagePreview.vue'
+
+const isRemote = on('options.bremote')
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  { label: '角弧度', path: 'borderradius', editor: text(), placeholder: '例如:10px' },
+  {
+    label: '定位方式',
+    path: 'position',
+    editor: select([
+      ['absolute', '绝对'],
+      ['relative', '相对'],
+    ]),
+  },
+  { label: '上边距', path: 'top', editor: text() },
+  { label: '左边距', path: 'left', editor: text() },
+  { label: '右边距', path: 'right', editor: text() },
+  { label: '远程数据源', path: 'options.bremote', editor: onOff() },
+  { label: '数据源', path: 'options.datasource', editor: dataSet(['ajax', 'userdef']), when: isRemote },
+  { label: '图片地址字段', path: 'options.field', editor: text(), note: '(本地图片只返回相对路径即可)' },
+  { label: '显示文本绑定字段', path: 'options.labelfield', editor: text(), when: isRemote },
+  {
+    label: '文本显示位置',
+    path: 'options.position',
+    editor: buttons(['top', '上方'], ['bottom', '下方']),
+    when: isRemote,
+  },
+  { ...verticalAlign, when: isRemote },
+  {
+    label: '元素排列方式',
+    path: 'options.display',
+    editor: select([
+      ['block', '块级元素'],
+      ['inline-block', '内联块元素'],
+    ]),
+    when: isRemote,
+  },
+  {
+    label: '图片地址',
+    path: 'options.imgurl',
+    editor: text(),
+    note: '(本地图片只填写相对路径即可)',
+    when: not(isRemote),
+  },
+  { label: '宽度', path: 'options.width', editor: text() },
+  { label: '高度', path: 'options.height', editor: text() },
+  { label: '字体大小', path: 'options.fontsize', editor: text() },
+  { label: '字体颜色', path: 'options.fontcolor', editor: colour() },
+  { label: '显示放大图片', path: 'options.preview', editor: onOff() },
+  display,
+  { label: '外边距(Margin)', path: 'options.margin', editor: text(), placeholder: '2px 5px 2px 5px' },
+]
+
+const events: readonly EventRow[] = [
+  { key: 'clickevent', label: '点击事件(需将显示放大图片设为否)', title: '按钮点击，参数row' },
+]
 
 export const image = defineDesign({
   type: 'image',
@@ -21,4 +90,7 @@ export const image = defineDesign({
       fontcolor: '',
     },
   },
+  preview: { component: ImagePreview },
+  rows: { form: rows },
+  events: { form: events },
 })

@@ -1,4 +1,14 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { on } from '@/components/designer/panel/conditions'
+import type { EventRow } from '@/components/designer/panel/rows'
+import LabelPreview from './LabelPreview.vue'
+
+const clickEvent: EventRow = {
+  key: 'clickevent',
+  label: '点击事件',
+  title: '超链接点击,参数:itemdata(绑定容器中有效)',
+  when: on('options.blink'),
+}
 
 export const label = defineDesign({
   type: 'label',
@@ -19,4 +29,6 @@ export const label = defineDesign({
       enumarr: [],
     },
   },
+  preview: { component: LabelPreview },
+  events: { form: [clickEvent] },
 })

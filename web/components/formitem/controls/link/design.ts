@@ -1,4 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { buttonEvents, buttonRows } from '../button/design'
+import LinkPreview from './LinkPreview.vue'
 
 export const link = defineDesign({
   type: 'link',
@@ -16,4 +18,7 @@ export const link = defineDesign({
     disabled: false,
     clickevent: '',
   },
+  preview: { component: LinkPreview },
+  rows: { form: buttonRows },
+  events: { form: buttonEvents },
 })

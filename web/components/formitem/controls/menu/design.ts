@@ -1,4 +1,41 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { mobileHidden, nameRow } from '@/components/designer/panel/common-rows'
+import {
+  action,
+  buttons,
+  colour,
+  onOff,
+  text,
+  type PanelRow,
+  type EventRow,
+} from '@/components/designer/panel/rows'
+import { openMenuItems } from './design/items'
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  nameRow,
+  { label: '宽度', path: 'options.width', editor: text(), placeholder: '默认100%' },
+  mobileHidden,
+  { label: '菜单的背景色', path: 'options.bgcolor', editor: colour() },
+  { label: '菜单的文字颜色', path: 'options.fontcolor', editor: colour() },
+  { label: '激活菜单的文字颜色', path: 'options.activecolor', editor: colour() },
+  {
+    label: '菜单显示模式',
+    path: 'options.mode',
+    editor: buttons(['horizontal', '横向'], ['vertical', '纵向']),
+  },
+  { label: '单菜单展开', path: 'options.unique', editor: onOff() },
+  { label: '收起显示', path: 'options.collapse', editor: onOff() },
+  {
+    label: '当前菜单序号',
+    path: 'defindex',
+    editor: text(),
+    note: '从0开始，默认第二个菜单填写1,默认第一级第一个子菜单填写00',
+  },
+  { editor: action('添加菜单', openMenuItems) },
+]
+
+const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '菜单点击，参数item' }]
 
 export const menu = defineDesign({
   type: 'menu',
@@ -11,4 +48,6 @@ export const menu = defineDesign({
     activeindex: '',
     options: { mode: 'vertical', options: [] },
   },
+  rows: { form: rows },
+  events: { form: events },
 })

@@ -1,5 +1,6 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
+import { labelClickEvent } from '@/components/designer/panel/common-rows'
 
 export const number = defineDesign({
   type: 'number',
@@ -13,4 +14,5 @@ export const number = defineDesign({
     options: controlOptions.number,
   },
   preview: { labelled: true },
+  events: { form: [labelClickEvent] },
 })

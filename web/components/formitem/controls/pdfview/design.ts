@@ -1,4 +1,24 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { display, fixedName, spacing } from '@/components/designer/panel/common-rows'
+import { onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+
+const rows: readonly PanelRow[] = [
+  fixedName,
+  { label: '禁止下载', path: 'notdownload', editor: onOff() },
+  display,
+  { label: '宽度', path: 'width', editor: text(), placeholder: '300px' },
+  { label: '高度', path: 'height', editor: text(), placeholder: '300px' },
+  { label: '文件路径', path: 'url', editor: text() },
+  ...spacing,
+]
+
+const events: readonly EventRow[] = [
+  {
+    key: 'showevent',
+    label: '查看前事件',
+    title: '查看前事件,参数:config，通过修改config.url指定pdf地址(可以指定为相对于程序根目录的相对路径)',
+  },
+]
 
 export const pdfview = defineDesign({
   type: 'pdfview',
@@ -21,4 +41,6 @@ export const pdfview = defineDesign({
       disabled: false,
     },
   },
+  rows: { form: rows },
+  events: { form: events },
 })

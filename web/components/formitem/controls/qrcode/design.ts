@@ -1,4 +1,26 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import {
+  boundField,
+  display,
+  fixedName,
+  spacing,
+  titleRow,
+  verticalAlign,
+} from '@/components/designer/panel/common-rows'
+import { is, not } from '@/components/designer/panel/conditions'
+import { colour, number, type PanelRow } from '@/components/designer/panel/rows'
+
+const rows: readonly PanelRow[] = [
+  fixedName,
+  titleRow,
+  { label: '标题颜色', path: 'options.labelcolor', editor: colour() },
+  { label: '标题字体大小', path: 'options.labelfontsize', editor: number() },
+  { label: '图片大小', path: 'options.size', editor: number() },
+  display,
+  verticalAlign,
+  ...spacing,
+  { ...boundField, when: not(is('frommasterdata', true)) },
+]
 
 export const qrcode = defineDesign({
   type: 'qrcode',
@@ -13,4 +35,5 @@ export const qrcode = defineDesign({
     options: { fontsize: 12, itemwidth: 80, itemheight: 80, span: 6, size: 200 },
   },
   preview: { labelled: true },
+  rows: { form: rows },
 })

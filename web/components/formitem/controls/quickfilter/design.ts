@@ -1,4 +1,8 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { display, mobileHidden, nameRow, size, verticalAlign } from '@/components/designer/panel/common-rows'
+import { buttons, text } from '@/components/designer/panel/rows'
+import { searchEvents, searchRows } from '../searchbutton/design'
+import QuickFilterPreview from './QuickFilterPreview.vue'
 
 export const quickfilter = defineDesign({
   type: 'quickfilter',
@@ -11,4 +15,18 @@ export const quickfilter = defineDesign({
     size: 'mini',
     laytype: '',
   },
+  preview: { component: QuickFilterPreview },
+  rows: {
+    form: [
+      nameRow,
+      { label: '搜索框宽度', path: 'filterwidth', editor: text() },
+      mobileHidden,
+      ...searchRows,
+      ...size,
+      { label: '排列类型', path: 'laytype', editor: buttons(['col', '松散'], ['', '紧凑']) },
+      display,
+      verticalAlign,
+    ],
+  },
+  events: { form: searchEvents },
 })

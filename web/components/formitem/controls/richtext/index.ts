@@ -1,5 +1,7 @@
 import { markRaw } from 'vue'
 import { editorOption } from '@/kit/richtext/settings'
+import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import { defineControl } from '../../control'
 import { lazily } from '../lazily'
 
@@ -9,5 +11,7 @@ export const richtext = defineControl({
   value: { record: 'plain' },
   asksFor: 'text',
   component: lazily(() => import('./RichTextField.vue')),
-  members: () => ({ editorOption: markRaw(editorOption()) }),
+  members: ({ config }) => ({
+    editorOption: markRaw(editorOption(getLang(textOf(config.options?.placeholder)))),
+  }),
 })

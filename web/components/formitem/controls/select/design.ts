@@ -1,5 +1,18 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
+import { labelClickEvent } from '@/components/designer/panel/common-rows'
+import { on } from '@/components/designer/panel/conditions'
+import type { EventRow } from '@/components/designer/panel/rows'
+
+const events: readonly EventRow[] = [
+  labelClickEvent,
+  {
+    key: 'searchevent',
+    label: '远程检索方法',
+    title: "远程检索方法,参数:query (检索内容),需返回数组，如 [{code:'001',name:'a'},{code:'002',name:'b'}]",
+    when: on('options.remotesearch'),
+  },
+]
 
 export const select = defineDesign({
   type: 'select',
@@ -13,4 +26,5 @@ export const select = defineDesign({
     options: controlOptions.select,
   },
   preview: { labelled: true },
+  events: { form: events },
 })

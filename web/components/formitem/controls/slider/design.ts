@@ -1,5 +1,6 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
+import { labelClickEvent } from '@/components/designer/panel/common-rows'
 
 export const slider = defineDesign({
   type: 'slider',
@@ -13,4 +14,5 @@ export const slider = defineDesign({
     options: controlOptions.slider,
   },
   preview: { labelled: true },
+  events: { form: [labelClickEvent] },
 })

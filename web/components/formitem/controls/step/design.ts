@@ -1,4 +1,45 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { copiedField, nameRow } from '@/components/designer/panel/common-rows'
+import { not, on } from '@/components/designer/panel/conditions'
+import { buttons, dataSet, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import StepPreview from './StepPreview.vue'
+
+const isRemote = on('options.bremote')
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  { label: '标题', path: 'title', editor: text() },
+  { label: '高度', path: 'height', editor: text() },
+  { label: '简洁风格', path: 'options.simple', editor: onOff() },
+  {
+    label: '显示方向',
+    path: 'options.direction',
+    editor: buttons(['vertical', '竖向'], ['horizontal', '横向']),
+    when: not(on('options.simple')),
+  },
+  copiedField,
+  { label: '远程数据源', path: 'options.bremote', editor: onOff() },
+  {
+    label: '数据源',
+    path: 'options.datasource',
+    editor: dataSet(['ajax', 'userdef']),
+    when: isRemote,
+  },
+  { label: '标题字段', path: 'options.titlefield', editor: text(), when: isRemote },
+  { label: '描述字段', path: 'options.desfield', editor: text(), when: isRemote },
+  {
+    label: '显示步骤',
+    path: 'options.options',
+    editor: list({
+      inputs: [
+        { path: 'title', editor: text() },
+        { path: 'description', editor: text() },
+      ],
+      add: { text: '添加步骤', entry: () => ({ title: '步骤', description: '步骤描述' }) },
+    }),
+    when: not(isRemote),
+  },
+]
 
 export const step = defineDesign({
   type: 'step',
@@ -20,5 +61,16 @@ export const step = defineDesign({
       titlefield: '',
       desfield: '',
     },
+  },
+  preview: { component: StepPreview },
+  rows: { form: rows },
+  events: {
+    form: [
+      {
+        key: 'clickevent',
+        label: '节点点击事件',
+        title: '节点点击,参数:index,item,成功返回true,阻止后续任务返回false',
+      },
+    ],
   },
 })

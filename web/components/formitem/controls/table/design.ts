@@ -1,5 +1,8 @@
 import { gridColumnDefaults, tableDefaults } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
+import { gridEventRows } from './design/event-rows'
+import { gridRows } from './design/grid-rows'
+import TablePreview from './TablePreview.vue'
 
 const sampleColumn = (position: number, more: object) => ({
   ...gridColumnDefaults,
@@ -21,5 +24,7 @@ export const table = defineDesign({
       sampleColumn(3, { automerge: false }),
     ],
   },
-  preview: { frame: 'grid' },
+  preview: { frame: 'grid', component: TablePreview },
+  rows: { form: gridRows },
+  events: { form: gridEventRows },
 })

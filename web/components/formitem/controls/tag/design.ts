@@ -1,4 +1,132 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import {
+  colourKinds,
+  copiedField,
+  display,
+  nameRow,
+  sizes,
+  verticalAlign,
+} from '@/components/designer/panel/common-rows'
+import { all, any, filled, is, not, on } from '@/components/designer/panel/conditions'
+import {
+  buttons,
+  colour,
+  dataSet,
+  number,
+  onOff,
+  select,
+  text,
+  type PanelRow,
+  type EventRow,
+} from '@/components/designer/panel/rows'
+import TagPreview from './TagPreview.vue'
+
+const isFree = not(is('isbind', true))
+const hasDataSet = all(isFree, on('options.fromdatasource'))
+const hasRows = all(isFree, on('options.browdata'))
+const hasBadge = on('showbadge')
+
+const sourceRows: readonly PanelRow[] = [
+  {
+    label: '内容',
+    path: 'title',
+    editor: text(),
+    when: all(isFree, not(on('options.fromdatasource')), not(on('options.browdata'))),
+  },
+  { label: '字段绑定', path: 'isbind', editor: onOff() },
+  { ...copiedField, when: is('isbind', true) },
+  {
+    label: '从数据源加载',
+    path: 'options.fromdatasource',
+    editor: onOff(),
+    when: isFree,
+    afterEdit: (config, panel) => panel.edit(config, 'options.browdata', false),
+  },
+  {
+    label: '行数据源 [数据绑定容器内部可用]',
+    path: 'options.browdata',
+    editor: onOff(),
+    when: isFree,
+    afterEdit: (config, panel) => panel.edit(config, 'options.fromdatasource', false),
+  },
+  { label: '数据源字段', path: 'options.datasourcefield', editor: text(), when: hasRows },
+  {
+    label: '数据源',
+    path: 'options.datasource',
+    editor: dataSet(['ajax', 'userdef']),
+    when: hasDataSet,
+  },
+  { label: '显示字段', path: 'options.field', editor: text(), when: any(hasRows, hasDataSet) },
+  {
+    label: '标记显示类型',
+    path: 'options.badgetype',
+    editor: buttons('primary', 'success', 'warning', 'danger', 'info'),
+    when: all(hasDataSet, filled('options.badgefield')),
+  },
+  {
+    label: '外边距(Margin)',
+    path: 'options.margin',
+    editor: text(),
+    placeholder: '2px 5px 2px 5px',
+    when: isFree,
+  },
+]
+
+const badgeRows: readonly PanelRow[] = [
+  { label: '显示数字标记', path: 'showbadge', editor: onOff() },
+  {
+    label: '数字标记字段',
+    path: 'badgefield',
+    editor: text(),
+    note: '数据模型或者主数据集数据源字段',
+    when: hasBadge,
+  },
+  {
+    label: '标记显示类型',
+    path: 'badgetype',
+    editor: select(colourKinds),
+    placeholder: '请选择',
+    when: hasBadge,
+  },
+  {
+    label: '主题',
+    path: 'options.effect',
+    editor: buttons(['dark', '深色'], ['light', '亮色'], ['plain', '简约']),
+    when: hasBadge,
+  },
+  { label: '标记最大值', path: 'badgemax', editor: number(), when: hasBadge },
+  { label: '只显示标记点', path: 'showbadgedot', editor: onOff(), when: hasBadge },
+]
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  ...sourceRows,
+  ...badgeRows,
+  { label: '背景色', path: 'options.color', editor: colour() },
+  { label: '边框描边', path: 'options.hit', editor: onOff() },
+  {
+    label: '类型',
+    path: 'options.tagtype',
+    editor: select([['', 'primary'], 'success', 'info', 'warning', 'danger']),
+  },
+  { label: '尺寸', path: 'options.size', editor: select(sizes) },
+  { label: '尺寸-移动端', path: 'options.size1', editor: select(sizes) },
+  {
+    label: '主题',
+    path: 'options.effect',
+    editor: select([
+      ['dark', '深色'],
+      ['light', '亮色'],
+      ['plain', '无'],
+    ]),
+  },
+  display,
+  verticalAlign,
+]
+
+const events: readonly EventRow[] = [
+  { key: 'clickevent', label: '点击事件', title: '点击事件,参数config,item(选择从数据源加载时有效)' },
+]
 
 export const tag = defineDesign({
   type: 'tag',
@@ -21,4 +149,7 @@ export const tag = defineDesign({
       customClass: '',
     },
   },
+  preview: { component: TagPreview },
+  rows: { form: rows },
+  events: { form: events },
 })

@@ -1,5 +1,19 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
+import { labelClickEvent } from '@/components/designer/panel/common-rows'
+import { any, filled } from '@/components/designer/panel/conditions'
+import type { EventRow } from '@/components/designer/panel/rows'
+
+const events: readonly EventRow[] = [
+  labelClickEvent,
+  {
+    key: 'txtbtnclickevent',
+    label: '按钮点击事件',
+    title: '按钮点击事件,参数:pos 位置 pre或end',
+    when: any(filled('prechar'), filled('endchar')),
+  },
+  { key: 'txtfocusevent', label: '焦点事件', title: '焦点事件' },
+]
 
 export const text = defineDesign({
   type: 'text',
@@ -18,6 +32,7 @@ export const text = defineDesign({
     options: controlOptions.text,
   },
   preview: { labelled: true },
+  events: { form: events },
 })
 
 export const textarea = defineDesign({
@@ -33,4 +48,5 @@ export const textarea = defineDesign({
     options: controlOptions.textarea,
   },
   preview: { labelled: true },
+  events: { form: [labelClickEvent] },
 })

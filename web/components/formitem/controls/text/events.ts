@@ -1,5 +1,12 @@
 import type { EventScript } from '@/lib/scripts/events'
 
+const enterScript: EventScript = {
+  key: '',
+  method: 'text_{key}_enter',
+  async: true,
+  fault: '挂载文本框[{name}]进入事件出错:',
+}
+
 export const textEvents: readonly EventScript[] = [
   {
     key: 'txtbtnclickevent',
@@ -9,11 +16,7 @@ export const textEvents: readonly EventScript[] = [
     evenBlank: true,
     fault: '挂载文本框[{name}]按钮点击事件出错:',
   },
-  {
-    key: 'txtenterevent',
-    method: 'text_{key}_enter',
-    async: true,
-    evenBlank: true,
-    fault: '挂载文本框[{name}]进入事件出错:',
-  },
+  { ...enterScript, key: 'txtfocusevent' },
+  // Older designs have it under another name.
+  { ...enterScript, key: 'txtenterevent', when: ({ txtfocusevent }) => !String(txtfocusevent ?? '').trim() },
 ]

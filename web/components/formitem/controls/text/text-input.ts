@@ -5,11 +5,16 @@ export function isMultiline({ config }: FormItem): boolean {
   return config.type === 'textarea' || Boolean(optionsOf(config).multiline)
 }
 
+/** Dots stand for what is typed. */
+export function isSecret(item: FormItem): boolean {
+  return Boolean(optionsOf(item.config).showpwd) && !isMultiline(item)
+}
+
 /** The attributes of the `input` or `textarea` that a text is typed into. */
-export function textAttributes(item: FormItem): Record<string, unknown> {
+export function textAttributes(item: FormItem, isRevealed = false): Record<string, unknown> {
   const { autosize, rows, showpwd } = optionsOf(item.config)
   const own = isMultiline(item)
     ? { class: { grows: autosize }, rows: Number(rows) || 2 }
-    : { type: showpwd ? 'password' : 'text', autocomplete: showpwd ? 'new-password' : 'off' }
+    : { type: showpwd && !isRevealed ? 'password' : 'text', autocomplete: showpwd ? 'new-password' : 'off' }
   return { ...inputAttributes(item), ...own }
 }

@@ -1,4 +1,33 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import { not, on } from '@/components/designer/panel/conditions'
+import { dataSet, number, onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+import { rowTemplate } from '@/components/designer/panel/row-template'
+
+const hasTemplate = on('istemplate')
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  titleRow,
+  { label: '数据源', path: 'options.datasource', editor: dataSet(['ajax', 'userdef']) },
+  { label: '宽度', path: 'options.width', editor: number() },
+  { label: '卡片式显示', path: 'options.cardview', editor: onOff() },
+  { label: '时间戳显示在下方', path: 'options.datebottom', editor: onOff() },
+  { label: '时间戳字段', path: 'options.datefield', editor: text() },
+  { label: '节点自定义模板显示', path: 'istemplate', editor: onOff() },
+  { label: '定义模板', path: 'usertemplate', editor: rowTemplate('usertemplate'), when: hasTemplate },
+  { label: '描述字段', path: 'options.desfield', editor: text(), when: not(hasTemplate) },
+  { label: '图标字段', path: 'options.iconfield', editor: text() },
+  { label: '节点尺寸字段(可选normal/large)', path: 'options.sizefield', editor: text() },
+  {
+    label: '节点类型字段(可选primary/success/warning/danger/info)',
+    path: 'options.typefield',
+    editor: text(),
+  },
+  { label: '颜色值字段', path: 'options.colorfield', editor: text() },
+]
+
+const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:item' }]
 
 export const timeline = defineDesign({
   type: 'timeline',
@@ -30,4 +59,6 @@ export const timeline = defineDesign({
       ],
     },
   },
+  rows: { form: rows },
+  events: { form: events },
 })

@@ -1,4 +1,21 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { placeholder } from '@/components/designer/controlitem/placeholder'
+import { display, nameRow, plainSpacing } from '@/components/designer/panel/common-rows'
+import { action, area, type PanelRow } from '@/components/designer/panel/rows'
+import { openComponentSettings } from '@/components/designer/panel/component-settings'
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  {
+    label: 'data数据',
+    path: 'options.data',
+    editor: area(3),
+    placeholder: "如: {code:'1',value:[1,2,3]}",
+  },
+  { label: '显示模板及方法集合', editor: action('配置组件', openComponentSettings) },
+  display,
+  ...plainSpacing,
+]
 
 export const usertmp = defineDesign({
   type: 'usertmp',
@@ -17,4 +34,6 @@ export const usertmp = defineDesign({
       temp: '<!-- 显示模板 -->',
     },
   },
+  preview: { component: placeholder('自定义模板', { plain: true }) },
+  rows: { form: rows },
 })

@@ -1,4 +1,34 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { placeholder } from '@/components/designer/controlitem/placeholder'
+import { nameRow } from '@/components/designer/panel/common-rows'
+import { onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  { label: '宽度', path: 'width', editor: text(), placeholder: '默认 100%' },
+  { label: '视频地址', path: 'videourl', editor: text() },
+  { label: '循环播放', path: 'repeat', editor: onOff() },
+  { label: '隐藏进度条', path: 'hiddenprocess', editor: onOff() },
+]
+
+const events: readonly EventRow[] = [
+  {
+    key: 'readyvent',
+    label: '播放准备完成事件',
+    title: '播放准备完成,参数:player,config;player.currentTime(60) 设置播放进度(秒)',
+  },
+  { key: 'playevent', label: '开始播放事件', title: '开始播放,参数:config;' },
+  {
+    key: 'timeupdatevent',
+    label: '播放进度事件',
+    title: '播放进度,参数:player,config; player.cache_.duration 总时长',
+  },
+  {
+    key: 'endevent',
+    label: '播放完毕事件',
+    title: '播放进度,参数:player,config ; player.cache_.duration 总时长',
+  },
+]
 
 export const video = defineDesign({
   type: 'video',
@@ -11,4 +41,7 @@ export const video = defineDesign({
     cols: [],
     options: {},
   },
+  preview: { component: placeholder('视频播放器(只允许mp4格式)', { plain: true }) },
+  rows: { form: rows },
+  events: { form: events },
 })

@@ -27,3 +27,13 @@ test.each([
     expect(page.querySelector('input') !== null).toBe(isShown)
   },
 )
+
+test('what stands in a block is as wide as its design says, and a grid as the block', () => {
+  const cols = [
+    { type: 'label', key: 'a', width: '30%' },
+    { type: 'table', key: 'b', name: 'b', cols: [], width: '30%' },
+  ]
+  const page = show(formHost(), FormItem, { config: { type: 'view', key: 'v', name: 'v', cols } })
+  const inner = [...page.querySelectorAll<HTMLElement>('.zolvacontrol .zolvacontrol')]
+  expect(inner.map(({ style }) => style.width)).toEqual(['30%', '100%'])
+})

@@ -1,4 +1,100 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { display, mobileHidden, nameRow, plainSpacing } from '@/components/designer/panel/common-rows'
+import { blank, filled, on } from '@/components/designer/panel/conditions'
+import { area, buttons, colour, onOff, select, text, type PanelRow } from '@/components/designer/panel/rows'
+import ViewPreview from './ViewPreview.vue'
+
+const drawerEdges = buttons(
+  ['ltr', '左侧滑出'],
+  ['rtl', '右侧滑出'],
+  ['ttb', '上侧滑出'],
+  ['btt', '底部滑出'],
+  ['', '无'],
+)
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  { label: '宽度', path: 'width', editor: text() },
+  { label: '高度', path: 'height', editor: text() },
+  mobileHidden,
+  { label: '背景色', path: 'bgcolor', editor: colour() },
+  { label: '角弧度', path: 'borderradius', editor: text(), placeholder: '例如:10px' },
+  { label: '显示样式', path: 'viewstyle', editor: area(), placeholder: '如：border:1px solid #ccc' },
+  {
+    ...display,
+    // A line of blocks that are each as wide as the page would be none.
+    afterEdit(target, panel) {
+      if (target.display === 'inline-block' && target.width === '100%') panel.edit(target, 'width', '200px')
+    },
+  },
+  {
+    label: '弹出方式-移动端',
+    path: 'mobiledistype',
+    editor: drawerEdges,
+    note: '需结合快速过滤或者查询按钮一起使用,查询按钮中指定"关联筛选条件容器名称"为此容器，移动端显示时，点击查询按钮旁边的过滤图标，会以弹窗的形似显示这里面的内容',
+    when: blank('mobilepos'),
+  },
+  { label: '弹出方式-PC端', path: 'mobiledistypepc', editor: drawerEdges, when: blank('mobilepos') },
+  { label: '侧滑窗口宽度', path: 'drawwidth', editor: text(), when: filled('mobiledistype') },
+  { label: '窗口标题', path: 'wintitle', editor: text(), when: filled('mobiledistype') },
+  {
+    label: '移动端停靠',
+    path: 'mobilepos',
+    editor: buttons(['top', '顶部'], ['bottom', '底部'], ['', '无']),
+    note: '移动端显示在窗口位置',
+    when: blank('mobiledistype'),
+  },
+  {
+    label: '禁止自动隐藏',
+    path: 'notautohidden',
+    editor: onOff(),
+    note: '顶部或底部停靠时，如果子元素为按钮并且所有按钮为隐藏时，显示块会自动隐藏',
+  },
+  {
+    label: '停靠高度',
+    path: 'dockheight',
+    editor: text(),
+    note: '移动端顶部/底部停靠位置高度',
+    when: filled('mobilepos'),
+  },
+  { label: '内容盒子布局', path: 'flex', editor: onOff() },
+  {
+    label: '纵轴对齐方式',
+    path: 'alignitems',
+    editor: select([
+      ['flex-start', '开头'],
+      ['center', '中心'],
+      ['flex-end', '结尾'],
+      ['stretch', '填充'],
+    ]),
+    when: on('flex'),
+  },
+  {
+    label: '单元格内容水平对齐方式',
+    path: 'justify',
+    editor: select([
+      ['flex-start', '左对齐'],
+      ['center', '居中对齐'],
+      ['flex-end', '右对齐'],
+      ['space-between', '两端对齐'],
+      ['space-around', '空白围绕'],
+      ['stretch', '填充'],
+    ]),
+    when: on('flex'),
+  },
+  {
+    label: '单元格内容排列方向',
+    path: 'flexdirection',
+    editor: select([
+      ['row', '横向'],
+      ['column', '纵向'],
+    ]),
+    when: on('flex'),
+  },
+  ...plainSpacing,
+  { label: '外边距-移动端', path: 'margin_mobile', editor: text() },
+  { label: '内边距-移动端', path: 'padding_mobile', editor: text() },
+]
 
 export const view = defineDesign({
   type: 'view',
@@ -18,5 +114,6 @@ export const view = defineDesign({
     gutter: 0,
     cols: [],
   },
-  preview: { frame: 'grid' },
+  preview: { frame: 'grid', component: ViewPreview },
+  rows: { form: rows },
 })

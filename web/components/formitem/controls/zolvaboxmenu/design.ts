@@ -1,4 +1,65 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import { not, on } from '@/components/designer/panel/conditions'
+import {
+  action,
+  colour,
+  dataSet,
+  list,
+  number,
+  onOff,
+  text,
+  type PanelRow,
+  type EventRow,
+} from '@/components/designer/panel/rows'
+import { openIconPage } from '@/components/designer/panel/icon-page'
+
+const isRemote = on('options.bremote')
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  titleRow,
+  { label: '图标大小', path: 'options.iconsize', editor: text(), placeholder: '默认30px' },
+  { label: '边框弧度', path: 'options.radius', editor: number(), placeholder: '默认50' },
+  { label: '字体大小', path: 'options.fontsize', editor: number() },
+  { label: '文字上边距', path: 'options.paddingtop', editor: text(), placeholder: '默认5px' },
+  { label: '元素占用栅格数', path: 'options.span', editor: number() },
+  { label: '元素宽度', path: 'options.itemwidth', editor: number() },
+  { label: '元素高度', path: 'options.itemheight', editor: number() },
+  { label: '元素边距', path: 'options.itemmargin', editor: text() },
+  { label: '远程数据源', path: 'options.bremote', editor: onOff() },
+  { label: '数据源', path: 'options.datasource', editor: dataSet(['ajax', 'userdef']), when: isRemote },
+  { label: '显示文本字段名', path: 'options.labelfield', editor: text(), when: isRemote },
+  { label: '显示图标字段名', path: 'options.iconfield', editor: text(), when: isRemote },
+  { label: '显示颜色字段名', path: 'options.colorfield', editor: text(), when: isRemote },
+  {
+    label: '图标颜色集合',
+    path: 'colors',
+    editor: list({
+      inputs: [{ path: 'color', editor: colour() }],
+      add: { text: '添加颜色', entry: () => ({ color: '#cccccc' }) },
+    }),
+    note: '如果数据源未指定颜色，系统默认从颜色集合随机取色',
+    when: isRemote,
+  },
+  { label: '显示项目', editor: action('图标查看', openIconPage), when: not(isRemote) },
+  {
+    path: 'options.options',
+    editor: list({
+      inputs: [
+        { path: 'icon', editor: text(), placeholder: '图标' },
+        { path: 'label', editor: text(), placeholder: '标题' },
+        { path: 'color', editor: colour() },
+      ],
+      add: { text: '添加项目', entry: () => ({ label: '标题', icon: '', color: 'skyblue' }) },
+    }),
+    when: not(isRemote),
+  },
+]
+
+const events: readonly EventRow[] = [
+  { key: 'clickevent', label: '节点点击事件', title: '点击事件,参数:data' },
+]
 
 export const zolvaboxmenu = defineDesign({
   type: 'zolvaboxmenu',
@@ -18,4 +79,6 @@ export const zolvaboxmenu = defineDesign({
       itemmargin: '',
     },
   },
+  rows: { form: rows },
+  events: { form: events },
 })

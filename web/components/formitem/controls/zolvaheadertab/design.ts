@@ -1,4 +1,45 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { isOn } from '@common/design'
+import { anyDataSet, nameRow } from '@/components/designer/panel/common-rows'
+import { all, not, on } from '@/components/designer/panel/conditions'
+import { colour, list, onOff, text, type PanelRow, type RowCondition } from '@/components/designer/panel/rows'
+import HeaderTabPreview from './HeaderTabPreview.vue'
+
+const hasIcons = all(on('isbind'), on('showimg'))
+/** Of an entry: the menu shows icons. */
+const showsIcon: RowCondition = (_entry, { config }) => isOn(config.showimg)
+
+const rows: readonly PanelRow[] = [
+  nameRow,
+  { label: '菜单高度', path: 'menuheight', editor: text(), placeholder: '默认45px' },
+  { label: '显示图标', path: 'showimg', editor: onOff() },
+  {
+    label: '图标字体大小',
+    path: 'iconsize',
+    editor: text(),
+    placeholder: '默认30px',
+    when: on('showimg'),
+  },
+  { label: '标题字体大小', path: 'titlefontsize', editor: text(), placeholder: '默认14px' },
+  { label: '数据源绑定', path: 'isbind', editor: onOff() },
+  { label: '数据源', path: 'datasource', editor: anyDataSet(), when: on('isbind') },
+  { label: '标题字段', path: 'titlefield', editor: text(), when: on('isbind') },
+  { label: '图标字段', path: 'iconfield', editor: text(), when: hasIcons },
+  { label: '颜色字段', path: 'colorfield', editor: text(), when: hasIcons },
+  {
+    label: '菜单项',
+    path: 'cols',
+    editor: list({
+      inputs: [
+        { path: 'title', editor: text(), placeholder: '标题' },
+        { path: 'icon', editor: text(), placeholder: '图标', when: showsIcon },
+        { path: 'iconcolor', editor: colour(), when: showsIcon },
+      ],
+      add: { text: '添加新项', entry: () => ({ title: '', icon: '' }) },
+    }),
+    when: not(on('isbind')),
+  },
+]
 
 export const zolvaheadertab = defineDesign({
   type: 'zolvaheadertab',
@@ -12,4 +53,7 @@ export const zolvaheadertab = defineDesign({
     defaultValue: '',
     cols: [],
   },
+  preview: { component: HeaderTabPreview },
+  rows: { form: rows },
+  events: { form: [{ key: 'clickevent', label: '节点点击事件', title: '点击事件,参数:data' }] },
 })

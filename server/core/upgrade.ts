@@ -1,0 +1,76 @@
+import Database from 'libsql'
+
+type Found = Record<string, string | number | null>
+type Raw = Database.Database
+
+const all = (db: Raw, sql: string, ...values: string[]) => db.prepare(sql).all(...values) as Found[]
+
+/**
+ * Brings the tables of an older version up to this schema: adds tables, columns and indexes, and touches no data.
+ * Gives the names of those that can't be brought there so. Whoever calls it holds a transaction.
+ */
+export function upgradeTables(data: Raw, schema: string): string[] {
+  const fresh = new Database(':memory:')
+  try {
+    fresh.exec(schema)
+    const inTheWay = tablesOf(fresh).flatMap(({ name, sql }) => {
+      if (tablesOf(data).some((table) => table.name === name)) return upgradeTable(data, fresh, String(name))
+      data.exec(String(sql))
+      return []
+    })
+    if (!inTheWay.length) upgradeIndexes(data, fresh)
+    return inTheWay
+  } finally {
+    fresh.close()
+  }
+}
+
+const tablesOf = (db: Raw) =>
+  all(
+    db,
+    "select name, sql from sqlite_master where type = 'table' and name not like 'sqlite_%' order by rowid",
+  )
+
+const columnsOf = (db: Raw, table: string) =>
+  all(db, 'select name, type, "notnull", dflt_value, pk from pragma_table_xinfo(?)', table)
+
+/** Keys and references to other tables, in a form that can be compared. */
+function constraintsOf(db: Raw, table: string): string {
+  const keys = all(db, "select name from pragma_index_list(?) where origin <> 'c'", table).map(({ name }) =>
+    all(db, 'select name from pragma_index_info(?) order by seqno', String(name)).map(
+      (column) => column.name,
+    ),
+  )
+  const references = all(db, 'select "table", "from", "to", on_delete from pragma_foreign_key_list(?)', table)
+  return JSON.stringify([...keys, ...references].map((entry) => JSON.stringify(entry)).sort())
+}
+
+function upgradeTable(data: Raw, fresh: Raw, table: string): string[] {
+  const known = new Map(columnsOf(data, table).map((column) => [column.name, column]))
+  const wanted = columnsOf(fresh, table)
+  const needsValue = ({ notnull, dflt_value }: Found) => Boolean(notnull) && dflt_value === null
+  const missing = wanted.filter(({ name }) => !known.has(name))
+  const changed = wanted.filter((column) => {
+    const stored = known.get(column.name)
+    return stored && JSON.stringify(stored) !== JSON.stringify(column)
+  })
+  const gone = [...known.values()].filter(({ name }) => !wanted.some((column) => column.name === name))
+  if (changed.length || missing.some(needsValue) || gone.some(needsValue)) return [table]
+  for (const { name, type, notnull, dflt_value } of missing) {
+    const rule = `${notnull ? 'not null' : ''} ${dflt_value === null ? '' : `default ${dflt_value}`}`
+    data.exec(`alter table "${table}" add column "${name}" ${type} ${rule}`)
+  }
+  // A new column that is a key or refers to another table can't be added with that.
+  return constraintsOf(data, table) === constraintsOf(fresh, table) ? [] : [table]
+}
+
+function upgradeIndexes(data: Raw, fresh: Raw): void {
+  const indexesOf = (db: Raw) =>
+    all(db, "select name, sql from sqlite_master where type = 'index' and sql is not null")
+  const known = new Map(indexesOf(data).map(({ name, sql }) => [name, sql]))
+  for (const { name, sql } of indexesOf(fresh)) {
+    if (known.get(name) === sql) continue
+    if (known.has(name)) data.exec(`drop index "${name}"`)
+    data.exec(String(sql))
+  }
+}

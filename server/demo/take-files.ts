@@ -1,0 +1,78 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import type { FormDesign } from '../../common/design'
+import type { ComponentDefinition } from '../../common/wire/user-component'
+import type { Db } from '../core/database'
+import { storeText } from '../forms/global-css'
+import { storeComponent } from '../forms/user-components'
+import { tableOf } from '../records/model'
+import { fillTable } from '../records/tables'
+import { readDemoFile } from './files'
+import { demoModels } from './models'
+import { readFormFile, storeFormFile } from './form-files'
+
+/** A component that forms share, as its file tells it: long texts stand there line by line. */
+interface ComponentFile extends Omit<ComponentDefinition, 'html' | 'compcss'> {
+  title: string
+  html: string[]
+  compcss?: string[]
+}
+
+interface PartFile {
+  title: string
+  place: number
+  design: FormDesign
+}
+
+type Taker = (db: Db, name: string) => void
+
+/** What designers go on working at, by its folder: the files only begin it. */
+const takers: Record<string, Taker> = {
+  forms(db, id) {
+    if (db.one('select 1 from forms where id = ?', id)) return
+    try {
+      storeFormFile(db, id, readFormFile(id))
+    } catch (error) {
+      throw new Error(`Form ${id}: ${(error as Error).message}`, { cause: error })
+    }
+  },
+  components(db, id) {
+    if (db.one('select 1 from user_components where id = ?', id)) return
+    const { html, compcss = [], ...file } = readDemoFile<ComponentFile>(`components/${id}.json`)
+    const definition = { ...file, html: html.join('\n'), compcss: compcss.join('\n') }
+    storeComponent(db, id, JSON.stringify(definition), file.title)
+  },
+  'portal-parts'(db, id) {
+    const { title, place, design } = readDemoFile<PartFile>(`portal-parts/${id}.json`)
+    db.run(
+      'insert or ignore into portal_parts (id, code, title, place, design) values (?, ?, ?, ?, ?)',
+      id,
+      id,
+      title,
+      place,
+      JSON.stringify(design),
+    )
+  },
+}
+
+/** Texts of which there is one for the whole platform. */
+const texts = { css: 'company/global.css', snippets: 'company/snippets.json' }
+
+/** Stores every file that was not there at an earlier start. What people have stored or deleted stays so. */
+export function takeFiles(db: Db, orders?: number): void {
+  const isNew = (path: string) =>
+    db.run('insert or ignore into taken_files (path) values (?)', path).changes > 0
+  db.transaction(() => {
+    for (const [folder, take] of Object.entries(takers)) {
+      for (const file of readdirSync(new URL(`${folder}/`, import.meta.url))) {
+        if (isNew(`${folder}/${file}`)) take(db, file.replace(/\.json$/, ''))
+      }
+    }
+    for (const { model, rows } of demoModels) {
+      const isEmpty = !db.one(`select 1 from ${tableOf(model)} limit 1`)
+      if (isNew(`models/${model.code}`) && isEmpty) fillTable(db, model, rows(orders))
+    }
+    for (const [name, path] of Object.entries(texts)) {
+      if (isNew(path)) storeText(db, name, readFileSync(new URL(path, import.meta.url), 'utf8'))
+    }
+  })
+}

@@ -1,0 +1,109 @@
+import type { DataModelEntry } from '../../common/wire/data-model'
+import type { DataSetDefinition } from '../../common/wire/data-set'
+import type { Db } from '../core/database'
+import { operation, text } from '../core/operation'
+import { checkDesignReader } from '../forms/designs'
+import { dataSetsOf, formsOf } from '../forms/stored-forms'
+import { lists, refers } from '../lists/registry'
+import type { Source } from '../lists/source'
+import type { ModelField } from '../records/model'
+import { models } from '../records/models'
+import { gridFor, inputFor, inputsFor, shownByReference } from './field-controls'
+
+/** A data set with its fields; where its model, list or reference is gone, without any. */
+function entryOf(definition: DataSetDefinition, filters: ReadonlySet<string>): DataModelEntry {
+  const { ctype, cdscode, cvoucherno = '', clistcode = '', crefertype = '' } = definition
+  const entry = { modeltype: ctype, modelcode: cdscode }
+  switch (ctype) {
+    case 'datamodel':
+      return { ...entry, voucherno: cvoucherno, list: modelTables(cvoucherno) }
+    case 'datalist': {
+      const list = lists.get(clistcode.toLowerCase())
+      return {
+        ...entry,
+        listcode: list?.name ?? clistcode,
+        list: [
+          { fields: [rowsOf(list, clistcode)] },
+          { label: '过滤条件', fields: filtersOf(list, cdscode, filters) },
+        ],
+      }
+    }
+    case 'refer': {
+      const refer = refers.get(crefertype.toLowerCase())
+      const grid = { ...rowsOf(refer, crefertype), datasource: cdscode }
+      return { ...entry, refertype: refer?.name ?? crefertype, list: [{ fields: [grid] }] }
+    }
+    case 'ajax':
+      return { ...entry, list: [{ fields: replyFields(definition) }] }
+    default:
+      return { ...entry, list: [] }
+  }
+}
+
+function modelTables(code: string): DataModelEntry['list'] {
+  const model = models.get(code)
+  if (!model) return []
+  return [
+    { bhead: '1', modelcode: model.code, label: model.title, fields: inputsFor(model.fields, model.code) },
+    ...(model.bodies ?? []).map(({ name, title, fields }) => ({
+      bhead: '-1',
+      modelcode: name,
+      label: title,
+      fields: [
+        gridFor({
+          title,
+          datasource: name,
+          fields,
+          model: model.code,
+          extendfields: shownByReference(fields),
+        }),
+      ],
+    })),
+  ]
+}
+
+function rowsOf(source: Source | undefined, name: string) {
+  const fields = [...(source?.fields.values() ?? [])].filter((field) => field.name !== 'keyid')
+  return gridFor({ title: source?.title ?? name, datasource: source?.name ?? name, fields })
+}
+
+/** Inputs that filter a list. Their fields end with the code of its data set; those that the form has come first. */
+function filtersOf(list: Source | undefined, code: string, known: ReadonlySet<string>) {
+  const fields = [...(list?.fields.values() ?? [])].filter(({ name }) => name !== 'keyid')
+  const isKnown = ({ name }: ModelField) => known.has(`${name}_${code}`)
+  return [...fields.filter(isKnown), ...fields.filter((field) => !isKnown(field))].map((field) => {
+    const input = inputFor({ ...field, refer: undefined }, '')
+    return { ...input, field: `${field.name}_${code}`, isfilter: true }
+  })
+}
+
+/** The fields of a reply that a test run has brought. */
+function replyFields({ testresult }: DataSetDefinition) {
+  const rows = Array.isArray(testresult)
+    ? (testresult as unknown[])
+    : Object.values(typeof testresult === 'object' && testresult ? testresult : {}).find(Array.isArray)
+  const row: unknown = rows?.[0]
+  if (typeof row !== 'object' || row === null) return []
+  return Object.keys(row).map((name) => inputFor({ name, title: name, type: 'text' }, ''))
+}
+
+function filterNames(db: Db, form: string): Set<string> {
+  const filters = formsOf(db)
+    .get(form)
+    ?.dataSets.filter(({ DataType }) => DataType === 'filter')
+  return new Set(filters?.flatMap(({ Items }) => Object.keys(Items as object)))
+}
+
+export const dataModelOperations = [
+  operation(
+    'design_datamodel',
+    { fields: { formid: text }, right: 'designer' },
+    ({ formid }, { db, user }) => {
+      checkDesignReader(formid, { db, user })
+      const filters = filterNames(db, formid)
+      return JSON.stringify({
+        list: dataSetsOf(db, formid).map((definition) => entryOf(definition, filters)),
+      })
+    },
+  ),
+]

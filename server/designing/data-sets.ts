@@ -1,0 +1,107 @@
+import { ConditionFault } from '../../common/condition/parse'
+import { isOn } from '../../common/design'
+import { dataSetTypes, type DataSetDefinition } from '../../common/wire/data-set'
+import { operation, record, refuse, text } from '../core/operation'
+import { hasAccess } from '../forms/access'
+import { checkDesigner, checkDesignReader, designLimit } from '../forms/designs'
+import { formsWithModel, mayUseModel, allowedList, type Caller } from '../forms/forms'
+import { readLimit, unknownField } from '../forms/limits'
+import { dataSetsOf, formsOf, rereadForm, storeDataSet } from '../forms/stored-forms'
+import { lists, refers } from '../lists/registry'
+import type { Fields } from '../lists/where'
+import { models } from '../records/models'
+import { recordFields } from '../records/tables'
+
+type Sent = Record<string, unknown>
+
+function definitionOf(sent: Sent): DataSetDefinition {
+  const { formid, id = '', cdscode, ctype } = sent
+  if (!formid) refuse('没有指明窗体，数据集没有保存')
+  if (!cdscode) refuse('数据集编号未定义')
+  const type = dataSetTypes.find((known) => known === ctype) ?? refuse('数据集类型无效')
+  return {
+    ...sent,
+    formid: text(String(formid), 'formid'),
+    id: String(id),
+    cdscode: text(String(cdscode), 'cdscode'),
+    ctype: type,
+    // Clients write it in several ways.
+    bnotautoload: isOn(sent.bnotautoload),
+  }
+}
+
+/**
+ * A form opens what its data sets hold to its users, so a designer puts only there what they may use themselves. What
+ * no form has shown yet is every designer's.
+ */
+function checkSource(definition: DataSetDefinition, caller: Caller): void {
+  const { ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
+  if (ctype === 'datamodel' && models.has(cvoucherno)) {
+    if (formsWithModel(caller.db, cvoucherno).length && !mayUseModel(cvoucherno, caller))
+      refuse(`没有使用数据模型[${cvoucherno}]的权限`)
+  }
+  if (ctype === 'datalist') {
+    const name = clistcode.toLowerCase()
+    if ([...formsOf(caller.db).values()].some((form) => form.lists.includes(name))) allowedList(name, caller)
+  }
+  const refer = ctype === 'refer' ? refers.get(crefertype.toLowerCase()) : undefined
+  if (refer && !hasAccess(refer.rights, caller)) refuse(`没有使用参照[${crefertype}]的权限`)
+}
+
+/** The fields that a restricting condition may name. */
+function fieldsOf({ ctype, cvoucherno = '', clistcode = '' }: DataSetDefinition): Fields | undefined {
+  const model = ctype === 'datamodel' ? models.get(cvoucherno) : undefined
+  if (model) return recordFields(model)
+  return ctype === 'datalist' ? lists.get(clistcode.toLowerCase())?.fields : undefined
+}
+
+/** Found here, and not by those who open the form. */
+function checkLimit(definition: DataSetDefinition): void {
+  const fields = fieldsOf(definition)
+  if (!fields || !definition.clocksql?.trim()) return
+  try {
+    const stranger = unknownField(readLimit(definition.clocksql), fields)
+    if (stranger !== undefined) refuse(`限定条件中的字段[${stranger}]不存在`)
+  } catch (error) {
+    if (error instanceof ConditionFault) refuse(`限定条件有误：${error.message}`)
+    throw error
+  }
+}
+
+export const dataSetOperations = [
+  operation(
+    'sysrun_getdatacollection',
+    { fields: { formid: text }, right: 'designer' },
+    ({ formid }, context) => {
+      checkDesignReader(formid, context)
+      return JSON.stringify(dataSetsOf(context.db, formid))
+    },
+  ),
+  operation(
+    'sysrun_savedatacollection',
+    { fields: { ds: record }, right: 'designer', bodyLimit: designLimit },
+    ({ ds }, { db, user }) => {
+      const definition = definitionOf(ds)
+      checkDesigner(definition.formid, { db, user })
+      checkSource(definition, { db, user })
+      checkLimit(definition)
+      if (!storeDataSet(db, definition)) refuse('这个数据集属于另一张窗体')
+      rereadForm(db, definition.formid)
+    },
+  ),
+  operation(
+    'sysrun_deldatacollection',
+    { fields: { ds: record }, right: 'designer', bodyLimit: designLimit },
+    ({ ds }, { db, user }) => {
+      const formid = String(ds.formid ?? '')
+      checkDesigner(formid, { db, user })
+      const { changes } = db.run(
+        'delete from form_data_sets where id = ? and form = ?',
+        String(ds.id ?? ''),
+        formid,
+      )
+      if (!changes) refuse('这个数据集已不存在')
+      rereadForm(db, formid)
+    },
+  ),
+]

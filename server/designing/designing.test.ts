@@ -1,0 +1,231 @@
+import { afterAll, expect, it } from 'vitest'
+import type { DataModelEntry } from '../../common/wire/data-model'
+import type { DataSetDefinition } from '../../common/wire/data-set'
+import { platformSchema } from '../company'
+import { openDatabase } from '../core/database'
+import { takeFiles } from '../demo/take-files'
+import { rereadForm } from '../forms/stored-forms'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+const designer = server.signIn('sheji')
+const other = server.signIn('linfan')
+const clerk = server.signIn('sunyue')
+const colleague = server.signIn('wangqiang')
+afterAll(server.stop)
+
+interface Answer {
+  bsuc: boolean
+  msg: string
+  result: string
+  [more: string]: unknown
+}
+
+const call = async (name: string, values: Record<string, unknown>, caller = designer) => {
+  const sent = Object.entries(values).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  return (await server.ask(name, Object.fromEntries(sent) as Record<string, string>, caller)).json<Answer>()
+}
+
+const addDataSet = (formid: string, settings: Partial<DataSetDefinition>) =>
+  call('sysrun_savedatacollection', {
+    ds: { formid, id: '', cdscode: 'set', ctype: 'datamodel', ...settings },
+  })
+
+interface Saved {
+  list?: unknown[]
+  stamp?: unknown
+  btnstatus?: unknown[]
+}
+
+const save = (formid: string, { list = [{ type: 'text' }], ...more }: Saved = {}, caller = designer) =>
+  call(
+    'vue_savedesignmodel',
+    { formid, formctl: { list, form: { title: formid } }, btnstatus: [], ...more },
+    caller,
+  )
+
+const textOf = async (formid: string, caller = designer) => {
+  const { result } = await call('vue_getdesignmodel', { formid }, caller)
+  return (result as unknown as { formcontrols: string }).formcontrols
+}
+
+it('a form that a designer makes is there for everybody, letter for letter, also after the next start', async () => {
+  expect(await call('vue_getdesignmodel', { formid: 'visit' })).toMatchObject({
+    result: { formcontrols: '', btnstatus: '' },
+  })
+  await addDataSet('visit', { cdscode: 'order', cvoucherno: 'order' })
+  const content = '{ "list": [],  "form": {"title":"拜访","own":[1.0]} }'
+  await call('vue_savedesignmodel', { formid: 'visit', formctl: content, btnstatus: '[]' })
+  expect(await textOf('visit', clerk)).toBe(content)
+  const record = { vo: 'order', formid: 'visit', head: {}, body: { order_lines: [{ cproduct: 'P0101' }] } }
+  expect(await call('sysrun_savevodata', record, clerk)).toMatchObject({ bsuc: true })
+
+  await save('customer')
+  const again = openDatabase(server.folder, platformSchema())
+  takeFiles(again)
+  const stored = again.all<{ id: string; design: string }>('select id, design from forms')
+  again.close()
+  expect(stored).toContainEqual({ id: 'visit', design: content })
+  expect(stored).toContainEqual({ id: 'customer', design: await textOf('customer') })
+})
+
+it('two designers do not write over each other without knowing it', async () => {
+  const { stamp } = await save('shared')
+  const mine = { list: [{ type: 'date' }], stamp }
+  const { stamp: next } = await save('shared', mine)
+  // The answer was lost, and the designer saves again.
+  expect(await save('shared', mine)).toMatchObject({ bsuc: true })
+  const refused = await save('shared', { stamp }, other)
+  expect(refused).toMatchObject({ bsuc: false, changed: { person: '沈若溪' } })
+  expect(next).not.toBe(stamp)
+  const { stamp: current } = refused.changed as { stamp: string }
+  expect(await save('shared', { stamp: current }, other)).toMatchObject({ bsuc: true })
+
+  await call('sysrun_editform', { formid: 'shared' })
+  expect(await call('vue_getdesignmodel', { formid: 'shared' }, other)).toMatchObject({ holder: '沈若溪' })
+  expect(await save('shared', {}, other)).toMatchObject({ bsuc: false, holder: '沈若溪' })
+  expect(await save('shared')).toMatchObject({ bsuc: true })
+})
+
+it.each(['', '[1]', '{"form":{}}', '{"list":{}}', 'list'])('stores no design that is %j', async (formctl) => {
+  const before = await textOf('product')
+  expect(await call('vue_savedesignmodel', { formid: 'product', formctl })).toMatchObject({ bsuc: false })
+  expect(await textOf('product')).toBe(before)
+})
+
+it('offers fields that stand ready for the canvas, also of a data set whose source is gone', async () => {
+  await addDataSet('fields', { cdscode: 'order', cvoucherno: 'order' })
+  await addDataSet('fields', { cdscode: 'mine', ctype: 'datalist', clistcode: 'Order_List' })
+  await addDataSet('fields', { cdscode: 'old', ctype: 'datalist', clistcode: 'gone' })
+  await save('fields')
+  const { result } = await call('design_datamodel', { formid: 'fields' })
+  const { list } = JSON.parse(result) as { list: DataModelEntry[] }
+  const [order, mine, old] = list
+  const head = order?.list[0]?.fields ?? []
+  expect(head.find(({ field }) => field === 'ccustomer')).toMatchObject({
+    HaveChildren: 1,
+    Items: [
+      {
+        type: 'refer',
+        field: 'ccustomer',
+        options: { refertype: 'customer', keyfield: 'ccode', width: '100%' },
+      },
+      { type: 'text', field: 'ccustomername' },
+      {},
+      {},
+      {},
+    ],
+  })
+  expect(order?.list[1]).toMatchObject({
+    bhead: '-1',
+    fields: [
+      {
+        type: 'table',
+        datasource: 'order_lines',
+        extendfields: expect.arrayContaining([
+          { field: 'cproduct$ccategory', title: '商品编码.类别' },
+        ]) as unknown,
+      },
+    ],
+  })
+  expect(mine).toMatchObject({
+    listcode: 'order_list',
+    list: [{ fields: [{ datasource: 'order_list' }] }, {}],
+  })
+  expect(mine?.list[1]?.fields).toContainEqual(
+    expect.objectContaining({ field: 'ccity_mine', isfilter: true }),
+  )
+  expect(old?.list).toMatchObject([{ fields: [{ type: 'table', cols: [] }] }, { fields: [] }])
+  const sent = JSON.parse((await call('sysrun_formdata', { formid: 'fields' }, clerk)).result) as unknown[]
+  expect(sent).toHaveLength(3)
+})
+
+it('what a data set limits is limited, whatever its form is asked for', async () => {
+  const limited = { cdscode: 'r', cvoucherno: 'request', cauthtype: 'self' } as const
+  await addDataSet('my_requests', limited)
+  await addDataSet('my_requests', {
+    cdscode: 'l',
+    ctype: 'datalist',
+    clistcode: 'request_list',
+    clocksql: 'cperson = {sys_person}',
+  })
+  await save('my_requests')
+  const head = { cperson: 'sunyue', ctypecode: 'stock' }
+  const record = { vo: 'request', head, body: { request_lines: [{ cproduct: 'P0101', iquantity: 1 }] } }
+  const { KeyID: key } = (await call('sysrun_savevodata', record, clerk)).result as unknown as {
+    KeyID: string
+  }
+  const read = (caller: typeof clerk) => call('sysrun_voucherdata', { formid: 'my_requests', key }, caller)
+  expect([(await read(clerk)).bsuc, (await read(colleague)).bsuc]).toEqual([true, false])
+
+  const rows = async (formid: string) =>
+    (await call('sysrun_getvolistdata', { typeid: 'request_list', formid, limit: '500' }, clerk)).data as {
+      cperson: string
+    }[]
+  expect(new Set((await rows('my_requests')).map(({ cperson }) => cperson))).toEqual(new Set(['sunyue']))
+  expect((await rows('request_list')).length).toBeGreaterThan(1)
+  expect(await addDataSet('my_requests', { ...limited, clocksql: 'nothing = 1' })).toMatchObject({
+    msg: '限定条件中的字段[nothing]不存在',
+  })
+})
+
+it('a button that somebody has to grant is closed to others, and so is its command in other forms', async () => {
+  const states = [{ target: 'b1', targetfun: 'del', btnauth: '1' }]
+  await addDataSet('notes', { cvoucherno: 'gallery' })
+  await save('notes', { btnstatus: states })
+  const lines = [{ cbutton: 'b1', cdepartment: '0102' }]
+  const grant = { vo: 'button_right', head: { cform: 'notes' }, body: { button_right_lines: lines } }
+  expect(await call('sysrun_savevodata', grant, clerk)).toMatchObject({ bsuc: false })
+  const rightOf = async (caller: typeof clerk) =>
+    (await call('sysrun_formdata', { formid: 'notes' }, caller)).result1 as unknown as {
+      cbtnid: string
+      bauth: string
+    }[]
+  expect(await rightOf(clerk)).toContainEqual({ cbtnid: 'b1', bauth: '0' })
+  await call('sysrun_savevodata', grant)
+  expect(await rightOf(clerk)).toContainEqual({ cbtnid: 'b1', bauth: '1' })
+  expect(await rightOf(designer)).toContainEqual({ cbtnid: 'b1', bauth: '0' })
+  const removal = { vo: 'gallery', key: 'gallery-1' }
+  expect(await call('sysrun_deletevo', removal)).toMatchObject({ bsuc: false })
+  expect(await call('sysrun_deletevo', removal, clerk)).toMatchObject({ bsuc: true })
+})
+
+it('a parameter keeps its place when it is renamed', async () => {
+  const store = (parainfo: object) => call('vue_saveformpara', { formid: 'p', parainfo })
+  await store({ cparaname: 'a', cparatitle: 'A', ballownull: true })
+  await store({ cparaname: 'b', cparatitle: 'B', ballownull: false })
+  const read = async () =>
+    (await call('vue_getformpara', { formid: 'p' })).result as unknown as { id: string }[]
+  const [first] = await read()
+  expect(await store({ ...first, cparaname: 'b' })).toMatchObject({ bsuc: false })
+  await store({ ...first, cparaname: 'c' })
+  expect(await read()).toMatchObject([
+    { cparaname: 'c', ballownull: 'True' },
+    { cparaname: 'b', ballownull: 'False' },
+  ])
+})
+
+it('a copy has all that the form has, under a title of its own', async () => {
+  const { result: copy } = await call('sysrun_copyform', { formid: 'customer_list', newformname: '副本' })
+  expect(JSON.parse(await textOf(copy))).toEqual({
+    ...(JSON.parse(await textOf('customer_list')) as object),
+    form: expect.objectContaining({ title: '副本' }) as unknown,
+  })
+  const sets = async (formid: string) => (await call('sysrun_formdata', { formid })).result
+  expect(await sets(copy)).toBe(await sets('customer_list'))
+})
+
+it('designers reach no form that is closed to them', async () => {
+  server.db.run("update forms set rights = 'admin' where id = 'stock_list'")
+  rereadForm(server.db, 'stock_list')
+  for (const name of ['sysrun_getdatacollection', 'vue_getformpara', 'design_datamodel', 'sysrun_copyform']) {
+    expect(await call(name, { formid: 'stock_list', newformname: 'x' }), name).toMatchObject({ bsuc: false })
+  }
+  expect(await save('stock_list')).toMatchObject({ bsuc: false })
+  expect(await addDataSet('own', { ctype: 'datalist', clistcode: 'stock_list' })).toMatchObject({
+    bsuc: false,
+  })
+})

@@ -1,0 +1,179 @@
+/** Fields as controls and grid columns that stand ready to be dropped onto a designer's canvas. */
+import {
+  cellEditorOptions,
+  controlOptions,
+  gridColumnDefaults,
+  tableDefaults,
+} from '../../common/control-options'
+import type { ControlDescriptor, EditType, GridColumn } from '../../common/design'
+import type { DataModelField } from '../../common/wire/data-model'
+import { refers } from '../lists/registry'
+import { columnFor, isNumber, type ModelField } from '../records/model'
+
+type InputType = 'text' | 'number' | 'date' | 'datetime' | 'switch' | 'select' | 'checkboxgroup' | 'refer'
+
+function inputTypeOf({ type, choices, refer }: ModelField): InputType {
+  if (refer) return 'refer'
+  if (isNumber({ type })) return 'number'
+  if (type === 'flag') return 'switch'
+  if (type === 'list') return 'checkboxgroup'
+  return type === 'text' ? (choices ? 'select' : 'text') : (type as 'date' | 'datetime')
+}
+
+const choicesOf = ({ choices = [] }: ModelField) =>
+  choices.map(({ code, name }) => ({ value: code, label: name }))
+
+/** How a field is filled from a reference: the settings that inputs and cells share. */
+function referSettings({ name, refer }: ModelField) {
+  if (!refer) return {}
+  return {
+    refertype: refer.type,
+    referformid: `form_refer_${refer.type}`,
+    referfield: refer.from,
+    retfield: refer.to,
+    keyfield: columnFor({ refer }, name) ?? '',
+    autorefer: true,
+    autocheck: true,
+  }
+}
+
+/** The input for a field of a record. */
+export function inputFor(field: ModelField, datasource: string): ControlDescriptor {
+  const type = inputTypeOf(field)
+  const { name, title, precision = 0 } = field
+  return {
+    type,
+    title,
+    name: '',
+    field: name,
+    datasource,
+    visible: true,
+    ...(type === 'text' && {
+      textlength: 100,
+      prechar: '',
+      endchar: '',
+      predisplay: 'text',
+      enddisplay: 'text',
+    }),
+    options: {
+      ...structuredClone(controlOptions[type] as Record<string, unknown>),
+      ...(type === 'number' && { precision, defaultValue: '' }),
+      ...(field.choices && { options: choicesOf(field) }),
+      ...referSettings(field),
+    },
+  }
+}
+
+/** The fields of a head: a reference stands with all that it fills. */
+export function inputsFor(fields: ModelField[], datasource: string): DataModelField[] {
+  const filled = new Set(
+    fields.flatMap(({ name, refer }) => refer?.to.split(',').filter((other) => other !== name) ?? []),
+  )
+  return fields
+    .filter((field) => field.refer ?? !filled.has(field.name))
+    .map((field): DataModelField => {
+      if (!field.refer) return inputFor(field, datasource)
+      const names = field.refer.to.split(',')
+      const others = fields.filter((other) => !other.refer && names.includes(other.name))
+      return {
+        HaveChildren: 1,
+        FieldTitle: field.title,
+        field: field.name,
+        title: field.title,
+        Items: [field, ...others].map((item) => inputFor(item, datasource)),
+      }
+    })
+}
+
+const editTypes: Record<InputType, EditType> = {
+  text: 'text',
+  number: 'number',
+  date: 'date',
+  datetime: 'datetime',
+  switch: 'checkbox',
+  select: 'select',
+  checkboxgroup: 'text',
+  refer: 'refer',
+}
+
+const viewFormats: Partial<Record<InputType, string>> = {
+  date: 'YYYY-MM-DD',
+  datetime: 'YYYY-MM-DD HH:mm:ss',
+}
+
+export interface GridSource {
+  title: string
+  /** The name under which the form keeps the rows. */
+  datasource: string
+  fields: readonly ModelField[]
+  /** The data model of rows that can be edited. */
+  model?: string
+  extendfields?: { field: string; title: string }[]
+}
+
+/** A grid for the rows of a body, a list or a reference. */
+export function gridFor({ title, datasource, fields, model, extendfields = [] }: GridSource): DataModelField {
+  const filled = new Set(
+    fields.flatMap(({ name, refer }) => refer?.to.split(',').filter((other) => other !== name) ?? []),
+  )
+  return {
+    ...structuredClone(tableDefaults),
+    title,
+    datasource,
+    ...(model && { pagetype: 'inner' }),
+    cols: fields.map((field) => columnOf(field, { datasource, model, isFilled: filled.has(field.name) })),
+    extendfields,
+  }
+}
+
+function columnOf(
+  field: ModelField,
+  { datasource, model, isFilled }: { datasource: string; model?: string; isFilled: boolean },
+): GridColumn {
+  const { name, title, precision = 0 } = field
+  const type = inputTypeOf(field)
+  const isText = !['number', 'date', 'datetime'].includes(type)
+  // A price that a reference brings is only a proposal.
+  const editable = model !== undefined && !(isFilled && field.type === 'text')
+  return {
+    ...structuredClone(gridColumnDefaults),
+    key: `${datasource}_${name}`,
+    field: name,
+    label: title,
+    editable,
+    edittype: editable ? editTypes[type] : '',
+    viewtype: isText ? 'text' : type,
+    align: isText ? 'left' : 'right',
+    ...(!isText && {
+      viewformatter: viewFormats[type] ?? `#,###${precision ? `.${'0'.repeat(precision)}` : ''}`,
+    }),
+    enumarr: field.choices ?? (type === 'switch' ? flagNames : []),
+    options: {
+      custom: [],
+      ...(model && { modelcode: model }),
+      options: {
+        ...structuredClone(cellEditorOptions),
+        ...(type === 'number' && { precision }),
+        ...(type === 'switch' && { truelabel: '1', falselabel: '0', trueview: '是', falseview: '否' }),
+        ...(field.choices && { options: choicesOf(field) }),
+        ...referSettings(field),
+      },
+    },
+  }
+}
+
+const flagNames = [
+  { code: '1', name: '是' },
+  { code: '0', name: '否' },
+]
+
+/** What a grid can show of the rows that its references name: "cproduct$ccategory" is the category of the product. */
+export function shownByReference(fields: readonly ModelField[]): { field: string; title: string }[] {
+  return fields.flatMap(({ name, title, refer }) => {
+    const columns = [...(refers.get(refer?.type.toLowerCase() ?? '')?.fields.values() ?? [])]
+    const taken = new Set(['keyid', ...(refer?.from.split(',') ?? [])])
+    return columns
+      .filter((column) => !taken.has(column.name))
+      .map((column) => ({ field: `${name}$${column.name}`, title: `${title}.${column.title}` }))
+  })
+}

@@ -1,0 +1,22 @@
+import { dataModelOperations } from './data-model'
+import { dataSetOperations } from './data-sets'
+import { definitionPageOperations } from './definition-pages'
+import { formulaOperations } from './formulas'
+import { parameterOperations } from './parameters'
+import { pickerOperations } from './pickers'
+import { portalPartOperations } from './portal-parts'
+import { snippetOperations } from './snippets'
+import { sourceTextOperations } from './source-texts'
+
+/** What designers do beside loading and saving a form. */
+export const designingOperations = [
+  ...dataModelOperations,
+  ...dataSetOperations,
+  ...parameterOperations,
+  ...pickerOperations,
+  ...portalPartOperations,
+  ...snippetOperations,
+  ...formulaOperations,
+  ...sourceTextOperations,
+  ...definitionPageOperations,
+]

@@ -1,0 +1,45 @@
+import { operation, text, type Operation } from '../core/operation'
+import type { Db } from '../core/database'
+import { formsOf } from '../forms/stored-forms'
+import { count } from '../lists/fields'
+import { lists, refers } from '../lists/registry'
+import { models } from '../records/models'
+
+type Entry = Record<string, string>
+
+/** Answers a page of what designers can pick; the filter is looked for in every column. */
+function picker(name: string, usualSize: number, entriesOf: (db: Db) => Entry[]): Operation {
+  return operation(
+    name,
+    { fields: { psize: count, pnum: count, filter: text }, right: 'designer' },
+    ({ psize, pnum, filter }, { db }) => {
+      const wanted = filter.toLowerCase()
+      const found = entriesOf(db).filter((entry) =>
+        Object.values(entry).some((value) => value.toLowerCase().includes(wanted)),
+      )
+      const size = psize || usualSize
+      const start = (Math.max(pnum ?? 1, 1) - 1) * size
+      return JSON.stringify({ Items: found.slice(start, start + size), PageCount: found.length })
+    },
+  )
+}
+
+export const pickerOperations = [
+  picker('sysrun_getdmlist', 20, () =>
+    [...models.values()].map(({ code, title }) => ({ ccode: code, ctitle: title })),
+  ),
+  picker('sysrun_getdatalistlist', 100, () =>
+    [...lists.values()].map(({ name, title }) => ({ clistcode: name, ctitle: title })),
+  ),
+  picker('sysrun_getreferlist', 100, () =>
+    [...refers.values()].map(({ name, title }) => ({ crefertype: name, ctypename: title })),
+  ),
+  // Forms that show a reference.
+  picker('sysrun_getreferformlist', 100, (db) =>
+    [...formsOf(db).values()].flatMap(({ id, title, definitions }) => {
+      const refer = definitions.find(({ ctype }) => ctype === 'refer')
+      const isRecord = definitions.some(({ ctype }) => ctype === 'datamodel')
+      return refer && !isRecord ? [{ formid: id, title, reftype: refer.crefertype ?? '' }] : []
+    }),
+  ),
+]

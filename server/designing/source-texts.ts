@@ -1,0 +1,117 @@
+/** What developers read of the company's models and queries. */
+import type { Db } from '../core/database'
+import { operation, refuse, required, text } from '../core/operation'
+import { lists, refers } from '../lists/registry'
+import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../records/model'
+import { findModel, models } from '../records/models'
+
+/** Every stored query by its name: the platform's views. */
+function viewsOf(db: Db): Map<string, string> {
+  const queries = [...lists.values(), ...refers.values()].filter(({ sql }) => sql.startsWith('('))
+  const definitions = db.all<{ ccode: string; csql: string }>(
+    'select ccode, csql from vo_json_definition order by ccode',
+  )
+  return new Map([
+    ...queries.map(({ name, sql }) => [name, sql.slice(1, -1).trim()] as const),
+    ...definitions.map(({ ccode, csql }) => [ccode, csql] as const),
+  ])
+}
+
+/** What makes a query slow or fragile, by the text that shows it. */
+const findings: [found: string, pattern: RegExp][] = [
+  ['子查询', /\(\s*select\b/i],
+  ['*', /\bselect\s+(?:\w+\.)?\*/i],
+  ['distinct', /\bdistinct\b/],
+  ['not in', /\bnot in\b/],
+  ['union', /\bunion\b(?!\s+all)/],
+  ['or', /\bor\b/],
+]
+
+const types: Record<ModelField['type'], string> = {
+  text: 'string',
+  list: 'string',
+  flag: 'bool',
+  number: 'decimal?',
+  integer: 'long?',
+  date: 'DateTime?',
+  datetime: 'DateTime?',
+}
+
+const pascal = (name: string) => name.replace(/(?:^|_)(\w)/g, (_, letter: string) => letter.toUpperCase())
+
+function classText(
+  name: string,
+  title: string,
+  fields: Pick<ModelField, 'name' | 'title' | 'type'>[],
+): string {
+  const comment = (text: string) => `/// <summary>${text.replace(/[&<>\r\n]/g, ' ')}</summary>`
+  const members = fields.map(
+    (field) => `    ${comment(field.title)}\n    public ${types[field.type]} ${field.name} { get; set; }\n`,
+  )
+  return `${comment(title)}\npublic class ${pascal(name)}\n{\n${members.join('\n')}}\n`
+}
+
+const key = { name: 'keyid', title: '内码', type: 'text' } as const
+
+/** The classes of a model's tables: its head, and the rows of its bodies. */
+function tableClasses({ code, title, fields, bodies = [] }: DataModel): string {
+  return [
+    classText(code, title, [key, ...fields]),
+    ...bodies.map((body) =>
+      classText(body.name, body.title, [
+        { name: 'linekey', title: '行内码', type: 'integer' },
+        { name: 'headid', title: `${title}内码`, type: 'text' },
+        ...body.fields,
+      ]),
+    ),
+  ].join('\n')
+}
+
+/** The class of the list in which a model's records are seen. */
+function viewClass({ code, title }: DataModel): string {
+  const list = lists.get(`${code}_list`) ?? refuse(`${title}没有视图`)
+  return classText(list.name, list.title, [...list.fields.values()])
+}
+
+/** What inputs take unless their form says otherwise. */
+const usualLength = 100
+
+/** Text columns that hold more than inputs usually take, with their longest text. */
+async function longColumns(db: Db, person: string) {
+  const tables = [...models.values()].flatMap((model) => [
+    { name: tableOf(model), fields: model.fields },
+    ...(model.bodies ?? []).map((body) => ({ name: bodyTableOf(body), fields: body.fields })),
+  ])
+  const found: { ctable: string; ccolname: string; ilen: number }[] = []
+  for (const { name, fields } of tables) {
+    const columns = fields.filter(({ type }) => type === 'text')
+    const lengths = columns.map((column) => `max(length("${column.name}")) as "${column.name}"`)
+    if (!lengths.length) continue
+    const [row = {}] = await db.queries.read(person, {
+      text: `select ${lengths.join(', ')} from ${name}`,
+      values: [],
+    })
+    for (const [ccolname, length] of Object.entries(row)) {
+      if (Number(length) > usualLength) found.push({ ctable: name, ccolname, ilen: Number(length) })
+    }
+  }
+  return found
+}
+
+export const sourceTextOperations = [
+  operation('sysrun_entity', { fields: { vo: required, btb: text }, right: 'designer' }, ({ vo, btb }) =>
+    btb === '0' ? viewClass(findModel(vo)) : tableClasses(findModel(vo)),
+  ),
+  operation('sysrun_viewaudit', { right: 'designer' }, (_, { db }) =>
+    [...viewsOf(db)].flatMap(([name, sql]) => {
+      const keys = findings.filter(([, pattern]) => pattern.test(sql)).map(([found]) => found)
+      return keys.length ? [{ name, keys: keys.join(',') }] : []
+    }),
+  ),
+  operation(
+    'sysrun_viewtext',
+    { fields: { name: required }, right: 'designer' },
+    ({ name }, { db }) => viewsOf(db).get(name) ?? refuse(`视图[${name.slice(0, 100)}]不存在`),
+  ),
+  operation('sysrun_tableaudit', { right: 'designer' }, (_, { db, user }) => longColumns(db, user.code)),
+]

@@ -1,0 +1,83 @@
+import type { Db } from '../core/database'
+import type { User } from '../core/operation'
+import { mayUse } from '../core/rights'
+import type { Form } from './stored-forms'
+
+/** Whether a form says who may use a button. */
+export function isRestricted({ buttonRights, guardedButtons }: Form, button: string): boolean {
+  return Object.hasOwn(buttonRights, button) || guardedButtons.has(button)
+}
+
+/** Whether the form lets this person use the button. What it says nothing of is everybody's. */
+export function mayPress(form: Form, button: string, db: Db, user: User | undefined): boolean {
+  const rights = Object.hasOwn(form.buttonRights, button) ? form.buttonRights[button] : undefined
+  if (rights !== undefined && !mayUse(user, rights)) return false
+  const names = form.guardedButtons.get(button)
+  if (!names || mayUse(user, 'admin')) return true
+  return user !== undefined && names.some((name) => isGranted(db, form.id, name, user))
+}
+
+/** Rights to buttons are records of their own: each line names a person, or a department with those below it. */
+function isGranted(db: Db, form: string, button: string, { code }: User): boolean {
+  const found = db.one(
+    `select 1 from vb_button_right_lines l join vo_button_right h on h.keyid = l.headid
+     where h.cform = ? and l.cbutton = ? and (l.cperson = ? or (l.cdepartment <> '' and
+       (select department from people where code = ?) like l.cdepartment || '%'))`,
+    form,
+    button,
+    code,
+    code,
+  )
+  return found !== undefined
+}
+
+/** Gives a copy of a form the grants of the original. */
+export function copyGrants(db: Db, form: string, copy: string): void {
+  const { changes } = db.run(
+    `insert into vo_button_right (keyid, zolva_maker, cform, ctitle)
+     select ?, zolva_maker, ?, ctitle from vo_button_right where cform = ?`,
+    copy,
+    copy,
+    form,
+  )
+  if (!changes) return
+  const columns = 'line_sortno, cbutton, cperson, cpersonname, cdepartment, cdepname'
+  db.run(
+    `insert into vb_button_right_lines (headid, ${columns})
+     select ?, ${columns} from vb_button_right_lines
+     where headid = (select keyid from vo_button_right where cform = ?) order by linekey`,
+    copy,
+    form,
+  )
+}
+
+interface ButtonState {
+  target?: unknown
+  targetfun?: unknown
+  btnauth?: unknown
+}
+
+/**
+ * The buttons whose use somebody grants, by their names. Commands that only such buttons give are there too, by their
+ * usual names such as "button_del", with the buttons that give them: the server knows what is done, not by which button.
+ */
+export function guardedButtonsOf(states: unknown): Map<string, string[]> {
+  const buttons = (Array.isArray(states) ? (states as (ButtonState | null)[]) : [])
+    .filter((state) => state?.target)
+    .map((state) => ({
+      name: String(state?.target),
+      command: `button_${String(state?.targetfun ?? '')}`,
+      isGuarded: String(state?.btnauth) === '1',
+    }))
+  const guarded = new Map<string, string[]>()
+  for (const { command } of buttons) {
+    const givers = buttons.filter((button) => button.command === command)
+    if (!['button_', 'button_custom'].includes(command) && givers.every(({ isGuarded }) => isGuarded))
+      guarded.set(
+        command,
+        givers.map(({ name }) => name),
+      )
+  }
+  for (const { name, isGuarded } of buttons) if (isGuarded) guarded.set(name, [name])
+  return guarded
+}

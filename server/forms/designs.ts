@@ -1,0 +1,167 @@
+import { randomUUID } from 'node:crypto'
+import { parseRecord } from '../../common/record-text'
+import type { DesignReply, DesignSaveReply } from '../../common/wire/stored-design'
+import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
+import { flag, operation, parseSent, rawText, refuse, reply, required, text } from '../core/operation'
+import { mayUse } from '../core/rights'
+import { copyGrants } from './button-rights'
+import { findForm, type Caller } from './forms'
+import { dataSetsOf, formsOf, parametersOf, rereadForm, storeDataSet, storeParameter } from './stored-forms'
+
+/** Designs carry pasted pictures and the results of test runs. */
+export const designLimit = 30 * 1024 * 1024
+
+interface StoredDesign {
+  design: string
+  button_states: string
+  stamp: number
+  saved: string
+  saver: string
+  rights: string
+}
+
+const readStored = (db: Db, id: string) =>
+  db.one<StoredDesign>(
+    'select design, button_states, stamp, saved, saver, rights from forms where id = ?',
+    id,
+  )
+
+const nameOf = (db: Db, person: string) =>
+  db.one<{ name: string }>('select name from people where code = ?', person)?.name ?? person
+
+/** The name of somebody else who works on the form. */
+function holderOf(form: string, { db, user }: Caller): string | undefined {
+  const held = db.one<{ person: string }>('select person from design_edits where form = ?', form)
+  return held && held.person !== user.code ? nameOf(db, held.person) : undefined
+}
+
+/** Designers see the forms that they may open, and new ones. */
+export function checkDesignReader(form: string, { db, user }: Caller): void {
+  if (!mayUse(user, formsOf(db).get(form)?.rights ?? 'user')) refuse('没有使用这张表单的权限')
+}
+
+/** They change them while nobody else holds them. */
+export function checkDesigner(form: string, caller: Caller): void {
+  checkDesignReader(form, caller)
+  const holder = holderOf(form, caller)
+  if (holder) refuse(`${holder}正在编辑这张表单，不能保存。您的修改还在本页`, { holder })
+}
+
+function checkStamp(db: Db, { stamp, saved, saver }: StoredDesign, sent: string): void {
+  if (!sent || sent === String(stamp)) return
+  const changed: DesignSaveReply['changed'] = {
+    stamp: String(stamp),
+    person: nameOf(db, saver),
+    time: saved && timeOf(saved),
+  }
+  refuse(`这张表单已由${changed.person}于 ${changed.time} 保存过。您的修改还在本页`, { changed })
+}
+
+/** A design is a record with a list of controls; anything else would open as a broken form. */
+async function readDesign(content: string): Promise<{ title: string }> {
+  const design = (await parseSent(content)) as { list?: unknown; form?: { title?: unknown } } | undefined
+  if (typeof design !== 'object' || !Array.isArray(design.list)) refuse('窗体格式无效，没有保存')
+  return { title: String(design?.form?.title ?? '') }
+}
+
+/** The design under another title; everything else stays as it is. */
+function withTitle(content: string, title: string): string {
+  if (!content) return ''
+  const design = parseRecord<{ form?: object }>(content)
+  return JSON.stringify({ ...design, form: { ...design.form, title } })
+}
+
+export const designOperations = [
+  // See `common/wire/stored-design.ts` for how two designers get along.
+  operation(
+    'vue_getdesignmodel',
+    { fields: { formid: text, design: text, cache: text }, right: 'open' },
+    ({ formid }, { db, user }) => {
+      const form = findForm(formid, { db, user })
+      if (form === 'forbidden') return form
+      const { design = '', button_states = '', stamp = 0 } = readStored(db, formid) ?? {}
+      const answer: Partial<DesignReply> = { result: { formcontrols: design, btnstatus: button_states } }
+      if (user && mayUse(user, 'designer')) {
+        answer.stamp = String(stamp)
+        answer.holder = holderOf(formid, { db, user }) ?? ''
+      }
+      return reply({ ...answer, result1: parametersOf(db, formid) })
+    },
+  ),
+
+  operation(
+    'vue_savedesignmodel',
+    {
+      fields: {
+        formid: required,
+        formtype: text,
+        state: flag,
+        formctl: rawText,
+        btnstatus: rawText,
+        stamp: text,
+      },
+      right: 'designer',
+      bodyLimit: designLimit,
+    },
+    async ({ formid, formtype, state, formctl, btnstatus, stamp }, { db, user, now }) => {
+      const { title } = await readDesign(formctl)
+      if (btnstatus && !Array.isArray(await parseSent(btnstatus))) refuse('按钮状态机格式无效，没有保存')
+      checkDesigner(formid, { db, user })
+      const stored = readStored(db, formid)
+      // Whoever got no answer saves it again.
+      const isRepeat =
+        stored?.saver === user.code && stored.design === formctl && stored.button_states === btnstatus
+      if (stored && !isRepeat) checkStamp(db, stored, stamp)
+      const next = db.one<{ stamp: number }>(
+        `insert into forms (id, kind, title, suspended, design, button_states, stamp, saved, saver)
+         values (?, ?, ?, ?, ?, ?, 1, ?, ?)
+         on conflict do update set kind = excluded.kind, title = excluded.title, suspended = excluded.suspended,
+           design = excluded.design, button_states = excluded.button_states, stamp = stamp + 1,
+           saved = excluded.saved, saver = excluded.saver
+         returning stamp`,
+        formid,
+        formtype || 'form',
+        title,
+        Number(state),
+        formctl,
+        btnstatus,
+        now.toISOString(),
+        user.code,
+      )
+      rereadForm(db, formid)
+      return reply({ stamp: String(next?.stamp) })
+    },
+  ),
+
+  operation(
+    'sysrun_copyform',
+    { fields: { formid: required, newformname: required }, right: 'designer' },
+    ({ formid, newformname }, { db, user, now }) => {
+      checkDesignReader(formid, { db, user })
+      const { design } = readStored(db, formid) ?? refuse('窗体还没有保存，不能拷贝')
+      const copy = randomUUID()
+      db.transaction(() => {
+        db.run(
+          `insert into forms (id, kind, title, rights, button_rights, filters, suspended, design, button_states,
+             stamp, saved, saver)
+           select ?, kind, ?, rights, button_rights, filters, suspended, ?, button_states, 1, ?, ?
+           from forms where id = ?`,
+          copy,
+          newformname,
+          withTitle(design, newformname),
+          now.toISOString(),
+          user.code,
+          formid,
+        )
+        for (const definition of dataSetsOf(db, formid))
+          storeDataSet(db, { ...definition, formid: copy, id: '' })
+        for (const definition of parametersOf(db, formid))
+          storeParameter(db, { ...definition, formid: copy, id: '' })
+        copyGrants(db, formid, copy)
+      })
+      rereadForm(db, copy)
+      return copy
+    },
+  ),
+]

@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { reactive } from 'vue'
+import { expect, test, vi } from 'vitest'
+import type { Designer } from '@/components/designer/core/designer'
+import type { DataSource } from '@/components/designer/core/data-source'
+import { valueAt } from '@/components/designer/panel/conditions'
+import { createPanel, type OpenPanel } from '@/components/designer/panel/create-panel'
+import { choicesOf } from '@/components/designer/panel/editors/choices'
+import type { EventRow, ListEditor, PanelRow, Target } from '@/components/designer/panel/rows'
+import { allDesigns } from '@/components/formitem/design'
+import { copyObject } from '@/lib/format/text'
+import type { EventScript } from '@/lib/scripts/events'
+import { eventsOf, rowsOf } from './sections'
+import { watchRows } from './watch/rows'
+
+vi.mock('@/lib/messages')
+
+const cols = [{ field: 'ccode', title: '编码', label: '编码', key: 'a' }]
+const datasource = (['vohead', 'vobody', 'datalist', 'ajax'] as const).map((type): DataSource => ({
+  type,
+  sourcecode: type,
+  dscode: type,
+  title: type,
+  cols,
+}))
+
+/** The keys of all scripts that the run time makes methods of. */
+const tables = import.meta.glob<Record<string, unknown>>('/web/components/**/events.ts', { eager: true })
+const knownKeys = new Set(
+  Object.values(tables)
+    .flatMap((table) => Object.values(table).flat())
+    .map((event) => (event as EventScript).key),
+)
+
+function open(config: Target): OpenPanel {
+  const form = { touch: () => undefined, viewsControl: [], designerName: 'form' } as Partial<Designer>
+  const gridcontrols = [{ type: 'table', name: 'table' }]
+  return createPanel({ config, datasource, gridcontrols, formid: 'a' }, form as Designer)
+}
+
+/** What is wrong with the rows for a record, and with those of its lists and of the dialogs that add to them. */
+function faultsIn(rows: readonly PanelRow[], record: Target, opened: OpenPanel): string[] {
+  const { panel, dialogs } = opened
+  return rows.flatMap((row) => {
+    const name = `${row.label ?? row.placeholder ?? ''} (${row.path ?? ''})`
+    const faults: string[] = []
+    row.when?.(record, panel)
+
+    const { path, editor } = row
+    if ('choices' in editor) {
+      const values = choicesOf(editor.choices, record, panel).map(([value]) => value)
+      if (new Set(values).size < values.length) faults.push(`${name} offers a value twice`)
+    }
+    if (editor.kind === 'info') editor.text(record, panel)
+    if (path === undefined) return faults
+
+    const changed = reactive(copyObject(record))
+    const way = path.split('.').slice(0, -1)
+    const blocked = way.find((_name, index) => {
+      const holder = valueAt(record, way.slice(0, index + 1).join('.'))
+      return holder && typeof holder !== 'object'
+    })
+    if (blocked) faults.push(`${name} would write over ${blocked}`)
+    panel.edit(changed, path, 'new')
+    row.afterEdit?.(changed, panel)
+    if (editor.kind !== 'list') return faults
+
+    const target = reactive(copyObject(record))
+    const { list } = editor
+    list.add?.run?.(target, panel)
+    const dialog = dialogs.pop()
+    if (dialog?.kind === 'entry') {
+      faults.push(...faultsIn(dialog.dialog.rows ?? [], dialog.dialog.entry, opened))
+    }
+    return [...faults, ...faultsInList(list, target, opened).map((fault) => `${name}: ${fault}`)]
+  })
+}
+
+function faultsInList(list: ListEditor, target: Target, opened: OpenPanel): string[] {
+  const entry = reactive(list.add?.entry?.([], target) ?? {})
+  list.link?.text(entry, opened.panel)
+  const children = list.children ? faultsInList(list.children.list, entry, opened) : []
+  return [...faultsIn(list.inputs ?? [], entry, opened), ...children]
+}
+
+const unknownEvents = (events: readonly EventRow[], record: Target, { panel }: OpenPanel) =>
+  events.filter(({ key, when }) => (when?.(record, panel), !knownKeys.has(key))).map(({ key }) => key)
+
+const selections: Target[] = [{ type: 'form' }, ...allDesigns.map(({ defaults }) => defaults)]
+
+test.each(selections.map((record) => [String(record.type), record] as const))('%s', (type, defaults) => {
+  const record = reactive(copyObject(defaults))
+  const opened = open(record)
+  const rows = [...rowsOf(record, 'form'), ...(type === 'form' ? watchRows : [])]
+  expect(faultsIn(rows, record, opened)).toEqual([])
+  expect(unknownEvents(eventsOf(record, 'form'), record, opened)).toEqual([])
+
+  // Older and pasted controls lack most records.
+  const bare = reactive({ type })
+  expect(faultsIn(rowsOf(bare, 'form'), bare, open(bare))).toEqual([])
+})

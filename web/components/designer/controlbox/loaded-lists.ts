@@ -1,0 +1,75 @@
+import { isRefused, type OpReply } from '@common/reply'
+import type { ControlDescriptor } from '@common/design'
+import { reactive } from 'vue'
+import { asMarkup } from '@/kit/escape'
+import { alertBox } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { callOperation } from '@/lib/request/operation'
+
+const icon = 'qelu-common-yingyongchengxu-xianxing'
+
+interface PartRow {
+  id: string
+  ctitle: string
+  cpartcode: string
+  objindex: unknown
+}
+
+/** The saved portal parts, as controls that show them. */
+export async function loadParts(): Promise<ControlDescriptor[]> {
+  const rows = await rowsOf<PartRow>(callOperation('sysrun_getportalpart'))
+  return rows.map(({ id, ctitle, cpartcode, objindex }) => ({
+    type: 'portalpart',
+    title: ctitle,
+    partcode: cpartcode,
+    icon,
+    formid: id,
+    objkey: objindex,
+    params: {},
+  }))
+}
+
+/** The saved components of the company's own. */
+export async function loadComponents(): Promise<ControlDescriptor[]> {
+  const rows = await rowsOf<{ id: string; ctitle: string }>(callOperation('sysrun_getusertmplist'))
+  return rows.map(({ id, ctitle }) => ({
+    type: 'usercomp',
+    title: ctitle,
+    partcode: id,
+    icon,
+    formid: id,
+    objkey: id,
+    params: {},
+  }))
+}
+
+async function rowsOf<Row>(asked: Promise<OpReply>): Promise<Row[]> {
+  const reply = await asked
+  if (!isRefused(reply)) return Array.isArray(reply.result) ? (reply.result as Row[]) : []
+  void alertBox(asMarkup(`自定义组件加载错误:${reply.msg ?? ''}`))
+  throw new Error(reply.msg)
+}
+
+interface LoadedList {
+  entries: readonly ControlDescriptor[]
+  /** Why there are none. */
+  fault: string
+  load(): Promise<void>
+}
+
+export function useLoadedList(ask: () => Promise<ControlDescriptor[]>): LoadedList {
+  const list: LoadedList = reactive({
+    entries: [],
+    fault: '',
+    async load() {
+      list.fault = ''
+      try {
+        list.entries = await ask()
+      } catch (error) {
+        list.fault = failureText(error) || '加载失败'
+      }
+    },
+  })
+  void list.load()
+  return list
+}

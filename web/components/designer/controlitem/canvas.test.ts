@@ -1,0 +1,95 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import { show } from '@/components/host/testing'
+import { createDesigner } from '../core/create-designer'
+import { formDesigner } from '../core/kind'
+import { exeCommandCopyText } from '@/lib/format/clipboard'
+import ControlCanvas from './ControlCanvas.vue'
+
+vi.mock('@/lib/messages')
+vi.mock('@/lib/format/clipboard')
+vi.mock('@/lib/request/operation', () => ({
+  callOperation: () => Promise.reject(new Error('The canvas asks for nothing')),
+}))
+
+beforeEach(() => {
+  Element.prototype.scrollIntoView = () => undefined
+})
+
+function draw(...list: ControlDescriptor[]) {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = reactive(list)
+  const page = show(designer, ControlCanvas, { list: designer.controls.list })
+  const canvas = page.querySelector<HTMLElement>('.control-canvas')
+  const press = async (key: string, more: KeyboardEventInit = {}) => {
+    canvas?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, ...more }))
+    await nextTick()
+    await nextTick()
+  }
+  const items = () => [...page.querySelectorAll<HTMLElement>('.canvas-item')]
+  return { designer, page, press, items, list: designer.controls.list }
+}
+
+test('drawing and selecting leave bare controls as they are, and typing writes the default value alone', async () => {
+  const bare = () => [
+    { type: 'text', key: 'a', field: 'a', title: '文本', isfilter: true },
+    { type: 'nosuchtype', key: 'b' },
+    { type: 'layout', key: 'c', cols: [{ span: 12 }, { span: 12 }] },
+    { type: 'tabpanel', key: 'd', cols: [{ name: 'x' }] },
+  ]
+  const { designer, page, items, list } = draw(...bare())
+  for (const item of items()) item.click()
+  await nextTick()
+  expect(list).toEqual(bare())
+  expect(page.querySelectorAll('.widget-view-copy')).toHaveLength(1)
+  expect(designer.isUnsaved).toBe(false)
+
+  const input = page.querySelector('input')
+  if (!input) throw new Error('There is no input')
+  input.value = '7'
+  input.dispatchEvent(new Event('input', { bubbles: true }))
+  input.dispatchEvent(new Event('change', { bubbles: true }))
+  expect(list[0]).toEqual({ ...bare()[0], options: { defaultValue: '7' } })
+  expect([designer.isUnsaved, designer.data.a]).toEqual([true, undefined])
+})
+
+test('a copy stands before its source and shares no key with it', async () => {
+  const { items, press, list } = draw({
+    type: 'layout',
+    key: 'a',
+    name: 'row',
+    cols: [{ items: [{ type: 'text', key: 'b', name: 'mine' }] }],
+  })
+  items()[0]?.click()
+  await press('d', { ctrlKey: true })
+  const [copy, source] = list
+  expect(source).toMatchObject({ key: 'a', name: 'row' })
+  expect(exeCommandCopyText).toHaveBeenCalledWith(JSON.stringify(source))
+  const inner = copy?.cols?.[0]?.items?.[0]
+  expect([copy?.key, inner?.key]).not.toContain(undefined)
+  expect(copy?.name).toBe(`layout_${copy?.key}`)
+  expect(inner?.name).toBe(`text_${inner?.key}`)
+  expect(new Set(['a', 'b', copy?.key, inner?.key]).size).toBe(4)
+})
+
+test('keys move a control within its list, out of its container and into a column that has no list yet', async () => {
+  const { items, press, list } = draw(
+    { type: 'layout', key: 'row', cols: [{ span: 24 }] },
+    { type: 'text', key: 'a', name: 'a' },
+    { type: 'text', key: 'b', name: 'b' },
+  )
+  const alt = { altKey: true }
+  items()[1]?.click()
+  await press('ArrowDown', alt)
+  expect(list.map(({ key }) => key)).toEqual(['row', 'b', 'a'])
+  await press('ArrowUp', alt)
+  await press('ArrowRight', alt)
+  expect(list.map(({ key }) => key)).toEqual(['row', 'b'])
+  expect(list[0]?.cols?.[0]?.items).toMatchObject([{ key: 'a', name: 'a' }])
+  await press('ArrowLeft', alt)
+  expect(list.map(({ type }) => type)).toEqual(['layout', 'text', 'text'])
+  expect(list[0]?.cols?.[0]?.items).toEqual([])
+})

@@ -1,0 +1,126 @@
+import {
+  inject,
+  nextTick,
+  provide,
+  ref,
+  shallowRef,
+  toRaw,
+  type InjectionKey,
+  type Ref,
+  type ShallowRef,
+} from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import { asMarkup } from '@/kit/escape'
+import { copyObject } from '@/lib/format/text'
+import { exeCommandCopyText } from '@/lib/format/clipboard'
+import { newKey, setKeys } from '@/lib/format/keys'
+import { msg, suc } from '@/lib/messages'
+import type { Designer } from '../core/designer'
+import { receive, type DropRule, type DropRules } from '../core/drop'
+
+/** What the items and lists of one canvas share. */
+export interface Canvas {
+  designer: Designer
+  rules: DropRules
+  /** The elements of controls, and what stands behind those of lists. */
+  elements: WeakMap<object, HTMLElement>
+  lists: WeakMap<Element, CanvasList>
+  /** Counts what comes, goes and moves. */
+  changes: Ref<number>
+  /** The control that closed parts are to show, with all that hold it. */
+  revealed: ShallowRef<ReadonlySet<object>>
+  select(control: ControlDescriptor): void
+  /** Completes a control that has just come into a list. False: it is not allowed there. */
+  receive(control: ControlDescriptor, rule: DropRule): boolean
+  copy(control: ControlDescriptor, list: ControlDescriptor[]): void
+  remove(control: ControlDescriptor, list: ControlDescriptor[]): void
+}
+
+export interface CanvasList {
+  current(): ControlDescriptor[]
+  rule: DropRule
+  /** Changes what it holds, in place. */
+  put(next: readonly ControlDescriptor[]): void
+}
+
+const canvasKey: InjectionKey<Canvas> = Symbol('canvas')
+
+export function useCanvas(): Canvas {
+  const canvas = inject(canvasKey)
+  if (!canvas) throw new Error('This part needs a canvas around it')
+  return canvas
+}
+
+export function provideCanvas(designer: Designer, rules: DropRules): Canvas {
+  const canvas: Canvas = {
+    designer,
+    rules,
+    elements: new WeakMap(),
+    lists: new WeakMap(),
+    changes: ref(0),
+    revealed: shallowRef(new Set()),
+
+    select: (control) => select(designer, control),
+
+    receive: (control, rule) => takeIn(designer, control, rule),
+
+    /** The copy stands before its source, whose text is what can be pasted. */
+    copy(control, list) {
+      const copy = copyObject(control)
+      copy.key = newKey()
+      setKeys([copy])
+      exeCommandCopyText(JSON.stringify(control))
+      list.splice(placeIn(list, control), 0, copy)
+      designer.touch()
+      suc('复制成功')
+    },
+
+    remove(control, list) {
+      if (!window.confirm('确认要删除组件吗')) return
+      void nextTick(() => {
+        const place = placeIn(list, control)
+        if (place < 0) return
+        list.splice(place, 1)
+        designer.touch()
+      })
+    },
+  }
+  provide(canvasKey, canvas)
+  return canvas
+}
+
+function select(designer: Designer, control: ControlDescriptor): void {
+  complete(control)
+  designer.doSelect(control)
+}
+
+/** Completes a control that has just come into a list of the design. False: it is not allowed there. */
+export function takeIn(designer: Designer, control: ControlDescriptor, rule: DropRule): boolean {
+  const { isRefused, isSelected, warning } = receive(control, rule, { newKey, now: Date.now })
+  if (warning) msg(asMarkup(warning), 4)
+  if (isRefused) return false
+  designer.touch()
+  if (isSelected) select(designer, control)
+  return true
+}
+
+export function placeIn(list: readonly ControlDescriptor[], control: ControlDescriptor): number {
+  return list.findIndex((other) => toRaw(other) === toRaw(control))
+}
+
+/** What panel and grid need of a control that is selected for the first time. */
+function complete(control: ControlDescriptor): void {
+  if (control.type === 'table') for (const column of control.cols ?? []) column.key ||= newKey()
+  if (control.type === 'searchbutton') control.options ??= { inline: 'block' }
+}
+
+const ids = new WeakMap<object, number>()
+let lastId = 0
+
+/** Stays with a control wherever it goes: its key may change, or be missing. */
+export function idOf(control: ControlDescriptor): number {
+  const raw = toRaw(control)
+  const id = ids.get(raw) ?? ++lastId
+  ids.set(raw, id)
+  return id
+}

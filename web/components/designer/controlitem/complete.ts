@@ -1,0 +1,16 @@
+import { watch } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import { idOf } from './canvas'
+
+/** What a control lacks when it appears on the canvas. Completing it is no change of the design. */
+export function completeOnCanvas(config: ControlDescriptor): void {
+  if (config.type === 'label') (config.options ??= {}).enumarr ??= []
+  if (config.type === 'table') {
+    // A dragged border finds its column by the number.
+    watch(
+      () => (config.cols ?? []).map(idOf).join(),
+      () => config.cols?.forEach((column, place) => (column.index = place + 1)),
+      { immediate: true },
+    )
+  }
+}

@@ -1,0 +1,90 @@
+import { reactive } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import type { ControlDefinition } from '@/components/formitem/control'
+import { bindings } from '@/components/formitem/item/bindings'
+import { itemPrototype } from '@/components/formitem/item/create-item'
+import { isOn, optionsOf, type Choice, type FormItem, type ItemState } from '@/components/formitem/item/item'
+import type { Designer } from '../core/designer'
+
+/**
+ * The item of a control on the canvas, for the components that forms use. Its value is the control's default value. It
+ * has no scripts, checks nothing and asks for nothing, and of its descriptor it writes the default value alone.
+ */
+export function createDesignItem(
+  given: { readonly config: ControlDescriptor },
+  { designer, control, id }: { designer: Designer; control: ControlDefinition; id: string },
+): FormItem {
+  const state: ItemState = {
+    given,
+    form: designer,
+    parent: designer,
+    control,
+    id,
+    currentitem: {},
+    searchoptions: [],
+    btnstate: {},
+    progressVisible: true,
+  }
+  const plain: object = Object.assign(Object.create(prototype) as object, state)
+  const item = reactive(plain) as FormItem
+  if (control.members) Object.defineProperties(item, Object.getOwnPropertyDescriptors(control.members(item)))
+  return item
+}
+
+const nothing = () => undefined
+
+const members: Partial<FormItem> & ThisType<FormItem> = {
+  get value() {
+    return bindingOf(this).read(optionsOf(this.config).defaultValue, this)
+  },
+  set value(value) {
+    const { config, form } = this
+    const options = (config.options ??= {})
+    // Lists stay lists in a design; records hold them as text.
+    options.defaultValue = Array.isArray(value) ? value : bindingOf(this).write(value, this)
+    ;(form as Designer).touch()
+  },
+  write(value) {
+    this.value = value
+  },
+  change(value) {
+    this.value = value
+  },
+
+  get isReadOnly() {
+    return isOn(optionsOf(this.config).breadonly)
+  },
+  get required() {
+    return isOn(optionsOf(this.config).required)
+  },
+  fault: '',
+  filtering: false,
+  ismobile: false,
+  mobilehidden: false,
+  visible_formula: () => true,
+  get groupItems() {
+    const { options } = optionsOf(this.config)
+    return Array.isArray(options) ? (options as Choice[]) : []
+  },
+  get choices() {
+    return this.groupItems
+  },
+  itemdata: [],
+  transferdata: [],
+
+  valueChanged: () => Promise.resolve(),
+  btnclick: () => Promise.resolve(),
+  selectSearch: () => Promise.resolve(),
+  leave: nothing,
+  enter: nothing,
+  keyEnter: nothing,
+  keyEnterEvent: nothing,
+  autoListFilter: nothing,
+  labelClick: nothing,
+}
+
+const prototype = Object.create(itemPrototype as object, Object.getOwnPropertyDescriptors(members)) as object
+
+function bindingOf({ control }: FormItem) {
+  return bindings[control.value?.record ?? 'plain']
+}

@@ -1,0 +1,67 @@
+import { onMounted, onUnmounted, type Ref } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+
+/** What palette, data model panel and all lists of a canvas agree on. */
+export const dragGroup = 'description'
+
+/** The canvas scrolls while something is held near its edges. */
+export const edgeScroll = {
+  forceAutoScrollFallback: true,
+  scrollSensitivity: 60,
+  scrollSpeed: 14,
+  bubbleScroll: true,
+} as const
+
+export const dragOptions = {
+  ...edgeScroll,
+  group: dragGroup,
+  animation: 200,
+  ghostClass: 'ghost11',
+  /** Over the first half of a control means before it, over the second half behind it. */
+  invertSwap: true,
+  swapThreshold: 1,
+  emptyInsertThreshold: 4,
+} as const
+
+/** What happens while a control is dragged from list to list. */
+export const drag: { refused?: ControlDescriptor } = {}
+
+/**
+ * The library drops a control where it was seen last, also when the user lets go outside the canvas or presses Escape.
+ * Here it goes back to its old place before the library looks.
+ */
+export function useCancelledDrags(canvas: Readonly<Ref<HTMLElement | null>>): void {
+  let start: { element: Element; list: Element; next: Element | null } | undefined
+
+  function begin({ target }: DragEvent): void {
+    const element = target instanceof Element ? target : undefined
+    const list = element?.parentElement
+    start = list ? { element, list, next: element.nextElementSibling } : undefined
+  }
+  function end({ type, target }: DragEvent): void {
+    const isDropped = type === 'drop' && target instanceof Node && canvas.value?.contains(target)
+    if (start && !isDropped && canvas.value?.contains(start.element)) {
+      const { element, list, next } = start
+      const isMoved = element.parentElement !== list || element.nextElementSibling !== next
+      if (isMoved) list.insertBefore(element, next?.parentElement === list ? next : null)
+    }
+    start = undefined
+  }
+  /** Between its lists, too, the canvas takes what is held over it. */
+  function over(event: DragEvent): void {
+    if (start && event.target instanceof Node && canvas.value?.contains(event.target)) event.preventDefault()
+  }
+
+  onMounted(() => {
+    window.addEventListener('dragstart', begin, true)
+    window.addEventListener('dragover', over, true)
+    window.addEventListener('drop', end, true)
+    window.addEventListener('dragend', end, true)
+  })
+  onUnmounted(() => {
+    window.removeEventListener('dragstart', begin, true)
+    window.removeEventListener('dragover', over, true)
+    window.removeEventListener('drop', end, true)
+    window.removeEventListener('dragend', end, true)
+  })
+}

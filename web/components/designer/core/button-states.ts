@@ -1,0 +1,71 @@
+import { computed, watch } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import type { HostFeature } from '@/components/host'
+import type { DesignerMembers } from './designer'
+import { allGroups, findOutermost } from './tree'
+
+/** Which buttons are disabled once a certain one was pressed. */
+export interface StateRow {
+  /** The name of the button that was pressed; the form's state is called after it. */
+  target: string
+  targettext?: string
+  targetfun?: string
+  /** "1": who may press it is a matter of rights. */
+  btnauth?: string
+  /** By the name of a button: "1" for disabled. */
+  [button: string]: unknown
+}
+
+export interface DesignButton {
+  name: string
+  icon: string
+  text: string
+  btnfun: string
+}
+
+export interface ButtonStates {
+  /** A row for each button of the design. */
+  btnstatus: StateRow[]
+  readonly buttons: readonly DesignButton[]
+  /** Takes stored rows, or brings those there up to the design's buttons. */
+  setStateRows(rows?: readonly StateRow[]): void
+}
+
+export const buttonStates: HostFeature<ButtonStates, Pick<DesignerMembers, 'controls'>> = (host) => {
+  // The same list while nothing in it differs: a design changes with every key that is typed.
+  const buttons = computed<readonly DesignButton[]>((before) => {
+    const now = buttonsOf(host.controls.list)
+    return before && JSON.stringify(before) === JSON.stringify(now) ? before : now
+  })
+  watch(buttons, () => host.setStateRows())
+
+  return {
+    btnstatus: [],
+    buttons,
+    setStateRows(rows = host.btnstatus) {
+      host.btnstatus = stateRows(rows, host.buttons)
+    },
+  }
+}
+
+export function buttonsOf(controls: readonly ControlDescriptor[]): DesignButton[] {
+  return findOutermost(controls, ({ type }) => type === 'button' || type === 'dropdownbtn', allGroups)
+    .filter(({ name }) => name)
+    .map(({ name = '', icon, text, btnfun }) => ({
+      name,
+      icon: String(icon ?? ''),
+      text: String(text ?? ''),
+      btnfun: String(btnfun ?? ''),
+    }))
+}
+
+/** One row for each button, in their order. Rows of other buttons go; what they left in those that stay remains. */
+export function stateRows(rows: readonly StateRow[], buttons: readonly DesignButton[]): StateRow[] {
+  return buttons.map(({ name, text, btnfun }) => {
+    const row = rows.find(({ target }) => target === name) ?? { target: name }
+    // Known members keep their place and value.
+    const full: StateRow = { ...row, targettext: text, targetfun: btnfun }
+    for (const button of buttons) if (!Object.hasOwn(full, button.name)) full[button.name] = '0'
+    return full
+  })
+}

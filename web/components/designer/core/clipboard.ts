@@ -1,0 +1,49 @@
+import type { ControlDescriptor } from '@common/design'
+import { parseStrictRecord } from '@common/record-text'
+import { asMarkup } from '@/kit/escape'
+import type { HostFeature } from '@/components/host'
+import { exeCommandCopyText } from '@/lib/format/clipboard'
+import { setKeys } from '@/lib/format/keys'
+import { msg } from '@/lib/messages'
+import type { DesignerMembers } from './designer'
+import { findHolder } from './tree'
+
+/** Controls travel between designs as JSON text. */
+export interface ControlClipboard {
+  /** Copies what is selected, with its old keys. */
+  copyControl(): void
+  /** Places a copied control at the end of the list that holds the selected one. Any other text is ignored. */
+  pasteControl(text: string): void
+}
+
+export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) => ({
+  copyControl() {
+    if (!host.selected) return
+    if (!exeCommandCopyText(JSON.stringify(host.selected))) return msg('复制失败', '4')
+    msg(`控件[${asMarkup(String(host.selected.name ?? ''))}]复制成功`, '2')
+  },
+
+  pasteControl(text) {
+    const control = readControl(text)
+    const key = host.selected?.key
+    const holder = control && typeof key === 'string' && key && findHolder(host.controls.list, key)
+    if (!holder) return
+    setKeys([control])
+    holder.list.push(control)
+    // The list's own, which the canvas follows.
+    host.selected = holder.list.at(-1) ?? null
+    host.touch()
+    msg('粘贴成功', '2')
+  },
+})
+
+/** The control in a text; the settings of a whole form are none. */
+export function readControl(text: string): ControlDescriptor | undefined {
+  if (!text.trimStart().startsWith('{')) return undefined
+  try {
+    const control = parseStrictRecord(text) as ControlDescriptor
+    return control.type && typeof control.type === 'string' && control.type !== 'form' ? control : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,86 @@
+import { computed, toRaw } from 'vue'
+import { isOn, type TableDescriptor } from '@common/design'
+import { createHost } from '@/components/host/create-host'
+import type { HostFeature, HostOptions } from '@/components/host'
+import { copyObject } from '@/lib/format/text'
+import { callOperation } from '@/lib/request/operation'
+import { buttonStates } from './button-states'
+import { clipboard } from './clipboard'
+import { dataSourceNodes } from './data-source-nodes'
+import type { Designer, DesignerMembers } from './designer'
+import type { DesignerKind } from './kind'
+import { designStore } from './store'
+import { findOutermost, walkAllGroups } from './tree'
+
+/** Whoever makes one stops its scope at its end. */
+export function createDesigner(
+  kind: DesignerKind,
+  formid: string,
+  options: Partial<HostOptions> = {},
+): Designer {
+  const designer = createHost({
+    features: [members(kind), buttonStates, clipboard, designStore(kind)] as const,
+    ...options,
+    design: true,
+  })
+  designer.formid = formid
+  return designer as Designer
+}
+
+const members =
+  ({ name, newDesign, completeSettings, emptyKeys }: DesignerKind): HostFeature<DesignerMembers> =>
+  (host) => {
+    const controls = newDesign()
+    completeSettings(controls.form)
+    return {
+      designerName: name,
+      isTreeRoot: true,
+      controls,
+      selected: null,
+      isUnsaved: false,
+      datasource: [],
+
+      doSelect(descriptor) {
+        const keys = emptyKeys[String(descriptor?.type)] ?? []
+        for (const key of keys) if (descriptor && !(key in descriptor)) descriptor[key] = ''
+        host.selected = descriptor
+      },
+
+      selForm() {
+        const { form } = host.controls
+        form.type ??= 'form'
+        form.headChange ??= ''
+        host.selected = form
+      },
+
+      touch() {
+        host.isUnsaved = true
+      },
+
+      setDataList(entries) {
+        host.datasource = entries
+      },
+
+      // The data model panel folds and unfolds what stands in its entries, and controls may take columns from here.
+      DataSource: computed(() => dataSourceNodes(copyObject(toRaw(host.datasource)))),
+      gridControls: computed(
+        () =>
+          findOutermost(
+            host.controls.list,
+            ({ type, databind }) => type === 'table' || (type === 'card' && isOn(databind)),
+          ) as TableDescriptor[],
+      ),
+      viewsControl: computed(() =>
+        [...walkAllGroups(host.controls.list)].filter(({ type }) => type === 'view'),
+      ),
+
+      // Macros show literally on the canvas.
+      transLateValue: <Value>(value: Value) => value,
+
+      /** The canvas does without the global style sheet when it can't be had. */
+      async loadCss() {
+        const css = await callOperation<unknown>('sysrun_getcss').catch(console.error)
+        if (typeof css === 'string') host.formcss1 = css
+      },
+    }
+  }

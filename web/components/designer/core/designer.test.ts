@@ -1,0 +1,226 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import '@/components/host/testing'
+import { nextTick } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ControlDescriptor, FormDesign } from '@common/design'
+import { confirmRisk } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
+import { callOperation } from '@/lib/request/operation'
+import { holdsUnsaved } from '@/lib/unsaved'
+import { createDesigner } from './create-designer'
+import { formDesigner } from './kind'
+
+vi.mock('@/lib/messages', async (original) => ({
+  ...(await original<object>()),
+  msg: vi.fn(),
+  error: vi.fn(),
+  alertBox: vi.fn(async () => undefined),
+  confirmRisk: vi.fn(async () => true),
+  loading: () => ({ close() {} }),
+}))
+vi.mock('@/lib/server', async (original) => ({ ...(await original<object>()), isProduc: () => true }))
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+
+const button = (name: string, text = name) => ({ type: 'button', name, text, btnfun: name })
+const designOf = (...list: ControlDescriptor[]): FormDesign => ({ form: {}, list })
+
+/** A server that keeps one design, as it came. */
+function serve(formcontrols: string, btnstatus = '') {
+  const stored = { formcontrols, btnstatus, stamp: 1, saves: 0 }
+  const server = {
+    stored,
+    /** The next answer does not arrive; "request" loses the question too. */
+    loses: '' as '' | 'answer' | 'request',
+    answer(name: string, params: Record<string, unknown> = {}): unknown {
+      if (name === 'sysrun_logininfo') return { bsuc: 1, result: { opercode: 'sheji' } }
+      if (name === 'sysrun_getcss') return ''
+      if (name === 'vue_getdesignmodel') {
+        const { stamp, ...result } = stored
+        return { bsuc: true, result, stamp: String(stamp) }
+      }
+      if (params.stamp && params.stamp !== String(stored.stamp)) {
+        return {
+          bsuc: false,
+          msg: '已被修改',
+          changed: { stamp: String(stored.stamp), person: '李', time: '9:00' },
+        }
+      }
+      Object.assign(stored, { formcontrols: params.formctl, btnstatus: params.btnstatus })
+      stored.saves++
+      return { bsuc: true, msg: '', stamp: String(++stored.stamp) }
+    },
+  }
+  vi.mocked(callOperation).mockImplementation(async (name, params) => {
+    const { loses } = server
+    if (name !== 'vue_savedesignmodel' || !loses) return server.answer(name, params)
+    server.loses = ''
+    if (loses === 'answer') server.answer(name, params)
+    throw new TransportError('lost')
+  })
+  return server
+}
+
+async function open() {
+  const designer = createDesigner(formDesigner, 'order')
+  await designer.openDesign()
+  return designer
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+
+test('opening and saving adds only what designs lack', async () => {
+  const design = { form: { odd: [1], css: 'a{}' }, list: [{ type: 'text', odd: null }], more: { kept: true } }
+  const server = serve(JSON.stringify(design))
+  const designer = await open()
+  expect([designer.loadState, designer.isUnsaved]).toEqual(['ok', false])
+  await designer.Jsonclick()
+  expect(JSON.parse(server.stored.formcontrols)).toEqual({
+    ...design,
+    form: {
+      ...design.form,
+      toolbtns: [],
+      water: { show: false, fontsize: '16px', width: 100, height: 60, text: '防伪水印' },
+    },
+  })
+})
+
+test.each([
+  ['a text that is no design', '{"list":'],
+  ['a record without controls', '{"form":{}}'],
+])('%s is not saved over by an empty page, and by another one only when confirmed', async (_name, text) => {
+  const server = serve(text)
+  const designer = await open()
+  expect([designer.loadState, Boolean(designer.loadFault)]).toEqual(['failed', true])
+  await designer.Jsonclick()
+  expect(confirmRisk).not.toBeCalled()
+
+  designer.controls.list.push(button('save'))
+  vi.mocked(confirmRisk).mockResolvedValueOnce(false)
+  await designer.Jsonclick()
+  expect(server.stored.saves).toBe(0)
+  await designer.Jsonclick()
+  await designer.Jsonclick()
+  expect(server.stored.saves).toBe(2)
+  expect(confirmRisk).toBeCalledTimes(2)
+})
+
+test('a lost save keeps the changes and their guard, and can be repeated', async () => {
+  const server = serve(JSON.stringify(designOf()))
+  const designer = await open()
+  designer.controls.list.push(button('save'))
+  designer.touch()
+  for (const loses of ['request', 'answer'] as const) {
+    server.loses = loses
+    await designer.Jsonclick()
+    expect([designer.isUnsaved, holdsUnsaved(window)]).toEqual([true, true])
+  }
+  designer.controls.list.push(button('add'))
+  await Promise.all([designer.Jsonclick(), designer.Jsonclick()])
+  expect([designer.isUnsaved, holdsUnsaved(window)]).toEqual([false, false])
+  // The design there is what this page had sent itself.
+  expect(confirmRisk).not.toBeCalled()
+  expect(server.stored.saves).toBe(2)
+  expect(JSON.parse(server.stored.formcontrols).list).toHaveLength(2)
+})
+
+test('what somebody else has saved meanwhile is replaced only when confirmed', async () => {
+  const server = serve(JSON.stringify(designOf()))
+  const [mine, theirs] = [await open(), await open()]
+  theirs.controls.list.push(button('theirs'))
+  await theirs.Jsonclick()
+
+  mine.controls.list.push(button('mine'))
+  mine.touch()
+  vi.mocked(confirmRisk).mockResolvedValueOnce(false)
+  await mine.Jsonclick()
+  expect(server.stored.formcontrols).toContain('theirs')
+  expect(mine.isUnsaved).toBe(true)
+  await mine.Jsonclick()
+  expect(server.stored.formcontrols).toContain('mine')
+  await mine.Jsonclick()
+  expect(confirmRisk).toBeCalledTimes(2)
+  for (const { scope } of [mine, theirs]) scope.stop()
+})
+
+test('the state rows follow the buttons, wherever these stand', async () => {
+  const rows = [
+    { target: 'gone', save: '1' },
+    { target: 'save', targettext: 'old', btnauth: '1', gone: '1', add: '1' },
+  ]
+  const inner = { type: 'container', headeritems: [{ type: 'btngroup', cols: [button('add')] }] }
+  serve(JSON.stringify(designOf(button('save', '保存'), inner, { type: 'button' })), JSON.stringify(rows))
+  const designer = await open()
+  const save = {
+    target: 'save',
+    targettext: '保存',
+    targetfun: 'save',
+    btnauth: '1',
+    gone: '1',
+    add: '1',
+    save: '0',
+  }
+  const add = { target: 'add', targettext: 'add', targetfun: 'add', save: '0', add: '0' }
+  expect(designer.btnstatus).toEqual([save, add])
+
+  const [first] = designer.controls.list
+  if (first) Object.assign(first, { name: 'keep', text: '保留' })
+  designer.controls.list.push(button('del'))
+  await nextTick()
+  expect(designer.btnstatus).toEqual([
+    { target: 'keep', targettext: '保留', targetfun: 'save', keep: '0', add: '0', del: '0' },
+    { ...add, keep: '0', del: '0' },
+    { target: 'del', targettext: 'del', targetfun: 'del', keep: '0', add: '0', del: '0' },
+  ])
+})
+
+test('grids and cards with rows are found outermost, blocks everywhere', async () => {
+  const grid = (name: string) => ({ type: 'table', name, cols: [{ field: 'a' }] })
+  const list = [
+    { type: 'layout', cols: [{ items: [grid('one')] }] },
+    { type: 'card', name: 'bound', databind: 1, cols: [grid('inside')] },
+    { type: 'card', cols: [grid('two')] },
+    { type: 'view', name: 'block', cols: [{ type: 'view', name: 'inner' }] },
+  ]
+  serve(JSON.stringify(designOf(...list)))
+  const { gridControls, viewsControl } = await open()
+  expect(gridControls.map(({ name }) => name)).toEqual(['one', 'bound', 'two'])
+  expect(viewsControl.map(({ name }) => name)).toEqual(['block', 'inner'])
+})
+
+test('a pasted control goes to the end of the list around the selected one, with keys of its own', async () => {
+  const field = { type: 'text', key: 'k1', name: 'text_k1' }
+  const layout = { type: 'layout', key: 'row', cols: [{ key: 'column', items: [field] }] }
+  serve(JSON.stringify(designOf(layout, { type: 'text', key: 'k2' })))
+  const designer = await open()
+  const column = () => designer.controls.list[0]?.cols?.[0]?.items ?? []
+
+  designer.pasteControl(JSON.stringify(layout))
+  designer.selForm()
+  designer.pasteControl(JSON.stringify(layout))
+  designer.doSelect(column()[0] ?? null)
+  for (const text of [
+    '',
+    'hello',
+    '12',
+    '[{"type":"text"}]',
+    '{"a":1}',
+    JSON.stringify(designer.controls.form),
+  ])
+    designer.pasteControl(text)
+  expect([designer.isUnsaved, column().length]).toEqual([false, 1])
+
+  designer.pasteControl(JSON.stringify(layout))
+  const pasted = column()[1]
+  const inner = pasted?.cols?.[0]?.items?.[0]
+  expect(new Set([pasted?.key, inner?.key, 'k1', 'row']).size).toBe(4)
+  expect(inner?.name).toBe(`text_${inner?.key}`)
+  expect([designer.selected === pasted, designer.isUnsaved]).toEqual([true, true])
+  designer.scope.stop()
+})

@@ -1,0 +1,58 @@
+import { toRaw } from 'vue'
+import { childLists, type ControlDescriptor } from '@common/design'
+
+const groups = ['items', 'cols', 'headeritems', 'asideitems', 'mainitems'] as const
+
+/** Every group of children, where `childLists` gives `items` alone when a control has them. */
+export function allGroups(control: ControlDescriptor): ControlDescriptor[][] {
+  return groups.flatMap((group) => (Array.isArray(control[group]) ? [control[group]] : []))
+}
+
+/** Goes into every group of children, where `walkControls` enters `items` alone when a control has them. */
+export function* walkAllGroups(controls: readonly ControlDescriptor[]): Generator<ControlDescriptor> {
+  for (const control of controls) {
+    yield control
+    for (const children of allGroups(control)) yield* walkAllGroups(children)
+  }
+}
+
+/** The wanted controls in the order of the tree, without those that stand inside another wanted one. */
+export function findOutermost(
+  controls: readonly ControlDescriptor[],
+  isWanted: (control: ControlDescriptor) => boolean,
+  childrenOf = childLists,
+): ControlDescriptor[] {
+  return controls.flatMap((control) =>
+    isWanted(control)
+      ? [control]
+      : childrenOf(control).flatMap((children) => findOutermost(children, isWanted, childrenOf)),
+  )
+}
+
+/** The list that directly holds the control with a key, and its place there. */
+export function findHolder(
+  controls: ControlDescriptor[],
+  key: string,
+): { list: ControlDescriptor[]; index: number } | undefined {
+  const index = controls.findIndex((control) => control.key === key)
+  if (index >= 0) return { list: controls, index }
+  for (const control of controls) {
+    for (const children of childLists(control)) {
+      const found = findHolder(children, key)
+      if (found) return found
+    }
+  }
+  return undefined
+}
+
+/** The controls and columns from the top down to one control, which is the last; none when it isn't there. */
+export function pathTo(controls: readonly ControlDescriptor[], wanted: object): ControlDescriptor[] {
+  for (const control of controls) {
+    if (toRaw(control) === toRaw(wanted)) return [control]
+    for (const children of allGroups(control)) {
+      const path = pathTo(children, wanted)
+      if (path.length) return [control, ...path]
+    }
+  }
+  return []
+}

@@ -1,0 +1,43 @@
+import { computed, reactive } from 'vue'
+import { confirm } from '@/lib/messages'
+import { guardUnsaved } from '@/lib/unsaved-work'
+
+/** What an edit dialog changes: a copy, which no slip of the user loses. */
+export interface Draft<Definition> {
+  record: Definition | undefined
+  isOpen: boolean
+  readonly isChanged: boolean
+  /** Goes up with every record that is opened. */
+  count: number
+  edit(record: Definition): void
+  /** For the dialog's close mark. */
+  beforeClose(close: () => void): Promise<void>
+}
+
+/** What comes from a test run is nothing that the user would miss. */
+export function useDraft<Definition extends object>(result?: keyof Definition): Draft<Definition> {
+  let opened = ''
+  // An emptied setting is as good as one that never was.
+  const isNothing = (key: string, value: unknown) => value === '' || key === result
+  const text = () =>
+    JSON.stringify(draft.record, (key, value: unknown) => (isNothing(key, value) ? undefined : value))
+
+  const draft = reactive({
+    record: undefined,
+    isOpen: false,
+    isChanged: computed((): boolean => draft.isOpen && text() !== opened),
+    count: 0,
+    edit(record: Definition) {
+      draft.record = record
+      draft.count++
+      opened = text()
+      draft.isOpen = true
+    },
+    async beforeClose(close: () => void) {
+      if (!draft.isChanged || (await confirm('内容尚未保存，确定要放弃吗？'))) close()
+    },
+  }) as Draft<Definition>
+
+  guardUnsaved(() => draft.isChanged)
+  return draft
+}

@@ -1,0 +1,43 @@
+import { shallowReactive } from 'vue'
+import { msg } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
+import { latest } from '@/lib/request/latest'
+import { tellFailure } from '@/lib/tell-failure'
+
+/** What is defined for a design, as the server has it. */
+export interface DefinitionRows<Row> {
+  rows: readonly Row[]
+  isLoading: boolean
+  /** Why the newest rows are not there; the former ones stay. */
+  failure: string
+  load(): Promise<void>
+  /** For the button that says when it is done. */
+  refresh(): Promise<void>
+}
+
+export function useList<Row>(ask: () => Promise<Row[]>, failed = ''): DefinitionRows<Row> {
+  const keepNewest = latest()
+  const list: DefinitionRows<Row> = shallowReactive({
+    rows: [],
+    isLoading: false,
+    failure: '',
+    async load() {
+      list.isLoading = true
+      try {
+        const rows = await keepNewest(ask())
+        if (!rows) return
+        list.rows = rows
+        list.failure = ''
+      } catch (error) {
+        list.failure = failed + failureText(error)
+        tellFailure(list.failure, 3)
+      }
+      list.isLoading = false
+    },
+    async refresh() {
+      await list.load()
+      if (!list.failure) msg('刷新完毕', 2)
+    },
+  })
+  return list
+}

@@ -1,0 +1,97 @@
+import {
+  buttons,
+  onOff,
+  readOnly,
+  select,
+  text,
+  type Choice,
+  type Editor,
+  type EventRow,
+  type PanelRow,
+} from './rows'
+
+/** Rows that several types share, and the values that their editors offer. */
+
+export const nameRow: PanelRow = { label: '名称', path: 'name', editor: text() }
+
+/** For types that keep the name which the drop gave them. */
+export const fixedName: PanelRow = { ...nameRow, editor: readOnly() }
+
+export const titleRow: PanelRow = { label: '标题', path: 'title', editor: text() }
+
+export const mobileHidden: PanelRow = { label: '移动端隐藏', path: 'mobilehidden', editor: onOff() }
+
+export const display: PanelRow = {
+  label: '行内显示方式',
+  path: 'display',
+  editor: buttons(['block', '块级元素'], ['inline-block', '内联块元素']),
+}
+
+export const verticalAlign: PanelRow = {
+  label: '纵向对齐方式',
+  path: 'valign',
+  editor: buttons(['bottom', '底部对齐'], ['top', '顶部对齐'], ['middle', '居中对齐']),
+}
+
+/** Outer and inner space, as buttons and inputs name them. */
+export const spacing: readonly PanelRow[] = [
+  { label: '外边距(Margin)', path: 'margin', editor: text(), placeholder: '2px 5px 2px 5px' },
+  { label: '内边距(padding)', path: 'padding', editor: text(), placeholder: '2px 5px 2px 5px' },
+]
+
+/** The same, as blocks and menus name them. */
+export const plainSpacing: readonly PanelRow[] = [
+  { label: '外边距', path: 'margin', editor: text() },
+  { label: '内边距', path: 'padding', editor: text() },
+]
+
+/** The sizes of buttons and inputs. */
+export const sizes: readonly Choice[] = [
+  ['', '最大'],
+  ['medium', '大'],
+  ['small', '中'],
+  ['mini', '小'],
+]
+
+export const size: readonly PanelRow[] = [
+  { label: '元素大小', path: 'size', editor: buttons(...sizes) },
+  { label: '元素大小-移动端', path: 'size1', editor: buttons(...sizes) },
+]
+
+/** The kinds of buttons and tags. */
+export const colourKinds = ['primary', 'success', 'warning', 'danger', 'info', 'text'] as const
+
+/** Every data set but that of the filters, those of the record included. */
+export const anyDataSet = (): Editor =>
+  select(
+    (_target, { datasource }) =>
+      datasource.filter(({ type }) => type !== 'filter').map(({ sourcecode, title }) => [sourcecode, title]),
+    { free: true },
+  )
+
+/** The field of the record, or of the filter, that a control is bound to. */
+export const headField = (): Editor =>
+  select(
+    (_target, { headFields }) =>
+      headFields.map(({ field, title }) => [field, `${title ?? ''}(${field ?? ''})`]),
+    { free: true },
+  )
+
+export const boundField: PanelRow = { label: '绑定字段名', path: 'field', editor: headField() }
+
+/** With the button that copies the field's name. */
+export const copiedField: PanelRow = {
+  ...boundField,
+  beside: {
+    text: '复制字段名',
+    icon: 'el-icon-document-copy',
+    run: (_target, panel) => panel.copyField(),
+  },
+}
+
+/** For controls whose label becomes a link when it has a script. */
+export const labelClickEvent: EventRow = {
+  key: 'labelclickevent',
+  label: '标签点击事件',
+  title: '标签点击事件,参数:config',
+}

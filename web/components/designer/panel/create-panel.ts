@@ -1,0 +1,110 @@
+import { computed, shallowReactive } from 'vue'
+import { isOn, type ControlDescriptor } from '@common/design'
+import { exeCommandCopyText } from '@/lib/format/clipboard'
+import { textOf } from '@/lib/format/text'
+import { error, suc } from '@/lib/messages'
+import type { DataSource } from '../core/data-source'
+import type { Designer } from '../core/designer'
+import type { CodeDialog, EntryDialog, Panel } from './panel'
+import type { Target } from './rows'
+import { writeAt } from './write'
+
+/** What a panel is about; it may change at any time. */
+export interface PanelSource {
+  readonly config: Target | null | undefined
+  readonly datasource?: readonly DataSource[]
+  readonly gridcontrols?: readonly ControlDescriptor[]
+  readonly formid?: string
+}
+
+/** The dialogs that are open, the newest last. */
+export type OpenDialog = { id: number } & (
+  | { kind: 'entry'; dialog: EntryDialog; panel: Panel; opener: Panel }
+  | { kind: 'code'; dialog: CodeDialog }
+  | { kind: 'referform'; target: Target; panel: Panel }
+)
+
+export interface OpenPanel {
+  panel: Panel
+  dialogs: OpenDialog[]
+}
+
+/** Designers that are no host, such as that of the main frame, only say what marks their record as changed. */
+export function createPanel(source: PanelSource, form: Designer | Pick<Designer, 'touch'>): OpenPanel {
+  const dialogs = shallowReactive<OpenDialog[]>([])
+  let opened = 0
+
+  const datasource = () => source.datasource ?? []
+  const headFields = computed(() => {
+    if (isOn(source.config?.isfilter)) {
+      return datasource().find(({ sourcecode }) => sourcecode === 'filter')?.cols ?? []
+    }
+    const head = datasource().find(({ type }) => type === 'vohead')
+    return (head?.cols ?? []).filter(({ HaveChildren }) => Number(HaveChildren) !== 1)
+  })
+  const viewcontrols = computed(() =>
+    ('viewsControl' in form ? form.viewsControl : []).filter(
+      ({ mobiledistype, mobiledistypepc }) => mobiledistype || mobiledistypepc,
+    ),
+  )
+
+  /** `mark` says that the design was changed. */
+  function panelWith(mark: () => void): Panel {
+    const panel: Panel = {
+      get config() {
+        return source.config ?? {}
+      },
+      form: form as Designer,
+      get formid() {
+        return source.formid ?? ''
+      },
+      get datasource() {
+        return datasource()
+      },
+      get gridcontrols() {
+        return source.gridcontrols ?? []
+      },
+      get viewcontrols() {
+        return viewcontrols.value
+      },
+      get headFields() {
+        return headFields.value
+      },
+      edit(target, path, value) {
+        writeAt(target, path, value)
+        mark()
+      },
+      touch: mark,
+      fieldsOf(sourcecode) {
+        const code = textOf(sourcecode)
+        return (code && datasource().find((entry) => entry.sourcecode === code)?.cols) || []
+      },
+      openEntry(dialog) {
+        dialogs.push({
+          id: ++opened,
+          kind: 'entry',
+          dialog,
+          opener: panel,
+          panel: dialog.isCopy ? quiet : panel,
+        })
+      },
+      openCode(dialog) {
+        dialogs.push({ id: ++opened, kind: 'code', dialog })
+      },
+      openReferFormList(target) {
+        dialogs.push({ id: ++opened, kind: 'referform', target, panel })
+      },
+      copyField(field) {
+        const name = field || textOf(source.config?.field)
+        if (!name) return
+        if (exeCommandCopyText(name)) suc('字段名复制成功')
+        else error('复制失败，请手动复制字段名')
+      },
+    }
+    return panel
+  }
+
+  /** For dialogs that edit a copy, and those opened from there: nothing is changed before it is kept. */
+  const quiet = panelWith(() => undefined)
+  return { panel: panelWith(() => form.touch()), dialogs }
+}

@@ -1,0 +1,93 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { createApp, h, nextTick, reactive } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createPanel } from './create-panel'
+import PanelDialogs from './dialogs/PanelDialogs.vue'
+import PanelRows from './PanelRows.vue'
+import { number, numeric, select, text, type Editor, type Target } from './rows'
+
+vi.mock('@/lib/messages')
+// The code editor is still on its way.
+vi.mock('@/kit/codebox/code-editor', () => ({ loadCodeEditor: () => new Promise(() => undefined) }))
+
+vi.spyOn(document.documentElement, 'clientWidth', 'get').mockReturnValue(1366)
+
+let leave: (() => void) | undefined
+afterEach(() => leave?.())
+
+function open(target: Target, editor: Editor) {
+  const touch = vi.fn()
+  const { panel, dialogs } = createPanel({ config: target }, { touch })
+  const place = document.body.appendChild(document.createElement('div'))
+  const app = createApp(() => [
+    h(PanelRows, { rows: [{ label: '值', path: 'options.value', editor }], target, panel }),
+    h(PanelDialogs, { dialogs }),
+  ])
+  app.mount(place)
+  leave = () => (app.unmount(), place.remove())
+  return { panel, touch, input: place.querySelector('input') as HTMLInputElement }
+}
+
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === text)
+
+const macros = select(
+  [
+    ['@@year', '年份'],
+    ['', '无'],
+    [undefined, 'null'],
+  ],
+  { free: true },
+)
+
+test.each<[editor: Editor, stored: unknown, typed: string | undefined, then: unknown]>([
+  [text(), undefined, 'a', 'a'],
+  [numeric(), '', '1.50', 1.5],
+  [numeric(), 5, '50%', '50%'],
+  [numeric(), '', '007', '007'],
+  [number({ max: 100 }), 5, '200', 100],
+  [number(), 5, '', undefined],
+  [macros, '@@year', undefined, '@@year'],
+  [macros, '@@year', '2020', '2020'],
+  [macros, 'x', '年份', '@@year'],
+  [macros, 'x', '无', ''],
+  [macros, 'x', 'null', undefined],
+])('%j: %j becomes what is typed: %j', async (editor, stored, typed, then) => {
+  const target = reactive<Target>(stored === undefined ? {} : { options: { value: stored } })
+  const { input, touch } = open(target, editor)
+  input.focus()
+  if (typed !== undefined) {
+    input.value = typed
+    input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  }
+  await nextTick()
+  input.blur()
+  await nextTick()
+  expect((target.options as Target).value).toBe(then)
+  expect(touch.mock.calls.length > 0).toBe(typed !== undefined)
+})
+
+test('a script that is kept before its editor has come is the one that was there', async () => {
+  const { panel } = open({}, text())
+  const keep = vi.fn()
+  panel.openCode({ title: '事件', language: 'javascript', text: ' return 1\n', keep })
+  await nextTick()
+  button('确 定')?.click()
+  expect(keep).toHaveBeenCalledWith(' return 1\n')
+})
+
+test('a copy changes nothing before it is kept', async () => {
+  const { panel, touch } = open({}, text())
+  const entry = { name: '' }
+  const keep = vi.fn()
+  panel.openEntry({ title: '列', entry, isCopy: true, rows: [{ path: 'name', editor: text() }], keep })
+  await nextTick()
+  const input = document.querySelector('.el-dialog input') as HTMLInputElement
+  input.value = 'a'
+  input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  expect(touch).not.toHaveBeenCalled()
+  button('确 定')?.click()
+  expect(keep).toHaveBeenCalledWith({ name: 'a' })
+  expect(touch).toHaveBeenCalled()
+})

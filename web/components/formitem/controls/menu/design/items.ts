@@ -1,0 +1,46 @@
+import type { Panel } from '@/components/designer/panel/panel'
+import { list, text, type ListEditor, type PanelRow, type Target } from '@/components/designer/panel/rows'
+
+const inputs: readonly PanelRow[] = [
+  { path: 'code', editor: text(), placeholder: '编号' },
+  { path: 'title', editor: text(), placeholder: '标题' },
+  { path: 'icon', editor: text(), placeholder: '图标' },
+]
+
+const newItem = (code: string, { length }: readonly unknown[]): Target => ({
+  code: `${code}${length + 1}`,
+  title: `菜单${length + 1}`,
+  icon: '',
+})
+
+/** Items move between the levels of a menu, of which there are two. */
+const items: ListEditor = {
+  inputs,
+  group: 'menu',
+  add: { text: '添加菜单', entry: (list) => newItem('menu', list) },
+  buttons: [
+    {
+      text: '添加子菜单',
+      icon: 'el-icon-plus',
+      run(item, _index, _list, panel) {
+        const children = Array.isArray(item.options) ? (item.options as Target[]) : []
+        panel.edit(item, 'options', [...children, newItem('submenu', children)])
+      },
+    },
+  ],
+  children: {
+    path: 'options',
+    list: { inputs, group: 'menu' },
+    when: ({ options }) => Array.isArray(options) && options.length > 0,
+  },
+}
+
+/** Edits the items of a menu in place. */
+export function openMenuItems(menu: Target, panel: Panel): void {
+  panel.openEntry({
+    title: '菜单项目设定',
+    width: '600px',
+    entry: menu,
+    rows: [{ path: 'options.options', editor: list(items) }],
+  })
+}

@@ -1,0 +1,61 @@
+import { all, off, on } from '@/components/designer/panel/conditions'
+import { action, buttons, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { custom, kind, link } from './column-kinds'
+import { elementList } from './elements'
+import { codedField } from './fields'
+import { openedFormRows } from './opened-form-rows'
+import { openRowTemplate } from '@/components/designer/panel/row-template'
+
+const withElements = all(custom, off('istemplate'))
+
+const templateButton = action(
+  '设置模板',
+  (column, panel) => openRowTemplate(column, 'template', panel),
+  'template',
+)
+
+/** What columns show that are more than a value: links, templates, buttons and other elements. */
+export const columnContentRows: readonly PanelRow[] = [
+  {
+    label: '显示类型',
+    path: 'csstype',
+    editor: buttons(
+      ['primary', '主要'],
+      ['success', '成功'],
+      ['info', '信息'],
+      ['warning', '警告'],
+      ['danger', '危险'],
+      ['text', '文本'],
+      ['', '无'],
+    ),
+    when: link,
+  },
+  { label: '绑定字段', path: 'field', editor: codedField(), when: link },
+  ...openedFormRows(link, '600px'),
+  {
+    label: '虚拟按钮名称',
+    path: 'linkbtnname',
+    editor: text(),
+    note: '点击事件在“自定义列按钮点击”事件中定义，此按钮名称对应事件中的name参数',
+    when: all(link, off('islink')),
+  },
+
+  { path: 'template', editor: templateButton, when: kind('expand') },
+  { label: ' 模板显示:', path: 'istemplate', editor: onOff(), when: custom },
+  { path: 'template', editor: templateButton, when: all(custom, on('istemplate')) },
+  { path: 'options.custom', editor: list(elementList), when: withElements },
+  { label: '内容盒子布局(移动) ', path: 'isflex', editor: onOff(), when: withElements },
+  {
+    label: '水平对齐方式 ',
+    path: 'justify',
+    editor: buttons(
+      ['flex-start', '左对齐'],
+      ['center', '居中对齐'],
+      ['flex-end', '右对齐'],
+      ['space-between', '两端对齐'],
+      ['space-around', '空白围绕'],
+      ['stretch', '填充'],
+    ),
+    when: all(withElements, on('isflex')),
+  },
+]

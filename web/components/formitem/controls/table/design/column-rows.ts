@@ -1,0 +1,124 @@
+import { all, any, not, on } from '@/components/designer/panel/conditions'
+import {
+  buttons,
+  codeArea,
+  onByDefault,
+  onOff,
+  own,
+  text,
+  type PanelRow,
+} from '@/components/designer/panel/rows'
+import { columnContentRows } from './column-content-rows'
+import { bound, kind, link } from './column-kinds'
+import { columnValueRows } from './column-value-rows'
+import { showFormula } from './display-formula'
+import { codedField } from './fields'
+import MergeField from './MergeField.vue'
+
+const boundOrLink = any(bound, link)
+
+const alignments = [
+  ['left', '左'],
+  ['center', '中'],
+  ['right', '右'],
+] as const
+
+const generalRows: readonly PanelRow[] = [
+  { label: '列标题: ', path: 'label', editor: text(), when: not(kind('selection')) },
+  { label: '父列名: ', path: 'parentlabel', editor: text(), when: boundOrLink },
+  {
+    label: '宽度',
+    path: 'width',
+    editor: { kind: 'numeric' },
+    note: '可填写数字或百分比，如 100 或者 20%',
+  },
+  {
+    label: '显示类型: ',
+    path: 'coltype',
+    editor: buttons(
+      ['selection', '选择列'],
+      ['index', '行序号'],
+      ['expand', '折叠图标'],
+      ['link', '超链接'],
+      ['', '绑定列'],
+      ['custom', '自定义列'],
+      ['formula', '公式列'],
+    ),
+  },
+  {
+    path: 'displayFormula',
+    editor: {
+      kind: 'action',
+      action: { text: '编辑值公式', run: showFormula },
+      filled: 'displayFormula',
+    },
+    when: kind('formula'),
+  },
+  { label: '只允许单选: ', path: 'singlesel', editor: onOff(), when: kind('selection') },
+  { label: '移动端列跨度: ', path: 'mobilecol', editor: text() },
+  { label: '移动端标签宽度: ', path: 'labelWidth', editor: text() },
+  {
+    label: '固定方式: ',
+    path: 'fixed',
+    editor: buttons(['left', '左侧固定'], ['right', '右侧固定'], ['', '不固定']),
+  },
+  { label: '内容对齐方式: ', path: 'align', editor: buttons(...alignments) },
+  { label: '标题对齐方式: ', path: 'headeralign', editor: buttons(...alignments) },
+  {
+    label: ' 默认排序方式: ',
+    path: 'sortinfo',
+    editor: buttons(['asc', '升序'], ['desc', '降序'], ['', '无']),
+    when: boundOrLink,
+  },
+  { label: '超长截取: ', path: 'showoverflow', editor: onOff() },
+  { label: '拖动列宽: ', path: 'resizable', editor: onByDefault() },
+  { label: '列过滤: ', path: 'filterable', editor: onOff(), when: bound },
+  {
+    label: '单元格样式定义脚本 ',
+    path: 'cellcolorset',
+    editor: codeArea(),
+    placeholder: '示例:return {background:blue}',
+    note: "参数：row 行数据，column 字段名；返回样式对象，如 return {background:'blue',color:'#fff'}",
+    when: bound,
+  },
+  {
+    label: ' 关联表达式 ',
+    path: 'visibleformula',
+    editor: codeArea(2),
+    placeholder: "示例:return this.form.data.ctype=='1'",
+    note: '返回 true 或 false 动态显示或隐藏该列，通过 this.form 读取窗体数据',
+  },
+]
+
+const dataRows: readonly PanelRow[] = [
+  {
+    label: '绑定字段:',
+    path: 'field',
+    editor: codedField(),
+    beside: {
+      text: '复制字段名',
+      icon: 'el-icon-document-copy',
+      run: ({ field }, panel) => panel.copyField(String(field ?? '')),
+    },
+    when: bound,
+  },
+  { label: '允许排序: ', path: 'sortable', editor: onOff(), when: bound },
+  { label: '自动合计: ', path: 'autosum', editor: onOff(), when: bound },
+  { label: '合并行: ', path: 'automerge', editor: onOff(), when: bound },
+  {
+    label: '合并依据: ',
+    editor: own(MergeField),
+    when: all(bound, on('automerge')),
+  },
+  { label: '允许为空: ', path: 'allownull', editor: onOff(), when: bound },
+  { label: '禁止搜索: ', path: 'disablefilter', editor: onOff(), when: bound },
+  { label: '禁止自定义隐藏: ', path: 'nothidden', editor: onOff(), when: bound },
+]
+
+/** The settings of a grid column, as its dialog has them. Panels that offer fewer leave out rows by their paths. */
+export const columnRows: readonly PanelRow[] = [
+  ...generalRows,
+  ...dataRows,
+  ...columnContentRows,
+  ...columnValueRows,
+]

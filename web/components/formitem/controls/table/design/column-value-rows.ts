@@ -1,0 +1,118 @@
+import { all, is, notEmptyText, on } from '@/components/designer/panel/conditions'
+import {
+  buttons,
+  list,
+  onOff,
+  own,
+  select,
+  text,
+  type Choice,
+  type PanelRow,
+  type Target,
+} from '@/components/designer/panel/rows'
+import { cellEditorRows } from './cell-editor-rows'
+import { bound, custom } from './column-kinds'
+import FormulaTriggers from './FormulaTriggers.vue'
+import { onlyWhen } from './only-when'
+
+const editable = all(bound, on('editable'))
+
+const dateFormats: readonly Choice[] = [
+  ['YYYY', '年YYYY'],
+  ['YYYY-MM', '年月YYYY-MM'],
+  ['YYYY-MM-DD', '短日期YYYY-MM-DD'],
+  ['YYYY-MM-DD HH:mm:ss', '长日期YYYY-MM-DD HH:mm:ss'],
+  ['HH:mm', '时分HH:mm'],
+  ['HH:mm:ss', '时分秒HH:mm:ss'],
+  ['MM', '月'],
+  ['DD', '天DD'],
+  ['WW', '周WW'],
+  ['HH', '小时HH'],
+  ['mm', '分钟mm'],
+  ['ss', '秒ss'],
+]
+const numberFormats: readonly Choice[] = [6, 5, 4, 3, 2, 1, 0].map((digits) => {
+  const format = digits ? `#,###.${'0'.repeat(digits)}` : '#,###'
+  return [format, `数字${format}`]
+})
+
+/** Those that suit how the column shows its values. */
+function formatsOf({ viewtype }: Target): readonly Choice[] {
+  const suits = (...others: unknown[]) => !others.includes(viewtype)
+  return [
+    ['', '无'],
+    ...(suits('text', 'number') ? dateFormats : []),
+    ...(suits('date', 'time', 'text') ? numberFormats : []),
+  ]
+}
+
+/** How a column's values are shown, computed and edited. */
+export const columnValueRows: readonly PanelRow[] = [
+  {
+    label: '显示类型: ',
+    path: 'viewtype',
+    editor: buttons(
+      ['text', '文本'],
+      ['date', '短日期'],
+      ['datetime', '长日期'],
+      ['number', '数字'],
+      ['time', '时间'],
+    ),
+    afterEdit: (column, panel) => panel.edit(column, 'align', column.viewtype === 'text' ? 'left' : 'right'),
+    when: bound,
+  },
+  {
+    label: '显示格式串: ',
+    path: 'viewformatter',
+    editor: select(formatsOf),
+    note: '以当前绑定数据模型或者数据列表对应字段精度为准',
+    when: bound,
+  },
+  { label: '显示零值 ', path: 'zeroshow', editor: onOff(), when: all(bound, is('viewtype', 'number')) },
+  {
+    label: '计算公式: ',
+    path: 'formula',
+    editor: text(),
+    placeholder: '例如 {iquan}*{iprice} 上下文用_this',
+    when: all(bound, notEmptyText('field')),
+  },
+  {
+    label: '触发对象: ',
+    path: 'formulafields',
+    editor: own(FormulaTriggers),
+    when: all(bound, notEmptyText('field')),
+  },
+  { label: '允许编辑: ', path: 'editable', editor: onOff(), when: bound },
+  {
+    label: '编辑类型: ',
+    path: 'edittype',
+    editor: select([
+      ['', '无'],
+      ['text', '文本框'],
+      ['textarea', '多行文本'],
+      ['number', '数字框'],
+      ['date', '短日期'],
+      ['datetime', '长日期'],
+      ['time', '时间'],
+      ['checkbox', '选择框'],
+      ['select', '下拉框'],
+      ['refer', '参照'],
+      ['radio', '单选框'],
+      ['image', '图片'],
+    ]),
+    when: editable,
+  },
+  ...onlyWhen(editable, cellEditorRows),
+  {
+    label: '枚举显示: ',
+    path: 'enumarr',
+    editor: list({
+      inputs: [
+        { path: 'code', editor: text(), placeholder: '值' },
+        { path: 'name', editor: text(), placeholder: '名称' },
+      ],
+      add: { text: '添加项目', entry: () => ({ code: '', name: '' }) },
+    }),
+    when: (column, panel) => custom(column, panel) || (bound(column, panel) && column.viewtype === 'text'),
+  },
+]

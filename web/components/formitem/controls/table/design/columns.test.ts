@@ -1,0 +1,87 @@
+import { expect, test, vi } from 'vitest'
+import { reactive } from 'vue'
+import { createPanel } from '@/components/designer/panel/create-panel'
+import type { EntryDialog } from '@/components/designer/panel/panel'
+import type { Target } from '@/components/designer/panel/rows'
+import { openTableColumnWin, refreshCols } from './columns'
+import { elementList } from './elements'
+
+/** A panel over a grid; `dialog` is the one that was opened last. */
+function panelOver(cols: Target[], source: Target[] = []) {
+  const config = reactive<Target>({ type: 'table', datasource: 'lines', cols })
+  const datasource = [
+    { type: 'vobody', sourcecode: 'lines', dscode: 'order', title: '', cols: source },
+  ] as const
+  const touch = vi.fn()
+  const { panel, dialogs } = createPanel({ config, datasource }, { touch })
+  const dialog = () => {
+    const last = dialogs.at(-1)
+    if (last?.kind !== 'entry') throw new Error('No dialog is open')
+    return { ...last.dialog, entry: reactive(last.dialog.entry), panel: last.panel }
+  }
+  return { panel, config, touch, dialog }
+}
+
+const fields = (config: Target) => (config.cols as Target[]).map(({ field, label }) => field ?? label)
+
+test('a refresh follows the data set, keeps settings and other columns, and brings new fields hidden', () => {
+  const columns = [{ field: 'a' }, { field: 'b', width: 7 }, { coltype: 'formula', label: 'F' }]
+  const { panel, config } = panelOver(columns, [
+    { field: 'b', key: 1 },
+    { field: 'c', key: 2 },
+    { field: 'x' },
+  ])
+  refreshCols(panel)
+  expect(fields(config)).toEqual(['b', 'F', 'c'])
+  expect(config.cols).toMatchObject([{ width: 7 }, {}, { visible: false }])
+})
+
+test('a data set that could not be read takes no column away', () => {
+  const { panel, config, touch } = panelOver([{ field: 'a' }])
+  refreshCols(panel)
+  expect(fields(config)).toEqual(['a'])
+  expect(touch).not.toHaveBeenCalled()
+})
+
+test('a column is edited as a copy, which takes its place only when it is kept', () => {
+  const { panel, config, touch, dialog } = panelOver([
+    { key: 'k', field: 'a', parentlabel: 'P' },
+    { field: 'b' },
+  ])
+  openTableColumnWin(panel, 0)
+  const { entry, keep, panel: inside } = dialog()
+  inside.edit(entry, 'coltype', 'index')
+  inside.edit(entry, 'options.options.min', 3)
+  expect(config.cols).toMatchObject([{ parentlabel: 'P', options: { options: { min: '' } } }, {}])
+  expect(touch).not.toHaveBeenCalled()
+  keep?.(entry)
+  expect(config.cols).toMatchObject([
+    { key: 'k', coltype: 'index', parentlabel: '', options: { options: { min: 3 } } },
+    { field: 'b' },
+  ])
+  expect(touch).toHaveBeenCalled()
+})
+
+const faultOf = ({ fault, entry }: Pick<EntryDialog, 'fault' | 'entry'>, change: Target) =>
+  fault?.({ ...entry, ...change })
+
+test('a column is kept only with what it needs to work', () => {
+  const { panel, dialog } = panelOver([])
+  openTableColumnWin(panel)
+  expect(faultOf(dialog(), { formulafields: ['a'], formula: '' })).toBe('关联计算公式未填写')
+  expect(faultOf(dialog(), { coltype: 'link' })).toBe('虚拟按钮名称未填写')
+  expect(faultOf(dialog(), { coltype: 'link', islink: true })).toBeUndefined()
+})
+
+test('scripts tell the parts of custom columns apart: a name stands once, in the column at hand as well', () => {
+  const stored = { key: 1, coltype: 'custom', options: { custom: [{ name: 'print' }] } }
+  const { panel, dialog } = panelOver([stored])
+  const column = reactive<Target>({ coltype: 'custom' })
+  const add = () => elementList.add?.run?.(column, panel)
+  add()
+  expect(faultOf(dialog(), { name: 'print' })).toBe('名称有重复')
+  expect(faultOf(dialog(), {})).toBeUndefined()
+  dialog().keep?.(dialog().entry)
+  add()
+  expect(faultOf(dialog(), {})).toBe('名称有重复')
+})

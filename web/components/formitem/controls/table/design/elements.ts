@@ -1,0 +1,84 @@
+import { isBlank } from '@common/blank'
+import { copyObject, textOf } from '@/lib/format/text'
+import type { Panel } from '@/components/designer/panel/panel'
+import type { ListEditor, Target } from '@/components/designer/panel/rows'
+import { elementRows } from './element-rows'
+
+const partsOf = (column: Target) => ((column.options as Target | undefined)?.custom ?? []) as Target[]
+
+function faultIn({ name, type, iconname }: Target): string | undefined {
+  if (isBlank(name)) return '名称不能为空'
+  return type === 'icon' && !textOf(iconname).trim() ? '图标css名称未填写' : undefined
+}
+
+/** The parts of the grid's custom columns. The column that is being edited counts as it is now, not as it is stored. */
+function allParts(column: Target, { config }: Panel): Target[] {
+  const others = ((config.cols ?? []) as Target[]).filter(
+    ({ coltype, key }) => coltype === 'custom' && (isBlank(key) || key !== column.key),
+  )
+  return [column, ...others].flatMap(partsOf)
+}
+
+const dialog = { title: '自定义内容', width: '890px' }
+
+function openElement(element: Target, panel: Panel): void {
+  panel.openEntry({
+    ...dialog,
+    entry: element,
+    rows: elementRows(false),
+    fault: faultIn,
+    // It has been edited in place.
+    keep: () => undefined,
+  })
+}
+
+function addElement(column: Target, panel: Panel): void {
+  panel.openEntry({
+    ...dialog,
+    entry: { type: 'button', label: '按钮', csstype: 'primary', size: 'medium', name: 'button1' },
+    rows: elementRows(true),
+    fault: (element) =>
+      faultIn(element) ??
+      (allParts(column, panel).some(({ name }) => name === element.name) ? '名称有重复' : undefined),
+    keep: (element) =>
+      panel.edit(column, 'options.custom', [...partsOf(column), { ...copyObject(element), key: Date.now() }]),
+  })
+}
+
+function addSubTableColumnCustom(element: Target, panel: Panel): void {
+  const buttons = (element.buttons ?? []) as Target[]
+  const added = { name: `subbtn${buttons.length + 1}`, label: '', type: 'button' }
+  panel.edit(element, 'buttons', [...buttons, added])
+}
+
+const isButton = ({ type }: Target) => type === 'button'
+const question = '确定要删除按钮吗'
+
+/** The parts of a custom column; those of buttons have a menu of further ones. */
+export const elementList: ListEditor = {
+  link: {
+    text: ({ name }) => textOf(name) || '-',
+    open: (element, _index, panel) => openElement(element, panel),
+  },
+  add: { text: '添加新项', run: addElement },
+  confirm: question,
+  buttons: [
+    {
+      text: '添加子按钮',
+      icon: 'el-icon-box',
+      when: isButton,
+      run: (element, _index, _list, panel) => addSubTableColumnCustom(element, panel),
+    },
+  ],
+  children: {
+    path: 'buttons',
+    when: isButton,
+    list: {
+      inputs: [
+        { path: 'name', editor: { kind: 'text' }, placeholder: '按钮ID' },
+        { path: 'label', editor: { kind: 'text' }, placeholder: '按钮名称' },
+      ],
+      confirm: question,
+    },
+  },
+}

@@ -1,0 +1,19 @@
+import type { DataSourceField } from '@/components/designer/core/data-source'
+import type { Panel } from '@/components/designer/panel/panel'
+import { select, type Editor } from '@/components/designer/panel/rows'
+
+/** What the data set of the selected grid offers. */
+export const gridFields = (panel: Panel): readonly DataSourceField[] =>
+  panel.fieldsOf(panel.config.datasource)
+
+const choicesBy = (text: (field: string, label: string) => string) => (panel: Panel) =>
+  gridFields(panel).map(({ field = '', label }) => [field, label ? text(field, label) : field] as const)
+
+/** Fields by their titles, with the code behind them. */
+export const codedFields = choicesBy((field, label) => `${label}[${field}]`)
+
+const titledFields = choicesBy((_field, label) => label)
+
+const isFree = { free: true, clearable: true }
+export const codedField = (): Editor => select((_target, panel) => codedFields(panel), isFree)
+export const titledField = (): Editor => select((_target, panel) => titledFields(panel), isFree)

@@ -1,0 +1,17 @@
+import type { ControlDescriptor } from '@common/design'
+import { textOf } from '@/lib/format/text'
+
+/** Any other `tabtype` is a plain bar with a line below the open tab. */
+const kinds: Record<string, string> = { card: 'as-cards', 'border-card': 'framed' }
+
+export function tabClasses({ tabPosition, tabtype, stretch }: ControlDescriptor): unknown[] {
+  return [`at-${textOf(tabPosition) || 'top'}`, kinds[textOf(tabtype)], { stretch }]
+}
+
+export function captionStyle({ titlefontweight, titlefontsize, titlecolor }: ControlDescriptor) {
+  return {
+    fontWeight: textOf(titlefontweight) || undefined,
+    fontSize: textOf(titlefontsize) || undefined,
+    color: textOf(titlecolor) || undefined,
+  }
+}

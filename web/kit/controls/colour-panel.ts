@@ -1,0 +1,4 @@
+import 'element-plus/theme-chalk/el-color-picker-panel.css'
+import 'element-plus/theme-chalk/el-input.css'
+
+export { ElColorPickerPanel as KitColourPanel } from 'element-plus/es/components/color-picker-panel/index'
