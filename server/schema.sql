@@ -263,7 +263,9 @@ create table form_parameters (
 create table user_components (
   id text primary key,
   title text not null default '',
-  content text not null -- a JSON record
+  content text not null, -- a JSON record
+  saved text not null default '',
+  saver text not null default ''
 );
 
 -- Parts that portal pages are made from.

@@ -2,6 +2,8 @@
 export interface DataSetEntry {
   DataType: string
   DsCode: string
+  /** The form's parameters whose values the server needs with each query. */
+  LimitParams?: string[]
   [setting: string]: unknown
 }
 

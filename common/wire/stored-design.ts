@@ -26,4 +26,6 @@ export interface DesignSaveReply {
   changed?: { stamp: string; person: string; time: string }
   /** Why the save was refused: this person holds the form. */
   holder?: string
+  /** Why the save was refused: nobody is signed in any more. */
+  nosession?: boolean
 }

@@ -1,5 +1,6 @@
 /** A component that a designer wrote: its markup, its first data and its scripts. */
 export interface ComponentDefinition {
+  title?: string
   html?: string
   /** Text of a record. */
   data?: string

@@ -7,6 +7,7 @@ import { alias } from '../../scripts/aliases.ts'
 import { compressed } from '../../scripts/vite-plugins.ts'
 import { signIn, startProfile, TestServer } from '../harness'
 import { printFigures } from './figures'
+import { designForms } from './designing'
 import { waitBesideHostileRequests } from './hostile'
 import { workOnLargeList } from './large-list'
 import { workOnOrder } from './order'
@@ -42,6 +43,7 @@ try {
   await hastyTabs(page)
   await workOnOrder(page)
   await workOnLargeList(page)
+  await designForms(page, server)
   await waitBesideHostileRequests(server)
   printFigures()
 } finally {

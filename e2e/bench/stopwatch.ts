@@ -63,9 +63,15 @@ export async function timeStart(page: Page, address: string, ends: Ends): Promis
   return read(page, breath)
 }
 
-/** From the last click, key or turn of the wheel in an act, to ends in the tab that is in front then. */
-export async function timeAct(page: Page, act: () => Promise<void>, ends: Ends, pause = breath) {
-  await page.evaluate(`startStopwatch(${JSON.stringify(ends)}, true)`)
+/** From the last click, key or turn of the wheel in an act, to ends in the tab that is in front then, or in the page. */
+export async function timeAct(
+  page: Page,
+  act: () => Promise<void>,
+  ends: Ends,
+  pause = breath,
+  inTab = true,
+) {
+  await page.evaluate(`startStopwatch(${JSON.stringify(ends)}, ${inTab})`)
   await act()
   return read(page, pause)
 }

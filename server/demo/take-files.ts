@@ -39,7 +39,7 @@ const takers: Record<string, Taker> = {
     if (db.one('select 1 from user_components where id = ?', id)) return
     const { html, compcss = [], ...file } = readDemoFile<ComponentFile>(`components/${id}.json`)
     const definition = { ...file, html: html.join('\n'), compcss: compcss.join('\n') }
-    storeComponent(db, id, JSON.stringify(definition), file.title)
+    storeComponent(db, { id, title: file.title, content: JSON.stringify(definition) })
   },
   'portal-parts'(db, id) {
     const { title, place, design } = readDemoFile<PartFile>(`portal-parts/${id}.json`)

@@ -6,8 +6,9 @@ import { checkDesignReader } from '../forms/designs'
 import { dataSetsOf, formsOf } from '../forms/stored-forms'
 import { lists, refers } from '../lists/registry'
 import type { Source } from '../lists/source'
-import type { ModelField } from '../records/model'
+import type { DataModel, ModelField } from '../records/model'
 import { models } from '../records/models'
+import { stateFieldsOf, stateTitles } from '../records/tables'
 import { gridFor, inputFor, inputsFor, shownByReference } from './field-controls'
 
 /** A data set with its fields; where its model, list or reference is gone, without any. */
@@ -44,7 +45,12 @@ function modelTables(code: string): DataModelEntry['list'] {
   const model = models.get(code)
   if (!model) return []
   return [
-    { bhead: '1', modelcode: model.code, label: model.title, fields: inputsFor(model.fields, model.code) },
+    {
+      bhead: '1',
+      modelcode: model.code,
+      label: model.title,
+      fields: [...inputsFor(model.fields, model.code), ...stateInputs(model)],
+    },
     ...(model.bodies ?? []).map(({ name, title, fields }) => ({
       bhead: '-1',
       modelcode: name,
@@ -60,6 +66,16 @@ function modelTables(code: string): DataModelEntry['list'] {
       ],
     })),
   ]
+}
+
+/** What approval and audit write is there to be read. */
+function stateInputs(model: DataModel) {
+  return stateFieldsOf(model)
+    .filter((name) => name !== 'cversion')
+    .map((name) => {
+      const input = inputFor({ name, title: stateTitles[name], type: 'text' }, model.code)
+      return { ...input, options: { ...input.options, breadonly: true } }
+    })
 }
 
 function rowsOf(source: Source | undefined, name: string) {

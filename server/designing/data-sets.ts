@@ -7,6 +7,8 @@ import { checkDesigner, checkDesignReader, designLimit } from '../forms/designs'
 import { formsWithModel, mayUseModel, allowedList, type Caller } from '../forms/forms'
 import { readLimit, unknownField } from '../forms/limits'
 import { dataSetsOf, formsOf, rereadForm, storeDataSet } from '../forms/stored-forms'
+import { isQuery, storedQuery } from '../lists/data-sources'
+import { checkDesignerSql } from '../lists/designer-sql'
 import { lists, refers } from '../lists/registry'
 import type { Fields } from '../lists/where'
 import { models } from '../records/models'
@@ -68,6 +70,14 @@ function checkLimit(definition: DataSetDefinition): void {
   }
 }
 
+/** As `checkLimit` does, for a query of the data set's own. */
+async function checkQuery(definition: DataSetDefinition, caller: Caller): Promise<void> {
+  if (!isQuery(definition)) return
+  const { cconncode = '' } = definition
+  if (cconncode) refuse(`数据连接[${cconncode.slice(0, 100)}]不存在，查询平台自己的数据时不填写编号`)
+  await checkDesignerSql(caller, storedQuery(definition))
+}
+
 export const dataSetOperations = [
   operation(
     'sysrun_getdatacollection',
@@ -80,8 +90,9 @@ export const dataSetOperations = [
   operation(
     'sysrun_savedatacollection',
     { fields: { ds: record }, right: 'designer', bodyLimit: designLimit },
-    ({ ds }, { db, user }) => {
+    async ({ ds }, { db, user }) => {
       const definition = definitionOf(ds)
+      await checkQuery(definition, { db, user })
       checkDesigner(definition.formid, { db, user })
       checkSource(definition, { db, user })
       checkLimit(definition)

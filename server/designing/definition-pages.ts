@@ -1,16 +1,22 @@
 import { operation, RawReply, refuse, required } from '../core/operation'
 import { markup, page } from '../core/page'
 import { lists } from '../lists/registry'
-import { columnTypeOf, type ModelField } from '../records/model'
+import { bodyTableOf, columnTypeOf, tableOf, type ModelField } from '../records/model'
 import { findModel } from '../records/models'
 
 /** Pages that show designers what a data model or a list consists of. */
 export const definitionPageOperations = [
   operation('userdefvoucher', { fields: { type: required }, right: 'designer', page: true }, ({ type }) => {
-    const { code, title, fields, bodies = [] } = findModel(type)
+    const model = findModel(type)
+    const { code, title, fields, bodies = [] } = model
     return definitionPage(code, title, [
-      { code, title, fields },
-      ...bodies.map((body) => ({ code: body.name, title: body.title, fields: body.fields })),
+      { code, title, stored: tableOf(model), fields: [recordKey, ...fields] },
+      ...bodies.map((body) => ({
+        code: body.name,
+        title: body.title,
+        stored: bodyTableOf(body),
+        fields: [headKey, ...body.fields],
+      })),
     ])
   }),
   operation(
@@ -30,9 +36,15 @@ export const definitionPageOperations = [
   ),
 ]
 
+/** Queries join the tables of a model by these. */
+const recordKey: ModelField = { name: 'keyid', title: '内码', type: 'text' }
+const headKey: ModelField = { name: 'headid', title: '所属单据的内码', type: 'text' }
+
 interface Table {
   code: string
   title: string
+  /** The table that queries read. */
+  stored?: string
   fields: readonly ModelField[]
 }
 
@@ -42,12 +54,14 @@ const style = `
   th, td { padding: 6px 8px; text-align: left; overflow-wrap: anywhere; border-bottom: 1px solid var(--line) }
   th { color: var(--faint); font-weight: 500 }
   h2 { margin: 24px 0 0; font-size: 16px }
+  p { margin: 4px 0 0 }
   code { color: var(--faint) }`
 
 function definitionPage(code: string, title: string, tables: Table[]): RawReply {
   const content = tables.map(
     (table) => `
       <h2>${markup(table.title)} <code>${markup(table.code)}</code></h2>
+      ${table.stored ? `<p>查询语句中的表名 <code>${markup(table.stored)}</code></p>` : ''}
       <table>
         <tr>${['字段', '名称', '类型', '参照', '可选值'].map((head) => `<th data-text>${head}</th>`).join('')}</tr>
         ${table.fields.map(rowOf).join('')}

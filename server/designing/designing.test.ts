@@ -4,7 +4,10 @@ import type { DataSetDefinition } from '../../common/wire/data-set'
 import { platformSchema } from '../company'
 import { openDatabase } from '../core/database'
 import { takeFiles } from '../demo/take-files'
+import { limitSql, readLimit } from '../forms/limits'
 import { rereadForm } from '../forms/stored-forms'
+import { findModel } from '../records/models'
+import { recordFields } from '../records/tables'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -119,6 +122,7 @@ it('offers fields that stand ready for the canvas, also of a data set whose sour
       {},
     ],
   })
+  expect(head.find(({ field }) => field === 'cstate')).toMatchObject({ options: { breadonly: true } })
   expect(order?.list[1]).toMatchObject({
     bhead: '-1',
     fields: [
@@ -141,6 +145,16 @@ it('offers fields that stand ready for the canvas, also of a data set whose sour
   expect(old?.list).toMatchObject([{ fields: [{ type: 'table', cols: [] }] }, { fields: [] }])
   const sent = JSON.parse((await call('sysrun_formdata', { formid: 'fields' }, clerk)).result) as unknown[]
   expect(sent).toHaveLength(3)
+})
+
+it('offers a price with its cents, also where its model says nothing of decimals', async () => {
+  await addDataSet('prices', { cdscode: 'goods', ctype: 'refer', crefertype: 'product' })
+  await save('prices')
+  const { result } = await call('design_datamodel', { formid: 'prices' })
+  const { list } = JSON.parse(result) as { list: DataModelEntry[] }
+  const cols = list[0]?.list[0]?.fields[0]?.cols as { field: string; viewformatter?: string }[]
+  const formats = Object.fromEntries(cols.map(({ field, viewformatter }) => [field, viewformatter]))
+  expect(formats).toMatchObject({ iprice: '#,###.00', istock: '#,###' })
 })
 
 it('what a data set limits is limited, whatever its form is asked for', async () => {
@@ -170,6 +184,49 @@ it('what a data set limits is limited, whatever its form is asked for', async ()
   expect(await addDataSet('my_requests', { ...limited, clocksql: 'nothing = 1' })).toMatchObject({
     msg: '限定条件中的字段[nothing]不存在',
   })
+})
+
+it('a limit follows the parameters that the form was opened with', async () => {
+  const formid = 'by_level'
+  const clocksql = "not (clevel <> '{level}' or bactive = 0)"
+  await call('vue_saveformpara', { formid, parainfo: { cparaname: 'level', cdefvalue: 'none' } })
+  await addDataSet(formid, { cdscode: 'r', cvoucherno: 'customer', clocksql })
+  await addDataSet(formid, { cdscode: 'l', ctype: 'datalist', clistcode: 'customer_list', clocksql })
+  await save(formid)
+  const { result } = await call('sysrun_formdata', { formid }, clerk)
+  expect(JSON.parse(result)).toMatchObject([{ LimitParams: ['level'] }, { LimitParams: ['level'] }])
+
+  const [first] = server.db.all<{ keyid: string; clevel: string }>(
+    'select keyid, clevel from vo_customer where bactive = 1',
+  )
+  const ask = (name: string, more: object, level?: string) =>
+    call(name, { formid, ...more, ...(level && { limitvalues: { level } }) }, clerk)
+  const read = async (level?: string) => (await ask('sysrun_voucherdata', { key: first?.keyid }, level)).bsuc
+  expect([await read(first?.clevel), await read('other'), await read()]).toEqual([true, false, false])
+  const listed = async (level?: string) =>
+    (await ask('sysrun_getvolistdata', { typeid: 'customer_list' }, level)).totalCount
+  expect([Number(await listed(first?.clevel)) > 0, await listed('other'), await listed()]).toEqual([
+    true,
+    0,
+    0,
+  ])
+
+  // Where no form asks, for a save say, the rest of the condition holds.
+  const limit = { condition: readLimit(clocksql), defaults: { level: 'none' } }
+  const user = { code: 'sunyue', name: '', rights: [], company: '' }
+  const { text, values } = limitSql(limit, recordFields(findModel('customer')), user)
+  const shown = server.db.all(`select keyid from vo_customer where ${text}`, ...values)
+  expect(shown).toEqual(server.db.all('select keyid from vo_customer where bactive <> 0'))
+})
+
+it('a query that cannot run is not stored', async () => {
+  const store = (settings: Partial<DataSetDefinition>) =>
+    addDataSet('queries', { ctype: 'userdef', ...settings })
+  expect(await store({ csql: 'select * from order_lines' })).toMatchObject({
+    msg: expect.stringContaining('vb_order_lines') as unknown,
+  })
+  expect(await store({ csql: 'select 1', cconncode: 'erp' })).toMatchObject({ bsuc: false })
+  expect(await store({ csql: "select * from vo_order where ccity = '{city}'" })).toMatchObject({ bsuc: true })
 })
 
 it('a button that somebody has to grant is closed to others, and so is its command in other forms', async () => {

@@ -20,6 +20,9 @@ function inputTypeOf({ type, choices, refer }: ModelField): InputType {
   return type === 'text' ? (choices ? 'select' : 'text') : (type as 'date' | 'datetime')
 }
 
+/** A number whose model says nothing of decimals is no whole number yet: a price must not lose its cents. */
+const digitsOf = ({ type, precision }: ModelField) => precision ?? (type === 'number' ? 2 : 0)
+
 const choicesOf = ({ choices = [] }: ModelField) =>
   choices.map(({ code, name }) => ({ value: code, label: name }))
 
@@ -40,7 +43,7 @@ function referSettings({ name, refer }: ModelField) {
 /** The input for a field of a record. */
 export function inputFor(field: ModelField, datasource: string): ControlDescriptor {
   const type = inputTypeOf(field)
-  const { name, title, precision = 0 } = field
+  const { name, title } = field
   return {
     type,
     title,
@@ -57,7 +60,7 @@ export function inputFor(field: ModelField, datasource: string): ControlDescript
     }),
     options: {
       ...structuredClone(controlOptions[type] as Record<string, unknown>),
-      ...(type === 'number' && { precision, defaultValue: '' }),
+      ...(type === 'number' && { precision: digitsOf(field), defaultValue: '' }),
       ...(field.choices && { options: choicesOf(field) }),
       ...referSettings(field),
     },
@@ -130,8 +133,9 @@ function columnOf(
   field: ModelField,
   { datasource, model, isFilled }: { datasource: string; model?: string; isFilled: boolean },
 ): GridColumn {
-  const { name, title, precision = 0 } = field
+  const { name, title } = field
   const type = inputTypeOf(field)
+  const digits = digitsOf(field)
   const isText = !['number', 'date', 'datetime'].includes(type)
   // A price that a reference brings is only a proposal.
   const editable = model !== undefined && !(isFilled && field.type === 'text')
@@ -145,7 +149,7 @@ function columnOf(
     viewtype: isText ? 'text' : type,
     align: isText ? 'left' : 'right',
     ...(!isText && {
-      viewformatter: viewFormats[type] ?? `#,###${precision ? `.${'0'.repeat(precision)}` : ''}`,
+      viewformatter: viewFormats[type] ?? `#,###${digits ? `.${'0'.repeat(digits)}` : ''}`,
     }),
     enumarr: field.choices ?? (type === 'switch' ? flagNames : []),
     options: {
@@ -153,7 +157,7 @@ function columnOf(
       ...(model && { modelcode: model }),
       options: {
         ...structuredClone(cellEditorOptions),
-        ...(type === 'number' && { precision }),
+        ...(type === 'number' && { precision: digits }),
         ...(type === 'switch' && { truelabel: '1', falselabel: '0', trueview: '是', falseview: '否' }),
         ...(field.choices && { options: choicesOf(field) }),
         ...referSettings(field),

@@ -68,7 +68,9 @@ it('takes for a cell the types that its column names, and tells what was read wh
     return upload({ file: new Blob(['x']), filename }, query.toString())
   }
   expect(await send('a.exe')).toMatchObject({ bsuc: false })
-  expect(await send('a.PNG', { ocrtype: 'ocr' })).toMatchObject({ result1: { words: expect.any(Array) } })
+  expect(await send('a.PNG', { ocrtype: 'ocrcard&idcard' })).toMatchObject({
+    result1: { number: expect.any(String) },
+  })
   expect(server.db.all("select name from files where record_key = 'cell'")).toEqual([{ name: 'a.PNG' }])
 })
 

@@ -5,16 +5,17 @@ import { listEntry, referEntry } from '../lists/entries'
 import { lists, refers } from '../lists/registry'
 import { columnTypeOf, isNumber, type DataModel, type ModelField } from '../records/model'
 import { models } from '../records/models'
-import { stateFieldsOf } from '../records/tables'
+import { stateFieldsOf, stateTitles } from '../records/tables'
 
 /** A data set as forms receive it, from what its designer defined. Where its model or list is gone, its tables are empty. */
-export function dataSetEntry(definition: DataSetDefinition): DataSetEntry {
+export function dataSetEntry(definition: DataSetDefinition, limiting: string[] = []): DataSetEntry {
   const { cdscode, ctype, bnotautoload, creturntype } = definition
   return {
     DataType: ctype,
     DsCode: cdscode,
     ...(isOn(bnotautoload) && { NotAutoLoad: 1 }),
     ...(creturntype === 'object' && { ReturnType: creturntype }),
+    ...(limiting.length > 0 && { LimitParams: limiting }),
     ...contentOf(definition),
   }
 }
@@ -102,10 +103,9 @@ function commonItem({ name, title, value = '', precision, refer }: ModelField) {
 }
 
 function stateItems(model: DataModel) {
-  const titles = { cversion: '流程版本', cstate: '审批状态', cvery: '审核人' }
   return stateFieldsOf(model).map((name) => ({
     field: name,
-    title: titles[name],
+    title: stateTitles[name],
     value: '',
     type: 'string',
     dbtype: 'string',

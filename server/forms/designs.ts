@@ -60,9 +60,10 @@ function checkStamp(db: Db, { stamp, saved, saver }: StoredDesign, sent: string)
 
 /** A design is a record with a list of controls; anything else would open as a broken form. */
 async function readDesign(content: string): Promise<{ title: string }> {
-  const design = (await parseSent(content)) as { list?: unknown; form?: { title?: unknown } } | undefined
-  if (typeof design !== 'object' || !Array.isArray(design.list)) refuse('窗体格式无效，没有保存')
-  return { title: String(design?.form?.title ?? '') }
+  const design = (await parseSent(content)) as
+    { list?: unknown; form?: { title?: unknown } | null } | null | undefined
+  if (!Array.isArray(design?.list)) return refuse('窗体格式无效，没有保存')
+  return { title: String(design.form?.title ?? '') }
 }
 
 /** The design under another title; everything else stays as it is. */

@@ -55,10 +55,21 @@ export function mayUseModel(code: string, caller: Caller, button?: string): bool
   return formsOver(code, caller, button).length > 0
 }
 
+/** An open form that asks for its own records, with the values of the parameters that limit them. */
+export interface Asking {
+  form: Form
+  given: Record<string, unknown>
+}
+
 /** Which records of a model these forms show: nothing for all of them, or what follows "where". */
-export function visibleRecords(model: DataModel, forms: Form[], user: User): Sql | undefined {
+export function visibleRecords(
+  model: DataModel,
+  forms: Form[],
+  user: User,
+  given?: Asking['given'],
+): Sql | undefined {
   const limits = forms.map((form) => form.limits.records.get(model.code))
-  return anyOf(limits, recordFields(model), user)
+  return anyOf(limits, recordFields(model), user, given)
 }
 
 /** What one of the limits lets through; nothing when one of them is none. */
@@ -78,8 +89,14 @@ function anyOf(
 }
 
 /** Whether a stored record is among those that the forms show; one that is not stored is. */
-function isVisible(model: DataModel, key: string, { db, user }: Caller, forms: Form[]): boolean {
-  const visible = key ? visibleRecords(model, forms, user) : undefined
+function isVisible(
+  model: DataModel,
+  key: string,
+  { db, user }: Caller,
+  forms: Form[],
+  given?: Asking['given'],
+): boolean {
+  const visible = key ? visibleRecords(model, forms, user, given) : undefined
   if (!visible) return true
   const stored = `select 1 from ${tableOf(model)} where keyid = ?`
   return (
@@ -97,14 +114,15 @@ export function allowedModel(code: string, caller: Caller, button?: string, key 
 }
 
 /** Whether the caller may read this record and what belongs to it: a task on it is enough. */
-export function mayRead(code: string, key: string, caller: Caller, asking?: Form): boolean {
+export function mayRead(code: string, key: string, caller: Caller, asking?: Asking): boolean {
   if (hasTask(caller.db, caller.user.code, { model: code, key })) return true
   const forms = formsOver(code, caller)
-  return forms.length > 0 && isVisible(findModel(code), key, caller, asking ? [asking] : forms)
+  const asked = asking ? [asking.form] : forms
+  return forms.length > 0 && isVisible(findModel(code), key, caller, asked, asking?.given)
 }
 
 /** The data model, for those who may read this record, in the form that asks for it if one does. */
-export function allowedRecord(code: string, key: string, caller: Caller, asking?: Form): DataModel {
+export function allowedRecord(code: string, key: string, caller: Caller, asking?: Asking): DataModel {
   if (mayRead(code, key, caller, asking)) return findModel(code)
   const { title } = allowedModel(code, caller, undefined, key)
   return refuse(`这个窗口不显示这张${title}`)

@@ -61,17 +61,33 @@ export function readLimit(text: string): Condition | undefined {
   )
 }
 
-/** The rows that the limit lets through, as what follows "where". */
+/** The form's parameters that restrict a data set: clients tell their values with each of its queries. */
+export function limitingParameters(
+  { clocksql = '' }: DataSetDefinition,
+  known: ParameterDefinition[],
+): string[] {
+  const named = new Set([...clocksql.matchAll(/[{@]([\p{L}_][\p{L}\p{N}_]*)/gu)].map(([, name]) => name))
+  return known.map(({ cparaname }) => cparaname).filter((name) => named.has(name))
+}
+
+/**
+ * The rows that the limit lets through, as what follows "where". What an open form was given closes nothing where no
+ * form asks: without `given`, any value is as good as another.
+ */
 export function limitSql(
-  { condition, makers, defaults }: Limit,
+  { condition, makers, defaults = {} }: Limit,
   fields: Fields,
   user: User,
-  given: Record<string, unknown> = {},
+  given?: Record<string, unknown>,
 ): Sql {
-  const text = (constant: string) =>
-    constant.replace(/\{([\p{L}_][\p{L}\p{N}_]*)\}/gu, (_, name: string) =>
-      String(valueOfParameter(name, user, given, defaults)),
-    )
+  const text = (constant: string) => {
+    let isKnown = true
+    const whole = constant.replace(/\{([\p{L}_][\p{L}\p{N}_]*)\}/gu, (_, name: string) => {
+      isKnown &&= given !== undefined || !Object.hasOwn(defaults, name)
+      return String(valueOfParameter(name, user, given ?? {}, defaults))
+    })
+    return isKnown ? whole : undefined
+  }
   const parts = [whereOf([condition && filled(condition, text)], fields)]
   if (makers) parts.push(makersSql(makers, user))
   return { text: parts.map((part) => part.text).join(' and '), values: parts.flatMap(({ values }) => values) }
@@ -92,20 +108,36 @@ function makersSql(makers: NonNullable<Limit['makers']>, { code, company }: User
   return { text: `zolva_maker in (${people.text})`, values: people.values }
 }
 
-/** The condition with other constants. */
-function filled(condition: Condition, text: (constant: string) => string): Condition {
+/** The condition with other constants; nothing where what it asks hangs on one that is not known. */
+function filled(condition: Condition, text: (constant: string) => string | undefined): Condition | undefined {
+  const all = (constants: string[], whole: (texts: string[]) => Condition) => {
+    const texts = constants.map(text).filter((each) => each !== undefined)
+    return texts.length < constants.length ? undefined : whole(texts)
+  }
   switch (condition.kind) {
     case 'and':
-    case 'or':
-      return { ...condition, parts: condition.parts.map((part) => filled(part, text)) }
-    case 'not':
-      return { ...condition, part: filled(condition.part, text) }
+    case 'or': {
+      const parts = condition.parts.map((part) => filled(part, text))
+      const known = parts.filter((part) => part !== undefined)
+      const isOpen = known.length < (condition.kind === 'or' ? parts.length : 1)
+      return isOpen ? undefined : { ...condition, parts: known }
+    }
+    case 'not': {
+      const { part } = condition
+      if (part.kind === 'not') return filled(part.part, text)
+      if (part.kind === 'and' || part.kind === 'or') {
+        const parts = part.parts.map((each): Condition => ({ kind: 'not', part: each }))
+        return filled({ kind: part.kind === 'and' ? 'or' : 'and', parts }, text)
+      }
+      const found = filled(part, text)
+      return found && { kind: 'not', part: found }
+    }
     case 'compare':
-      return { ...condition, value: text(condition.value) }
+      return all([condition.value], ([value = '']) => ({ ...condition, value }))
     case 'between':
-      return { ...condition, from: text(condition.from), to: text(condition.to) }
+      return all([condition.from, condition.to], ([from = '', to = '']) => ({ ...condition, from, to }))
     case 'in':
-      return { ...condition, values: condition.values.map(text) }
+      return all(condition.values, (values) => ({ ...condition, values }))
     default:
       return condition
   }

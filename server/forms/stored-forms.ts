@@ -8,7 +8,7 @@ import { models } from '../records/models'
 import { guardedButtonsOf } from './button-rights'
 import { dataSetEntry } from './data-sets'
 import { usesOf, type DesignUses } from './design-uses'
-import { limitsOf, type Limits } from './limits'
+import { limitingParameters, limitsOf, type Limits } from './limits'
 
 /** A stored form with what the server has to know of it at every turn. Its design stays in the database. */
 export interface Form {
@@ -81,7 +81,12 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
     guardedButtons: guardedButtonsOf(parseRecord(row.button_states || '[]')),
     parameters,
     definitions,
-    dataSets: [...definitions.map(dataSetEntry), ...(JSON.parse(row.filters) as DataSetEntry[])],
+    dataSets: [
+      ...definitions.map((definition) =>
+        dataSetEntry(definition, limitingParameters(definition, parameters)),
+      ),
+      ...(JSON.parse(row.filters) as DataSetEntry[]),
+    ],
     models: sourcesOf('datamodel', 'cvoucherno').filter((code) => models.has(code)),
     lists: sourcesOf('datalist', 'clistcode')
       .map((name) => name.toLowerCase())

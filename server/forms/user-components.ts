@@ -3,14 +3,26 @@ import type { Db } from '../core/database'
 import { operation, parseSent, record, refuse, text } from '../core/operation'
 import { designLimit } from './designs'
 
-/** Stores a component that forms share. */
-export function storeComponent(db: Db, id: string, content: string, title: string): void {
+interface StoredComponent {
+  id: string
+  title: string
+  content: string
+  saved?: string
+  saver?: string
+}
+
+/** Stores a component that forms share, and who saved it when. */
+export function storeComponent(db: Db, component: StoredComponent): void {
+  const { id, title, content, saved = '', saver = '' } = component
   db.run(
-    `insert into user_components (id, title, content) values (?, ?, ?)
-     on conflict do update set title = excluded.title, content = excluded.content`,
+    `insert into user_components (id, title, content, saved, saver) values (?, ?, ?, ?, ?)
+     on conflict do update set title = excluded.title, content = excluded.content, saved = excluded.saved,
+       saver = excluded.saver`,
     id,
     title,
     content,
+    saved,
+    saver,
   )
 }
 
@@ -28,11 +40,17 @@ export const userComponentOperations = [
   operation(
     'sysrun_saveusertmp',
     { fields: { key: text, data: record }, right: 'designer', bodyLimit: designLimit },
-    async ({ key, data: { ccontent } }, { db }) => {
-      const definition = (await parseSent(String(ccontent ?? ''))) as
-        (ComponentDefinition & { title?: unknown }) | undefined
-      if (typeof definition !== 'object') return refuse('组件定义格式无效，没有保存')
-      storeComponent(db, key, String(ccontent), String(definition.title ?? ''))
+    async ({ key, data: { ccontent } }, { db, user, now }) => {
+      const definition = (await parseSent(String(ccontent ?? ''))) as ComponentDefinition | null | undefined
+      if (!definition || typeof definition !== 'object' || Array.isArray(definition))
+        return refuse('组件定义格式无效，没有保存')
+      storeComponent(db, {
+        id: key,
+        title: String(definition.title ?? ''),
+        content: String(ccontent),
+        saved: now.toISOString(),
+        saver: user.code,
+      })
     },
   ),
 ]

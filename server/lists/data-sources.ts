@@ -27,13 +27,17 @@ export function allowedDataSource(code: string, caller: Caller, kind = '数据�
 
 /** The query of a form's data set. */
 function queryOf(definitions: DataSetDefinition[], code: string): StoredQuery {
-  const { csql = '', cparams = '' } =
-    definitions.find(({ ctype, cdscode }) => cdscode === code && isQuery(ctype)) ??
-    refuse(`数据源[${code.slice(0, 100)}]不存在`)
-  return { sql: csql, params: readParameters('数据集', code, cparams) }
+  return storedQuery(
+    definitions.find((definition) => definition.cdscode === code && isQuery(definition)) ??
+      refuse(`数据源[${code.slice(0, 100)}]不存在`),
+  )
 }
 
-const isQuery = (type: string) => type === 'userdef' || type === 'datamaster'
+export function storedQuery({ cdscode, csql = '', cparams = '' }: DataSetDefinition): StoredQuery {
+  return { sql: csql, params: readParameters('数据集', cdscode, cparams) }
+}
+
+export const isQuery = ({ ctype }: DataSetDefinition) => ctype === 'userdef' || ctype === 'datamaster'
 
 function readParameters(kind: string, code: string, text: string): Parameters {
   try {

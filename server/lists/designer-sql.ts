@@ -1,7 +1,9 @@
-import type { Db, Row } from '../core/database'
+import type { Db, Row, Sql } from '../core/database'
 import { refuse } from '../core/operation'
 import { QueryFault } from '../core/query-pool'
 import type { Caller } from '../forms/forms'
+import { bodyTableOf, tableOf } from '../records/model'
+import { models } from '../records/models'
 import { bindParameters, tokensOf, type StoredQuery } from './parameters'
 import { allowedFunctions, readableColumns } from './readable'
 
@@ -13,21 +15,46 @@ const longestProgram = 20_000
  * Whatever is wrong with it is a refusal that says so.
  */
 export async function runDesignerSql(
-  { db, user }: Caller,
+  caller: Caller,
   query: StoredQuery,
   given: Record<string, unknown> = {},
 ): Promise<Row[]> {
+  const checked = await checkDesignerSql(caller, query, given)
+  return readOrRefuse(caller, checked, limits)
+}
+
+/** Refuses what could not run, and gives the statement with the caller's values. */
+export async function checkDesignerSql(
+  caller: Caller,
+  query: StoredQuery,
+  given: Record<string, unknown> = {},
+): Promise<Sql> {
   checkIsOneQuery(query.sql)
-  const { text, values } = bindParameters(query, user, given)
+  const { text, values } = bindParameters(query, caller.user, given)
+  const explain = { text: `explain ${text}`, values }
+  const program = await readOrRefuse(caller, explain, { ...limits, mostRows: longestProgram })
+  checkProgram(caller.db, program as unknown as Instruction[])
+  return { text, values }
+}
+
+async function readOrRefuse({ db, user }: Caller, sql: Sql, within: typeof limits): Promise<Row[]> {
   try {
-    const explain = { text: `explain ${text}`, values }
-    const program = await db.queries.read(user.code, explain, { ...limits, mostRows: longestProgram })
-    checkProgram(db, program as unknown as Instruction[])
-    return await db.queries.read(user.code, { text, values }, limits)
+    return await db.queries.read(user.code, sql, within)
   } catch (error) {
-    if (error instanceof QueryFault) refuse(`查询语句有误：${error.message.slice(0, 200)}`)
-    throw error
+    if (!(error instanceof QueryFault)) throw error
+    const [, name = ''] = /^(?:no such table: |near ")([^"]+)/.exec(error.message) ?? []
+    const table = tableMeant(name)
+    const hint = table ? `（数据模型[${name}]的表名是 ${table}）` : ''
+    return refuse(`查询语句有误：${error.message.slice(0, 200)}${hint}`)
   }
+}
+
+/** The table of a data model or body that a query names by its code. */
+function tableMeant(name: string): string | undefined {
+  const model = models.get(name)
+  if (model) return tableOf(model)
+  const body = [...models.values()].flatMap(({ bodies = [] }) => bodies).find((each) => each.name === name)
+  return body && bodyTableOf(body)
 }
 
 const refuseStatement = () => refuse('查询语句只能是一条 select 语句')

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { dayOf } from '../core/dates'
-import { flag, longText, operation, refuse, reply, required, text } from '../core/operation'
+import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
 import { allowedList } from '../forms/forms'
 import type { ModelField } from '../records/model'
 import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
@@ -53,6 +53,7 @@ export const listOperations = [
         sort: sortEntries,
         lockwhere: longText,
         filtermemo: longText,
+        limitvalues: record,
       },
       right: 'user',
       plain: true,
@@ -62,7 +63,8 @@ export const listOperations = [
     async (asked, context) => {
       const { user, rest, now, requestSize } = context
       const source = findSource(lists, asked.typeid, context)
-      const visible = allowedList(asked.typeid.toLowerCase(), context, { formid: asked.formid, given: rest })
+      const given = { ...rest, ...asked.limitvalues }
+      const visible = allowedList(asked.typeid.toLowerCase(), context, { formid: asked.formid, given })
       const selection = selectionOf(source, user, {
         conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
         search: asked.filterval,

@@ -7,6 +7,7 @@ import type { Caller } from '../forms/forms'
 import { isNumber, type ModelField } from '../records/model'
 import { sentValue } from '../records/values'
 import { bindParameters } from './parameters'
+import { refers } from './registry'
 import type { SortEntry, Source, Sources } from './source'
 import { columnOf, findField, holdsText, knownField, searchOf, whereOf } from './where'
 
@@ -38,7 +39,8 @@ export interface Page {
 const mostRows = 1_000_000
 
 export function findSource(sources: Sources, name: string, caller: Caller): Source {
-  const source = sources.get(name.toLowerCase()) ?? refuse(`列表[${name.slice(0, 100)}]不存在`)
+  const kind = sources === refers ? '参照类型' : '列表'
+  const source = sources.get(name.toLowerCase()) ?? refuse(`${kind}[${name.slice(0, 100)}]不存在`)
   checkAccess(source.rights, caller)
   return source
 }

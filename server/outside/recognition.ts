@@ -4,5 +4,8 @@ const samples = new Map<string, object>([
   ['invoice', { number: '00000000', date: '2026-01-01', seller: '示例销售方', amount: 100, tax: 13 }],
 ])
 
-/** What was read in a picture. Reading is another server's work: a sample of each kind stands for its answer. */
-export const recognise = (kind: string): object | undefined => samples.get(kind)
+/**
+ * What was read in a picture. Reading is another server's work: a sample of each kind stands for its answer. Cards come
+ * with their own kind, as in "ocrcard&idcard".
+ */
+export const recognise = (kind: string): object | undefined => samples.get(kind.replace(/&.*/, ''))

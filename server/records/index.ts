@@ -80,12 +80,19 @@ export const recordOperations = [
   operation(
     'sysrun_voucherdata',
     {
-      fields: { formid: required, key: text, node: text, approvetype: text, bodyf: nameLists },
+      fields: {
+        formid: required,
+        key: text,
+        node: text,
+        approvetype: text,
+        bodyf: nameLists,
+        limitvalues: record,
+      },
       right: 'user',
     },
-    ({ formid, key, node, bodyf }, { db, user, now }) => {
+    ({ formid, key, node, bodyf, limitvalues: given }, { db, user, now }) => {
       const form = allowedForm(formid, { db, user })
-      const model = allowedRecord(modelOf(form).code, key, { db, user }, form)
+      const model = allowedRecord(modelOf(form).code, key, { db, user }, { form, given })
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
       const data = dataOf({ db, user }, model, key, bodyf)
       if (data.head.length) noteView(db, model.code, key, user.code, now)
@@ -178,12 +185,15 @@ export const recordOperations = [
 
   operation(
     'sysrun_tovouher',
-    { fields: { formid: required, key: text, direction: required }, right: 'user' },
-    ({ formid, key, direction }, { db, user }) => {
+    {
+      fields: { formid: required, key: text, direction: required, limitvalues: record },
+      right: 'user',
+    },
+    ({ formid, key, direction, limitvalues }, { db, user }) => {
       const form = allowedForm(formid, { db, user })
       const model = allowedModel(modelOf(form).code, { db, user })
       const isBack = direction === 'first' || direction === 'prev'
-      const visible = visibleRecords(model, [form], user)
+      const visible = visibleRecords(model, [form], user, limitvalues)
       return (
         neighbourOf(db, model, { key, direction, visible }) ??
         refuse(isBack ? '已经是第一张' : '已经是最后一张')

@@ -20,6 +20,8 @@ export function stateFieldsOf({ flow, audit }: DataModel): ('cversion' | 'cstate
   return [...(flow ? (['cversion', 'cstate'] as const) : []), ...(audit ? (['cvery'] as const) : [])]
 }
 
+export const stateTitles = { cversion: '流程版本', cstate: '审批状态', cvery: '审核人' }
+
 /** Finds what would break tables, forms or references made from a model, and gives the model back. */
 export function checkModel(model: DataModel): DataModel {
   const fault = (text: string) => new Error(`Data model "${model.code}": ${text}`)
@@ -87,14 +89,14 @@ const createSql = (table: string, columns: string[]) =>
 export function fillTable(db: Db, model: DataModel, rows: DemoRow[]): void {
   const records = rows.map((row, index): DemoRow => ({ keyid: `${model.code}-${index + 1}`, ...row }))
   const bodies = model.bodies ?? []
-  const states = stateFieldsOf(model)
-  const names = ['keyid', ...states, ...model.fields.map((field) => field.name)]
+  const own = ['keyid', 'zolva_maker', ...stateFieldsOf(model)]
+  const names = [...own, ...model.fields.map((field) => field.name)]
   const known = new Set([...names, ...bodies.map((body) => body.name)])
   for (const record of records) {
     const stranger = Object.keys(record).find((name) => !known.has(name))
     if (stranger !== undefined) throw new Error(`Data model "${model.code}" has no field "${stranger}"`)
   }
-  insertAll(db, tableOf(model), [...keyFields(['keyid', ...states]), ...model.fields], records)
+  insertAll(db, tableOf(model), [...keyFields(own), ...model.fields], records)
   for (const body of bodies) {
     const lines = records.flatMap((record) =>
       rowsOf(record[body.name]).map((line, index) => ({

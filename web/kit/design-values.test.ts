@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
-import { datePattern, iconClass, kitButtonLook, kitSize } from './design-values'
+import { datePattern, iconClass, kitButtonLook, kitSize, themeStyle } from './design-values'
 
 it.each([
   ['yyyy/MM/dd HH:mm:ss', '2026/01/05 16:07:08'],
@@ -10,6 +10,15 @@ it.each([
   ['yyyy [day] d', '2026 day 5'],
 ])('formats a date by %s', (pattern, wanted) => {
   expect(dayjs('2026-01-05 16:07:08').format(datePattern(pattern))).toBe(wanted)
+})
+
+it('gives backgrounds in style texts the colours of the theme', () => {
+  expect(themeStyle('padding:2px;background: #FFF;color:#fff')).toBe(
+    'padding:2px;background: var(--surface);color:#fff',
+  )
+  expect(themeStyle('background:#fff url(a.png);background-color:#123')).toBe(
+    'background:#fff url(a.png);background-color:#123',
+  )
 })
 
 it('reads the words of older designs', () => {

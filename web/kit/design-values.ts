@@ -56,6 +56,14 @@ export function themeColour(colour: unknown): string {
   return themeColours[word.toLowerCase()] ?? word
 }
 
+/** The same for the backgrounds that a style text names. */
+export function themeStyle(text: string): string {
+  return text.replace(
+    /(background(?:-color)?\s*:\s*)([^;]+)/gi,
+    (_, name: string, colour: string) => name + themeColour(colour.trim()),
+  )
+}
+
 /**
  * Date patterns such as "yyyy/MM/dd HH:mm:ss" in the tokens of the date library, which the kit's pickers share:
  * years and days are capitals there. Text in square brackets is literal.
@@ -68,6 +76,12 @@ export function datePattern(pattern: string): string {
 export function withUnit(size: unknown): string {
   const text = String(size ?? '')
   return /^\d+(\.\d+)?$/.test(text) ? `${text}px` : text
+}
+
+/** The height of what fills an item's box. The box has its share of the page already, so a share of that is too little. */
+export function heightInBox(height: unknown): string {
+  const size = withUnit(height)
+  return size.endsWith('%') ? '100%' : size
 }
 
 /** The class list of an icon; designs also store a platform icon's name alone ("qelu-common-suo"). */

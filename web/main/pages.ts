@@ -15,7 +15,6 @@ export const pages: Record<string, PageLoader> = {
   '/welcome': () => import('../pages/welcome/Welcome.vue'),
   '/ddcode': () => import('../pages/ddcode/DingTalkCode.vue'),
   '/main': () => import('../pages/main/Main.vue'),
-  '/mainformset': () => import('../pages/mainformset/MainFormSet.vue'),
   '/app': () => import('../pages/app/MobileHome.vue'),
   '/show': () => import('../pages/show/Show.vue'),
   '/menu': () => import('../pages/menu/MenuPage.vue'),
@@ -26,13 +25,22 @@ export const pages: Record<string, PageLoader> = {
   '/usertmpshow': () => import('../pages/usertmpshow/UserComponentPage.vue'),
   '/pan': () => import('../pages/pan/ComparePage.vue'),
   '/map': () => import('../pages/map/MapPage.vue'),
-  '/formdesign': () => import('../pages/formdesign/FormDesignPage.vue'),
-  '/index1': () => import('../pages/formdesign/FormDesignPage.vue'),
-  '/help': () => import('../pages/help/HelpPage.vue'),
-  '/usertmp': () => import('../pages/usertmp/UserComponentDesigner.vue'),
-  '/entity': () => import('../pages/entity/EntityPage.vue'),
-  '/css': () => import('../pages/css/StyleSheetPage.vue'),
-  '/codeaudit': () => import('../pages/codeaudit/AuditPage.vue'),
+  '/mainformset': forDesigners('/mainformset'),
+  '/formdesign': forDesigners('/formdesign'),
+  '/index1': forDesigners('/index1'),
+  '/help': forDesigners('/help'),
+  '/usertmp': forDesigners('/usertmp'),
+  '/entity': forDesigners('/entity'),
+  '/css': forDesigners('/css'),
+  '/codeaudit': forDesigners('/codeaudit'),
 }
 
 export const notBuilt: PageLoader = () => import('../components/shared/notbuilt/NotBuilt.vue')
+
+/** Their table comes when one of them is opened, so that nobody else loads the names of all their files. */
+function forDesigners(path: string): PageLoader {
+  return async () => {
+    const { designerPages } = await import('./designer-pages')
+    return (designerPages[path] ?? notBuilt)()
+  }
+}

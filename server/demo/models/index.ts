@@ -9,6 +9,9 @@ interface DemoModel {
   rows: (count?: number) => DemoRow[]
 }
 
+/** The field that names who made a record of the demo company, by model. */
+const makerFields: Record<string, string> = { customer: 'csales', order: 'csales', request: 'cperson' }
+
 /** Every folder beside this file is a data model: `model.json`, and its rows in `rows.json` or made by `rows.ts`. */
 export const demoModels: DemoModel[] = await Promise.all(
   readdirSync(new URL('.', import.meta.url), { withFileTypes: true })
@@ -17,9 +20,14 @@ export const demoModels: DemoModel[] = await Promise.all(
     .sort()
     .map(async (name) => ({
       model: checkModel(readDemoFile<DataModel>(`models/${name}/model.json`)),
-      rows: await rowSource(name),
+      rows: withMakers(await rowSource(name), makerFields[name]),
     })),
 )
+
+function withMakers(rows: DemoModel['rows'], field: string | undefined): DemoModel['rows'] {
+  if (!field) return rows
+  return (count) => rows(count).map((row) => ({ ...row, zolva_maker: row[field] ?? '' }))
+}
 
 async function rowSource(name: string): Promise<DemoModel['rows']> {
   const maker = new URL(`${name}/rows.ts`, import.meta.url)

@@ -88,6 +88,18 @@ test('a select is filled by keyboard', async () => {
   expect([host.data.f, find('input')?.value, find('ul')]).toEqual(['2', '蓝绿', null])
 })
 
+test.each([
+  [{ bcreate: true }, '青'],
+  [{}, ''],
+])('a select with %j that is left half typed holds %j', async (options, expected) => {
+  const { host, find } = draw({ type: 'select', field: 'f', options })
+  type(find('input'), '青', false)
+  await nextTick()
+  await nextTick()
+  press(find('input'), 'Tab')
+  expect(host.data.f).toBe(expected)
+})
+
 test('a hidden item draws nothing, an unknown type an empty frame', () => {
   expect(draw({ type: 'text', field: 'f', visible: false }).page.childElementCount).toBe(0)
   expect(draw({ type: 'text', field: 'f', mobilehidden: 1 }, { ismobile: true }).page.childElementCount).toBe(

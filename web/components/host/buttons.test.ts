@@ -71,3 +71,14 @@ test('the designer decides first, the rights last', () => {
     expect(locked(host)).toBe(expected)
   }
 })
+
+test('a button does what it is for when it has no script', async () => {
+  const done: unknown[] = []
+  const note = (name: string) => (value: unknown) => Promise.resolve(void done.push([name, value]))
+  const host = formOf({}, { addVoucher: note('add'), commitVoucher: note('commit') })
+  for (const kind of ['add', 'uncommit', 'custom', undefined]) await host.runButtonFunction(kind)
+  expect(done).toEqual([
+    ['add', undefined],
+    ['commit', false],
+  ])
+})

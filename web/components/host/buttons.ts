@@ -1,5 +1,5 @@
 import { answersTo, buttonMeant, recordSteps, rowOf } from './button-states'
-import type { FormFeature, Row } from './host'
+import type { FormFeature, FormHost, Row } from './host'
 
 /** Which buttons may be pressed. */
 export interface Buttons {
@@ -12,6 +12,20 @@ export interface Buttons {
   setButtonName(name: string): void
   setButtonDisabled(names: string[], disabled: boolean): void
   setButtonStatus(name?: string): void
+  /** What a button of this kind does when it has no script. */
+  runButtonFunction(kind: unknown): Promise<void>
+}
+
+const commandOf: Record<string, (host: FormHost) => unknown> = {
+  add: (host) => host.addVoucher(),
+  edit: (host) => host.editVoucher(),
+  giveup: (host) => host.giveUp(),
+  del: (host) => host.deleteVoucher(),
+  save: (host) => host.saveVoucher(),
+  commit: (host) => host.commitVoucher(true),
+  uncommit: (host) => host.commitVoucher(false),
+  very: (host) => host.verifyVoucher(true),
+  unvery: (host) => host.verifyVoucher(false),
 }
 
 export const buttons: FormFeature<Buttons> = (host) => ({
@@ -43,5 +57,8 @@ export const buttons: FormFeature<Buttons> = (host) => ({
         forbidden.map(({ cbtnid }) => cbtnid),
         true,
       )
+  },
+  async runButtonFunction(kind) {
+    await commandOf[String(kind)]?.(host)
   },
 })

@@ -9,6 +9,7 @@ import { gridOf, keepsRows, recordDocuments } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { runCallback } from './callbacks'
 import type { FormFeature } from './host'
+import { recordLimitValues } from './limit-values'
 import { firstToFill, newHead, startRows, takesCursor } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
 
@@ -166,7 +167,7 @@ export const commands: FormFeature<Commands> = (host) => {
     async toVoucher(direction) {
       const asks = isEditing()
       if (asks && !(await confirm('当前数据未保存,确认要离开吗'))) return
-      const request = { formid: host.formid, key: host.data.keyid, direction }
+      const request = { formid: host.formid, key: host.data.keyid, direction, ...recordLimitValues(host) }
       const ask = () => callOperation<OpReply<string>>('sysrun_tovouher', request)
       const reply = await (asks
         ? busyOrAlert('努力加载中', ask)

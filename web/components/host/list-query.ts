@@ -5,12 +5,21 @@ import { decode, encode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { gridsOf } from './bodies'
 import type { Host, Row, RowSource } from './host'
+import { limitValues } from './limit-values'
 import type { ListFilter, ListOptions } from './lists'
 
 /** What the queries know of their host. */
 export type ListState = Pick<
   Host,
-  'formid' | 'mainid' | 'formpara' | 'filterdata' | 'remotefilter' | 'gridControls' | 'inputControls'
+  | 'formid'
+  | 'mainid'
+  | 'formpara'
+  | 'filterdata'
+  | 'remotefilter'
+  | 'gridControls'
+  | 'inputControls'
+  | 'dsconfig'
+  | 'datapara'
 >
 
 /** A grid, or a card that shows rows. */
@@ -72,6 +81,7 @@ export function listQuery(
     sort: sortText(filter),
     filtermemo: encode(filterMemo(host)),
     lockwhere: encode(condition(filter, openersLock(host, dataSource))),
+    ...limitValues(host, ({ DsCode }) => DsCode === source.dscode),
   }
 }
 

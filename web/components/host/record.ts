@@ -9,6 +9,7 @@ import type { ApprovalTaskInfo, NodeSettings } from './approval'
 import { gridsOf, recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
 import type { BodyRow, FormHost, FormFeature } from './host'
+import { recordLimitValues } from './limit-values'
 import { ownTimeouts } from './own-timeouts'
 import { isRecordData, readRecord, type RecordData } from './record/read'
 
@@ -118,6 +119,7 @@ async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
     node: host.nodeid,
     approvetype: host.approvetype,
     bodyf: JSON.stringify(displayColumns(host)),
+    ...recordLimitValues(host),
   })
   if (!isRecordData(accepted(reply).result?.data)) throw new TransportError('garbled')
   // A record never overtakes its controls, nor the form's first script.

@@ -230,6 +230,14 @@ test('a single-select grid keeps the row selected last; rows that go leave the s
   host.data.lines = lines.slice(0, 1)
   await nextTick()
   expect(grid.rowselection).toEqual([])
+  app?.unmount()
+
+  // A field that takes several rows opens the same reference list.
+  const several = await show({ cols, isrefer: 1 }, twoRows(), { formpara: { multisel: '1' } })
+  several.grid.tickRow(several.lines[0] ?? {})
+  several.grid.tickRow(several.lines[1] ?? {})
+  await nextTick()
+  expect(several.grid.selection).toEqual(several.lines)
 })
 
 test('pages: held rows are cut by the grid, others asked of the host', async () => {

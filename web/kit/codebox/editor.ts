@@ -17,7 +17,10 @@ import HtmlWorker from 'monaco-editor/languages/features/html/html.worker?worker
 import JsonWorker from 'monaco-editor/languages/features/json/json.worker?worker'
 import ScriptWorker from 'monaco-editor/languages/features/typescript/ts.worker?worker'
 
-export { editor, languages } from 'monaco-editor/editor/editor.api'
+import { editor } from 'monaco-editor/editor/editor.api'
+
+export { languages } from 'monaco-editor/editor/editor.api'
+export { editor }
 
 const workers: Record<string, new () => Worker> = {
   css: CssWorker,
@@ -36,3 +39,11 @@ javascriptDefaults.setDiagnosticsOptions({
   noSemanticValidation: true,
   diagnosticCodesToIgnore: [1108, 1308, 1375, 1378],
 })
+
+// The colouring takes names in Chinese for faults. True ones are underlined anyhow.
+for (const [base, foreground] of [
+  ['vs', '000000'],
+  ['vs-dark', 'd4d4d4'],
+] as const) {
+  editor.defineTheme(base, { base, inherit: true, rules: [{ token: 'invalid', foreground }], colors: {} })
+}

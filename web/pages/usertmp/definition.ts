@@ -1,10 +1,7 @@
 import type { ComponentDefinition, ScriptEntry } from '@common/wire/user-component'
 
 /** A component's definition as its designer holds it: every text is there. */
-export interface EditedDefinition extends Required<ComponentDefinition> {
-  title: string
-  methods: ScriptEntry[]
-}
+export type EditedDefinition = Required<ComponentDefinition>
 
 export const newDefinition = (): EditedDefinition => ({
   title: '',

@@ -1,6 +1,7 @@
 import { commonRules } from '@/lib/format/rules'
 import { ServerType } from '@/lib/server'
 import {
+  buttonKinds,
   copiedField,
   display,
   headField,
@@ -506,14 +507,7 @@ const rows: readonly InputRow[] = [
     types: ['label'],
     label: '超链接显示类型',
     path: 'options.csstype',
-    editor: buttons(
-      ['primary', '主要'],
-      ['success', '成功'],
-      ['info', '信息'],
-      ['warning', '警告'],
-      ['danger', '危险'],
-      ['text', '文本'],
-    ),
+    editor: buttons(...buttonKinds),
     when: on('options.blink'),
   },
   { types: ['label'], label: '字体大小', path: 'fontsize', editor: text(), placeholder: '默认14px' },

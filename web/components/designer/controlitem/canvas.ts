@@ -113,14 +113,3 @@ function complete(control: ControlDescriptor): void {
   if (control.type === 'table') for (const column of control.cols ?? []) column.key ||= newKey()
   if (control.type === 'searchbutton') control.options ??= { inline: 'block' }
 }
-
-const ids = new WeakMap<object, number>()
-let lastId = 0
-
-/** Stays with a control wherever it goes: its key may change, or be missing. */
-export function idOf(control: ControlDescriptor): number {
-  const raw = toRaw(control)
-  const id = ids.get(raw) ?? ++lastId
-  ids.set(raw, id)
-  return id
-}

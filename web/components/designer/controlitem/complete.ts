@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { idOf } from './canvas'
+import { identityOf } from '@/lib/identity'
 
 /** What a control lacks when it appears on the canvas. Completing it is no change of the design. */
 export function completeOnCanvas(config: ControlDescriptor): void {
@@ -8,7 +8,7 @@ export function completeOnCanvas(config: ControlDescriptor): void {
   if (config.type === 'table') {
     // A dragged border finds its column by the number.
     watch(
-      () => (config.cols ?? []).map(idOf).join(),
+      () => (config.cols ?? []).map(identityOf).join(),
       () => config.cols?.forEach((column, place) => (column.index = place + 1)),
       { immediate: true },
     )

@@ -1,20 +1,14 @@
 import { onMounted, onUnmounted, type Ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { edgeScroll } from './edge-scroll'
 
 /** What palette, data model panel and all lists of a canvas agree on. */
 export const dragGroup = 'description'
 
-/** The canvas scrolls while something is held near its edges. */
-export const edgeScroll = {
-  forceAutoScrollFallback: true,
-  scrollSensitivity: 60,
-  scrollSpeed: 14,
-  bubbleScroll: true,
-} as const
-
 export const dragOptions = {
-  ...edgeScroll,
   group: dragGroup,
+  // The canvas scrolls by itself: the library's timers go on after the pointer has left the edge.
+  scroll: false,
   animation: 200,
   ghostClass: 'ghost11',
   /** Over the first half of a control means before it, over the second half behind it. */
@@ -32,6 +26,7 @@ export const drag: { refused?: ControlDescriptor } = {}
  */
 export function useCancelledDrags(canvas: Readonly<Ref<HTMLElement | null>>): void {
   let start: { element: Element; list: Element; next: Element | null } | undefined
+  const edges = edgeScroll()
 
   function begin({ target }: DragEvent): void {
     const element = target instanceof Element ? target : undefined
@@ -45,11 +40,19 @@ export function useCancelledDrags(canvas: Readonly<Ref<HTMLElement | null>>): vo
       const isMoved = element.parentElement !== list || element.nextElementSibling !== next
       if (isMoved) list.insertBefore(element, next?.parentElement === list ? next : null)
     }
+    edges.follow()
+    canvas.value?.classList.remove('left')
+    // The keys go on with what was dropped.
+    if (start && isDropped) canvas.value?.focus({ preventScroll: true })
     start = undefined
   }
-  /** Between its lists, too, the canvas takes what is held over it. */
+  /** Between its lists, too, the canvas takes what is held over it. Outside it no place is shown. */
   function over(event: DragEvent): void {
-    if (start && event.target instanceof Node && canvas.value?.contains(event.target)) event.preventDefault()
+    if (!start) return
+    const isInside = event.target instanceof Node && Boolean(canvas.value?.contains(event.target))
+    if (isInside) event.preventDefault()
+    edges.follow(isInside ? event : undefined)
+    canvas.value?.classList.toggle('left', !isInside)
   }
 
   onMounted(() => {

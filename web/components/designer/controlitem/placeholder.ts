@@ -1,5 +1,5 @@
 import { defineComponent, h, type PropType } from 'vue'
-import { withUnit } from '@/kit/design-values'
+import { heightInBox, withUnit } from '@/kit/design-values'
 import { getLang } from '@/lib/translation'
 import { optionsOf, textOf, type FormItem } from '@/components/formitem/item/item'
 import CaptionBox from './CaptionBox.vue'
@@ -22,7 +22,7 @@ export const placeholder = (text: string, { plain = false, sized = false }: Plac
         const { width, height } = optionsOf(config)
         const size = sized && {
           width: withUnit(config.width || width),
-          height: withUnit(config.height || height),
+          height: heightInBox(config.height || height),
         }
         return h(CaptionBox, {
           text: getLang(text),

@@ -1,4 +1,4 @@
-import { onScopeDispose, toRaw, watch } from 'vue'
+import { toRaw } from 'vue'
 import { isOn, type FormDesign } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { isRefused } from '@common/reply'
@@ -11,10 +11,12 @@ import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
-import { askBeforeUnload, type RecordHost } from '@/lib/unsaved'
+import { guardUnsaved } from '@/lib/unsaved-work'
 import type { ButtonStates, StateRow } from './button-states'
 import type { DesignerMembers } from './designer'
 import type { DesignerKind } from './kind'
+import { confirmOverwrite } from './stored-document'
+import { tellLists } from './tell-lists'
 
 export interface DesignStore {
   /** "new": nobody has stored the design yet; "failed": what is stored could not be read, and a save would replace it. */
@@ -38,7 +40,7 @@ export const designStore =
     let stamp: string | undefined
     /** What was sent last without an answer: it may have arrived all the same. */
     let unanswered: string | undefined
-    guardUnsaved(host)
+    guardUnsaved(() => host.isUnsaved || host.isSaving)
 
     const askDesign = () =>
       callOperation<DesignReply>(kind.operations.load, {
@@ -127,11 +129,13 @@ export const designStore =
       if (reply) unanswered = undefined
       if (reply && !isRefused(reply)) {
         stamp = reply.stamp
+        tellLists()
         host.loadState = 'ok'
         return msg('保存成功', '2')
       }
       host.isUnsaved ||= wasUnsaved
-      if (reply && !reply.changed) await alertBox(reply.msg)
+      // Without a session the user is asked to sign in again.
+      if (reply && !reply.changed && !reply.nosession) await alertBox(reply.msg)
     }
 
     return {
@@ -175,30 +179,7 @@ function readText<Found>(text: unknown): Found | undefined {
 /** After a failed load the page holds a new design, and the server still the old one. */
 async function mayOverwrite({ loadState, controls }: DesignStore & DesignerMembers): Promise<boolean> {
   if (loadState !== 'failed') return true
-  if (controls.list.length) return confirmRisk('原有内容加载失败，保存会覆盖服务器上的内容，确认保存吗？')
+  if (controls.list.length) return confirmOverwrite()
   msg('原有内容加载失败，请先重新加载', '4')
   return false
-}
-
-/** Browser and main frame ask before they close a page whose changes are not stored. */
-function guardUnsaved(host: { isUnsaved: boolean; isSaving?: boolean }): void {
-  const page: Window & { voucher?: RecordHost } = window
-  const mark: RecordHost = { vostate: 'edit' }
-  let release: (() => void) | undefined
-  const end = () => {
-    release?.()
-    release = undefined
-    if (page.voucher === mark) delete page.voucher
-  }
-  watch(
-    () => host.isUnsaved || host.isSaving,
-    (isUnsaved) => {
-      end()
-      if (!isUnsaved) return
-      release = askBeforeUnload()
-      page.voucher = mark
-    },
-    { flush: 'sync' },
-  )
-  onScopeDispose(end)
 }

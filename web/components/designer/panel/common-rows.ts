@@ -58,6 +58,16 @@ export const size: readonly PanelRow[] = [
   { label: '元素大小-移动端', path: 'size1', editor: buttons(...sizes) },
 ]
 
+/** The kinds of buttons and links, by their Chinese names. */
+export const buttonKinds: readonly Choice[] = [
+  ['primary', '主要'],
+  ['success', '成功'],
+  ['info', '信息'],
+  ['warning', '警告'],
+  ['danger', '危险'],
+  ['text', '文本'],
+]
+
 /** The kinds of buttons and tags. */
 export const colourKinds = ['primary', 'success', 'warning', 'danger', 'info', 'text'] as const
 

@@ -70,7 +70,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
   },
 
   async btnclick(button) {
-    const { key = '', name = '', clickwarn, warnmsg, filterpanel } = button
+    const { key = '', name = '', clickwarn, warnmsg, filterpanel, clickevent, btnfun } = button
     // Open pop-ups close.
     document.body.click()
     if (clickwarn && !(await confirm(textOf(warnmsg)))) return
@@ -83,6 +83,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
       const script = methodOf(this, `btn_${key}_click`)
       const answer = await script?.(this.parentrow ? this.formdata : undefined)
       if (isStop(answer)) return
+      if (!textOf(clickevent).trim()) await this.form.runButtonFunction?.(btnfun)
       if (filterpanel)
         this.form.drawvisibles[`v_${textOf(filterpanel)}`] =
           !this.form.drawvisibles[`v_${textOf(filterpanel)}`]

@@ -171,9 +171,17 @@ test('a change in a card row goes to its card and marks the row for saving', () 
 })
 
 test('a button runs its script once in a moment, and the script may stop the usual action', async () => {
-  const host = formHost()
+  const runButtonFunction = vi.fn()
+  const host = formHost({ runButtonFunction })
   const click = async (key: string, clickevent: string) => {
-    const item = itemOf(host, { type: 'button', key, name: key, filterpanel: key, clickevent })
+    const item = itemOf(host, {
+      type: 'button',
+      key,
+      name: key,
+      btnfun: 'save',
+      filterpanel: key,
+      clickevent,
+    })
     await Promise.all([item.btnclick(item.config), item.btnclick(item.config)])
     return host.drawvisibles[`v_${key}`]
   }
@@ -184,6 +192,7 @@ test('a button runs its script once in a moment, and the script may stop the usu
     await click('c', 'throw new Error("no")'),
   ]).toEqual([true, undefined, undefined])
   expect(msg).toHaveBeenCalledExactlyOnceWith('自定义代码错误,原因:no')
+  expect(runButtonFunction).toHaveBeenCalledExactlyOnceWith('save')
 })
 
 test('a select keeps the options of its newest search', async () => {

@@ -1,4 +1,4 @@
-import type { StyleValue } from 'vue'
+import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Library } from '@/lib/scripts/library'
 import type { ControlDefinition } from '../control'
@@ -110,7 +110,7 @@ export interface ItemLook {
   readonly timeFormat: string
   readonly formitemclass: string
   readonly userClass: string
-  readonly spanStyle: StyleValue
+  readonly spanStyle: CSSProperties
 }
 
 export interface ItemChange {

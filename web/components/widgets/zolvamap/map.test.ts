@@ -83,6 +83,15 @@ test('marks follow the rows, are joined by a line, and run the scripts of the de
   expect(host.data.drawn).toBe(2)
 })
 
+test('a low map shows its marks apart', async () => {
+  const sizes = [['clientWidth', 800] as const, ['clientHeight', 200] as const].map(([name, size]) =>
+    vi.spyOn(HTMLElement.prototype, name, 'get').mockReturnValue(size),
+  )
+  const { inner } = await draw(marked)
+  for (const size of sizes) size.mockRestore()
+  expect(inner.view.zoom).toBeGreaterThan(10)
+})
+
 test('a click tells its place; only where picking is on it is marked and gets its address', async () => {
   const lnglat = { lng: 116.397, lat: 39.918 }
   const plain = await draw({})

@@ -110,9 +110,11 @@ export class PlainMap extends Events<{ lnglat: Position }> implements ServiceMap
       Math.max(...lats),
     ]
     this.view.centre = { lng: (west + east) / 2, lat: (south + north) / 2 }
-    const room = [this.area.clientWidth - left - right, this.area.clientHeight - top - bottom]
-    const fits = () =>
-      (east - west) * this.scale[0] <= (room[0] ?? 0) && (north - south) * this.scale[1] <= (room[1] ?? 0)
+    const { clientWidth, clientHeight } = this.area
+    // Edges that would leave a small map without room give way.
+    const width = Math.max(clientWidth - left - right, clientWidth / 2)
+    const height = Math.max(clientHeight - top - bottom, clientHeight / 2)
+    const fits = () => (east - west) * this.scale[0] <= width && (north - south) * this.scale[1] <= height
     this.view.zoom = 16
     while (this.view.zoom > zooms.least && !fits()) this.view.zoom--
   }

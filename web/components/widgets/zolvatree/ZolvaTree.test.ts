@@ -61,17 +61,24 @@ test('scripts run as the tree and reach its form; a broken one is told and the o
 
 test('a script runs when rows have come, for the top level and for a node', async () => {
   const dsconfig = [{ DataType: 'userdef', DsCode: 'places' }]
-  const afterload = '(_this.form.data.log ??= []).push([item.label || item.length, checked])'
+  const afterload = '(_this.form.data.log ??= []).push([item?.label, checked])'
   const { host, tree } = draw({ ...lazy, afterload }, { dsconfig }, topLevel)
-  expect(host.data.log).toEqual([[2, false]])
+  expect(host.data.log).toEqual([[undefined, undefined]])
   vi.mocked(callOperation).mockResolvedValueOnce({ result: [{ value: 'e1', label: '云砚市' }] })
   tree.loadNodeData('e')
   await vi.waitFor(() =>
     expect(host.data.log).toEqual([
-      [2, false],
+      [undefined, undefined],
       ['华东', false],
     ]),
   )
+})
+
+test('a click on a node without children does not tick it', async () => {
+  const { tree } = draw({ options: { showcheck: true } })
+  node('n')?.click()
+  await nextTick()
+  expect(tree.getCheckedNodes()).toEqual([])
 })
 
 test('what a design lacks is told', () => {

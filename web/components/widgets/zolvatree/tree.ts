@@ -61,8 +61,8 @@ interface TreeScripts {
   btnclick1?(button: unknown, node: KitTreeNode, row: Row): unknown
   drangend?(dragged: KitTreeNode, target: KitTreeNode, position: string): unknown
   checkchange?(row: Row, checked: boolean): unknown
-  /** Gets the node whose rows have come; for the top level these rows themselves. */
-  afterload1?(item: Row | Row[], checked: boolean): unknown
+  /** Gets the row whose children have come and its tick, and nothing for the top level. */
+  afterload1?(item?: Row, checked?: boolean): unknown
 }
 
 /** What the component tells its tree. */
@@ -181,7 +181,7 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
         if (flag) for (const row of found) row[String(flag)] = isLeaf(row[String(flag)])
         deliver(found)
         await nextTick()
-        void tree.afterload1?.(isTop ? found : node.data, node.checked)
+        void (isTop ? tree.afterload1?.() : tree.afterload1?.(node.data, node.checked))
       } catch (error) {
         // Closed and not loaded, the node can be opened again.
         stop()
@@ -190,7 +190,7 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
       }
     },
     topLoaded() {
-      if (rows().length) void tree.afterload1?.(rows(), Boolean(widget()?.store.root.checked))
+      if (rows().length) void tree.afterload1?.()
     },
   }
   const plain = Object.create(library, Object.getOwnPropertyDescriptors(members)) as TreeControl

@@ -114,22 +114,20 @@ export function listing(self: () => Upload): Listing {
       if (upload.isReadOnly) return
       const asks = look !== 'names' || (isClass && !upload.path)
       if (asks && !(await confirm('此操作将永久删除该文件, 是否继续?'))) return info('删除取消')
-      if (isPictureText) {
-        upload.setValue('')
-        return show([])
-      }
       if (upload.beforedelete?.(entry, upload.fileList, classCode) === false) return
       const { fileid } = entry
-      try {
-        accepted(await callOperation('sysrun_deletefile', { fileid, atttype }))
-      } catch (error) {
-        return void alertBox(failureText(error))
+      if (!isPictureText) {
+        try {
+          accepted(await callOperation('sysrun_deletefile', { fileid, atttype }))
+        } catch (error) {
+          return void alertBox(failureText(error))
+        }
+        suc('删除成功')
+        // Another record may be shown by now, which never had the file.
+        if (!upload.fileList.some((one) => one.fileid === fileid)) return
       }
-      suc('删除成功')
-      // Another record may be shown by now, which never had the file.
-      if (!upload.fileList.some((one) => one.fileid === fileid)) return
       show(isClass ? upload.fileList.filter((one) => one.fileid !== fileid) : [])
-      if (!isClass) return upload.setValue('')
+      if (!isClass) upload.setValue('')
       await upload.afterdelete?.(entry, upload.fileList, classCode)
     },
   }

@@ -121,7 +121,9 @@ async function keepPicture(upload: Upload, file: File): Promise<void> {
   if (faults.length) return
   try {
     upload.setValue(await pictureText(file, pictureQuality(file.size)))
-    upload.fileList = [pictureEntry(upload.value)]
+    const entry = pictureEntry(upload.value)
+    upload.fileList = [entry]
+    await upload.afterupload?.(entry, upload.fileList, 1)
   } catch (error) {
     warn(failureText(error))
   }

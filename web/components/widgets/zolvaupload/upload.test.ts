@@ -130,7 +130,9 @@ test('a file that arrives late stays with the record that it was picked for', as
 })
 
 test('a single file belongs to its field', async () => {
-  const { upload, props, host } = await controlOf({ multiple: false, notempty: true }, { field: 'cfile' })
+  const delevent = 'this.form.data.gone = file.name'
+  const config = { name: 'files', title: '合同', field: 'cfile', options: { notempty: true }, delevent }
+  const { upload, props, host } = await controlOf({}, { config, field: 'cfile' })
   expect(props.modelValue).toBe('')
   expect(host.headattachment).toEqual({ cfile: { notempty: true, title: '合同' } })
   store.mockResolvedValueOnce(stored('1'))
@@ -144,7 +146,7 @@ test('a single file belongs to its field', async () => {
   expect([names(upload), vi.mocked(alertBox).mock.lastCall]).toEqual([['a.txt'], ['已审核']])
   await upload.remove(first(upload.fileList))
   await settled()
-  expect([names(upload), props.modelValue]).toEqual([[], ''])
+  expect([names(upload), props.modelValue, host.data.gone]).toEqual([[], '', 'a.txt'])
 })
 
 test('a required class blocks the save while it is there and empty', async () => {

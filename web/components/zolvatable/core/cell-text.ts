@@ -90,14 +90,17 @@ function dateText({ viewformatter }: GridColumn): CellText {
   return (value) => (isBlank(value) ? value : (formatDate(value as DateValue, pattern) ?? value))
 }
 
-/** The names that a column has for coded values. */
+/** The names that a column has for coded values, also for several of them in one text. */
 export function codeText({ enumarr }: GridColumn): CellText {
   if (!Array.isArray(enumarr) || !enumarr.length) return same
   const nameOf = named((enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name]))
   return (value) => {
     const code = getStr(value)
     const name = nameOf(code)
-    return name === code ? value : name
+    if (name !== code) return name
+    const codes = textOf(code).split(',')
+    const names = codes.map(nameOf)
+    return codes.length > 1 && names.every((one, place) => one !== codes[place]) ? names.join(',') : value
   }
 }
 

@@ -66,11 +66,19 @@ export function leafColumns(entries: readonly DisplayColumn[]): ShownColumn[] {
   )
 }
 
+/** The column of each field; a link that shows a field too doesn't stand for it. */
+export function columnsByField(columns: readonly GridColumn[]): Record<string, GridColumn> {
+  const links = columns.filter(({ coltype }) => coltype)
+  const bound = columns.filter(({ coltype }) => !coltype)
+  return Object.fromEntries(
+    [...links, ...bound].flatMap((column) => (column.field ? [[column.field, column]] : [])),
+  )
+}
+
 /** By field: whether its column has a setting switched on. */
 export function flagsByField(columns: readonly GridColumn[], setting: string): Record<string, boolean> {
-  return Object.fromEntries(
-    columns.flatMap((column) => (column.field ? [[column.field, isOn(column[setting])]] : [])),
-  )
+  const fields = Object.entries(columnsByField(columns))
+  return Object.fromEntries(fields.map(([field, column]) => [field, isOn(column[setting])]))
 }
 
 const usualWidth = 80
@@ -81,23 +89,37 @@ export interface Width {
   flexible: boolean
 }
 
-/** A width without "%" holds; the number of the others is their least width in pixels. */
+/** A width without "%" holds; the number of the others is their weight, and the pixels that they want at least. */
 export function columnWidth(width: unknown): Width {
   const text = textOf(width)
   const pixels = Number.parseFloat(text)
   return { pixels: pixels > 0 ? pixels : usualWidth, flexible: text.includes('%') || !(pixels > 0) }
 }
 
-/** Flexible columns share what is left of the room, in proportion to their least widths. */
+/** What a column gets without free room: a flexible one enough to be read, however small its number is. */
+export function leastWidth({ pixels, flexible }: Width): number {
+  return flexible ? Math.max(pixels, usualWidth) : pixels
+}
+
+/** Flexible columns share what the others leave, in proportion to their numbers. */
 export function shareRoom(widths: readonly Width[], room: number): number[] {
-  const used = widths.reduce((sum, { pixels }) => sum + pixels, 0)
-  const least = widths.reduce((sum, { pixels, flexible }) => sum + (flexible ? pixels : 0), 0)
-  const free = Math.max(0, Math.floor(room) - used)
-  let rest = least && free
-  return widths.map(({ pixels, flexible }) => {
-    if (!flexible || !rest) return pixels
-    const share = Math.min(rest, Math.ceil((free * pixels) / least))
-    rest -= share
-    return pixels + share
+  const sum = (some: readonly Width[], of: (width: Width) => number) =>
+    some.reduce((total, width) => total + of(width), 0)
+  let sharing = widths.filter(({ flexible }) => flexible)
+  let free = Math.floor(room) - sum(widths, ({ pixels, flexible }) => (flexible ? 0 : pixels))
+  for (;;) {
+    const weight = sum(sharing, ({ pixels }) => pixels)
+    const wide = sharing.filter((width) => (free * width.pixels) / weight >= leastWidth(width))
+    if (wide.length === sharing.length) break
+    free -= sum(sharing, (width) => (wide.includes(width) ? 0 : leastWidth(width)))
+    sharing = wide
+  }
+  let weight = sum(sharing, ({ pixels }) => pixels)
+  return widths.map((width) => {
+    if (!sharing.includes(width)) return leastWidth(width)
+    const share = Math.round((free * width.pixels) / weight)
+    free -= share
+    weight -= width.pixels
+    return share
   })
 }

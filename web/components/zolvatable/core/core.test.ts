@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { GridColumn } from '@common/design'
 import { cellText } from './cell-text'
-import { displayColumns, leafColumns, shareRoom, columnWidth } from './columns'
+import { columnsByField, columnWidth, displayColumns, flagsByField, leafColumns, shareRoom } from './columns'
 import { firstField, nextField } from './edit-walk'
 import { filteredRows } from './filter'
 import { designedOrder, sortedRows } from './order'
@@ -23,10 +23,18 @@ test('columns of one upper header gather where its first one stands, in the orde
   expect(displayColumns(columns)[1]).toMatchObject({ parentlabel: 'P', width: '140%' })
 })
 
-test('flexible columns share the free room by their least widths; without room all keep theirs', () => {
+test('flexible columns share the free room by their numbers; without room they can still be read', () => {
   const widths = [100, '100%', '50%'].map(columnWidth)
   expect(shareRoom(widths, 400)).toEqual([100, 200, 100])
-  expect(shareRoom(widths, 0)).toEqual([100, 100, 50])
+  expect(shareRoom(widths, 0)).toEqual([100, 100, 80])
+  expect(shareRoom([300, '10%', '90%'].map(columnWidth), 700)).toEqual([300, 80, 320])
+})
+
+test('a link to a record leaves the settings of a field to the column that edits it', () => {
+  const bound = { field: 'a', editable: true, autosum: true }
+  const columns = [bound, { field: 'a', coltype: 'link' }]
+  expect(columnsByField(columns).a).toBe(bound)
+  expect(flagsByField(columns, 'autosum')).toEqual({ a: true })
 })
 
 test.each<[GridColumn, unknown, unknown, number?]>([
@@ -41,6 +49,17 @@ test.each<[GridColumn, unknown, unknown, number?]>([
   [{ viewtype: 'date', viewformatter: 'YYYY' }, 'soon', 'soon'],
   [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a ', 'Alpha'],
   [{ enumarr: [{ code: '1', name: 'One' }] }, 1, 'One'],
+  [
+    {
+      enumarr: [
+        { code: 'a', name: 'Alpha' },
+        { code: 'b', name: 'Beta' },
+      ],
+    },
+    'b,a',
+    'Beta,Alpha',
+  ],
+  [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a, or not', 'a, or not'],
   [
     { edittype: 'select', editable: true, options: { options: { options: [{ value: 1, label: 'One' }] } } },
     '1',

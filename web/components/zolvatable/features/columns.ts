@@ -4,7 +4,14 @@ import { asMarkup } from '@/kit/escape'
 import { msg } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
-import { displayColumns, isGroup, leafColumns, type DisplayColumn, type ShownColumn } from '../core/columns'
+import {
+  columnsByField,
+  displayColumns,
+  isGroup,
+  leafColumns,
+  type DisplayColumn,
+  type ShownColumn,
+} from '../core/columns'
 import { textOf } from '@/lib/format/text'
 import { columnVisible } from '../events'
 import type { GridFeature } from '../grid'
@@ -74,18 +81,19 @@ export const columns: GridFeature<Columns> = (grid) => {
       ),
     ),
     colobj: computed(() =>
-      Object.fromEntries(
-        (grid.isTurned ? [...grid.config.cols, ...grid.shownCols] : grid.config.cols).flatMap((column) =>
-          column.field ? [[column.field, column]] : [],
-        ),
-      ),
+      columnsByField(grid.isTurned ? [...grid.config.cols, ...grid.shownCols] : grid.config.cols),
     ),
     canedit: computed(() =>
       grid.config.cols.some(({ visible, editable }) => !isOff(visible) && isOn(editable)),
     ),
     hasEditCols: computed(() => grid.config.cols.some(({ editable }) => isOn(editable))),
     multiselect: computed(() => !!selectionColumn.value),
-    singlesel: computed(() => isOn(selectionColumn.value?.singlesel)),
+    // The same list of a reference form serves fields that take one row and fields that take several.
+    singlesel: computed(
+      () =>
+        isOn(selectionColumn.value?.singlesel) &&
+        !(isOn(grid.config.isrefer) && isOn(grid.parent?.formpara?.multisel)),
+    ),
     colVisible(column) {
       if (isGroup(column)) return column.cols.some(({ visible }) => !isOff(visible))
       const formula = formulaOf(column)

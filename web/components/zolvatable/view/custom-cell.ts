@@ -185,7 +185,7 @@ function drawRate({ value, most, text }: Drawing): HTMLElement {
 
 /** A bar with its text behind or in it, or a ring around its text. */
 function drawProgress({ value, text, colour, shape, size, stroke, isInside }: Drawing): HTMLElement {
-  const box = element('span', { className: `progress ${String(shape)}` })
+  const box = element('span', { className: `progress ${String(shape)}${Number(value) < 25 ? ' low' : ''}` })
   box.role = 'progressbar'
   box.ariaValueNow = String(value)
   const settings = { done: value, stroke: `${String(stroke)}px`, size: `${String(size)}px`, tone: colour }

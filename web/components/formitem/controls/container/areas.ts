@@ -1,5 +1,6 @@
 import type { StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { themeStyle } from '@/kit/design-values'
 import { isOn, textOf } from '../../item/item'
 
 interface Areas {
@@ -21,7 +22,7 @@ export function areasOf({ header, aside, main }: ControlDescriptor): Areas {
 
 /** A phone's own style, else the common one, else the usual one of the device. */
 function chosen(own: unknown, phone: unknown, isPhone: boolean, usual: [string, string]): string {
-  return (isPhone && textOf(phone)) || textOf(own) || usual[isPhone ? 1 : 0]
+  return themeStyle((isPhone && textOf(phone)) || textOf(own) || usual[isPhone ? 1 : 0])
 }
 
 export function headerStyle(config: ControlDescriptor, isPhone: boolean): StyleValue {
@@ -38,7 +39,7 @@ export function mainStyle({ maincss, maincss1 }: ControlDescriptor, isPhone: boo
 
 export function asideStyle(config: ControlDescriptor, isSpread: boolean): StyleValue {
   const width = Number(areasOf(config).aside.width) || 300
-  return [textOf(config.asidecss), { width: `${isSpread ? width : 30}px` }]
+  return [themeStyle(textOf(config.asidecss)), { width: `${isSpread ? width : 30}px` }]
 }
 
 /** In the drawer that a phone has in place of the column. */

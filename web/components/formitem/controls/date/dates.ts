@@ -10,8 +10,9 @@ const patterns: Record<string, string> = {
   year: 'yyyy',
 }
 
+/** The list of formats holds some for numbers, which say nothing about a date. */
 export function patternOf(kind: string, formatter: string): string {
-  return formatter || patterns[kind] || 'yyyy/MM/dd'
+  return (formatter.includes('#') ? '' : formatter) || patterns[kind] || 'yyyy/MM/dd'
 }
 
 export function shownDate(value: unknown, pattern: string): string {

@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { display, fixedName, sizes, spacing } from '@/components/designer/panel/common-rows'
+import { buttonKinds, display, fixedName, sizes, spacing } from '@/components/designer/panel/common-rows'
 import { buttons, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
@@ -11,15 +11,7 @@ const rows: readonly PanelRow[] = [
   {
     label: '按钮类型',
     path: 'btntype',
-    editor: buttons(
-      ['primary', '主要'],
-      ['success', '成功'],
-      ['info', '信息'],
-      ['warning', '警告'],
-      ['danger', '危险'],
-      ['text', '文本'],
-      ['', '无'],
-    ),
+    editor: buttons(...buttonKinds, ['', '无']),
   },
   { label: '按钮大小', path: 'btnsize', editor: buttons(...sizes) },
   { label: '按钮大小-移动端', path: 'btnsize1', editor: buttons(...sizes) },

@@ -45,16 +45,19 @@ const places: Record<string, string> = {
 }
 const flexPlace = (word: unknown) => places[textOf(word)] ?? textOf(word)
 
-export function columnStyle(config: ControlDescriptor, isPhone: boolean): CSSProperties {
+export function columnStyle(config: ControlDescriptor, place: number, isPhone: boolean): CSSProperties {
   const border = textOf(config.bordercss) || '1px solid var(--line)'
   const hasBorders = !isPhone || config.BorderMobile
+  // Only the outer lines can be hidden by themselves.
+  const hidesLeft = config.hideleftborder && place === 0
+  const hidesRight = config.hiderightborder && place === (config.cols?.length ?? 0) - 1
   return filled({
     textAlign: config.textalign,
     '--text-align': config.textalign,
     borderTop: hasBorders && config.topborder && border,
     borderBottom: hasBorders && config.bottomborder && border,
-    borderLeft: hasBorders && config.leftborder && !config.hideleftborder && border,
-    borderRight: hasBorders && config.rightborder && !config.hiderightborder && border,
+    borderLeft: hasBorders && config.leftborder && !hidesLeft && border,
+    borderRight: hasBorders && config.rightborder && !hidesRight && border,
     display: config.coldisplay ? 'flex' : '',
     alignItems: config.colalignitems,
     justifyContent: config.coljustify,

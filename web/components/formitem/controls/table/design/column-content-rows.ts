@@ -1,3 +1,4 @@
+import { buttonKinds } from '@/components/designer/panel/common-rows'
 import { all, off, on } from '@/components/designer/panel/conditions'
 import { action, buttons, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
 import { custom, kind, link } from './column-kinds'
@@ -19,15 +20,7 @@ export const columnContentRows: readonly PanelRow[] = [
   {
     label: '显示类型',
     path: 'csstype',
-    editor: buttons(
-      ['primary', '主要'],
-      ['success', '成功'],
-      ['info', '信息'],
-      ['warning', '警告'],
-      ['danger', '危险'],
-      ['text', '文本'],
-      ['', '无'],
-    ),
+    editor: buttons(...buttonKinds, ['', '无']),
     when: link,
   },
   { label: '绑定字段', path: 'field', editor: codedField(), when: link },

@@ -11,7 +11,7 @@ import {
   text,
   type PanelRow,
 } from '@/components/designer/panel/rows'
-import { sizes } from '@/components/designer/panel/common-rows'
+import { buttonKinds, sizes } from '@/components/designer/panel/common-rows'
 import { openIconPage } from '@/components/designer/panel/icon-page'
 import { titledField } from './fields'
 import { openedFormRows } from './opened-form-rows'
@@ -107,15 +107,7 @@ export const elementRows = (isNew: boolean): readonly PanelRow[] => [
   {
     label: '显示类型',
     path: 'csstype',
-    editor: buttons(
-      ['primary', '主要'],
-      ['success', '成功'],
-      ['info', '信息'],
-      ['warning', '警告'],
-      ['danger', '危险'],
-      ['text', '文本'],
-      ['', '无'],
-    ),
+    editor: buttons(...buttonKinds, ['', '无']),
     when: plainKind,
   },
   ...openedFormRows(kind('linkbutton'), '500px'),

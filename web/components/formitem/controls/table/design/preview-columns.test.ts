@@ -8,7 +8,7 @@ test('headers gather below those of their group, whose width counts hidden colum
     { label: 'C', width: '20%' },
     { label: 'D', width: 60, fixed: 'left' },
   ])
-  expect(tracks).toBe('60px 100px 50px minmax(20px, 20fr)')
+  expect(tracks).toBe('60px 100px 50px minmax(80px, 20fr)')
   expect(headers.map(({ title, place }) => [title, place.gridColumn, place.gridRow])).toEqual([
     ['D', 1, '1 / 3'],
     ['A', 2, '2'],

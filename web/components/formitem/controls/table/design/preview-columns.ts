@@ -4,6 +4,7 @@ import {
   columnWidth,
   displayColumns,
   isGroup,
+  leastWidth,
   type DisplayColumn,
   type Width,
 } from '@/components/zolvatable/core/columns'
@@ -18,8 +19,9 @@ export interface PreviewHeader {
   place: CSSProperties
 }
 
-/** Flexible columns share the free room in proportion to their least widths. */
-const track = ({ pixels, flexible }: Width) => (flexible ? `minmax(${pixels}px, ${pixels}fr)` : `${pixels}px`)
+/** Flexible columns share the free room in proportion to their numbers. */
+const track = (width: Width) =>
+  width.flexible ? `minmax(${leastWidth(width)}px, ${width.pixels}fr)` : `${width.pixels}px`
 
 const sideOf = (entry: DisplayColumn) =>
   !isGroup(entry) && (entry.fixed === 'left' || entry.fixed === 'right') ? entry.fixed : ''
@@ -43,7 +45,7 @@ export function previewHeaders(
       isPlain: false,
     })
     headers.push({ title: column.label ?? '', column, look, place: { gridColumn, gridRow, ...more } })
-    return width.pixels
+    return leastWidth(width)
   }
 
   let left = 0

@@ -1,0 +1,94 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { button, field, prepareWalks } from './walks'
+
+const { server, openAs } = prepareWalks()
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
+
+/** Lets go near the lower end, below what is there already. */
+async function drag(what: Locator, to: Locator): Promise<void> {
+  const { mouse } = what.page()
+  const place = await to.boundingBox()
+  if (!place) throw new Error('There is nowhere to drop it')
+  const x = place.x + place.width / 2
+  const y = place.y + place.height - 30
+  await what.hover()
+  await mouse.down()
+  await mouse.move(x, y - 20, { steps: 10 })
+  await mouse.move(x, y, { steps: 3 })
+  await mouse.up()
+}
+
+async function addDataSet(page: Page, model: string): Promise<void> {
+  await button(page, '数据集管理').click()
+  await button(dialog(page, '数据集管理'), '添加').click()
+  const editor = dialog(page, '添加数据集')
+  await field(editor, '数据集编号').fill(model)
+  await editor.getByText('数据模型', { exact: true }).click()
+  await button(editor, '选择数据模型编号').click()
+  await dialog(page, '数据模型选择').getByRole('cell', { name: model, exact: true }).click()
+  await button(editor, '确 定').click()
+  await dialog(page, '数据集管理').getByRole('cell', { name: model, exact: true }).waitFor()
+  await button(dialog(page, '数据集管理'), '确 定').click()
+}
+
+async function addButton(page: Page, canvas: Locator, caption: string, kind: string, script: string) {
+  await drag(page.getByRole('tabpanel', { name: '工具箱' }).getByText('按钮', { exact: true }), canvas)
+  await canvas.getByRole('group', { name: '按钮' }).last().click()
+  const properties = page.getByRole('tabpanel', { name: '属性' })
+  await field(properties, '文字描述').fill(caption)
+  await properties.getByRole('radio', { name: kind, exact: true }).check()
+
+  await page.getByRole('tab', { name: '事件' }).click()
+  await button(page, '点击事件').click()
+  const editor = page.getByRole('dialog', { name: /^事件-按钮点击/ })
+  await editor.locator('.monaco-editor').first().click()
+  await page.keyboard.insertText(script)
+  await button(editor, '确 定').click()
+  await page.getByRole('tab', { name: '属性' }).click()
+}
+
+test('a form is drawn on an empty canvas, a clerk works in it, and both outlast the server', async () => {
+  const designer = await openAs('sheji', '/formdesign?formid=walk')
+  const canvas = designer.getByRole('application', { name: '画布' })
+  await canvas.waitFor()
+
+  await addDataSet(designer, 'request')
+  const data = designer.getByRole('tabpanel', { name: '数据集' })
+  await button(data, '采购申请[request]').click()
+  await drag(button(data, '申请原因'), canvas)
+  await drag(button(data, '备注'), canvas)
+  await button(data, '申请明细[request_lines]').click()
+  await drag(button(data, '申请明细'), canvas)
+
+  await designer.getByRole('tab', { name: '工具箱' }).click()
+  await addButton(designer, canvas, '开单', '新增', 'await this.form.addVoucher()')
+  const save = "this.form.data.cmemo = '由脚本填写'\nawait this.form.saveVoucher()"
+  await addButton(designer, canvas, '存单', '保存', save)
+  await button(designer, '保存').first().click()
+  await designer.getByText('保存成功').waitFor()
+
+  const clerk = await openAs('sunyue', '/show?formid=walk')
+  await button(clerk, '开单').click()
+  await field(clerk, '申请原因').fill('新店开张')
+  const cells = clerk
+    .getByRole('group', { name: '申请明细' })
+    .locator('tbody tr:not(.gap)')
+    .first()
+    .locator('td')
+  await cells.first().click()
+  await clerk.keyboard.type('P0101')
+  await clerk.keyboard.press('Enter')
+  await button(clerk, '存单').click()
+  await expect.poll(() => clerk.evaluate<unknown>('activehost.vostate')).toBe('browse')
+  const key = String(await clerk.evaluate<unknown>('activehost.data.keyid'))
+
+  await server.stop()
+  await server.start()
+  await clerk.goto(server.page(`/show?formid=walk&key=${key}`))
+  await expect.poll(() => field(clerk, '申请原因').inputValue()).toBe('新店开张')
+  expect(await field(clerk, '备注').inputValue()).toBe('由脚本填写')
+  await designer.goto(server.page('/formdesign?formid=walk&again=1'))
+  await expect.poll(() => canvas.getByRole('group').count()).toBeGreaterThan(4)
+})

@@ -1,0 +1,13 @@
+import type { PageLoader } from './pages'
+
+/** The pages of designers and developers. */
+export const designerPages: Record<string, PageLoader> = {
+  '/mainformset': () => import('@/pages/mainformset/MainFormSet.vue'),
+  '/formdesign': () => import('@/pages/formdesign/FormDesignPage.vue'),
+  '/index1': () => import('@/pages/formdesign/FormDesignPage.vue'),
+  '/help': () => import('@/pages/help/HelpPage.vue'),
+  '/usertmp': () => import('@/pages/usertmp/UserComponentDesigner.vue'),
+  '/entity': () => import('@/pages/entity/EntityPage.vue'),
+  '/css': () => import('@/pages/css/StyleSheetPage.vue'),
+  '/codeaudit': () => import('@/pages/codeaudit/AuditPage.vue'),
+}
