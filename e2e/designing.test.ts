@@ -21,7 +21,7 @@ async function drag(what: Locator, to: Locator): Promise<void> {
 }
 
 async function addDataSet(page: Page, model: string): Promise<void> {
-  await button(page, '数据集管理').click()
+  await button(page.getByRole('toolbar', { name: '数据集' }), '数据集管理').click()
   await button(dialog(page, '数据集管理'), '添加').click()
   const editor = dialog(page, '添加数据集')
   await field(editor, '数据集编号').fill(model)
