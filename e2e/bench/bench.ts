@@ -43,7 +43,7 @@ try {
   await hastyTabs(page)
   await workOnOrder(page)
   await workOnLargeList(page)
-  await designForms(page, server)
+  await designForms(server)
   await waitBesideHostileRequests(server)
   printFigures()
 } finally {

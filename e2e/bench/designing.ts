@@ -1,17 +1,24 @@
 // Opening, selecting and editing on the canvas, with few controls and with many.
 import type { Page } from 'playwright-core'
-import { signIn, type TestServer } from '../harness'
+import { signIn, startProfile, type TestServer } from '../harness'
 import { serveDesign } from '../own-design'
 import { note } from './figures'
-import { timeAct, timeStart } from './stopwatch'
+import { stopwatch, timeAct, timeStart } from './stopwatch'
 
 const rounds = 7
 
-export async function designForms(page: Page, server: TestServer): Promise<void> {
-  await page.goto(server.page('/login'))
-  await signIn(page, 'sheji')
-  await page.waitForURL(/#\/index$/)
-  for (const count of [10, 300]) await design(page, server, count)
+export async function designForms(server: TestServer): Promise<void> {
+  const browser = await startProfile()
+  try {
+    await browser.addInitScript({ content: stopwatch })
+    const page = await browser.newPage()
+    await page.goto(server.page('/login'))
+    await signIn(page, 'sheji')
+    await page.waitForURL(/#\/index$/)
+    for (const count of [10, 300]) await design(page, server, count)
+  } finally {
+    await browser.close()
+  }
 }
 
 async function design(page: Page, server: TestServer, count: number): Promise<void> {
@@ -20,6 +27,8 @@ async function design(page: Page, server: TestServer, count: number): Promise<vo
     key: `k${place}`,
     name: `text_${place}`,
     title: `字段${place}`,
+    // Unbound ones would each complain in the form.
+    field: `field${place}`,
     options: {},
   }))
   const rows = Array.from({ length: Math.ceil(count / 3) }, (_, row) => ({
