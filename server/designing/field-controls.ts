@@ -67,11 +67,13 @@ export function inputFor(field: ModelField, datasource: string): ControlDescript
   }
 }
 
+/** The names of the fields that references of others fill. */
+const filledByReference = (fields: readonly ModelField[]) =>
+  new Set(fields.flatMap(({ name, refer }) => refer?.to.split(',').filter((other) => other !== name) ?? []))
+
 /** The fields of a head: a reference stands with all that it fills. */
 export function inputsFor(fields: ModelField[], datasource: string): DataModelField[] {
-  const filled = new Set(
-    fields.flatMap(({ name, refer }) => refer?.to.split(',').filter((other) => other !== name) ?? []),
-  )
+  const filled = filledByReference(fields)
   return fields
     .filter((field) => field.refer ?? !filled.has(field.name))
     .map((field): DataModelField => {
@@ -116,9 +118,7 @@ export interface GridSource {
 
 /** A grid for the rows of a body, a list or a reference. */
 export function gridFor({ title, datasource, fields, model, extendfields = [] }: GridSource): DataModelField {
-  const filled = new Set(
-    fields.flatMap(({ name, refer }) => refer?.to.split(',').filter((other) => other !== name) ?? []),
-  )
+  const filled = filledByReference(fields)
   return {
     ...structuredClone(tableDefaults),
     title,

@@ -60,7 +60,7 @@ export function buttonsOf(controls: readonly ControlDescriptor[]): DesignButton[
 }
 
 /** One row for each button, in their order. Rows of other buttons go; what they left in those that stay remains. */
-export function stateRows(rows: readonly StateRow[], buttons: readonly DesignButton[]): StateRow[] {
+function stateRows(rows: readonly StateRow[], buttons: readonly DesignButton[]): StateRow[] {
   return buttons.map(({ name, text, btnfun }) => {
     const row = rows.find(({ target }) => target === name) ?? { target: name }
     // Known members keep their place and value.

@@ -38,7 +38,7 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
 })
 
 /** The control in a text; the settings of a whole form are none. */
-export function readControl(text: string): ControlDescriptor | undefined {
+function readControl(text: string): ControlDescriptor | undefined {
   if (!text.trimStart().startsWith('{')) return undefined
   try {
     const control = parseStrictRecord(text) as ControlDescriptor

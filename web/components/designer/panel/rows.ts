@@ -1,5 +1,4 @@
 import type { DataSource } from '../core/data-source'
-import { valueAt } from './conditions'
 import type { Panel } from './panel'
 
 /** What a row edits: the selected control, or an entry of one of its lists. */
@@ -174,13 +173,3 @@ export const grids = (more: { free?: boolean; clearable?: boolean } = { clearabl
 /** The names of the display blocks that can pop up. */
 export const popUpViews = (more: { clearable?: boolean } = { clearable: true }): Editor =>
   select((_target, { viewcontrols }) => viewcontrols.map(({ name }) => String(name ?? '')), more)
-
-/** The fields of the data set that the target names under `path`. */
-export const dataFields = (path: string, more = { free: true, clearable: true }): Editor =>
-  select(
-    (target, panel) =>
-      panel
-        .fieldsOf(valueAt(target, path))
-        .map(({ field, title, label }) => [field, `${title ?? label ?? ''}(${field ?? ''})`]),
-    more,
-  )

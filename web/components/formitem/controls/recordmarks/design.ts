@@ -78,19 +78,23 @@ export const tagdata = defineDesign({
   events: { form: [labelClickEvent] },
 })
 
+const defaults = {
+  name: '',
+  visible: true,
+  display: 'inline-block',
+  size: '',
+  field: '',
+  isbind: false,
+  options: { fontsize: '16px', keyfield: '', vouchtype: '' },
+}
+
 export const support = defineDesign({
   type: 'support',
   defaults: {
     type: 'support',
     title: '点赞',
     icon: 'icon iconfont qelu-common-zantianchong',
-    name: '',
-    visible: true,
-    display: 'inline-block',
-    size: '',
-    field: '',
-    isbind: false,
-    options: { fontsize: '16px', keyfield: '', vouchtype: '' },
+    ...defaults,
   },
   rows: { form: [nameRow, ...countedObject] },
 })
@@ -101,13 +105,7 @@ export const viewcount = defineDesign({
     type: 'viewcount',
     title: '查看计数',
     icon: 'icon iconfont el-icon-view',
-    name: '',
-    visible: true,
-    display: 'inline-block',
-    size: '',
-    field: '',
-    isbind: false,
-    options: { fontsize: '16px', keyfield: '', vouchtype: '' },
+    ...defaults,
     showdetail: false,
   },
   rows: { form: countRows },
@@ -119,13 +117,7 @@ export const mystore = defineDesign({
     type: 'mystore',
     title: '我的收藏',
     icon: 'icon iconfont el-icon-star-off',
-    name: '',
-    visible: true,
-    display: 'inline-block',
-    size: '',
-    field: '',
-    isbind: false,
-    options: { fontsize: '16px', keyfield: '', vouchtype: '' },
+    ...defaults,
   },
   rows: { form: [nameRow, hiddenIcon, ...countedObject] },
 })

@@ -10,6 +10,7 @@ import {
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
+import { dateFormats, numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
 import { cellEditorRows } from './cell-editor-rows'
 import { bound, custom } from './column-kinds'
 import FormulaTriggers from './FormulaTriggers.vue'
@@ -17,31 +18,12 @@ import { onlyWhen } from './only-when'
 
 const editable = all(bound, on('editable'))
 
-const dateFormats: readonly Choice[] = [
-  ['YYYY', '年YYYY'],
-  ['YYYY-MM', '年月YYYY-MM'],
-  ['YYYY-MM-DD', '短日期YYYY-MM-DD'],
-  ['YYYY-MM-DD HH:mm:ss', '长日期YYYY-MM-DD HH:mm:ss'],
-  ['HH:mm', '时分HH:mm'],
-  ['HH:mm:ss', '时分秒HH:mm:ss'],
-  ['MM', '月'],
-  ['DD', '天DD'],
-  ['WW', '周WW'],
-  ['HH', '小时HH'],
-  ['mm', '分钟mm'],
-  ['ss', '秒ss'],
-]
-const numberFormats: readonly Choice[] = [6, 5, 4, 3, 2, 1, 0].map((digits) => {
-  const format = digits ? `#,###.${'0'.repeat(digits)}` : '#,###'
-  return [format, `数字${format}`]
-})
-
 /** Those that suit how the column shows its values. */
 function formatsOf({ viewtype }: Target): readonly Choice[] {
   const suits = (...others: unknown[]) => !others.includes(viewtype)
   return [
     ['', '无'],
-    ...(suits('text', 'number') ? dateFormats : []),
+    ...(suits('text', 'number') ? [...dateFormats, ...timeFormats] : []),
     ...(suits('date', 'time', 'text') ? numberFormats : []),
   ]
 }

@@ -10,7 +10,7 @@ const choicesBy = (text: (field: string, label: string) => string) => (panel: Pa
   gridFields(panel).map(({ field = '', label }) => [field, label ? text(field, label) : field] as const)
 
 /** Fields by their titles, with the code behind them. */
-export const codedFields = choicesBy((field, label) => `${label}[${field}]`)
+const codedFields = choicesBy((field, label) => `${label}[${field}]`)
 
 const titledFields = choicesBy((_field, label) => label)
 
