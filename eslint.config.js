@@ -10,10 +10,10 @@ const wings = [
   ['dialogs'],
   ['host'],
   ['widgets'],
-  ['zolvatable', 'comment', 'wps', 'office'],
+  ['zolvatable', 'chart', 'screencontrol', 'comment', 'wps', 'office'],
   ['listfilter', 'login'],
   ['formitem'],
-  ['formshow', 'frame'],
+  ['formshow', 'portaldesign', 'frame'],
   ['designer'],
   ['controls', 'controlset'],
 ]

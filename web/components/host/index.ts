@@ -1,6 +1,6 @@
 export { sourceOf } from './bodies'
 export { createHost } from './create-host'
-export { provideHost, useHost } from './use-host'
+export { provideHost, providePart, useHost, usePart } from './use-host'
 export type * from './host'
 export type * from './registries'
 export * from './refer'

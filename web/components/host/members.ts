@@ -90,7 +90,7 @@ export const members: HostFeature<HostMembers> = (host) => ({
 
   getCalendarViewPeriod(name) {
     const calendar = host.calendar[name]
-    if (calendar) return calendar.getViewPeriod()
+    if (calendar) return calendar.getCurPeriod()
     msg('日历控件未找到', '4')
     return []
   },

@@ -138,8 +138,8 @@ export const previews: HostFeature<Previews> = (host) => {
       }
     },
 
-    addRelationNode: (name, data) => graph(name)?.addNode(data),
-    removeNodeById: (name, id) => graph(name)?.removeNodeById(id),
+    addRelationNode: (name, data) => graph(name)?.addData(data),
+    removeNodeById: (name, id) => graph(name)?.removeNode(id),
 
     async commitForm(row) {
       if (await orAlert(callOperation('sysrun_commitform', { formid: row.keyid }))) row.cusercode = ''

@@ -55,10 +55,20 @@ export interface DocumentControl {
   setEditable(editable: boolean): void
 }
 
-/** The relation graph. */
+/** What hosts ask of the widgets that their scripts call by name. */
+export interface CalendarWidget {
+  /** First and last moment of the period on the screen. */
+  getCurPeriod(): unknown[]
+  setData(rows: unknown): void
+}
+
 export interface GraphWidget {
-  addNode(data: unknown): void
-  removeNodeById(id: string): void
+  addData(data: unknown): void
+  removeNode(id: string): void
+}
+
+export interface VideoWidget {
+  doPlay(address: unknown): void
 }
 
 /**
@@ -74,8 +84,8 @@ export interface Registries {
   docinstance: Record<string, unknown>
   zolvatreerefs: Record<string, unknown>
   maps: Record<string, unknown>
-  calendar: Record<string, { getViewPeriod(): unknown[] } | undefined>
-  videorefs: Record<string, { doPlay(parameter: unknown): void } | undefined>
+  calendar: Record<string, CalendarWidget | undefined>
+  videorefs: Record<string, VideoWidget | undefined>
   treerefs: Record<string, GraphWidget | undefined>
   comprefs: Record<string, unknown>
   iframerefs: Record<string, HTMLIFrameElement | undefined>

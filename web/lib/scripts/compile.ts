@@ -17,6 +17,8 @@ export interface ScriptSource {
   host?: object
   /** What the script knows as `_this`, where that is another object. */
   holder?: object | undefined
+  /** What the console says before the reason when the text is no script. */
+  logs?: string | undefined
   /** Told when the text is no script. Without it the user reads it in a box. */
   onCompileError?: (error: Error) => void
   /** Takes what the script throws and answers in its place. Without it the user reads what failed. */
@@ -42,7 +44,7 @@ export function compileScript(source: ScriptSource): Script | undefined {
     scriptOf = read(source)
   } catch (thrown) {
     const error = thrown instanceof Error ? thrown : new Error(String(thrown))
-    console.error(`脚本[${title}]代码错误`, error)
+    console.error(source.logs ?? `脚本[${title}]代码错误`, error)
     if (source.onCompileError) source.onCompileError(error)
     else void alertBox(`脚本[${title}]代码错误:${error.message}`)
     return undefined

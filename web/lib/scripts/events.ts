@@ -24,6 +24,8 @@ export interface EventScript<Method extends string = string> {
   onHost?: boolean
   /** What the user reads before the reason when the text is no script. Without it, the script's name. */
   fault?: string
+  /** What the console says before the reason. Such a script's faults are told there alone, but for `fault`. */
+  logs?: string
   /** The fault is a small message in place of a box, for scripts that every drawing meets. */
   lightly?: boolean
   /** The caller deals with what the script throws; otherwise the user is told. */
@@ -68,6 +70,7 @@ export function compileEvent(
 
   const { owner, host, holder, onCompileError, onError } = options
   const { params, async, fault, lightly, throws } = event
+  const logs = event.logs && withSettings(event.logs, settings)
   const name = withSettings(event.method, settings)
   const showFault = ({ message }: Error) => {
     const text = withSettings(fault ?? '', settings) + message
@@ -82,9 +85,14 @@ export function compileEvent(
     async,
     host,
     holder,
-    onCompileError: onCompileError ?? (fault ? showFault : undefined),
-    onError: throws ? logOnce(name) : onError && ((error) => onError(error, event)),
+    logs,
+    onCompileError: onCompileError ?? (fault ? showFault : logs ? () => undefined : undefined),
+    onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? toConsole(logs)),
   })
+}
+
+function toConsole(logs: string | undefined): ((error: unknown) => void) | undefined {
+  return logs ? (error) => console.error(logs, error) : undefined
 }
 
 function withSettings(template: string, settings: object): string {

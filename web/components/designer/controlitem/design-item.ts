@@ -18,6 +18,7 @@ export function createDesignItem(
     given,
     form: designer,
     parent: designer,
+    part: null,
     control,
     id,
     currentitem: {},
@@ -57,6 +58,7 @@ const members: Partial<FormItem> & ThisType<FormItem> = {
   get required() {
     return isOn(optionsOf(this.config).required)
   },
+  bdev: true,
   fault: '',
   filtering: false,
   ismobile: false,

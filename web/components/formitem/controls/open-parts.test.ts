@@ -3,7 +3,8 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { formHost, show } from '@/components/host/testing'
+import { formHost } from '@/components/host/testing'
+import { show } from '../item/testing'
 import FormItem from '../FormItem.vue'
 
 vi.mock('@/lib/messages')

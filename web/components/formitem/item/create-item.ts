@@ -21,6 +21,7 @@ const givenNames = [
   'parentrow',
   'dialog',
   'fixedshow',
+  'bdev',
 ] as const satisfies readonly (keyof ItemProps)[]
 
 /** What an item edits when nobody says otherwise. */
@@ -55,12 +56,18 @@ export const itemPrototype = Object.create(library, {
 /** Makes the item of a component that is being set up. */
 export function createItem(
   props: Readonly<ItemProps>,
-  { form, control, id }: { form: Host; control: ControlDefinition; id: string },
+  {
+    form,
+    part = null,
+    control,
+    id,
+  }: { form: Host; part?: Host | null; control: ControlDefinition; id: string },
 ): FormItem {
   const state: ItemState = {
     given: props,
     form,
     parent: form,
+    part,
     control,
     id,
     currentitem: {},

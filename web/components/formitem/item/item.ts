@@ -25,6 +25,8 @@ export interface ItemProps {
   dialog?: unknown
   /** True in the bar that a phone keeps in view. */
   fixedshow?: unknown
+  /** True on a designer's canvas: widgets show examples and run nothing. */
+  bdev?: boolean
 }
 
 export interface Choice {
@@ -55,6 +57,8 @@ export interface ItemState {
   readonly given: Readonly<ItemProps>
   readonly form: Host
   readonly parent: Host
+  /** The portal part that it stands in. */
+  readonly part: Host | null
   readonly control: ControlDefinition
   /** The id of its input in the page. */
   readonly id: string

@@ -1,8 +1,9 @@
-import { h, shallowReactive, useId } from 'vue'
+import { h, shallowReactive, useId, type Component } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Host } from '@/components/host'
 import { place } from '@/components/host/testing'
-import { findControl } from '../registry'
+import { provideControls } from '../control-set'
+import { formControls } from '../form-controls'
 import { createItem } from './create-item'
 import type { FormItem, ItemProps } from './item'
 
@@ -12,10 +13,18 @@ export function itemOf(host: Host, config: ControlDescriptor, given: Partial<Ite
   const props = shallowReactive({ config, formdata, filterdata, remotedata, ...given })
   const made: FormItem[] = []
   place(host, () => {
-    made.push(createItem(props, { form: host, control: findControl(config.type), id: useId() }))
+    made.push(createItem(props, { form: host, control: formControls.find(config.type), id: useId() }))
     return () => h('div')
   })
   const [item] = made
   if (!item) throw new Error('The item was not made')
   return item
+}
+
+/** Shows a component that draws items inside a host. */
+export function show(host: Host, component: Component, props: object, controls = formControls): HTMLElement {
+  return place(host, () => {
+    provideControls(controls)
+    return () => h(component, props)
+  })
 }

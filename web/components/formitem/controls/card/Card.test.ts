@@ -4,7 +4,8 @@ import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import FormItem from '../../FormItem.vue'
-import { formHost, show } from '@/components/host/testing'
+import { formHost } from '@/components/host/testing'
+import { show } from '../../item/testing'
 
 vi.mock('@/lib/messages')
 

@@ -7,7 +7,6 @@ const component = lazily(() => import('./NotBuiltItem.vue'))
 export const notBuilt = [
   'calendar',
   'cardmenu',
-  'carousel',
   'clock',
   'gantt',
   'imgmenu',

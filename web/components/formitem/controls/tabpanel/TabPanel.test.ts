@@ -3,7 +3,8 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import FormItem from '../../FormItem.vue'
-import { formHost, show } from '@/components/host/testing'
+import { formHost } from '@/components/host/testing'
+import { show } from '../../item/testing'
 
 vi.mock('@/lib/messages')
 vi.useFakeTimers()

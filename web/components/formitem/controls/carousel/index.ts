@@ -1,0 +1,12 @@
+import { widgetControl } from '../widget-control'
+import { carouselEvents } from './events'
+
+export const carousel = widgetControl({
+  type: 'carousel',
+  view: () => import('@/components/widgets/carousel/ZolvaCarousel.vue'),
+  rows: {
+    code: 'options.datasource',
+    from: ['part.remotedata', 'part.data', 'host.remotedata', 'host.data'],
+  },
+  events: carouselEvents,
+})

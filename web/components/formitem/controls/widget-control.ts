@@ -1,0 +1,24 @@
+import { h } from 'vue'
+import { lateView } from '@/components/host/late-view'
+import type { WidgetEntry } from '@/components/widgets/widget'
+import { defineControl, type ControlDefinition } from '../control'
+import type { FormItem } from '../item/item'
+import { lazily } from './lazily'
+
+/** The control that places a widget. */
+export function widgetControl(
+  entry: WidgetEntry,
+  more: Omit<Partial<ControlDefinition>, 'type' | 'component'> = {},
+): ControlDefinition {
+  const view = lateView(entry.view)
+  const component = lazily(async () => {
+    const { default: WidgetBox } = await import('@/components/widgets/widget/WidgetBox.vue')
+    const Widget = ({ item }: { item: FormItem }) => {
+      const { config, bdev, remotedata, formdata } = item
+      return h(WidgetBox, { entry, view, config, bdev, remotedata, formdata })
+    }
+    Widget.props = ['item']
+    return { default: Widget as never }
+  })
+  return defineControl({ type: entry.type, component, preload: () => view.preload(), ...more })
+}

@@ -1,0 +1,41 @@
+import type { Component } from 'vue'
+import type { EventScript } from '@/lib/scripts/events'
+import type { Widget } from './widget'
+
+/** Where a widget looks for its rows: among what it was given, or in its host or its part. */
+export type RowPlace = 'remotedata' | 'host.data' | 'host.remotedata' | 'part.data' | 'part.remotedata'
+
+/** The registries of a host that widgets enter by their name. */
+export type WidgetRegistry = 'calendar' | 'treerefs' | 'videorefs'
+
+/**
+ * What a type of widget is. It stands in the type's folder among the controls and imports nothing but its events: the
+ * rest comes with the first widget of its type.
+ */
+export interface WidgetEntry {
+  type: string
+  /** Draws the widget, which it gets as `widget`; adds to it by `addMembers` what scripts call. */
+  view: () => Promise<{ default: Component }>
+  /** The setting with the data set's code, and the places that are looked through for its rows. */
+  rows?: { code: string; from: readonly RowPlace[] }
+  /** There is no widget before its rows exist, as with charts. */
+  waitForRows?: boolean
+  events?: readonly EventScript[]
+  register?: WidgetRegistry
+  /** Members of its view that scripts may call before that is there; the calls are made then. */
+  calls?: readonly string[]
+  /**
+   * Takes the place of the usual start: first the scripts, then the registry, then the container's mark. For widgets
+   * with checks, or with another order.
+   */
+  start?(widget: Widget, steps: StartSteps): void
+}
+
+export interface StartSteps {
+  /** Makes methods of the scripts. */
+  compile(): void
+  /** Enters the widget into its host's registry. */
+  register(): void
+  /** Tells the container of a big screen that there is something to measure. */
+  mark(): void
+}

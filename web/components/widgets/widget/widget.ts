@@ -1,0 +1,146 @@
+import { computed, markRaw } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import { compileEvents, type EventScript } from '@/lib/scripts/events'
+import { scriptScope, type Library } from '@/lib/scripts/library'
+import type { Host, Row } from '@/components/host'
+import { dataSetAt } from '@/components/host/data-set-at'
+import type { RowPlace, StartSteps, WidgetEntry } from './entry'
+
+/** What whoever places a widget hands to it. */
+export interface WidgetProps {
+  config: ControlDescriptor
+  /** True on the canvas of a designer, where the widget shows examples and runs nothing. */
+  bdev?: boolean | undefined
+  /** The rows of data sets by their code: the part's inside a part, else the host's. */
+  remotedata?: Row | undefined
+  /** The row of the data-bound card around it, or the host's record. */
+  formdata?: Row | undefined
+  /** The box of a big screen around it. */
+  container?: ControlDescriptor | undefined
+}
+
+/**
+ * What the scripts of a widget run as and what its view draws: a plain reactive object with the script library behind
+ * it. Views add members that scripts know; the scripts of the design are members too, and may replace any.
+ */
+export interface Widget extends WidgetState, Omit<Library, 'getLoginInfo'> {
+  /** Members added by views and scripts. */
+  [member: string]: unknown
+}
+
+interface WidgetState {
+  readonly config: ControlDescriptor
+  readonly bdev: boolean
+  readonly remotedata: Row
+  readonly formdata: Row | undefined
+  readonly container: ControlDescriptor | undefined
+  readonly form: Host | null
+  readonly parent: Host | null
+  readonly part: Host | null
+  /** What the widget's places hold at its code: mostly a list, and never to be written. */
+  readonly rows: unknown
+}
+
+/** Where a widget stands. */
+export interface Surroundings {
+  form: Host | null
+  part: Host | null
+}
+
+export function createWidget(
+  entry: WidgetEntry,
+  given: Readonly<WidgetProps>,
+  { form, part }: Surroundings,
+): Widget {
+  const places: Record<RowPlace, () => Row | undefined> = {
+    remotedata: () => given.remotedata ?? form?.remotedata,
+    'host.data': () => form?.data,
+    'host.remotedata': () => form?.remotedata,
+    'part.data': () => part?.data,
+    'part.remotedata': () => part?.remotedata,
+  }
+  const rows = computed(() => {
+    const code = settingAt(given.config, entry.rows?.code)
+    for (const place of entry.rows?.from ?? []) {
+      const found = dataSetAt(places[place](), code)
+      if (found !== undefined && found !== null) return found
+    }
+    return undefined
+  })
+  const state = {
+    config: computed(() => given.config),
+    bdev: computed(() => Boolean(given.bdev)),
+    remotedata: computed(() => places.remotedata() ?? {}),
+    formdata: computed(() => given.formdata),
+    container: computed(() => given.container),
+    form,
+    parent: form,
+    part,
+    rows,
+  }
+  const widget = scriptScope(state) as Widget
+  keepCalls(widget, entry.calls)
+  return widget
+}
+
+/** The rows of a widget that draws a list. */
+export function rowsOf({ rows }: Widget): Row[] {
+  return Array.isArray(rows) ? (rows as Row[]) : []
+}
+
+function settingAt(config: object, path = ''): unknown {
+  return path
+    .split('.')
+    .reduce<unknown>((value, name) => (value as Record<string, unknown> | undefined)?.[name], config)
+}
+
+type Call = [name: string, ...given: unknown[]]
+
+/** Calls that came before the view. */
+const kept = new WeakMap<object, Call[]>()
+
+function keepCalls(widget: Widget, names: readonly string[] = []): void {
+  const calls: Call[] = markRaw([])
+  kept.set(widget, calls)
+  for (const name of names) widget[name] = (...given: unknown[]) => void calls.push([name, ...given])
+}
+
+/** For views: gives the widget the members that scripts call, and makes the calls that came before. */
+export function addMembers(widget: Widget, members: object): void {
+  Object.assign(widget, members)
+  for (const [name, ...given] of kept.get(widget)?.splice(0) ?? []) callMember(widget, name, ...given)
+}
+
+/** Members are called by their name, because scripts may replace them. Without such a member nothing happens. */
+export function callMember(widget: Widget, name: string, ...given: unknown[]): unknown {
+  const member = widget[name]
+  return typeof member === 'function' ? (Reflect.apply(member, widget, given) as unknown) : undefined
+}
+
+/** What the console says of a script that has no words of its own. */
+const usualFault = '自定义代码错误,控件名称[{name}]错误原因:'
+
+/** Readies a widget that stands in the page. What it gives takes the widget out of the registry again. */
+export function startWidget(widget: Widget, entry: WidgetEntry): () => void {
+  const { config, form, container } = widget
+  const { name = '', key } = config
+  const registry = entry.register && form ? (form[entry.register] as Record<string, unknown>) : undefined
+  const steps: StartSteps = {
+    compile() {
+      const events = (entry.events ?? []).map<EventScript>((event) => ({ logs: usualFault, ...event }))
+      Object.assign(widget, compileEvents(events, config, { owner: name || entry.type, host: widget }))
+    },
+    register() {
+      if (registry) registry[name] = widget
+    },
+    mark() {
+      if (container) container.flag = key
+    },
+  }
+  if (entry.start) entry.start(widget, steps)
+  else for (const step of [steps.compile, steps.register, steps.mark]) step()
+  return () => {
+    // Another widget of that name may have come.
+    if (registry?.[name] === widget) delete registry[name]
+  }
+}

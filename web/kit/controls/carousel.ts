@@ -1,0 +1,7 @@
+import 'element-plus/theme-chalk/el-carousel.css'
+import 'element-plus/theme-chalk/el-carousel-item.css'
+
+export {
+  ElCarousel as KitCarousel,
+  ElCarouselItem as KitCarouselItem,
+} from 'element-plus/es/components/carousel/index'
