@@ -15,7 +15,7 @@ const wings = [
   ['formitem'],
   ['formshow', 'portaldesign', 'frame'],
   ['designer'],
-  ['controls', 'controlset'],
+  ['controls', 'controlset', 'flow'],
 ]
 
 const downwards = importFloors({

@@ -4,6 +4,7 @@ import { alias } from './scripts/aliases.ts'
 import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
 import { pageChunks } from './scripts/page-chunks.ts'
+import { regionMapFiles } from './scripts/region-maps.ts'
 import { compiledEarly, compressed, earlyPages, entryPages, watchFirstChunk } from './scripts/vite-plugins.ts'
 
 /** What the PDF viewer needs beside its script: character maps and fonts that documents do not bring along. */
@@ -20,6 +21,7 @@ export default defineConfig(({ command }) => ({
     vue(),
     iconSheets(),
     packageFiles(Object.fromEntries(pdfFolders.map((name) => ['pdf/web/' + name, 'pdfjs-dist/' + name]))),
+    regionMapFiles(),
     entryPages(['go', 'iconfont/iconset', 'pdf/web/viewer']),
     earlyPages('web/main/pages.ts'),
     compiledEarly(),

@@ -10,7 +10,7 @@ async function openFrame(): Promise<Page> {
   await page.clock.install()
   await page.goto(server.page('/login'))
   await signIn(page, 'zhangwei')
-  await page.getByRole('tab', { name: '待办审批' }).waitFor()
+  await page.getByRole('tab', { name: '首页' }).waitFor()
   return page
 }
 
@@ -30,7 +30,7 @@ test('tabs keep their pages while others open and close', async () => {
   await page.frameLocator('#frame_02').getByText('日常办公').waitFor()
   expect(await page.getByRole('tab', { selected: true }).textContent()).toContain('控制面板')
 
-  await page.getByRole('tab', { name: '待办审批' }).getByRole('button').click()
+  await page.getByRole('tab', { name: '首页' }).getByRole('button').click()
   await page.getByRole('tab', { name: '控制面板' }).press('Delete')
   expect(await page.getByRole('tab').count()).toBe(1)
   expect(await oldPassword(page).inputValue()).toBe('typed')

@@ -70,7 +70,7 @@ test('a link to another server is followed only when the user agrees, and ends t
     await page.getByRole('button', { name: button }).click()
   }
   await answerLink('取消')
-  await page.getByRole('tab', { name: '待办审批' }).waitFor()
+  await page.getByRole('tab', { name: '首页' }).waitFor()
   expect(page.url()).toBe(server.page('/index'))
   await answerLink('确定')
   await page.getByRole('dialog').waitFor({ state: 'hidden' })

@@ -10,6 +10,7 @@ const dailyPages = {
   login: '/web/pages/login/Login.vue',
   frame: '/web/pages/index/Index.vue',
   form: '/web/pages/show/Show.vue',
+  portal: '/web/pages/pshow/PortalPage.vue',
 }
 
 /**
@@ -31,7 +32,9 @@ export function pageChunks(): Rolldown.CodeSplittingGroup {
       if (isUsedBy(start)) return smallPages.some(isUsedBy) ? null : 'start'
       const users = Object.entries(dailyPages).filter(([, file]) => isUsedBy(file))
       const name = users.map(([page]) => page).join('-')
-      return name === 'form' && (id.endsWith(library) || isUsedBy(library)) ? 'library' : name || null
+      const isOfHosts = ['form', 'portal', 'form-portal'].includes(name)
+      if (isOfHosts && (id.endsWith(library) || isUsedBy(library))) return 'library'
+      return name || null
     },
   }
 }

@@ -230,6 +230,8 @@ test('wrong passwords lock a name for a while, whether somebody has it or not', 
 })
 
 test('the client comes from the same server', async () => {
+  const picture = await app.inject('/assets/img/card-1.jpg')
+  expect(picture.headers.location).toBe('/zolva/img/card-1.jpg')
   const settings = await app.inject('/zolva/settings.js')
   expect(settings.body).toContain('"title":"\\u003c/script>"')
   const asset = await app.inject({ url: '/zolva/assets/a.js', headers: { 'accept-encoding': 'br' } })

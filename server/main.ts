@@ -3,7 +3,7 @@ import { platformSchema, prepareCompany } from './company'
 import { openDatabase, type Db } from './core/database'
 import { storedEncodingKey } from './core/encoding-key'
 import { StartFailure } from './core/start-failure'
-import { smsOutbox } from './outside/sms'
+import { outboxFile } from './outside/outbox'
 import { readSettings } from './settings'
 
 try {
@@ -41,7 +41,7 @@ async function start(): Promise<void> {
     : '见首次启动时的输出，可以用 DEMO_PASSWORD 重新设定'
   console.info(`打开 http://${host}:${settings.pagePort}/zolva/go.htm#/login （手机请用 #/app）`)
   console.info(`演示用户：${somePeople(db)}${madePassword ? '' : `；密码${password}`}`)
-  console.info(`短信验证码写入 ${smsOutbox(settings)}`)
+  console.info(`短信验证码写入 ${outboxFile(settings, 'sms')}`)
 }
 
 /** One person for each kind of rights. */

@@ -6,6 +6,7 @@ import { fileOperations } from './files'
 import { attachmentOperations } from './files/attachments'
 import { pictureOperations } from './files/pictures'
 import { previewOperations } from './files/previews'
+import { flowMapOperations } from './flow-maps'
 import { flowOperations } from './flows'
 import { formOperations } from './forms'
 import { allFrameOperations } from './frame'
@@ -29,6 +30,7 @@ export const operations: Operation[] = [
   ...recordOperations,
   ...recordDataOperations,
   ...flowOperations,
+  ...flowMapOperations,
   ...importOperations,
   ...allListOperations,
   ...outsideOperations,

@@ -229,7 +229,7 @@ create table filter_sets (
 -- Forms, portal pages and screens as their designers stored them.
 create table forms (
   id text primary key,
-  kind text not null default 'form', -- "form", "data" for a portal page, or "screen"
+  kind text not null default 'form', -- "form", "data" for a portal page, "part", or "screen"
   title text not null default '',
   rights text not null default 'user', -- who may open it and use its records, joined by ","
   button_rights text not null default '{}', -- a JSON record: buttons that only some may use, by name
@@ -268,13 +268,12 @@ create table user_components (
   saver text not null default ''
 );
 
--- Parts that portal pages are made from.
+-- Parts that portal pages are made from. Their designs stand among the forms, by the same ids.
 create table portal_parts (
   id text primary key,
   code text not null,
   title text not null,
-  place integer not null default 0,
-  design text not null default ''
+  place integer not null default 0
 );
 
 -- Texts of which there is one for all: "css" for the global style sheet, "snippets" for the designers' library.
@@ -314,6 +313,14 @@ create table flows (
   published text not null
 );
 
+-- Flows that designers are still drawing, or have published as they stand. Records never take them.
+create table flow_drafts (
+  model text primary key,
+  graph text not null,
+  saved text not null,
+  saver text not null references people
+);
+
 -- A record's way through a flow, from a submission to its end. Records know it as their `cversion`.
 create table flow_runs (
   id integer primary key autoincrement,
@@ -336,7 +343,7 @@ create table flow_tasks (
   run integer not null references flow_runs,
   grade integer not null,
   node text not null,
-  kind text not null, -- "approval", "work" or "notice"
+  kind text not null, -- "approval", "work", "notice", or "auto" for what the server did
   person text not null references people,
   panel integer not null,
   need integer not null,
@@ -366,6 +373,17 @@ create table flow_log (
 );
 
 create index flow_log_of_run on flow_log (run);
+
+-- Maps of how records belong together, and rules that records are checked for, as their designers draw them.
+create table flow_maps (
+  code text primary key,
+  kind text not null, -- "map" or "rules"
+  title text not null,
+  model text not null default '', -- whose records the rules are for
+  graph text not null default '', -- a JSON record; empty until it is drawn
+  saved text not null default '',
+  saver text not null default ''
+);
 
 -- Which field a person means by a column of their import files.
 create table import_columns (

@@ -6,15 +6,19 @@ import { build } from 'vite'
 import { alias } from '../../scripts/aliases.ts'
 import { compressed } from '../../scripts/vite-plugins.ts'
 import { signIn, startProfile, TestServer } from '../harness'
+import { compareCharts } from './charts'
 import { printFigures } from './figures'
 import { designForms } from './designing'
+import { compareFlows } from './flow'
 import { waitBesideHostileRequests } from './hostile'
 import { workOnLargeList } from './large-list'
 import { workOnOrder } from './order'
+import { comparePortal } from './portal'
 import { coldStarts, hastyTabs, warmStarts, warmTabs } from './starting'
 import { stopwatch } from './stopwatch'
 
 const barePage = resolve('dist/bench')
+const barePages = ['bare', 'portal-page'].map((name) => resolve(`e2e/bench/${name}.html`))
 await build({
   configFile: false,
   logLevel: 'warn',
@@ -22,7 +26,7 @@ await build({
   base: './',
   resolve: { alias },
   plugins: [compressed()],
-  build: { outDir: barePage, emptyOutDir: true, rollupOptions: { input: resolve('e2e/bench/bare.html') } },
+  build: { outDir: barePage, emptyOutDir: true, target: 'es2022', rollupOptions: { input: barePages } },
 })
 
 const server = new TestServer()
@@ -35,7 +39,7 @@ try {
   // The theme with the whole menu at the side.
   await page.evaluate(`localStorage.setItem('zolva_theme', 'blue1')`)
   await signIn(page, 'zhangwei')
-  await page.getByRole('tab', { name: '待办审批' }).waitFor()
+  await page.getByRole('tab', { name: '首页' }).waitFor()
 
   await coldStarts(browser, server)
   await warmStarts(page, server)
@@ -44,8 +48,11 @@ try {
   await workOnOrder(page)
   await workOnLargeList(page)
   await designForms(server)
+  await comparePortal(browser, server)
   await waitBesideHostileRequests(server)
   printFigures()
+  await compareCharts(browser)
+  await compareFlows(browser)
 } finally {
   await browser.close()
   await server.remove()

@@ -6,6 +6,8 @@ export interface Sample {
   /** What its host holds, by the code of the data set. */
   remotedata?: Record<string, unknown>
   data?: Record<string, unknown>
+  /** It is drawn as portal pages draw it. */
+  isOnPage?: boolean
   /** Pixels. */
   width?: number
   height?: number

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { prepareCompany } from '../company'
-import { smsOutbox } from '../outside/sms'
+import { outboxFile } from '../outside/outbox'
 import { startTestServer } from '../testing'
 
 const day = new Date(2026, 2, 2, 9)
@@ -49,7 +49,7 @@ const signedIn = async (code: string) => {
   return browser.keep(code, (await browser.signIn(code)).info)
 }
 const lastSms = () => {
-  const lines = readFileSync(smsOutbox({ dataFolder: folder }), 'utf8')
+  const lines = readFileSync(outboxFile({ dataFolder: folder }, 'sms'), 'utf8')
     .trim()
     .split('\n')
   const { to, text } = JSON.parse(lines.at(-1) ?? '') as { to: string; text: string }

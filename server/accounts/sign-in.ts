@@ -5,7 +5,7 @@ import { countFailure, forgetFailures, passwordFault } from './password-check'
 import { codeFault, endPending, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
 import { sessionInRequest } from '../core/sessions'
-import { sendSms } from '../outside/sms'
+import { writeOutbox } from '../outside/outbox'
 import { bindWeChatUser } from '../outside/wechat-users'
 
 type Context = CallContext<User | undefined>
@@ -71,7 +71,7 @@ export const signInOperations = [
       const registered = findPerson(context, usercode).mobile
       if (!registered || (mobile && mobile !== registered)) refuse('手机号与登记的不一致')
       const code = makeCode(db, pending.flag, usercode, now) ?? refuse('验证码已发送，请稍后再试')
-      sendSms(settings, registered, `您的登录验证码是 ${code}，5 分钟内有效。`, now)
+      writeOutbox(settings, 'sms', { to: registered, text: `您的登录验证码是 ${code}，5 分钟内有效。` }, now)
     },
   ),
   operation(

@@ -7,9 +7,10 @@ import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
 import type { Db } from './database'
 import { dayOf } from './dates'
+import { FileReply, openFile } from './file-reply'
 import { jsonInPieces, jsonReply } from './json-reply'
 import { failureLine } from './log'
-import { RawReply, Refused, refuse, Reply } from './operation'
+import { guest, RawReply, Refused, refuse, Reply } from './operation'
 import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress } from './own'
 import { mayUse } from './rights'
@@ -47,8 +48,8 @@ export function answerOperations(platform: Platform) {
       const { page, right, bodyLimit = usualBodyLimit } = operation.declaration
       const caller = readCaller(request, response, platform.cipher, page)
       // Before the body: that of a refused caller is thrown away unread.
-      admit(platform, operation, caller)
-      const limit = right === 'open' ? Math.min(bodyLimit, smallBodyLimit) : bodyLimit
+      const isKnown = admit(platform, operation, caller) !== undefined && right !== 'open'
+      const limit = isKnown ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)
       const fields = unnamed ?? (await readFields(request, call, limit))
       return send(response, await serialized(await run(platform, operation, fields, caller, request)))
     } catch (error) {
@@ -73,7 +74,8 @@ function admit(
   { claim }: Caller,
 ): Session | undefined {
   const session = findSession(db, claim, clock(), settings.sessionHours)
-  if (mayUse(session?.user, operation.declaration.right)) return session
+  const { right, guests } = operation.declaration
+  if (mayUse(session?.user, right) || (!session && guests)) return session
   if (session) throw new Denied('没有使用这项功能的权限')
   throw new Denied('没有登录或登录已失效，请重新登录', { nosession: true })
 }
@@ -123,7 +125,7 @@ async function run(
     settings,
     cipher,
     now,
-    user: session?.user,
+    user: session?.user ?? (operation.declaration.guests ? guest : undefined),
     businessDate: session?.businessDate ?? dayOf(now),
     ip: request.ip,
     rest,
@@ -146,7 +148,11 @@ function refusal(message: string, rest: Record<string, unknown> = {}): Reply {
   return new Reply({ bsuc: false, msg: message, ...rest })
 }
 
-function send(response: FastifyReply, { body, headers, status }: RawReply): FastifyReply {
+function send(response: FastifyReply, reply: RawReply): FastifyReply {
+  const { range, 'if-range': unchanged } = response.request.headers
+  // Files have no version by which a browser could tell that its other parts are still good.
+  const { body, headers, status } =
+    reply instanceof FileReply ? openFile(reply, unchanged ? undefined : range) : reply
   response.code(status).headers(headers)
   // Files go as they are: viewers and the office plug-in read their length.
   if (!String(headers['content-type']).startsWith('application/json')) return response.send(body)

@@ -18,6 +18,10 @@ export function serveClient(app: FastifyInstance, settings: ServerSettings): voi
       response.redirect(entry + (headers['user-agent']?.includes('Mobile') ? '#/app' : '#/login')),
     )
   }
+  // Stored designs name the client's pictures by this address too.
+  app.get<{ Params: { name: string } }>('/assets/img/:name', ({ params }, response) =>
+    response.redirect(`/zolva/img/${encodeURIComponent(params.name)}`),
+  )
   app.get('/zolva/settings.js', (_, response) =>
     response
       .type('text/javascript; charset=utf-8')

@@ -38,7 +38,7 @@ test('no operation waits for the body of a stranger, a forged request or a calle
   const clerk = server.signIn('sunyue')
   for (const { name, declaration } of operations) {
     const answer = (headers = {}) => answerToEndlessBody(`/plat/${name}`, headers)
-    const refusal = declaration.right === 'open' ? '请求内容太大' : '没有登录'
+    const refusal = declaration.right === 'open' || declaration.guests ? '请求内容太大' : '没有登录'
     expect(await answer(), name).toContain(refusal)
     for (const headers of declaration.page ? [] : forged) {
       expect(await answer({ cookie, ...headers }), `${name} ${JSON.stringify(headers)}`).toContain(refusal)

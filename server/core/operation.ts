@@ -25,6 +25,9 @@ export interface User {
   company: string
 }
 
+/** Whoever has no session. */
+export const guest: User = { code: '', name: '', rights: [], company: '' }
+
 /** What a request says about its session, which may be over. A cookie alone names no person. */
 export interface SessionClaim {
   info: string
@@ -74,6 +77,8 @@ export interface OwnRequest {
 export interface Declaration<F extends Fields> {
   fields?: F
   right: Right
+  /** Strangers are answered too, as `guest`: the handler sees to it that they get what open forms show. */
+  guests?: boolean
   /** Values arrive as they are; without this they arrive encoded. */
   plain?: boolean
   /** The operation takes fields of the caller's choice, found in `rest`. */

@@ -34,6 +34,18 @@ test.each([
   expect(await read('select max(id) as id from notes')).toEqual([{ id }])
 })
 
+test('a query that was explained before sees what was saved since', async () => {
+  const count = 'select count(*) as n from notes'
+  const counts = []
+  for (let round = 0; round < 3; round++) {
+    await read(`explain ${count}`)
+    counts.push(...(await read(count)).map(({ n }) => Number(n)))
+    db.run("insert into notes (body) values ('more')")
+  }
+  const [first = 0] = counts
+  expect(counts).toEqual([first, first + 1, first + 2])
+})
+
 test('others are answered while one person asks for every runner', async () => {
   const own = openDatabase(folder, schema)
   let ended = 0

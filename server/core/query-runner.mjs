@@ -58,6 +58,8 @@ async function read(db, { text, values, mostRows, mostSize, mostRowSize }) {
     rows = []
     sentSize = size
   }
+  // The library leaves an explained statement open, and with it the reader's view of the data: it would grow old.
+  if (/^\s*explain\b/i.test(text)) statement.get(values)
   return send({ names, rows, done: true })
 }
 

@@ -5,12 +5,13 @@ import type { Db } from '../core/database'
 import { formsOf, rereadForm, storeDataSet, storeParameter } from '../forms/stored-forms'
 import { lists, refers } from '../lists/registry'
 import { models } from '../records/models'
-import { readDemoFile } from './files'
 import { definitionOf } from './json-definitions'
 
 /** A form as its file tells it. */
 export interface FormFile {
   title: string
+  /** "form" without it; "data" for a portal page, "part" for a part of one. */
+  kind?: string
   /** Who may open it and use its records, joined by ","; everybody who is signed in without it. */
   rights?: string
   /** Served to everybody, for what people see before they sign in. */
@@ -30,23 +31,39 @@ export type DataSet =
   | { kind: 'datalist'; code: string; list: string; notAutoLoad?: boolean }
   | { kind: 'refer'; code: string; refer: string }
   | { kind: 'script'; code: string; script: string }
-  /** The query of the JSON definition with the same code. */
-  | { kind: 'userdef'; code: string }
+  /** A query of its own, in lines, or that of the JSON definition with the same code. */
+  | {
+      kind: 'userdef'
+      code: string
+      sql?: string[]
+      params?: Record<string, string | number>
+      notAutoLoad?: boolean
+    }
   /** Filter values that a list's form begins with. */
   | { kind: 'filter'; code: string; values: Record<string, unknown> }
 
 /** Stores a form of the demo company, or finds the fault in its file. */
 export function storeFormFile(db: Db, id: string, file: FormFile): void {
-  const { title, rights = 'user', open = false, parameters = [], datasets = [], css = [], design } = file
+  const {
+    title,
+    kind = 'form',
+    rights = 'user',
+    open = false,
+    parameters = [],
+    datasets = [],
+    css = [],
+  } = file
+  const { design } = file
   checkDesign(title, design)
   const form = { title, ...(css.length && { css: css.join('\n') }), ...design.form }
   db.transaction(() => {
     for (const table of ['form_data_sets', 'form_parameters'])
       db.run(`delete from ${table} where form = ?`, id)
     db.run(
-      `insert or replace into forms (id, title, rights, button_rights, filters, design, button_states)
-       values (?, ?, ?, ?, ?, ?, ?)`,
+      `insert or replace into forms (id, kind, title, rights, button_rights, filters, design, button_states)
+       values (?, ?, ?, ?, ?, ?, ?, ?)`,
       id,
+      kind,
       title,
       open ? 'open' : rights,
       JSON.stringify(file.buttonRights ?? {}),
@@ -92,8 +109,10 @@ function settingsOf(set: Exclude<DataSet, { kind: 'filter' }>): Partial<DataSetD
     case 'script':
       return { cscript: set.script, cparams: '{}' }
     case 'userdef': {
-      const { sql, params } = definitionOf(set.code)
-      return { csql: sql, cparams: params }
+      const { sql, params } = set.sql
+        ? { sql: set.sql.join('\n'), params: JSON.stringify(set.params ?? {}) }
+        : definitionOf(set.code)
+      return { csql: sql, cparams: params, bnotautoload: set.notAutoLoad ?? false }
     }
   }
 }
@@ -114,5 +133,3 @@ function parameterOf(formid: string, { cparaname, ...settings }: FormParameter):
     ballownull: String(settings.ballownull ?? 'False'),
   }
 }
-
-export const readFormFile = (id: string): FormFile => readDemoFile<FormFile>(`forms/${id}.json`)

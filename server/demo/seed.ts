@@ -157,9 +157,6 @@ export function seedMenu(
   })
 }
 
-/** Whoever has chosen no function to start with sees what waits for their approval. */
-const usualStart = '50010103'
-
 function seedMenuUse(db: Db): void {
   for (const use of readDemoFile<MenuUse[]>('company/menu-use.json')) {
     db.run(
@@ -171,11 +168,6 @@ function seedMenuUse(db: Db): void {
       use.startPlace ?? 0,
     )
   }
-  db.run(
-    `insert into menu_use (person, menu, uses, favourite, start_place)
-     select code, ?, 0, 0, 1 from people where code not in (select person from menu_use)`,
-    usualStart,
-  )
 }
 
 function seedFrames(db: Db): void {

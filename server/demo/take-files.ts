@@ -1,14 +1,17 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import type { FormDesign } from '../../common/design'
+import type { FlowGraph } from '../../common/flow/graph'
+import type { MapNodeData } from '../../common/flow/map'
 import type { ComponentDefinition } from '../../common/wire/user-component'
 import type { Db } from '../core/database'
+import { listedFields } from '../flow-maps/fields'
 import { storeText } from '../forms/global-css'
 import { storeComponent } from '../forms/user-components'
 import { tableOf } from '../records/model'
+import { models } from '../records/models'
 import { fillTable } from '../records/tables'
 import { readDemoFile } from './files'
 import { demoModels } from './models'
-import { readFormFile, storeFormFile } from './form-files'
+import { storeFormFile, type FormFile } from './form-files'
 
 /** A component that forms share, as its file tells it: long texts stand there line by line. */
 interface ComponentFile extends Omit<ComponentDefinition, 'html' | 'compcss'> {
@@ -17,41 +20,70 @@ interface ComponentFile extends Omit<ComponentDefinition, 'html' | 'compcss'> {
   compcss?: string[]
 }
 
-interface PartFile {
-  title: string
+interface PartFile extends FormFile {
+  /** Its place in the palette. */
   place: number
-  design: FormDesign
+}
+
+type NamedModel = Pick<MapNodeData, 'voucherno' | 'fields'>
+
+interface FlowMapFile {
+  kind: 'map' | 'rules'
+  title: string
+  model?: string
+  /** Without the fields of the models that it names, which are looked up. */
+  graph: FlowGraph<{ data?: NamedModel & { rules?: NamedModel[] } }>
 }
 
 type Taker = (db: Db, name: string) => void
 
 /** What designers go on working at, by its folder: the files only begin it. */
 const takers: Record<string, Taker> = {
-  forms(db, id) {
-    if (db.one('select 1 from forms where id = ?', id)) return
-    try {
-      storeFormFile(db, id, readFormFile(id))
-    } catch (error) {
-      throw new Error(`Form ${id}: ${(error as Error).message}`, { cause: error })
-    }
-  },
+  forms: (db, id) => takeDesign(db, id, readDemoFile<FormFile>(`forms/${id}.json`)),
+  portals: (db, id) => takeDesign(db, id, { ...readDemoFile<FormFile>(`portals/${id}.json`), kind: 'data' }),
   components(db, id) {
     if (db.one('select 1 from user_components where id = ?', id)) return
     const { html, compcss = [], ...file } = readDemoFile<ComponentFile>(`components/${id}.json`)
     const definition = { ...file, html: html.join('\n'), compcss: compcss.join('\n') }
     storeComponent(db, { id, title: file.title, content: JSON.stringify(definition) })
   },
-  'portal-parts'(db, id) {
-    const { title, place, design } = readDemoFile<PartFile>(`portal-parts/${id}.json`)
+  'flow-maps': (db, code) => {
+    const { kind, title, model = '', graph } = readDemoFile<FlowMapFile>(`flow-maps/${code}.json`)
+    for (const { meta } of graph.nodeList) {
+      for (const asking of [meta.data, ...(meta.data?.rules ?? [])]) {
+        const owner = models.get(asking?.voucherno ?? '')
+        if (asking && owner) asking.fields = listedFields(owner)
+      }
+    }
     db.run(
-      'insert or ignore into portal_parts (id, code, title, place, design) values (?, ?, ?, ?, ?)',
-      id,
-      id,
+      'insert or ignore into flow_maps (code, kind, title, model, graph) values (?, ?, ?, ?, ?)',
+      code,
+      kind,
       title,
-      place,
-      JSON.stringify(design),
+      model,
+      JSON.stringify(graph),
     )
   },
+  parts(db, id) {
+    const { place, ...part } = readDemoFile<PartFile>(`parts/${id}.json`)
+    takeDesign(db, id, { ...part, kind: 'part' })
+    db.run(
+      'insert or ignore into portal_parts (id, code, title, place) values (?, ?, ?, ?)',
+      id,
+      id,
+      part.title,
+      place,
+    )
+  },
+}
+
+function takeDesign(db: Db, id: string, file: FormFile): void {
+  if (db.one('select 1 from forms where id = ?', id)) return
+  try {
+    storeFormFile(db, id, file)
+  } catch (error) {
+    throw new Error(`Form ${id}: ${(error as Error).message}`, { cause: error })
+  }
 }
 
 /** Texts of which there is one for the whole platform. */

@@ -4,7 +4,7 @@ import { dataSetTypes, type DataSetDefinition } from '../../common/wire/data-set
 import { operation, record, refuse, text } from '../core/operation'
 import { hasAccess } from '../forms/access'
 import { checkDesigner, checkDesignReader, designLimit } from '../forms/designs'
-import { formsWithModel, mayUseModel, allowedList, type Caller } from '../forms/forms'
+import { formsWithModel, formsShowing, mayUseModel, type Caller } from '../forms/forms'
 import { readLimit, unknownField } from '../forms/limits'
 import { dataSetsOf, formsOf, rereadForm, storeDataSet } from '../forms/stored-forms'
 import { isQuery, storedQuery } from '../lists/data-sources'
@@ -44,7 +44,7 @@ function checkSource(definition: DataSetDefinition, caller: Caller): void {
   }
   if (ctype === 'datalist') {
     const name = clistcode.toLowerCase()
-    if ([...formsOf(caller.db).values()].some((form) => form.lists.includes(name))) allowedList(name, caller)
+    if ([...formsOf(caller.db).values()].some((form) => form.lists.includes(name))) formsShowing(name, caller)
   }
   const refer = ctype === 'refer' ? refers.get(crefertype.toLowerCase()) : undefined
   if (refer && !hasAccess(refer.rights, caller)) refuse(`没有使用参照[${crefertype}]的权限`)

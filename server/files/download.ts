@@ -1,5 +1,5 @@
-import { createReadStream } from 'node:fs'
 import { open, stat } from 'node:fs/promises'
+import { FileReply } from '../core/file-reply'
 import { RawReply } from '../core/operation'
 
 /** What a browser may show; anything else, markup above all, is only saved. */
@@ -29,10 +29,9 @@ export async function sendFile(
   if (!path || !found) return new RawReply('文件不存在', { 'content-type': 'text/plain; charset=utf-8' }, 404)
   const headers = downloadHeaders(name, wanted)
   const isOldText = headers['content-type'] === shownTypes.get('txt') && !(await isUtf8(path))
-  return new RawReply(createReadStream(path), {
+  return new FileReply(path, found.size, {
     ...headers,
     ...(isOldText && { 'content-type': 'text/plain; charset=gb18030' }),
-    'content-length': found.size,
   })
 }
 

@@ -8,6 +8,7 @@ import {
   type RawReply,
 } from '../core/operation'
 import { markup, page } from '../core/page'
+import { menuPicture } from '../frame/image-menus'
 import { sendFile } from './download'
 import { storeOf } from './index'
 import { checkReader, type FileRow } from './owners'
@@ -42,6 +43,8 @@ export const previewOperations = [
 ]
 
 function showFile(place: Place, context: CallContext): Promise<RawReply> {
+  const picture = place.atttype === 'files' && menuPicture(place.name)
+  if (picture) return sendFile(picture, place.name, 'inline')
   const file = find(place, context)
   return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', 'inline')
 }

@@ -1,22 +1,28 @@
+import dayjs from 'dayjs'
 import type { Db, SqlValue } from '../core/database'
 import { tableOf, type DataModel } from '../records/model'
-import { textOfRows } from './conditions'
+import { conditionOfRows } from '../../common/flow/conditions'
+import { readFlowCondition } from './conditions'
 import { approverCondition, type ApproverEntry, type NodeSettings } from './flow'
-import { peopleWho, recordMeets } from './matching'
+import { departmentMeets, peopleWho, recordMeets, type FlowValues } from './matching'
 
 /** A record that somebody submits. */
 export interface Submission {
   model: DataModel
   key: string
   person: string
+  now: Date
 }
 
-/** Who decides at a node: people of one list decide together, the lists follow one another. */
+/**
+ * Who decides at a node: people of one list decide together, the lists follow one another. Without any list the
+ * submitter answers to nobody, and the node is passed over.
+ */
 export function approversOf(db: Db, data: NodeSettings, submission: Submission): string[][] {
   const { model, key, person } = submission
+  const values = valuesOf(db, submission)
   const chosen = (entries: ApproverEntry[] = []) =>
-    entries.filter((entry) => recordMeets(db, model, key, approverCondition(entry)))
-  const level = (chain: string[], wanted: unknown) => chain.slice(Number(wanted) - 1, Number(wanted))
+    entries.filter((entry) => recordMeets(db, model, key, approverCondition(entry), values))
 
   switch (data.pertype) {
     case '1':
@@ -28,24 +34,54 @@ export function approversOf(db: Db, data: NodeSettings, submission: Submission):
     case '8':
       return [withRights(db, codesOf(chosen(data.verygroup), 'cgroupcode'))]
     case '4':
-      return [level(superiorsOf(db, person, 'head'), data.depzg)]
+      return superior(db, superiorsOf(db, person, 'head'), data.depzg, data.depzgcond, values)
     case '7':
-      return [level(superiorsOf(db, person, 'leader'), data.depfg)]
-    case '5':
-      return superiorsOf(db, person, 'head')
-        .slice(0, Number(data.depdeep))
-        .map((head) => [head])
+      return superior(db, superiorsOf(db, person, 'leader'), data.depfg, data.depfgcond, values)
+    case '5': {
+      const above = superiorsOf(db, person, 'head').slice(0, Number(data.depdeep))
+      const last = above.findIndex(inDepartment(db, data.depdeepcond, values))
+      return above.slice(0, last < 0 ? undefined : last + 1).map((head) => [head.person])
+    }
     case '6': {
-      const text = data.spcondguide === 'guide' ? textOfRows(data.arrpercond ?? []) : (data.cond ?? '')
-      return [text.trim() ? peopleWho(db, text, valuesOf(db, submission)) : []]
+      const condition = personCondition(data)
+      return [condition ? peopleWho(db, condition, values) : []]
     }
     default:
       return [[]]
   }
 }
 
-/** Whoever answers to nobody needs no superior's approval; any other node without people is a mistake. */
-export const mayLackApprovers = ({ pertype = '' }: NodeSettings): boolean => ['4', '5', '7'].includes(pertype)
+/** Whom a node of kind "6" asks. */
+export const personCondition = ({ spcondguide, arrpercond = [], cond = '' }: NodeSettings) =>
+  spcondguide === 'guide' ? conditionOfRows(arrpercond) : readFlowCondition(cond)
+
+/** Somebody above the submitter, with the department that they head; the company's head has none. */
+interface Superior {
+  person: string
+  department?: string
+}
+
+function superior(
+  db: Db,
+  above: Superior[],
+  level: unknown,
+  text: string | undefined,
+  values: FlowValues,
+): string[][] {
+  if (!above.length) return []
+  const isMatched = String(level) === '-1'
+  // Above the top there is nobody but the highest.
+  const found = isMatched
+    ? above.find(inDepartment(db, text, values))
+    : above[Math.min(Number(level), above.length) - 1]
+  return [found ? [found.person] : []]
+}
+
+function inDepartment(db: Db, text: string | undefined, values: FlowValues): (superior: Superior) => boolean {
+  const condition = readFlowCondition(text ?? '')
+  return ({ department }) =>
+    Boolean(condition && department && departmentMeets(db, department, condition, values))
+}
 
 const codesOf = (entries: ApproverEntry[], name: 'copercode' | 'cposcode' | 'cgroupcode') =>
   entries.flatMap((entry) => entry[name] ?? [])
@@ -75,8 +111,8 @@ interface Place {
 }
 
 /** The heads, or the leaders in charge, of a person's department and those above it, up to the company's head. */
-export function superiorsOf(db: Db, person: string, kind: 'head' | 'leader'): string[] {
-  const chain: string[] = []
+export function superiorsOf(db: Db, person: string, kind: 'head' | 'leader'): Superior[] {
+  const chain: Superior[] = []
   let code = db.one<{ department: string }>(
     'select department from people where code = ?',
     person,
@@ -89,18 +125,22 @@ export function superiorsOf(db: Db, person: string, kind: 'head' | 'leader'): st
       `select parent, company, ${kind} as superior from departments where code = ?`,
       code,
     )
-    if (place) chain.push(place.superior)
+    if (place) chain.push({ person: place.superior, department: code })
     company = place?.company ?? company
     code = place?.parent
   }
-  chain.push(db.one<{ head: string }>('select head from companies where code = ?', company)?.head ?? '')
+  chain.push({
+    person: db.one<{ head: string }>('select head from companies where code = ?', company)?.head ?? '',
+  })
   // Heads answer to those above them, and nobody is asked twice.
-  const above = chain.slice(chain.lastIndexOf(person) + 1)
-  return [...new Set(above.filter(Boolean))]
+  const above = chain.slice(chain.map((each) => each.person).lastIndexOf(person) + 1)
+  return above.filter(
+    (each, index) => each.person && above.findIndex(({ person }) => person === each.person) === index,
+  )
 }
 
-/** What conditions about people may name: fields of the record, and macros about its submitter. */
-function valuesOf(db: Db, { model, key, person }: Submission): Map<string, SqlValue> {
+/** What conditions may name: fields of the record, and macros about its submitter and the day. */
+export function valuesOf(db: Db, { model, key, person, now }: Submission): FlowValues {
   const record = db.one(`select * from ${tableOf(model)} where keyid = ?`, key)
   const submitter = db.one(
     `select p.code as "@@opercode", p.name as "@@maker", p.position as "@@poscode",
@@ -110,7 +150,19 @@ function valuesOf(db: Db, { model, key, person }: Submission): Map<string, SqlVa
      where p.code = ?`,
     person,
   )
-  return new Map(Object.entries({ ...record, ...submitter }))
+  const today = dayjs(now)
+  const [year, month, day] = [today.year(), today.month() + 1, today.date()]
+  const date = today.format('YYYY/MM/DD')
+  const days: Record<string, SqlValue> = {
+    '@@year': year,
+    '@@month': month,
+    '@@day': day,
+    '@@curdate': date,
+    '@@loginyear': year,
+    '@@loginmonth': month,
+    '@@date': date,
+  }
+  return new Map(Object.entries({ ...record, ...submitter, ...days }))
 }
 
 export function nameOf(db: Db, person: string): string {

@@ -1,54 +1,38 @@
-/** A line of a condition as people put it together in the flow designer. */
-export interface ConditionRow {
-  and?: string
-  left?: string
-  field?: string
-  /** Such as "='*'" or "like '%*%'": the value replaces the "*". */
-  compare?: string
-  value?: string | number | null
-  right?: string
-  /** "0": about the rows of the body named by `table`. */
-  head?: string
-  table?: string
-}
+import { parseCondition, type Condition } from '../../common/condition/parse'
+import { conditionOfRows, type ConditionRow } from '../../common/flow/conditions'
 
-/** What a record must meet: its head, and some row of each body that is named. */
+/** What a record must meet: its head, and the rows of the bodies that are named. */
 export interface RecordCondition {
-  /** Whether all parts must hold, or one of them. Without parts every record meets it. */
+  /** Whether all tests must hold, and those of a body for each of its rows; or one test, for one row. */
   mode: 'all' | 'one'
-  parts: { body: string; text: string }[]
+  /** Without tests every record meets it. */
+  tests: { body: string; condition: Condition }[]
 }
 
 /** Conditions are stored twice, as lines and as a text: the guide decides which of them holds. */
 export function conditionOf(
   guide: string | undefined,
-  rows: ConditionRow[] | undefined,
-  text: string | undefined,
-  mode: string | undefined,
+  rows: ConditionRow[] = [],
+  text = '',
+  mode?: string,
 ): RecordCondition {
-  const parts = guide === 'guide' ? partsOf(rows ?? []) : [{ body: '', text: text ?? '' }]
+  const parts =
+    guide === 'guide'
+      ? bodiesOf(rows).map((body) => ({ body, condition: conditionOfRows(rows.filter(isAbout(body))) }))
+      : [{ body: '', condition: readFlowCondition(text) }]
   return {
     mode: guide === 'guide' && mode === 'or' ? 'one' : 'all',
-    parts: parts.filter((part) => part.text.trim()),
+    tests: parts.flatMap(({ body, condition }) => (condition ? { body, condition } : [])),
   }
 }
 
-function partsOf(rows: ConditionRow[]): RecordCondition['parts'] {
-  const bodyOf = (row: ConditionRow) => (row.head === '0' ? (row.table ?? '') : '')
-  return [...new Set(rows.map(bodyOf))].map((body) => ({
-    body,
-    text: textOfRows(rows.filter((row) => bodyOf(row) === body)),
-  }))
-}
+const bodyOf = ({ head, table = '' }: ConditionRow) => (head === '0' ? table : '')
+const bodiesOf = (rows: ConditionRow[]) => [...new Set(rows.map(bodyOf))]
+const isAbout = (body: string) => (row: ConditionRow) => bodyOf(row) === body
 
-/** The lines as one text; a line without a value says nothing. */
-export function textOfRows(rows: ConditionRow[]): string {
-  return rows
-    .filter(({ field, compare, value }) => field && compare && String(value ?? '').trim())
-    .map(({ and = 'and', left = '', field = '', compare = '', value, right = '' }) => {
-      const quoted = String(value).replaceAll("'", "''")
-      const test = compare.includes('*') ? compare.replace('*', () => quoted) : `${compare} '${quoted}'`
-      return `${and} ${left} ${field} ${test} ${right}`
-    })
-    .join(' ')
+const pieces = /'[^']*(?:''[^']*)*'|@@\w+|\{\w+\}(?=\s*(?:,|\)|$|and\b|or\b))/giu
+
+/** Designers write a macro or a field's value with quotes or without. Before a comparison, {name} is a field. */
+export function readFlowCondition(text: string): Condition | undefined {
+  return parseCondition(text.replace(pieces, (piece) => (piece.startsWith("'") ? piece : `'${piece}'`)))
 }

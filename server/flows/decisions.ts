@@ -2,10 +2,12 @@ import { isOn } from '../../common/design'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
+import { findModel } from '../records/models'
 import { nameOf } from './approvers'
 import * as engine from './engine'
 import type { FlowInstance, Opinion, SignerPlace, SignerRule, Task } from './engine'
-import { nodeOf } from './flow'
+import { nodeOf, type FieldRight } from './flow'
+import { missingField } from './matching'
 import { change, findRun, findTask, log, type Actor, type Result, type Run } from './runs'
 
 /** Which of a person's tasks is meant. */
@@ -53,6 +55,7 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
       refuse(`${run.title}的这一步需要签名，请打开单据审批`)
     }
+    if (action === 'agree') checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo)
     engine.tell(instance, task, knownPeople(db, notify), notice)
     switch (action) {
       case 'agree':
@@ -66,6 +69,13 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
         return 'returned'
     }
   })
+}
+
+/** The step's required fields hold also where nobody opens the form. */
+function checkRequired(db: Db, run: Run, rights: FieldRight[] = []): void {
+  const required = rights.filter(({ Notnull }) => isOn(Notnull))
+  const missing = missingField(db, findModel(run.model), run.record_key, required)
+  if (missing) refuse(`${run.title}的[${missing}]不能为空，请打开单据填写`)
 }
 
 export function handOver(db: Db, name: TaskName, people: string[], note: string, actor: Actor): void {
@@ -87,6 +97,24 @@ export function addSigners(
   act(db, name, actor, `加签${namesOf(db, chosen)}${how.note && `：${how.note}`}`, (instance, task) => {
     engine.addSigners(instance, task, chosen, how)
     return 'running'
+  })
+}
+
+/** Takes back what somebody has agreed to, as long as nothing has come of it. */
+export function takeBack(db: Db, id: string, actor: Actor): void {
+  db.transaction(() => {
+    const found =
+      db.one<Task & { run: number }>(
+        'select * from flow_tasks where id = ? and person = ?',
+        Number(id) || 0,
+        actor.person,
+      ) ?? refuse('没有这项审批记录')
+    const run = findRun(db, String(found.run))
+    if (!run.running) refuse(`${run.title}的审批已经结束，不能取回`)
+    change(db, run, actor, '取回审批', (instance) => {
+      engine.takeBack(instance, instance.tasks.find((task) => task.id === found.id) ?? found)
+      return 'running'
+    })
   })
 }
 

@@ -33,7 +33,8 @@ function begin(...nodes: Node[]): string {
   }
   const world = {
     meets: () => true,
-    peopleAt: (data: NodeSettings) => [[...(data as Node).people]],
+    peopleAt: ({ meta }: FlowNode) => [[...((meta.data as Node | undefined)?.people ?? '')]],
+    act: () => undefined,
   }
   instance = { flow, tasks: [], world, time: 'now' }
   return start(instance)

@@ -1,6 +1,6 @@
 import { isOn } from '../../common/design'
 import { refuse } from '../core/operation'
-import { isVote, nodeOf, type Flow, type NodeSettings } from './flow'
+import { isVote, nodeOf, type Flow, type FlowNode, type NodeSettings } from './flow'
 import { stepsAfter, stepsFrom, type Step, type World } from './route'
 
 /** What one person has to do, or is told, in a step of a flow instance. */
@@ -10,7 +10,8 @@ export interface Task {
   /** The step's place, from 0. */
   grade: number
   node: string
-  kind: 'approval' | 'work' | 'notice'
+  /** "auto" is what the server did by itself; it stands under the submitter's name. */
+  kind: 'approval' | 'work' | 'notice' | 'auto'
   person: string
   /** Tasks with one number are decided together; a node's own people have 0. */
   panel: number
@@ -52,7 +53,9 @@ export interface Opinion {
 export type SignerPlace = 'next' | 'pre' | 'cur'
 export type SignerRule = 'all' | 'one' | 'onebyone'
 
-const isOpen = ({ kind, passed, done }: Task): boolean => kind !== 'notice' && passed === 0 && !done
+/** People decide on it. */
+const isAsked = ({ kind }: Task): boolean => kind !== 'notice' && kind !== 'auto'
+const isOpen = (task: Task): boolean => isAsked(task) && task.passed === 0 && !task.done
 
 export const waiting = '待审批'
 
@@ -125,6 +128,33 @@ export function withdraw(instance: FlowInstance): void {
   finish(instance)
 }
 
+/** Takes an agreement back, as long as nothing has come of it. */
+export function takeBack(instance: FlowInstance, task: Task): void {
+  if (task.passed !== 1 || !isAsked(task)) refuse('只能取回已经同意的审批')
+  const later = instance.tasks.filter(({ grade }) => grade > task.grade)
+  const isSettled = ({ kind, done, memo }: Task) => kind !== 'notice' && done && memo !== mergedMemo
+  if (later.some(isSettled)) refuse('后面的步骤已经处理，不能取回')
+  for (const other of later) Object.assign(other, unreached)
+  // Colleagues who were not needed any more are asked again.
+  const dismissed = stepOf(instance, task.grade).filter(({ passed, done }) => passed === -1 && !done)
+  for (const other of [task, ...dismissed]) {
+    Object.assign(other, unreached)
+    arrive(instance, other)
+  }
+}
+
+const mergedMemo = '已在前面的步骤同意'
+const unreached: Partial<Task> = {
+  ready: 0,
+  held: 0,
+  passed: 0,
+  state: '',
+  memo: '',
+  signature: '',
+  arrived: '',
+  done: '',
+}
+
 /** Ends the instance with what has happened so far. */
 export function finish(instance: FlowInstance): void {
   dismiss(instance.tasks)
@@ -187,10 +217,16 @@ export function tell(instance: FlowInstance, { grade, node }: Task, people: stri
   }
 }
 
+const taskKinds: Partial<Record<FlowNode['meta']['prop'], Task['kind']>> = {
+  cc: 'notice',
+  work: 'work',
+  auto: 'auto',
+}
+
 function plan(instance: FlowInstance, from: number, steps: Step[]): void {
   dropUnreached(instance, from)
   steps.forEach(({ node: { id, meta }, people }, index) => {
-    const kind = meta.prop === 'cc' ? 'notice' : meta.prop === 'work' ? 'work' : 'approval'
+    const kind = taskKinds[meta.prop] ?? 'approval'
     const need = approvalsNeeded(meta.data ?? {}, people.length)
     for (const person of people) {
       instance.tasks.push(newTask({ grade: from + index, node: id, kind, person, need }))
@@ -210,6 +246,11 @@ function approvalsNeeded(data: NodeSettings, people: number): number {
 function enter(instance: FlowInstance, grade: number): Outcome {
   const step = stepOf(instance, grade)
   if (!step.length) return 'passed'
+  for (const task of step.filter(({ kind, passed }) => kind === 'auto' && !passed)) {
+    const node = nodeOf(instance.flow, task.node)
+    if (node) instance.world.act(node)
+    Object.assign(task, { passed: 1, state: '已执行', arrived: instance.time, done: instance.time })
+  }
   const open = step.filter((task) => (task.kind === 'notice' ? !task.arrived : isOpen(task)))
   const firsts = new Set(open.filter((task) => task.in_turn).map((task) => task.panel))
   for (const task of open) {
@@ -247,7 +288,7 @@ function mergeApprovals(instance: FlowInstance, step: Task[]): void {
         grade < task.grade,
     )
     if (!earlier || !task.ready || task.origin || task.kind !== 'approval') continue
-    close(instance, task, '通过', { memo: '已在前面的步骤同意', signature: '' })
+    close(instance, task, '通过', { memo: mergedMemo, signature: '' })
     task.passed = 1
   }
 }
@@ -281,7 +322,7 @@ function judge(instance: FlowInstance, grade: number): Outcome {
   if (stepOf(instance, grade + 1)[0]?.node !== node) {
     plan(instance, grade + 1, stepsAfter(instance.flow, node, instance.world))
   }
-  const isLast = !instance.tasks.some((task) => task.grade > grade && task.kind !== 'notice')
+  const isLast = !instance.tasks.some((task) => task.grade > grade && isAsked(task))
   if (vote?.verdict === 'failed' && isLast) return 'rejected'
   return enter(instance, grade + 1)
 }

@@ -5,7 +5,8 @@ import { findModel } from '../records/models'
 import { startTestServer } from '../testing'
 import { superiorsOf } from './approvers'
 import { knownPeople } from './decisions'
-import { checkFlow, type Flow, type FlowNode } from './flow'
+import { checkFlow } from './check'
+import type { Flow, FlowNode } from './flow'
 import { publishFlow } from './runs'
 
 const server = startTestServer()
@@ -292,7 +293,7 @@ it.each([
   ['zhangwei', ['chenhai']],
   ['chenhai', []],
 ])('%s answers to %j', (person, heads) => {
-  expect(superiorsOf(db, person, 'head')).toEqual(heads)
+  expect(superiorsOf(db, person, 'head').map((head) => head.person)).toEqual(heads)
 })
 
 it('finds people by department, name and page', async () => {
@@ -342,7 +343,7 @@ it.each([
   ],
   [flowOf({ pertype: '1' }, [['a', 'b']]), '下一个节点'],
 ])('does not publish a flow that would get stuck', (flow, reason) => {
-  expect(() => checkFlow(flow, model)).toThrow(reason)
+  expect(() => checkFlow(db, flow, model)).toThrow(reason)
 })
 
 it.each<[string, object, string[]]>([

@@ -17,8 +17,11 @@ import { noteAction } from '../record-data/log'
 import { readRecord, setState } from '../records/store'
 import type { SignerPlace, SignerRule } from './engine'
 import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskName } from './decisions'
+import { definitionOperations, trialOf } from './definitions'
 import { approvalRecords } from './history'
+import { inboxOperations } from './inbox'
 import { addressOf, sendMessage } from './notifications'
+import { withOutside } from './outside'
 import { personOperations } from './people'
 import { findRun, submit, withdraw, type Run } from './runs'
 
@@ -65,27 +68,44 @@ const decisionFields = { info: requiredLongText, ispass: text, memo: remark }
 const taskFields = { version: required, nodeid: required }
 
 export const flowOperations = [
+  ...definitionOperations,
+  ...inboxOperations,
   ...personOperations,
 
   operation(
     'sysrun_flowcommit',
     {
-      fields: { vo: required, key: required, comtype: text, formid: text, flowtest: flag, urgent: flag },
+      fields: {
+        vo: required,
+        key: required,
+        comtype: text,
+        formid: text,
+        flowtest: flag,
+        urgent: flag,
+        userid: text,
+      },
       right: 'user',
     },
-    ({ vo, key, comtype, formid, flowtest, urgent }, { db, user, now }) => {
-      if (flowtest) refuse('服务器还不能测试流程')
+    async ({ vo, key, comtype, formid, flowtest, urgent, userid }, context) => {
+      const { db, user, now } = context
       const actor = { person: user.code, now }
+      if (flowtest) {
+        if (!mayUse(user, 'designer')) refuse('只有应用设计人员可以测试流程')
+        return trialOf(db, { vo, key, userid }, actor)
+      }
       if (comtype === '0') {
         const model = allowedModel(vo, { db, user }, 'button_uncommit', key)
         withdraw(db, model, key, actor, mayUse(user, 'admin'))
-        return
+        return undefined
       }
       const model = allowedModel(vo, { db, user }, 'button_commit', key)
       // Messages open the record in this form.
       const form = allowedForm(formid, { db, user })
       if (!form.models.includes(model.code)) refuse(`这张表单不能提交${model.title}`)
-      submit(db, model, { key, form: form.id, urgent }, actor)
+      await withOutside(context, (outside) =>
+        submit(db, model, { key, form: form.id, urgent }, { ...actor, outside }),
+      )
+      return undefined
     },
   ),
 
@@ -102,11 +122,11 @@ export const flowOperations = [
       },
       right: 'user',
     },
-    ({ info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo }, context) => {
+    async ({ info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo }, context) => {
       const { db, user, now } = context
       const action = actions.get(ispass) ?? refuse('参数 ispass 无效')
       // All or none: whoever decides on several records at once reads which one stands in the way.
-      db.transaction(() => {
+      await withOutside(context, (outside) => {
         for (const task of readTasks(info, context)) {
           const { signature } = task
           const notice = notifymemo || notifymeo
@@ -114,7 +134,7 @@ export const flowOperations = [
             db.run('update flow_runs set urgent = ? where id = ?', Number(urgent === '1'), task.version)
           }
           const decision = { action, memo, signature, backNode: backnodeid, notify, notice }
-          decide(db, task, decision, { person: user.code, now })
+          decide(db, task, decision, { person: user.code, now, outside })
         }
       })
       return reply({ success: true })

@@ -1,60 +1,85 @@
-import { ConditionFault, parseCondition } from '../../common/condition/parse'
+import { isBlank } from '../../common/blank'
+import { userMacros } from '../../common/condition/macros'
+import { personFields } from '../../common/flow/approval'
+import { ConditionFault, type Condition } from '../../common/condition/parse'
+import { RowsFault } from '../../common/flow/conditions'
 import type { Db, SqlValue } from '../core/database'
 import { refuse, Refused } from '../core/operation'
-import { readCondition, whereOf } from '../lists/where'
-import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../records/model'
+import { whereOf, type Fields } from '../lists/where'
+import { bodyTableOf, tableOf, type DataModel } from '../records/model'
 import type { RecordCondition } from './conditions'
 
-type FieldMap = ReadonlyMap<string, ModelField>
+/** What "{field}" and "@@macro" stand for in a flow's conditions. */
+export type FlowValues = ReadonlyMap<string, SqlValue>
 
-function fieldsOf(model: DataModel, body: string): FieldMap | undefined {
+const placeholder = /\{(\w+)\}|@@\w+/g
+
+/** The condition with what its constants stand for. */
+export function filledCondition(condition: Condition, values: FlowValues): Condition {
+  return withConstants(condition, (constant) =>
+    constant.replace(placeholder, (name, field?: string) => {
+      if (!values.has(field ?? name)) refuse(`流程条件中的[${name}]无法识别`)
+      return String(values.get(field ?? name) ?? '')
+    }),
+  )
+}
+
+function withConstants(condition: Condition, text: (constant: string) => string): Condition {
+  switch (condition.kind) {
+    case 'and':
+    case 'or':
+      return { ...condition, parts: condition.parts.map((part) => withConstants(part, text)) }
+    case 'not':
+      return { ...condition, part: withConstants(condition.part, text) }
+    case 'compare':
+      return { ...condition, value: text(condition.value) }
+    case 'between':
+      return { ...condition, from: text(condition.from), to: text(condition.to) }
+    case 'in':
+      return { ...condition, values: condition.values.map(text) }
+    default:
+      return condition
+  }
+}
+
+export function fieldsOf(model: DataModel, body: string): Fields | undefined {
   const owner = body ? model.bodies?.find(({ name }) => name === body) : model
   return owner && new Map(owner.fields.map((field) => [field.name, field]))
 }
 
-/** Why a condition can't be used, if so. */
-export function checkText(model: DataModel, body: string, text: string): string | undefined {
-  const fields = fieldsOf(model, body)
-  if (!fields) return `没有表体[${body}]`
-  try {
-    whereOf([parseCondition(text)], fields)
-    return undefined
-  } catch (error) {
-    if (error instanceof ConditionFault || error instanceof Refused) return error.message
-    throw error
+export function recordMeets(
+  db: Db,
+  model: DataModel,
+  key: string,
+  { mode, tests }: RecordCondition,
+  values: FlowValues,
+): boolean {
+  const meets = ({ body, condition }: RecordCondition['tests'][number]): boolean => {
+    const fields = fieldsOf(model, body) ?? refuse(`流程条件中的表体[${body}]不存在`)
+    const where = whereOf([filledCondition(condition, values)], fields)
+    if (!body) {
+      const sql = `select 1 from ${tableOf(model)} where keyid = ? and ${where.text}`
+      return db.one(sql, key, ...where.values) !== undefined
+    }
+    const { met = 0, rows = 0 } =
+      db.one<{ met: number; rows: number }>(
+        `select count(*) as rows, total(${where.text}) as met from ${bodyTableOf({ name: body })} where headid = ?`,
+        ...where.values,
+        key,
+      ) ?? {}
+    return mode === 'one' ? met > 0 : met === rows
   }
+  return !tests.length || (mode === 'one' ? tests.some(meets) : tests.every(meets))
 }
 
-export function recordMeets(db: Db, model: DataModel, key: string, condition: RecordCondition): boolean {
-  const meets = ({ body, text }: RecordCondition['parts'][number]): boolean => {
-    const fields = fieldsOf(model, body)
-    if (!fields) return false
-    const where = whereOf([readCondition(text)], fields)
-    const from = body
-      ? `${bodyTableOf({ name: body })} where headid = ?`
-      : `${tableOf(model)} where keyid = ?`
-    return db.one(`select 1 from ${from} and ${where.text} limit 1`, key, ...where.values) !== undefined
-  }
-  const { mode, parts } = condition
-  return !parts.length || (mode === 'one' ? parts.some(meets) : parts.every(meets))
-}
+const textFields = (names: readonly string[]): Fields =>
+  new Map(names.map((name) => [name, { name, title: name, type: 'text' }]))
 
-const personFields: FieldMap = new Map(
-  ['copercode', 'copername', 'cdepcode', 'ccorpcode', 'cposition'].map((name) => [
-    name,
-    { name, title: name, type: 'text' },
-  ]),
-)
+const aboutPeople = textFields(personFields.map(({ code }) => code))
+const aboutDepartments = textFields(['cdepcode', 'cdepname', 'ccorpcode'])
 
-/** The people whom a condition describes; "{field}" and "@@macro" in its values stand for what `values` holds. */
-export function peopleWho(db: Db, text: string, values: ReadonlyMap<string, SqlValue>): string[] {
-  const filled = text.replace(/'(?:[^']|'')*'/g, (constant) =>
-    constant.replace(/\{(\w+)\}|@@\w+/g, (name, field?: string) => {
-      if (!values.has(field ?? name)) refuse(`流程条件中的[${name}]无法识别`)
-      return String(values.get(field ?? name) ?? '').replaceAll("'", "''")
-    }),
-  )
-  const where = whereOf([readCondition(filled)], personFields)
+export function peopleWho(db: Db, condition: Condition, values: FlowValues): string[] {
+  const where = whereOf([filledCondition(condition, values)], aboutPeople)
   return db
     .all<{ copercode: string }>(
       `select copercode from (
@@ -65,4 +90,82 @@ export function peopleWho(db: Db, text: string, values: ReadonlyMap<string, SqlV
       ...where.values,
     )
     .map((person) => person.copercode)
+}
+
+export function departmentMeets(db: Db, code: string, condition: Condition, values: FlowValues): boolean {
+  const where = whereOf([filledCondition(condition, values)], aboutDepartments)
+  const departments = 'select code as cdepcode, name as cdepname, company as ccorpcode from departments'
+  return (
+    db.one(`select 1 from (${departments}) where cdepcode = ? and ${where.text}`, code, ...where.values) !==
+    undefined
+  )
+}
+
+export type Subject = 'people' | 'departments' | Fields
+
+/** Why a condition can't be used on a record of this model, if so. */
+export function faultOf(condition: Condition, subject: Subject, model: DataModel): string | undefined {
+  const known = new Set([...userMacros.map(({ code }) => code), ...model.fields.map(({ name }) => name)])
+  const fields = subject === 'people' ? aboutPeople : subject === 'departments' ? aboutDepartments : subject
+  return faultIn(() => {
+    const open = withConstants(condition, (constant) => {
+      for (const [name, field] of constant.matchAll(placeholder)) {
+        if (!known.has(field ?? name)) refuse(`[${name}]无法识别`)
+      }
+      return constant
+    })
+    whereOf([withoutPlaceholders(open)], fields)
+  })
+}
+
+/** Runs what reads a condition, and tells why it can't be read. */
+export function faultIn(read: () => unknown): string | undefined {
+  try {
+    read()
+    return undefined
+  } catch (error) {
+    if (error instanceof ConditionFault || error instanceof RowsFault || error instanceof Refused) {
+      return error.message
+    }
+    throw error
+  }
+}
+
+/** What a placeholder stands for is known with the record alone: of its comparison the field can be tried. */
+function withoutPlaceholders(condition: Condition): Condition {
+  switch (condition.kind) {
+    case 'and':
+    case 'or':
+      return { ...condition, parts: condition.parts.map(withoutPlaceholders) }
+    case 'not':
+      return { ...condition, part: withoutPlaceholders(condition.part) }
+    case 'compare':
+    case 'between':
+    case 'in': {
+      const isOpen = JSON.stringify(condition).search(placeholder) >= 0
+      return isOpen ? { kind: 'null', field: condition.field } : condition
+    }
+    default:
+      return condition
+  }
+}
+
+/** The first field that the step requires and the record lacks, as people know it. */
+export function missingField(
+  db: Db,
+  model: DataModel,
+  key: string,
+  required: { FieldName: string; IsHead?: string; ViewName?: string }[],
+): string | undefined {
+  const head = db.one(`select * from ${tableOf(model)} where keyid = ?`, key) ?? {}
+  for (const { FieldName: name, IsHead, ViewName: body = '' } of required) {
+    const isHead = IsHead === '是' || !body
+    const field = fieldsOf(model, isHead ? '' : body)?.get(name)
+    if (!field) continue
+    const rows = isHead
+      ? [head]
+      : db.all(`select "${name}" from ${bodyTableOf({ name: body })} where headid = ?`, key)
+    if (rows.some((row) => isBlank(row[name]))) return field.title
+  }
+  return undefined
 }

@@ -1,10 +1,14 @@
 import type { Db } from '../core/database'
 import { nameOf } from './approvers'
+import { isOn } from '../../common/design'
 import type { Task } from './engine'
+import { nodeOf, type Flow } from './flow'
+import type { Outside } from './outside'
 import type { Result, Run } from './runs'
 
 interface FlowEvent {
   run: Run
+  flow: Flow
   result: Result
   /** What has come to people. */
   newTasks: Task[]
@@ -13,6 +17,7 @@ interface FlowEvent {
   person: string
   /** What they said. */
   memo: string
+  outside: Outside | undefined
 }
 
 const endings: Partial<Record<Result, string>> = {
@@ -22,7 +27,8 @@ const endings: Partial<Record<Result, string>> = {
 }
 
 /** Tells approvers what waits for them, and the submitter how it ended. */
-export function sendNotifications(db: Db, { run, result, newTasks, now, person, memo }: FlowEvent): void {
+export function sendNotifications(db: Db, event: FlowEvent): void {
+  const { run, result, newTasks, now, person, memo } = event
   const submitter = nameOf(db, run.submitter)
   for (const task of newTasks) {
     sendMessage(db, now, {
@@ -31,6 +37,7 @@ export function sendNotifications(db: Db, { run, result, newTasks, now, person, 
       body: `${submitter}提交了${run.title}，${task.kind === 'notice' ? '请查看' : '等待你审批'}`,
       address: addressOf(run, task),
     })
+    remind(db, event, task)
   }
   const ending = endings[result]
   if (!ending || run.submitter === person) return
@@ -40,6 +47,19 @@ export function sendNotifications(db: Db, { run, result, newTasks, now, person, 
     body: `${run.title} ${ending}${memo && result !== 'passed' ? `。${nameOf(db, person)}：${memo}` : ''}`,
     address: addressOf(run),
   })
+}
+
+/** What the node asks for beside the message. */
+function remind(db: Db, { run, flow, outside }: FlowEvent, { node, person }: Task): void {
+  const { bwx, bemail, bmobile } = nodeOf(flow, node)?.meta.data ?? {}
+  const found = db.one<{ mobile: string; email: string }>(
+    'select mobile, email from people where code = ?',
+    person,
+  )
+  const text = `${run.title}等待您处理`
+  if (isOn(bwx)) outside?.remind('app', person, text)
+  if (isOn(bemail) && found?.email) outside?.remind('mail', found.email, text)
+  if (isOn(bmobile) && found?.mobile) outside?.remind('sms', found.mobile, text)
 }
 
 export interface Message {
@@ -62,7 +82,7 @@ export function sendMessage(db: Db, now: Date, { person, title, body, address }:
 }
 
 /** What tasks are called where clients ask for them. */
-export const taskTypes: Record<Task['kind'], string> = { notice: '0', approval: '1', work: '2' }
+export const taskTypes: Record<Task['kind'], string> = { notice: '0', approval: '1', work: '2', auto: '' }
 
 /** The record in its form, with the task that the person has on it. */
 export function addressOf(run: Run, task?: Task): string {

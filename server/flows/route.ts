@@ -5,9 +5,9 @@ import {
   entryCondition,
   nodeOf,
   nodesAfter,
+  nodeName,
   type Flow,
   type FlowNode,
-  type NodeSettings,
 } from './flow'
 
 /** A node on a record's way, with the people who act there together. */
@@ -20,7 +20,9 @@ export interface Step {
 export interface World {
   meets: (condition: RecordCondition) => boolean
   /** One list of people for each step that the node takes. */
-  peopleAt: (data: NodeSettings, nodeName: string) => string[][]
+  peopleAt: (node: FlowNode) => string[][]
+  /** Does what an automatic node is there for. When that fails, nothing of what led to it happens. */
+  act: (node: FlowNode) => void
 }
 
 /** The steps behind a node, as the record stands now. */
@@ -31,10 +33,10 @@ export function stepsAfter(flow: Flow, id: string, world: World): Step[] {
 
 /** The steps from a node on, whether its entry condition holds or not. */
 export function stepsFrom(flow: Flow, node: FlowNode, world: World): Step[] {
-  const { prop, desc = '', data = {} } = node.meta
+  const { prop, data = {} } = node.meta
   if (prop === 'end') return []
   const isEntered = world.meets(entryCondition(data))
-  const lists = isEntered ? world.peopleAt(data, desc) : []
+  const lists = isEntered ? world.peopleAt(node) : []
   return [
     ...lists.filter((people) => people.length).map((people) => ({ node, people })),
     ...stepsAfter(flow, node.id, world),
@@ -45,10 +47,10 @@ export function stepsFrom(flow: Flow, node: FlowNode, world: World): Step[] {
 function nextNode(flow: Flow, id: string, { meets }: World): FlowNode | undefined {
   const choices = nodesAfter(flow, id)
   const isOpen = ({ meta }: FlowNode) => meta.prop === 'condition' && meets(branchCondition(meta.data ?? {}))
-  const name = nodeOf(flow, id)?.meta.desc ?? '开始'
+  const from = nodeOf(flow, id)
   return (
     choices.find(isOpen) ??
     choices.find(({ meta }) => meta.prop !== 'condition') ??
-    refuse(`流程在“${name}”之后没有符合条件的分支，请联系流程设计人员`)
+    refuse(`流程在“${from ? nodeName(from) : '开始'}”之后没有符合条件的分支，请联系流程设计人员`)
   )
 }

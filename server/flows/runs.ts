@@ -6,12 +6,15 @@ import { noteAction } from '../record-data/log'
 import { tableOf, type DataModel } from '../records/model'
 import { findModel } from '../records/models'
 import { setState, settledStates } from '../records/store'
-import { approversOf, mayLackApprovers, nameOf } from './approvers'
+import { approversOf, nameOf, valuesOf } from './approvers'
 import * as engine from './engine'
 import type { FlowInstance, Outcome, Task } from './engine'
-import { checkFlow, type Flow } from './flow'
+import { act } from './automatic'
+import { checkFlow } from './check'
+import { nodeName, type Flow } from './flow'
 import { recordMeets } from './matching'
 import { settleMessages, sendNotifications } from './notifications'
+import type { Outside } from './outside'
 
 export interface Run {
   id: number
@@ -29,6 +32,8 @@ export interface Run {
 export interface Actor {
   person: string
   now: Date
+  /** The way to other servers and to people's phones, where there is one. */
+  outside?: Outside
 }
 
 export interface Submission {
@@ -41,7 +46,7 @@ export function publishFlow(db: Db, model: DataModel, flow: Flow, now: Date): vo
   db.run(
     'insert into flows (model, graph, published) values (?, ?, ?)',
     model.code,
-    JSON.stringify(checkFlow(flow, model)),
+    JSON.stringify(checkFlow(db, flow, model)),
     timeOf(now),
   )
 }
@@ -55,12 +60,8 @@ export function recordState(db: Db, model: DataModel, key: string): { name: stri
   )
 }
 
-export function submit(
-  db: Db,
-  model: DataModel,
-  { key, form, urgent }: Submission,
-  { person, now }: Actor,
-): void {
+export function submit(db: Db, model: DataModel, { key, form, urgent }: Submission, actor: Actor): void {
+  const { person, now } = actor
   if (!model.flow) refuse(`${model.title}不需要审批`)
   db.transaction(() => {
     const { name, state } = recordState(db, model, key)
@@ -82,7 +83,7 @@ export function submit(
       timeOf(now),
       Number(urgent),
     )
-    change(db, findRun(db, String(id)), { person, now }, '提交', engine.start)
+    change(db, findRun(db, String(id)), actor, '提交', engine.start)
   })
 }
 
@@ -153,23 +154,27 @@ const endStates: Record<Exclude<Result, 'running'>, string> = {
 export function change(
   db: Db,
   run: Run,
-  { person, now }: Actor,
+  { person, now, outside }: Actor,
   event: string,
   happen: (instance: FlowInstance) => Result,
 ): Result {
   const model = findModel(run.model)
-  const submission = { model, key: run.record_key, person: run.submitter }
+  const submission = { model, key: run.record_key, person: run.submitter, now }
   const instance: FlowInstance = {
     flow: flowOf(db, run),
     tasks: tasksOf(db, run),
     time: timeOf(now),
     world: {
-      meets: (condition) => recordMeets(db, model, run.record_key, condition),
-      peopleAt(data, name) {
+      meets: (condition) => recordMeets(db, model, run.record_key, condition, valuesOf(db, submission)),
+      peopleAt(node) {
+        const { prop, data = {} } = node.meta
+        if (prop === 'auto') return [[run.submitter]]
         const lists = approversOf(db, data, submission)
-        if (lists.some((people) => people.length) || mayLackApprovers(data)) return lists
-        return refuse(`流程节点“${name}”没有审批人，请联系流程设计人员`)
+        // Whoever answers to nobody needs no superior's approval, and copies may find nobody.
+        if (!lists.length || lists.some((people) => people.length) || prop === 'cc') return lists
+        return refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
       },
+      act: (node) => act(db, node, run, { outside, now }),
     },
   }
   const known = new Set(instance.tasks.filter(({ ready }) => ready).map(({ id }) => id))
@@ -196,7 +201,8 @@ export function change(
     task.kind === 'notice' ? task.arrived && !notices.has(task) : task.ready && !known.has(task.id),
   )
   const decided = instance.tasks.find((task) => known.has(task.id) && task.person === person && task.done)
-  sendNotifications(db, { run, result, newTasks, now, person, memo: decided?.memo ?? '' })
+  const { flow } = instance
+  sendNotifications(db, { run, flow, result, newTasks, now, person, memo: decided?.memo ?? '', outside })
   return result
 }
 

@@ -1,4 +1,4 @@
-import type { Db } from '../core/database'
+import type { Db, Sql } from '../core/database'
 
 /** What is left out may be anything. */
 interface Subject {
@@ -24,3 +24,10 @@ export function hasTask(db: Db, person: string, { form, model, key }: Subject): 
   )
   return found !== undefined
 }
+
+/** The keys of a model's records on which the person has, or had, a task. */
+export const taskRecords = (person: string, model: string): Sql => ({
+  text: `select r.record_key from flow_tasks t join flow_runs r on r.id = t.run
+    where t.person = ? and t.arrived <> '' and r.model = ?`,
+  values: [person, model],
+})

@@ -81,13 +81,24 @@ export const designOperations = [
     ({ formid }, { db, user }) => {
       const form = findForm(formid, { db, user })
       if (form === 'forbidden') return form
-      const { design = '', button_states = '', stamp = 0 } = readStored(db, formid) ?? {}
+      const { design = '', button_states = '', stamp = 0 } = (form && readStored(db, formid)) ?? {}
       const answer: Partial<DesignReply> = { result: { formcontrols: design, btnstatus: button_states } }
       if (user && mayUse(user, 'designer')) {
         answer.stamp = String(stamp)
         answer.holder = holderOf(formid, { db, user }) ?? ''
       }
       return reply({ ...answer, result1: parametersOf(db, formid) })
+    },
+  ),
+
+  operation(
+    'vue_getdesignmodelpart',
+    { fields: { formid: text, design: text }, right: 'open' },
+    ({ formid }, { db, user }) => {
+      const part = findForm(formid, { db, user })
+      if (part === 'forbidden') return part
+      const design = part && readStored(db, formid)?.design
+      return reply({ result: design ?? '', result1: parametersOf(db, formid) })
     },
   ),
 

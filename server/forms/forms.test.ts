@@ -119,3 +119,29 @@ it('gives the components that forms share, and nothing for an unknown one', asyn
   expect(JSON.parse((result as { ccontent: string }).ccontent)).toMatchObject({ cssname: 'order-summary' })
   expect(await call('sysrun_getusertmp', { key: '../order' }, chenhai)).toMatchObject({ result: null })
 })
+
+it('gives the data of an open page to strangers, other data to nobody, and that of a suspended page neither', async () => {
+  const datasets: DataSet[] = [
+    { kind: 'datalist', code: 'goods', list: 'product_list' },
+    { kind: 'userdef', code: 'count', sql: ['select count(*) as n from vo_product'] },
+  ]
+  const page = { title: '门户', datasets, design: { form: {}, list: [] } }
+  const asked = async () => [
+    (await call('sysrun_userdefdata', { formid: 'portal', dscode: 'count' })).msg,
+    (await call('sysrun_getvolistdata', { formid: 'portal', typeid: 'product_list' })).msg,
+    (await call('sysrun_getvolistdata', { typeid: 'product_list' })).msg,
+  ]
+  const noSession = '没有登录或登录已失效，请重新登录'
+  storeFormFile(server.db, 'portal', page)
+  expect(await asked()).toEqual([noSession, noSession, noSession])
+  storeFormFile(server.db, 'portal', { ...page, open: true })
+  expect(await asked()).toEqual(['', '', ''])
+  storeFormFile(server.db, 'portal', { ...page, open: true, design: { form: { stopuse: 1 }, list: [] } })
+  const suspended = '该功能暂停使用'
+  expect([...(await asked()), (await call('sysrun_formdata', { formid: 'portal' })).msg]).toEqual([
+    suspended,
+    suspended,
+    suspended,
+    suspended,
+  ])
+})

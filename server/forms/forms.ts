@@ -1,7 +1,7 @@
 import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { hasTask } from '../flows/task-access'
+import { hasTask, taskRecords } from '../flows/task-access'
 import { lists } from '../lists/registry'
 import type { Fields } from '../lists/where'
 import { bodyTableOf, tableOf, type DataModel } from '../records/model'
@@ -23,7 +23,14 @@ export function mayOpen(form: Form, { db, user }: Caller<User | undefined>): boo
 export function findForm(id: string, caller: Caller<User | undefined>): Form | 'forbidden' | undefined {
   const form = formsOf(caller.db).get(id)
   if (!form || mayOpen(form, caller)) return form
-  return caller.user ? 'forbidden' : refuse('没有登录或登录已失效，请重新登录')
+  return caller.user?.code ? 'forbidden' : refuseStranger()
+}
+
+const refuseStranger = () => refuse('没有登录或登录已失效，请重新登录', { nosession: true })
+
+/** For what serves the data sets of a form. A suspended form is there for its designers alone. */
+export function checkInUse({ isSuspended }: Form): void {
+  if (isSuspended) refuse('该功能暂停使用')
 }
 
 /** The form's design and data sets. Its records are another right: see `allowedModel` and `allowedRecord`. */
@@ -121,6 +128,19 @@ export function mayRead(code: string, key: string, caller: Caller, asking?: Aski
   return forms.length > 0 && isVisible(findModel(code), key, caller, asked, asking?.given)
 }
 
+/** All records of a model that the caller may read, as a selection of their keys. */
+export function readableRecords(model: DataModel, caller: Caller): Sql {
+  const forms = formsOver(model.code, caller)
+  const seen = forms.length
+    ? (visibleRecords(model, forms, caller.user) ?? { text: '1', values: [] })
+    : { text: '0', values: [] }
+  const tasks = taskRecords(caller.user.code, model.code)
+  return {
+    text: `select keyid from ${tableOf(model)} where ${seen.text} or keyid in (${tasks.text})`,
+    values: [...seen.values, ...tasks.values],
+  }
+}
+
 /** The data model, for those who may read this record, in the form that asks for it if one does. */
 export function allowedRecord(code: string, key: string, caller: Caller, asking?: Asking): DataModel {
   if (mayRead(code, key, caller, asking)) return findModel(code)
@@ -129,22 +149,30 @@ export function allowedRecord(code: string, key: string, caller: Caller, asking?
 }
 
 /**
- * Lists are for those who may open a form that shows them. A task shows no other records of its own kind. Gives which
- * rows these forms show, of all or of the one that asks: nothing for all rows.
+ * Lists are for those who may open a form that shows them, which gives these forms, suspended ones too. A task shows no
+ * other records of its own kind.
  */
-export function allowedList(
-  name: string,
-  caller: Caller,
-  { formid = '', given = {} }: { formid?: string; given?: Record<string, unknown> } = {},
-): Sql | undefined {
+export function formsShowing(name: string, caller: Caller): Form[] {
   const showing = [...formsOf(caller.db).values()].filter(
     (form) =>
       form.lists.includes(name) &&
       (mayUse(caller.user, form.rights) || (!listsOwnRecords(form, name) && mayOpen(form, caller))),
   )
-  if (!showing.length) refuse('没有查看这个列表的权限')
+  if (showing.length) return showing
+  return caller.user.code ? refuse('没有查看这个列表的权限') : refuseStranger()
+}
+
+/** Which rows of a list its forms show, of all in use or of the one that asks: nothing for all rows. */
+export function allowedList(
+  name: string,
+  caller: Caller,
+  { formid = '', given = {} }: { formid?: string; given?: Record<string, unknown> } = {},
+): Sql | undefined {
+  const showing = formsShowing(name, caller)
   const asking = showing.filter(({ id }) => id === formid)
-  const limits = (asking.length ? asking : showing).map((form) => form.limits.lists.get(name))
+  const inUse = (asking.length ? asking : showing).filter(({ isSuspended }) => !isSuspended)
+  if (!inUse.length) showing.forEach(checkInUse)
+  const limits = inUse.map((form) => form.limits.lists.get(name))
   return anyOf(limits, lists.get(name)?.fields ?? new Map(), caller.user, given)
 }
 

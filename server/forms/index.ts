@@ -6,7 +6,7 @@ import { designOperations } from './designs'
 import { mayPress } from './button-rights'
 import { draftOperations } from './drafts'
 import { filterOperations } from './filters'
-import { allowedForm, mayUseModel, type Caller } from './forms'
+import { allowedForm, checkInUse, mayUseModel, type Caller } from './forms'
 import { layoutOperations, layoutsOf } from './layouts'
 import type { Form } from './stored-forms'
 import { userComponentOperations } from './user-components'
@@ -40,6 +40,7 @@ export const formOperations = [
     { fields: { formid: required, gkeys: commaList, srvtype: text }, right: 'open' },
     async ({ formid, gkeys }, { db, user }) => {
       const form = allowedForm(formid, { db, user })
+      checkInUse(form)
       return reply({
         result: JSON.stringify(form.dataSets),
         result1: buttonsOf(form, { db, user }),

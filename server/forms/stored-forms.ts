@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { isOn, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import type { DataSetDefinition, DataSetType, ParameterDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
@@ -30,6 +31,8 @@ export interface Form {
   limits: Limits
   /** Counts the saves of the design. */
   stamp: number
+  /** Nobody but its designers gets its data. */
+  isSuspended: boolean
   uses: DesignUses
 }
 
@@ -50,7 +53,14 @@ export function formsOf(db: Db): Map<string, Form> {
   const forms = known.get(db) ?? new Map<string, Form>()
   if (!known.has(db)) {
     known.set(db, forms)
-    for (const { id } of db.all<{ id: string }>('select id from forms order by rowid')) rereadForm(db, id)
+    for (const { id } of db.all<{ id: string }>('select id from forms order by rowid')) {
+      try {
+        rereadForm(db, id)
+      } catch (error) {
+        // One that can't be read is not there; the others are.
+        console.error(`表单[${id}]无法读取`, error)
+      }
+    }
   }
   return forms
 }
@@ -68,6 +78,8 @@ export function rereadForm(db: Db, id: string): void {
 
 function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
   const { id, title, rights, stamp } = row
+  const isSame = before?.stamp === stamp
+  const design = isSame ? undefined : designOf(db, id)
   const definitions = dataSetsOf(db, id)
   const parameters = parametersOf(db, id)
   const sourcesOf = (type: DataSetType, setting: 'cvoucherno' | 'clistcode') =>
@@ -92,13 +104,14 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
       .map((name) => name.toLowerCase())
       .filter((name) => lists.has(name)),
     limits: limitsOf(definitions, parameters),
-    uses: before?.stamp === stamp ? before.uses : usesOf(designOf(db, id)),
+    isSuspended: isSame ? before.isSuspended : isOn(design?.form?.stopuse),
+    uses: isSame ? before.uses : usesOf(design?.list),
   }
 }
 
-function designOf(db: Db, id: string): unknown {
+function designOf(db: Db, id: string): { form?: FormSettings; list?: unknown } | undefined {
   const found = db.one<{ design: string }>('select design from forms where id = ?', id)
-  return found?.design && parseRecord<{ list?: unknown }>(found.design).list
+  return found?.design ? parseRecord(found.design) : undefined
 }
 
 export function dataSetsOf(db: Db, form: string): DataSetDefinition[] {

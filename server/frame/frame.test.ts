@@ -44,10 +44,23 @@ test('the menu holds what its user may open, and work items unless they are hidd
   expect(seen).toEqual([places.slice(0, 1), places.slice(0, 3), places])
   expect(clerk?.tree.every(({ ccode }) => ccode.length === 4)).toBe(true)
 
+  const startsWith = "update menu_use set start_place = ? where person = 'lina' and menu = ?"
+  ;['10010202', '50010103'].forEach((menu, index) => db.run(startsWith, index + 1, menu))
   const [shown, hidden] = [await menuOf('lina'), await menuOf('lina', '1')]
   expect(shown.start.map(({ menuname }) => menuname)).toEqual(['销售订单列表', '待办审批'])
   expect(hidden.start).toHaveLength(1)
   expect([hidden.all, hidden.frequent].flat()).not.toContain('待办事项')
+})
+
+test('an image menu tells its picture, which is sent, and where its parts are', async () => {
+  const { result, result1 } = await call('xumei', 'sysrun_imgmenuinfo', { code: 'company' })
+  expect(result1).toHaveLength(3)
+  const picture = await app.inject({
+    url: `/sysplat/dataget/files/${result as string}`,
+    headers: people.xumei ?? {},
+  })
+  expect([picture.statusCode, picture.headers['content-type']]).toEqual([200, 'image/svg+xml'])
+  expect(await call('xumei', 'sysrun_imgmenuinfo', { code: 'nothing' })).toMatchObject({ bsuc: false })
 })
 
 test('functions used and starred come back as frequent and favourite ones', async () => {

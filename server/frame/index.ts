@@ -1,4 +1,5 @@
 import { frameOperations } from './frames'
+import { imageMenuOperations } from './image-menus'
 import { languageOperations } from './languages'
 import { menuOperations } from './menu'
 import { messageOperations } from './messages'
@@ -9,6 +10,7 @@ import { systemOperations } from './system'
 export const allFrameOperations = [
   ...languageOperations,
   ...menuOperations,
+  ...imageMenuOperations,
   ...messageOperations,
   ...frameOperations,
   ...mobileOperations,

@@ -2,7 +2,7 @@ import { parseRecord } from '../../common/record-text'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import { bare, operation, record, refuse, required } from '../core/operation'
 import { checkAccess, type Access } from '../forms/access'
-import { allowedForm, type Caller } from '../forms/forms'
+import { allowedForm, checkInUse, type Caller } from '../forms/forms'
 import { runDesignerSql } from './designer-sql'
 import type { Parameters, StoredQuery } from './parameters'
 
@@ -56,8 +56,11 @@ export const dataSourceOperations = [
   ),
   operation(
     'sysrun_userdefdata',
-    { fields: { formid: required, dscode: required, params: record }, right: 'user' },
-    async ({ formid, dscode, params }, context) =>
-      runDesignerSql(context, queryOf(allowedForm(formid, context).definitions, dscode), params),
+    { fields: { formid: required, dscode: required, params: record }, right: 'user', guests: true },
+    async ({ formid, dscode, params }, context) => {
+      const form = allowedForm(formid, context)
+      checkInUse(form)
+      return runDesignerSql(context, queryOf(form.definitions, dscode), params)
+    },
   ),
 ]

@@ -5,6 +5,7 @@ import type { Source } from './source'
 export function listEntry({ name, fields }: Source) {
   const kinds = byName(fields, kindOf)
   return {
+    TargetCode: name,
     Items: kinds,
     bodyitems: [
       { name, item: byName(fields, itemOf), fields: kinds, precisionitem: byName(fields, precisionOf) },

@@ -56,6 +56,7 @@ export const listOperations = [
         limitvalues: record,
       },
       right: 'user',
+      guests: true,
       plain: true,
       takesRest: true,
       bodyLimit: rowsRequestLimit,
@@ -78,7 +79,8 @@ export const listOperations = [
         filter: decodeField(context, 'filtermemo', asked.filtermemo).trim(),
         time: now.getTime(),
       }
-      if (asked.listkey) seenLists.keep(user.code, asked.listkey, seen, requestSize)
+      // Exports and prints need a session.
+      if (asked.listkey && user.code) seenLists.keep(user.code, asked.listkey, seen, requestSize)
 
       const start = asked.start ?? 0
       const limit = asked.limit || 50
@@ -91,7 +93,7 @@ export const listOperations = [
         ? { count: rows.length, sums: {} }
         : await sumRows(context, selection, summed)
       const answer = { summary: sums, totalCount: total, data: rows }
-      if (!asked.export) return reply(answer)
+      if (!asked.export || !user.code) return reply(answer)
 
       const guid = randomUUID()
       seenLists.keep(user.code, guid, seen, requestSize)

@@ -1,6 +1,6 @@
 import type { Condition } from '../../common/condition/parse'
 import type { Row, Sql } from '../core/database'
-import { refuse, type User } from '../core/operation'
+import { guest, refuse, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { checkAccess } from '../forms/access'
 import type { Caller } from '../forms/forms'
@@ -41,7 +41,8 @@ const mostRows = 1_000_000
 export function findSource(sources: Sources, name: string, caller: Caller): Source {
   const kind = sources === refers ? '参照类型' : '列表'
   const source = sources.get(name.toLowerCase()) ?? refuse(`${kind}[${name.slice(0, 100)}]不存在`)
-  checkAccess(source.rights, caller)
+  // What everybody may use, a stranger may where an open form shows it: see `allowedList`.
+  if (caller.user !== guest || source.rights !== 'user') checkAccess(source.rights, caller)
   return source
 }
 

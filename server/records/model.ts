@@ -8,6 +8,8 @@ export interface DataModel {
   bodies?: ModelBody[]
   /** The records number themselves: prefix, year and month, and a running number of so many digits. */
   numbering?: { prefix: string; digits: number }
+  /** The fields that tell an approver what a record is about. */
+  summary?: string[]
   /** Who may use the records, joined by ",", whatever forms there are over them. */
   rights?: string
   /** Records go through an approval flow and keep `cversion` and `cstate`. */

@@ -48,6 +48,7 @@ const themeColours: Record<string, string> = {
   '#fff': 'var(--surface)',
   '#ffffff': 'var(--surface)',
   '#f0f2f5': 'var(--page)',
+  '#f1f1f1': 'var(--page)',
 }
 
 /** Designs name the light theme's backgrounds; the other themes have their own in their place. */

@@ -1,10 +1,14 @@
 import './image-viewer.css'
 
-const fullScreenIcon = '<svg viewBox="0 0 24 24"><path d="M8 3H3v5M16 3h5v5M8 21H3v-5M16 21h5v-5"/></svg>'
+const buttons = {
+  full: { title: '全屏', icon: 'M8 3H3v5M16 3h5v5M8 21H3v-5M16 21h5v-5' },
+  previous: { title: '上一张', icon: 'M15 4l-8 8 8 8' },
+  next: { title: '下一张', icon: 'M9 4l8 8-8 8' },
+}
 
 /**
- * Pictures side by side over the whole page: a swipe or the arrow keys change them, a tap closes the viewer. The
- * function that it returns closes it too.
+ * Pictures side by side over the whole page: a swipe, the arrow keys or the buttons change them, a tap closes the
+ * viewer. The function that it returns closes it too.
  */
 export function showImages(
   start: number,
@@ -18,7 +22,18 @@ export function showImages(
   const strip = stage.appendChild(document.createElement('div'))
   strip.tabIndex = 0
   strip.append(...addresses.map(frame))
-  if (document.fullscreenEnabled) stage.append(fullScreenButton(stage))
+  const turn = (step: number) => strip.scrollBy({ left: step * strip.clientWidth, behavior: 'smooth' })
+  if (addresses.length > 1)
+    stage.append(
+      button('previous', () => turn(-1)),
+      button('next', () => turn(1)),
+    )
+  if (document.fullscreenEnabled)
+    stage.append(
+      button('full', () => {
+        void (document.fullscreenElement ? document.exitFullscreen() : stage.requestFullscreen())
+      }),
+    )
 
   let isOpen = true
   const close = () => {
@@ -49,14 +64,16 @@ function frame(address: string): HTMLElement {
   return holder
 }
 
-function fullScreenButton(stage: HTMLElement): HTMLButtonElement {
-  const button = document.createElement('button')
-  button.type = 'button'
-  button.title = '全屏'
-  button.innerHTML = fullScreenIcon
-  button.addEventListener('click', (event) => {
+function button(kind: keyof typeof buttons, press: () => void): HTMLButtonElement {
+  const { title, icon } = buttons[kind]
+  const made = document.createElement('button')
+  made.type = 'button'
+  made.className = kind
+  made.title = title
+  made.innerHTML = `<svg viewBox="0 0 24 24"><path d="${icon}"/></svg>`
+  made.addEventListener('click', (event) => {
     event.stopPropagation()
-    void (document.fullscreenElement ? document.exitFullscreen() : stage.requestFullscreen())
+    press()
   })
-  return button
+  return made
 }

@@ -16,6 +16,7 @@ test.each<[page: object, unsaved: boolean, whenAlways?: boolean]>([
   [{ activehost: optedOut }, false, true],
   [{ voucher: editing, activehost: {} }, true],
   [{ activehost: { parent: { vostate: 'view', parent: editing } } }, true],
+  [{ activehost: {}, innerForms: new Set([() => undefined, () => editing]) }, true],
   [foreign, false],
   [{ activehost: {}, length: 2, 0: {}, 1: { activehost: editing } }, true],
 ])('unsaved data of page %#', (page, unsaved, whenAlways = unsaved) => {

@@ -18,7 +18,18 @@ declare global {
   interface Window {
     /** The user has been asked about this page's unsaved data and lets it go. */
     unsavedGivenUp?: boolean
+    /** Forms inside its form, also those that it doesn't show now. */
+    innerForms?: Set<InnerForm>
   }
+}
+
+type InnerForm = () => RecordHost | undefined
+
+/** For a form inside another one, which goes with it; the returned function ends that. */
+export function standInside(form: InnerForm): () => void {
+  const forms = (window.innerForms ??= new Set())
+  forms.add(form)
+  return () => forms.delete(form)
 }
 
 /** Has the browser ask before it closes or reloads the page; the returned function ends that. */
@@ -68,5 +79,6 @@ function recordHosts(page: Window & { voucher?: RecordHost }): RecordHost[] {
     hosts.add(host)
     host = host.parent
   }
-  return [...hosts]
+  const inner = Array.from(page.innerForms ?? [], (form) => form())
+  return [...hosts, ...inner.filter((form) => form !== undefined)]
 }

@@ -10,4 +10,7 @@ export const designerPages: Record<string, PageLoader> = {
   '/entity': () => import('@/pages/entity/EntityPage.vue'),
   '/css': () => import('@/pages/css/StyleSheetPage.vue'),
   '/codeaudit': () => import('@/pages/codeaudit/AuditPage.vue'),
+  '/buflow1': () => import('@/pages/buflow1/FlowMapDesignPage.vue'),
+  '/srvrule': () => import('@/pages/srvrule/RuleFlowPage.vue'),
+  '/workflow': () => import('@/pages/workflow/WorkflowPage.vue'),
 }

@@ -46,7 +46,7 @@ async function start(): Promise<void> {
   app.use(router)
   app.component(
     'chart',
-    lazyView(() => import('@/kit/chart/Chart.vue')),
+    lazyView(() => import('@/kit/chart/TemplateChart.vue')),
   )
   app.directive('title', { mounted: () => void (document.title = documentTitle) })
   app.directive('dialogDrag', dialogDrag)

@@ -17,14 +17,18 @@ export const pages: Record<string, PageLoader> = {
   '/main': () => import('../pages/main/Main.vue'),
   '/app': () => import('../pages/app/MobileHome.vue'),
   '/show': () => import('../pages/show/Show.vue'),
+  '/pshow': () => import('../pages/pshow/PortalPage.vue'),
+  '/partshow': () => import('../pages/partshow/PartShow.vue'),
   '/menu': () => import('../pages/menu/MenuPage.vue'),
   '/menu1': () => import('../pages/menu1/MenuCentre.vue'),
+  '/mywork': () => import('../pages/mywork/MyWork.vue'),
   '/settings': () => import('../pages/settings/Settings.vue'),
   '/err': () => import('../pages/err/NoPermission.vue'),
   '/pop': () => import('../pages/pop/HelloWorld.vue'),
   '/usertmpshow': () => import('../pages/usertmpshow/UserComponentPage.vue'),
   '/pan': () => import('../pages/pan/ComparePage.vue'),
   '/map': () => import('../pages/map/MapPage.vue'),
+  '/buflow': () => import('../pages/buflow/FlowMapPage.vue'),
   '/mainformset': forDesigners('/mainformset'),
   '/formdesign': forDesigners('/formdesign'),
   '/index1': forDesigners('/index1'),
@@ -33,6 +37,9 @@ export const pages: Record<string, PageLoader> = {
   '/entity': forDesigners('/entity'),
   '/css': forDesigners('/css'),
   '/codeaudit': forDesigners('/codeaudit'),
+  '/workflow': forDesigners('/workflow'),
+  '/buflow1': forDesigners('/buflow1'),
+  '/srvrule': forDesigners('/srvrule'),
 }
 
 export const notBuilt: PageLoader = () => import('../components/shared/notbuilt/NotBuilt.vue')

@@ -56,6 +56,7 @@ test.each<[asked: Partial<DialogOptions>, height: string, fullscreen: boolean, s
 test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFrame: number, atHome: number]>([
   [{}, {}, 1, 1],
   [{ formpara: { bhead: true } }, { formpara: { bhead: false } }, 2, 2],
+  [{}, { name: 'customer' }, 2, 2],
   [{ reload: true }, {}, 2, 1],
   [{}, { reload: true }, 1, 2],
   [{ formpara: { filter: { a: { lock: '1' } } } }, { formpara: { filter: { a: { lock: '2' } } } }, 2, 1],
@@ -133,7 +134,7 @@ test('the Back button closes the newest dialog after one below it has closed', a
   await vi.waitFor(() => expect(host.dialogitems.map(({ visible }) => visible)).toEqual([false, false]))
 })
 
-test('a form that is shown again is the active one; one that never came to stand is built afresh', () => {
+test('a form that is shown again is the active one; one that never came to stand is built afresh', async () => {
   const host = hostWith(home)
   const view = { vostate: 'add', visible: true }
   const open = () => host.showDialog({ id: 'a', name: 'order' })
@@ -142,8 +143,13 @@ test('a form that is shown again is the active one; one that never came to stand
   host.closeDialog()
   open()
   expect(window.activehost).toBe(view)
-  view.visible = false
+  // Also when one over it has closed.
+  host.showDialog({ id: 'b', name: 'product' })
   host.closeDialog()
+  await nextTick()
+  expect(window.activehost).toBe(view)
+  view.visible = false
+  host.closeDialog('a')
   expect(host.dialogViews.has('a')).toBe(false)
 })
 

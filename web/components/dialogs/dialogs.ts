@@ -2,6 +2,7 @@ import { markRaw, shallowReactive } from 'vue'
 import { bMobile, screenHeight } from '@/lib/environment'
 import { alertBox, msg } from '@/lib/messages'
 import { baseUrl } from '@/lib/server'
+import type { DrawerRules } from './drawers'
 import { createOverlays, type Overlay, type OverlayRules, type OverlayView } from './overlays'
 
 /** What scripts and hosts ask for; unknown members are kept out. */
@@ -42,9 +43,15 @@ export interface DialogEntry extends Overlay, Required<Omit<DialogOptions, 'widt
 }
 
 /** Where the hosts' dialogs differ. */
-export interface DialogRules extends OverlayRules {
+export interface DialogRules extends OverlayRules, DrawerRules {
   /** A changed `lock` of a filter rebuilds the content too, and `reload` counts as the dialog was first opened. */
   rebuildsOnLocks: boolean
+  /** What was typed into a reference field rebuilds the content too, when it has changed. */
+  rebuildsOnInput?: boolean
+  /** A dialog that opens again keeps the hooks of the first time. */
+  keepsHooks?: boolean
+  /** Shows forms alone, and no addresses. */
+  formsOnly?: boolean
   /** Width and height "100%" mean full screen. */
   wholeMeansFull: boolean
   /** Shows it in another place, a tab for instance; true when it did. */
@@ -82,6 +89,10 @@ export function createDialogs(
     closed: ({ closed, name }) => closed(name),
   })
 
+  function claim(): void {
+    if (!rules.staysPassive) window.activehost = host
+  }
+
   function open(entry: DialogEntry): void {
     host.currentDialog = entry
     dialogs.show(entry)
@@ -93,7 +104,7 @@ export function createDialogs(
     dialogViews,
 
     showDialog(options) {
-      window.activehost = host
+      claim()
       const { id, name } = options
       if (id === undefined || id === null) return void alertBox('弹窗id未赋值')
       if (!name) return void alertBox('弹窗form名称未赋值')
@@ -108,13 +119,17 @@ export function createDialogs(
         return open(added)
       }
       if (needsRebuild(entry, wanted, rules)) dialogs.rebuild(entry)
-      const { reload } = entry
-      Object.assign(entry, wanted, rules.rebuildsOnLocks && { reload })
+      const { reload, beforeClose, closed } = entry
+      const kept = {
+        ...(rules.rebuildsOnLocks && { reload }),
+        ...(rules.keepsHooks && { beforeClose, closed }),
+      }
+      Object.assign(entry, wanted, kept)
       open(entry)
     },
 
     closeDialog(id = host.currentDialog?.id ?? '') {
-      window.activehost = host
+      claim()
       const entry = host.dialogitems.find((item) => item.id === String(id))
       if (entry) dialogs.hide(entry)
     },
@@ -133,11 +148,11 @@ export function createDialogs(
 /** A dialog as it was asked for, with all defaults. */
 export type WantedDialog = Omit<DialogEntry, 'key' | 'visible'>
 
-function filled(options: DialogOptions, { wholeMeansFull }: DialogRules): WantedDialog {
+function filled(options: DialogOptions, { wholeMeansFull, formsOnly }: DialogRules): WantedDialog {
   const width = String(options.width || '50%')
   const height = String(options.height || '500px')
   const whole = wholeMeansFull && width === '100%' && height === '100%'
-  const { src = '' } = options
+  const src = (!formsOnly && options.src) || ''
   return {
     id: String(options.id),
     name: options.name,
@@ -157,9 +172,15 @@ function filled(options: DialogOptions, { wholeMeansFull }: DialogRules): Wanted
   }
 }
 
-function needsRebuild(entry: DialogEntry, wanted: WantedDialog, { rebuildsOnLocks }: DialogRules): boolean {
-  const { bhead, filter = {} } = entry.formpara
+function needsRebuild(
+  entry: DialogEntry,
+  wanted: WantedDialog,
+  { rebuildsOnLocks, rebuildsOnInput }: DialogRules,
+): boolean {
+  const { bhead, inputval, filter = {} } = entry.formpara
+  if (entry.name !== wanted.name) return true
   if (bhead !== wanted.formpara.bhead) return true
+  if (rebuildsOnInput && inputval !== wanted.formpara.inputval) return true
   if (!rebuildsOnLocks) return wanted.reload
   const locks = wanted.formpara.filter ?? {}
   return (

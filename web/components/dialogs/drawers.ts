@@ -2,7 +2,7 @@ import { markRaw, shallowReactive } from 'vue'
 import { bMobile } from '@/lib/environment'
 import { msg } from '@/lib/messages'
 import type { FormParameters } from './dialogs'
-import type { MakeOverlays, Overlay, OverlayView } from './overlays'
+import type { MakeOverlays, Overlay, OverlayRules, OverlayView } from './overlays'
 
 interface DrawerSettings {
   /** The edge that it slides in from, as the kit names it. */
@@ -54,7 +54,19 @@ const defaults = {
   beforeClose: () => true,
 } as const
 
-export function createDrawers(host: Drawers, overlays: MakeOverlays): Drawers {
+export interface DrawerRules extends Pick<OverlayRules, 'backButton'> {
+  /**
+   * A drawer that opens again takes no option that it did not have, so that it keeps showing the same kind of page. A
+   * portal page in it stays as it was left.
+   */
+  keepsKind?: boolean
+}
+
+export function createDrawers(
+  host: Drawers,
+  overlays: MakeOverlays,
+  { keepsKind, backButton }: DrawerRules,
+): Drawers {
   const drawerViews = markRaw(new Map<string, OverlayView>())
   const drawers = overlays<DrawerEntry>({
     views: drawerViews,
@@ -69,13 +81,20 @@ export function createDrawers(host: Drawers, overlays: MakeOverlays): Drawers {
 
     openDrawer(options) {
       const { id, name } = options
-      if (!id) return msg('抽屉弹窗未设置窗体id', '4')
+      if (!String(id ?? '').trim()) return msg('抽屉弹窗未设置窗体id', '4')
       const { mobilesize, ...given } = withValues(options)
-      const size = bMobile() ? { size: mobilesize || '100%' } : {}
+      // It covers the phone, so without the Back button its own one is the way out.
+      const closable = backButton ? {} : { showheader: true, showclose: true }
+      const size = bMobile() ? { size: mobilesize || '100%', ...closable } : {}
       let entry = host.draweritems.find((item) => item.id === id)
       if (entry) {
-        Object.assign(entry, given, size)
-        if (entry.reload) drawers.rebuild(entry)
+        const old = entry
+        const taken = keepsKind
+          ? Object.entries(given).filter(([name]) => name in old)
+          : Object.entries(given)
+        const isOther = Boolean(name) && name !== old.name
+        Object.assign(entry, Object.fromEntries(taken), size)
+        if (isOther || (entry.reload && !(keepsKind && entry.type === 'portal'))) drawers.rebuild(entry)
       } else {
         const added = { ...defaults, formpara: {}, ...given, ...size, id, name, key: 1, visible: false }
         entry = shallowReactive<DrawerEntry>(added)

@@ -33,18 +33,32 @@ export interface OverlayRules {
   asksAlways: boolean
   /** The phone's Back button closes the newest one. */
   backButton: boolean
+  /** The host never becomes the page's `activehost`. */
+  staysPassive?: boolean
   /** What the host puts right when one has closed, its page's title for instance. */
   afterClose?: () => void
 }
 
-/** Opens and closes what lies over a host's page. The host is the page's `activehost` again whenever one has closed. */
+/**
+ * Opens and closes what lies over a host's page. When one has closed, the form in the newest that is still open is the
+ * page's `activehost`, or else the host.
+ */
 export function createOverlays(host: object, rules: OverlayRules) {
   const backEntries = new Map<Overlay, BackEntry>()
+  /** The open ones, the newest last, with what tells their view. */
+  const open = new Map<Overlay, () => OverlayView | undefined>()
+
+  function activeHost(): object {
+    const view = [...open.values()].at(-1)?.()
+    return view && !isFrame(view) ? view : host
+  }
 
   return function overlays<Entry extends Overlay>(kind: OverlayKind<Entry>) {
     function show(entry: Entry): void {
       const wasOpen = entry.visible
       entry.visible = true
+      open.delete(entry)
+      open.set(entry, () => kind.views.get(entry.id))
       const view = kind.views.get(entry.id)
       // A form that loads does it by itself.
       if (view && !isFrame(view)) window.activehost = view
@@ -61,13 +75,14 @@ export function createOverlays(host: object, rules: OverlayRules) {
       if (!entry.visible) return
       if (!isKept(entry)) kind.views.delete(entry.id)
       entry.visible = false
+      open.delete(entry)
       kind.closing?.()
       backEntries.get(entry)?.remove()
       backEntries.delete(entry)
       // The same one may open again at once, with other hooks.
       const closed = { ...entry }
       void nextTick(() => {
-        window.activehost = host
+        window.activehost = rules.staysPassive ? undefined : activeHost()
         rules.afterClose?.()
         kind.closed(closed)
       })

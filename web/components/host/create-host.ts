@@ -11,8 +11,19 @@ import { readiness } from './readiness'
 import type { Registries } from './registries'
 import { walks } from './walks'
 
-/** Those of `CommonMembers`. A later feature may replace a member of theirs. */
-const commonFeatures = [readiness, walks, look, members, dataSets, lists, hostDialogs]
+/**
+ * Those of `CommonMembers`, in their order. A kind of host that wants one with other options gives it as `common`, and a
+ * later feature may replace a member of theirs.
+ */
+const commonFeatures = {
+  readiness,
+  walks: walks(),
+  look,
+  members: members(),
+  dataSets: dataSets(),
+  lists: lists(),
+  dialogs: hostDialogs(),
+}
 
 export type AnyFeature = (host: never) => object
 
@@ -24,6 +35,8 @@ type MembersOf<Features> = Features extends readonly [(host: never) => Provided<
 export interface HostMake<Features> extends Partial<HostOptions> {
   /** What this kind of host can do beyond what all can. Each must find what it needs among the others. */
   features: Features & NoInfer<readonly ((host: Host & MembersOf<Features>) => object)[]>
+  /** What all hosts have, with this kind's options: `{ lists: lists({ … }) }`. */
+  common?: Partial<typeof commonFeatures>
 }
 
 /**
@@ -32,6 +45,7 @@ export interface HostMake<Features> extends Partial<HostOptions> {
  */
 export function createHost<const Features extends readonly AnyFeature[]>({
   features,
+  common,
   ...given
 }: HostMake<Features>): Host & MembersOf<Features> {
   const options: HostOptions = {
@@ -49,6 +63,7 @@ export function createHost<const Features extends readonly AnyFeature[]>({
   const state: Omit<HostState, 'form'> & Registries = {
     ...emptyState(),
     ...emptyRegistries(),
+    ...(options.marks ?? { basenode: '1' }),
     options,
     parent: options.parent,
     design: options.design ?? false,
@@ -56,16 +71,16 @@ export function createHost<const Features extends readonly AnyFeature[]>({
     scope,
   }
   const host = reactive(Object.assign(Object.create(library) as object, state)) as Host & MembersOf<Features>
-  host.form = host
+  host.form = options.form ?? host
   scope.run(() => {
-    for (const feature of [...commonFeatures, ...features]) Object.assign(host, feature(host))
+    const all = [...Object.values({ ...commonFeatures, ...common }), ...features]
+    for (const feature of all) Object.assign(host, feature(host))
   })
   return host
 }
 
 function emptyState(): Omit<HostState, 'form' | 'options' | 'parent' | 'design' | 'formpara' | 'scope'> {
   return {
-    basenode: '1',
     formid: '',
     controls: { form: {}, list: [] },
     data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' },

@@ -1,15 +1,17 @@
-import { ask, loadAjaxData1, loadUserDefDataAnsyc, userDefRows } from '@/lib/actions/data-sets'
+import { ask, loadAjaxData1, loadUserDefDataAnsyc, tellFault, userDefRows } from '@/lib/actions/data-sets'
+import type { DataRules } from '@/lib/actions/host'
 import { getStr } from '@/lib/format/text'
 import { msg } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
 import { askUser, takeUser, type LoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
-import type { HostFeature, Row } from './host'
+import type { Host, HostFeature, Row } from './host'
 
 type OnData = (data?: unknown) => void
 
 /** Data sets that fill `remotedata` or the record, and the macros of default values. */
 export interface DataSets {
+  dataRules: DataRules
   loadAjaxData(code: string, parameters?: unknown, onData?: OnData): void
   loadUserDefData(code: string, parameters?: unknown, onData?: OnData): void
   loadMasterData(code: string, parameters?: unknown, onData?: OnData): void
@@ -45,7 +47,24 @@ const macros: readonly (readonly [string, keyof LoginInfo])[] = [
   ['@@ip', 'ip'],
 ]
 
-export const dataSets: HostFeature<DataSets> = (host) => ({
+export interface DataSetOptions extends DataRules {
+  /** Macros that stay as they are. */
+  unknownMacros?: readonly string[]
+  /** A script that is given no parameters runs with those of the last time. */
+  scriptsRemember?: boolean
+}
+
+export const dataSets =
+  (options: DataSetOptions = {}): HostFeature<DataSets> =>
+  (host) =>
+    dataSetsOf(host, options)
+
+const dataSetsOf = (
+  host: Host,
+  { unknownMacros = [], scriptsRemember, ...dataRules }: DataSetOptions,
+): DataSets => ({
+  dataRules,
+
   loadAjaxData(code, parameters, onData) {
     void loadAjaxData1(host, code, parameters, onData)
   },
@@ -53,7 +72,7 @@ export const dataSets: HostFeature<DataSets> = (host) => ({
   loadUserDefData(code, parameters, onData) {
     loadUserDefDataAnsyc(host, code, parameters)
       .then((rows) => rows !== undefined && onData?.(rows))
-      .catch(tell)
+      .catch((error: unknown) => tellFault(host, code, () => tell(error)))
   },
 
   loadMasterData(code, parameters, onData) {
@@ -61,10 +80,10 @@ export const dataSets: HostFeature<DataSets> = (host) => ({
     userDefRows(host, code, question)
       .then((rows) => {
         if (rows === undefined) return
-        if (question.isNewest()) Object.assign(host.data, (rows as Row[])[0])
+        if (question.take()) Object.assign(host.data, (rows as Row[])[0])
         onData?.()
       })
-      .catch(tell)
+      .catch((error: unknown) => tellFault(host, code, () => tell(error)))
   },
 
   async loadScriptData(code, parameters, onData) {
@@ -74,17 +93,21 @@ export const dataSets: HostFeature<DataSets> = (host) => ({
       console.error(text, code)
       return msg(text, '4')
     }
-    const question = ask(host, code, parameters ?? {})
-    const data = await script.call(host, question.params)
+    const question = ask(host, code, parameters ?? (scriptsRemember && host.filterpara[code]) ?? {})
+    const answer = script.call(host, question.params)
+    // What is there at once can be read at once.
+    const data: unknown = answer instanceof Promise ? await answer : answer
     // A script that failed has no answer.
-    if (data !== undefined && question.isNewest()) host.remotedata[code] = data
+    if (data !== undefined && question.take()) host.remotedata[code] = data
     onData?.(data)
   },
 
   transLateValue(value) {
     if (!value || getStr(value) === '') return value
+    const { loginInfo } = host.form
     return macros.reduce(
-      (text, [macro, name]) => text.replace(macro, () => host.loginInfo[name] ?? ''),
+      (text, [macro, name]) =>
+        unknownMacros.includes(macro) ? text : text.replace(macro, () => loginInfo[name] ?? ''),
       String(value),
     )
   },

@@ -9,12 +9,13 @@ import { baseUrl } from '@/lib/server'
 import {
   createDialogs,
   type DialogOptions,
+  type DialogRules,
   type Dialogs,
   type WantedDialog,
 } from '@/components/dialogs/dialogs'
 import { createDrawers, type Drawers } from '@/components/dialogs/drawers'
 import { createOverlays, type OverlayView } from '@/components/dialogs/overlays'
-import type { HostFeature } from './host'
+import type { Host, HostFeature } from './host'
 
 export interface FormDialogOptions extends DialogOptions {
   /** 1: opens a tab of the main frame on large screens. */
@@ -39,14 +40,21 @@ export interface HostDialogs extends Omit<Dialogs, 'showDialog'>, Drawers {
   closeTab(code: string): void
 }
 
-export const hostDialogs: HostFeature<HostDialogs> = (host) => {
-  const rules = {
+/** Forms may open tabs and windows of the phone app instead, when `opensElsewhere` is not given. */
+export const hostDialogs =
+  (rules: Partial<DialogRules> = {}): HostFeature<HostDialogs> =>
+  (host) =>
+    dialogsOf(host, rules)
+
+function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
+  const rules: DialogRules = {
     asksAlways: false,
     backButton: true,
     wholeMeansFull: true,
     rebuildsOnLocks: false,
     afterClose: () => host.dialogClosed(),
     opensElsewhere,
+    ...others,
   }
   const overlays = createOverlays(host, rules)
 
@@ -77,7 +85,7 @@ export const hostDialogs: HostFeature<HostDialogs> = (host) => {
 
   return {
     ...createDialogs(host, rules, overlays),
-    ...createDrawers(host, overlays),
+    ...createDrawers(host, overlays, rules),
 
     closeDrawer() {
       const { parent } = host

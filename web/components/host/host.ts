@@ -165,13 +165,18 @@ export interface RowSource {
 }
 
 export interface HostState {
-  /** Controls and scripts find their host by this mark. */
-  basenode: string
+  /** Scripts find the host of a control by this mark. */
+  basenode?: string
+  /** The mark of a portal part. One that stands alone is a host too and has both. */
+  basepart?: string
   /** Told from outside; see there. */
   options: HostOptions
   /** The host in whose dialog, drawer or page this one stands. */
   parent: Host | null
-  /** The host itself: scripts of hosts and of controls say `this.form` alike. */
+  /**
+   * The host itself, and for a portal part the one around it: scripts of hosts and of controls say `this.form` alike. Its
+   * record is edited, its filters hold and its user is signed in.
+   */
   form: Host
   /** Ends with the host, and with it all its watches. */
   scope: EffectScope
@@ -242,8 +247,15 @@ export interface HostOptions {
   /** The page's address behind the "#": its parameters and the whole path. */
   query: Row
   path: string
-  /** Shows another page of the client in this one's place; tells right before the new page is drawn. */
-  go(path: string, onArrived?: () => void): void
+  /**
+   * Shows another page of the client in this one's place; tells right before the new page is drawn. With `isInstead` the
+   * Back button passes over the page that was shown until now.
+   */
+  go(path: string, onArrived?: () => void, isInstead?: boolean): void
+  /** What it is marked as: a host, unless something else is said. */
+  marks?: Pick<HostState, 'basenode' | 'basepart'>
+  /** For a portal part: the host around it. */
+  form?: Host
   /** The host of a designer. */
   design?: boolean
   /** Asks ahead for what the design's controls load on first use; hosts stand below the controls and can't. */

@@ -11,15 +11,7 @@ import type { ListFilter, ListOptions } from './lists'
 /** What the queries know of their host. */
 export type ListState = Pick<
   Host,
-  | 'formid'
-  | 'mainid'
-  | 'formpara'
-  | 'filterdata'
-  | 'remotefilter'
-  | 'gridControls'
-  | 'inputControls'
-  | 'dsconfig'
-  | 'datapara'
+  'formid' | 'mainid' | 'formpara' | 'remotefilter' | 'gridControls' | 'form' | 'dsconfig' | 'datapara'
 >
 
 /** A grid, or a card that shows rows. */
@@ -62,7 +54,7 @@ export function listQuery(
 ): Params {
   return {
     // First, so that no parameter takes the place of a field of the query.
-    ...listParameters(host.filterdata, source.dscode),
+    ...listParameters(host.form.filterdata, source.dscode),
     typeid: dataSource,
     bsearch: filter.bsearch,
     binit: filter.binit,
@@ -90,7 +82,7 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
   // Openers write the type in small letters.
   const asked = host.formpara.filter?.[type] ?? host.formpara.filter?.[type.toLowerCase()]
   const lock = asked?.lock || openersLock(host, dataSource)
-  const values = Object.entries(host.filterdata).map(([name, value]) => ['referfilter_' + name, value])
+  const values = Object.entries(host.form.filterdata).map(([name, value]) => ['referfilter_' + name, value])
   return {
     ...Object.fromEntries(values),
     ...filter,
@@ -175,9 +167,10 @@ function filterMemo(host: ListState): string {
   return given.map(({ control, text }) => ` ${control.title ?? ''}:${text}`).join('')
 }
 
-function filterInputs(host: ListState): { control: ControlDescriptor; text: string }[] {
-  return Object.entries(host.filterdata).flatMap(([field, value]) => {
-    const control = host.inputControls.find((input) => input.field === field)
+/** Those of the page: what stands in a part on it is filtered with them. */
+function filterInputs({ form }: ListState): { control: ControlDescriptor; text: string }[] {
+  return Object.entries(form.filterdata).flatMap(([field, value]) => {
+    const control = form.inputControls.find((input) => input.field === field)
     return control ? [{ control, text: textOf(value).trim() }] : []
   })
 }

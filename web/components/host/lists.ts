@@ -1,4 +1,3 @@
-import { onScopeDispose } from 'vue'
 import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
@@ -6,11 +5,11 @@ import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, msg } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
-import { latest } from '@/lib/request/latest'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
+import { turns, type Turn } from '@/lib/request/turns'
 import { gridsOf, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
-import type { HostFeature, Row, RowSource } from './host'
+import type { Host, HostFeature, Row, RowSource } from './host'
 import {
   keptFilter,
   listQuery,
@@ -46,6 +45,8 @@ export interface ListOptions extends ListFilter {
   analyse?: unknown
   hidecols?: string
   repflag?: unknown
+  /** "1" from a timer. */
+  sys_auto?: string
   /** Callers send more, which counts for nothing. */
   limit?: unknown
 }
@@ -123,21 +124,37 @@ const kinds: Partial<Record<RowSource['type'], ListKind>> = {
   },
 }
 
-export const lists: HostFeature<Lists> = (host) => {
-  /** By data source: keeps the answer to the newest load that is to be shown. */
-  const newest = new Map<string, ReturnType<typeof latest>>()
+export interface ListRules {
+  /** A late page is shown until a newer one is there; see `turns`. */
+  takesLate?: boolean
+  /** The server takes no mark of the form from portals. */
+  isPortal?: boolean
+}
+
+export const lists =
+  (rules: ListRules = {}): HostFeature<Lists> =>
+  (host) =>
+    listsOf(host, rules)
+
+function listsOf(host: Host, { takesLate, isPortal }: ListRules): Lists {
+  /** By data source: numbers the loads that are to be shown. */
+  const loads = new Map<string, () => Turn>()
+  /** Data sources whose fault the user has read. Timers tell it once, until the list has loaded again. */
+  const faulty = new Set<string>()
   /** By grid: the request that it shows its waiting state for. */
   const awaited = new Map<string, Promise<unknown>>()
   /** By data source: the last load that was to be shown, and its query as text. */
   const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
 
-  // Answers that arrive after the host has gone are nobody's concern.
-  onScopeDispose(() => newest.forEach((keepNewest) => keepNewest(Promise.resolve())))
+  function beginLoad(dataSource: string): Turn {
+    const begin = loads.get(dataSource) ?? turns(takesLate)
+    loads.set(dataSource, begin)
+    return begin()
+  }
 
-  function keepNewest<Answer>(dataSource: string, answer: Promise<Answer>): Promise<Answer | undefined> {
-    const keep = newest.get(dataSource) ?? latest()
-    newest.set(dataSource, keep)
-    return keep(answer)
+  function tellOnce(dataSource: string, { sys_auto }: ListOptions, tell: () => unknown): void {
+    if (sys_auto !== '1' || !faulty.has(dataSource)) tell()
+    faulty.add(dataSource)
   }
 
   function show(control: ListControl, dataSource: string, { data, summary, totalCount }: Page): void {
@@ -168,7 +185,8 @@ export const lists: HostFeature<Lists> = (host) => {
   }
 
   function queryOf({ kind, ...list }: List, options: ListOptions, filter: ListFilter): Params {
-    return kind.query(host, { ...list, filter, options })
+    const query = kind.query(host, { ...list, filter, options })
+    return isPortal ? { ...query, listflag: undefined } : query
   }
 
   /** Keeps what the list is filtered by; there is no query when the user has to do something first. */
@@ -182,7 +200,7 @@ export const lists: HostFeature<Lists> = (host) => {
     if (isShown) lastLoads.set(dataSource, { list, options, query: JSON.stringify(query) })
     const obstacle = kind.obstacle(host, options)
     if (!obstacle) return query
-    warn(asMarkup(obstacle))
+    tellOnce(dataSource, options, () => warn(asMarkup(obstacle)))
     return undefined
   }
 
@@ -190,18 +208,26 @@ export const lists: HostFeature<Lists> = (host) => {
   async function loadPage(list: List, query: Params, { ispaging }: ListOptions): Promise<ListResult> {
     const { control, dataSource, kind } = list
     const { name = '' } = control
+    const turn = beginLoad(dataSource)
+    // Answers that arrive after the host has gone are nobody's concern.
+    const isLate = () => turn.isLate() || !host.scope.active
     const request = callOperation<unknown>(kind.operation, query)
     awaited.set(name, request)
     control.loading = '1'
     if (!ispaging) control.resetpage = (control.resetpage ?? 0) + 1
     try {
-      const reply = await keepNewest(dataSource, request)
-      if (reply === undefined) return undefined
+      const reply = await request
+      if (isLate()) return undefined
       const page = kind.read(reply)
       // An empty list would tell the user that there is nothing.
       if (!isPage(page)) throw new TransportError('garbled')
+      turn.take()
+      faulty.delete(dataSource)
       show(control, dataSource, page)
       return { bsuc: true }
+    } catch (error) {
+      if (isLate()) return undefined
+      throw error
     } finally {
       if (awaited.get(name) === request) control.loading = '0'
     }
@@ -221,8 +247,10 @@ export const lists: HostFeature<Lists> = (host) => {
       const query = prepare(list, options, isShown)
       return query && (await (isShown ? loadPage : runQuery)(list, query, options))
     } catch (error) {
-      if (error instanceof Refusal) list.kind.tellRefusal(error.message)
-      else tellFault(error)
+      tellOnce(list.dataSource, options, () => {
+        if (error instanceof Refusal) list.kind.tellRefusal(error.message)
+        else tellFault(error)
+      })
       return { bsuc: false, msg: failureText(error) }
     }
   }

@@ -1,19 +1,15 @@
 import { onScopeDispose, toRaw, watch } from 'vue'
 import { isOn, type FormSettings } from '@common/design'
-import { asMarkup } from '@/kit/escape'
 import { bridge } from '@/lib/bridge'
 import { withBusy } from '@/lib/busy'
-import { error as tell } from '@/lib/messages'
 import { onFullScreenChange } from '@/lib/page'
 import { setPageTitle } from '@/lib/page/title'
 import { jsconfig } from '@/lib/platforms'
-import { failureText, TransportError } from '@/lib/request/failure'
 import { trackRequests, type RequestTracker } from '@/lib/request/tracking'
 import type { Script } from '@/lib/scripts/compile'
 import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
 import { askBeforeUnload, isUnsaved } from '@/lib/unsaved'
-import { watermark } from '@/lib/page/watermark'
 import { beforeInitEvent, earlyFormEvents } from './events'
 import type { FormHost, FormFeature } from './host'
 import { signOnByPlatform, signOnByToken, takeParameters } from './load/address'
@@ -21,17 +17,14 @@ import { buildDataSets } from './load/data-sets'
 import { askDesign, readDesign } from './load/design'
 import { planFirstLists } from './load/first-lists'
 import { askFormData, askHiddenFields, takeFormData } from './load/form-data'
-import { LoadStop, refuse, still } from './load/stop'
+import { ahead, LoadStop, refuse, still, takeFailure, type LoadState } from './load/stop'
 import { initVoucher } from './load/voucher'
+import { drawWatermark } from './load/watermark'
 import { addLaterScripts, addScripts } from './scripts'
 import { isShown } from './shown'
 
 /** How a form comes to stand, and the scripts of its design that are there afterwards. */
-export interface FormLoad {
-  /** Why the form can't be shown. */
-  loadFault: string
-  /** The fault is the connection's, so another try may do. */
-  loadMayRetry: boolean
+export interface FormLoad extends LoadState {
   /** Ends when the reference defaults of body items have brought their other fields. */
   bodyDefaultsLoaded?: Promise<void>
   /** Runs once, when the form is shown. */
@@ -131,12 +124,6 @@ async function prepare(host: FormHost): Promise<FormSettings> {
   return settings
 }
 
-/** A request whose answer is read later: it may fail before anybody waits for it. */
-function ahead<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  answer.catch(() => undefined)
-  return answer
-}
-
 async function refuseStranger(host: FormHost): Promise<never> {
   if (!host.loginfail) return refuse(host)
   await host.loginfail()
@@ -199,32 +186,6 @@ async function show(host: FormHost, settings: FormSettings, scriptRequests: Requ
   await still(host, started)
   drawWatermark(host, settings.water)
   void scriptRequests.answered().then(() => host.scope.active && loadGrids())
-}
-
-interface Watermark {
-  show?: unknown
-  text?: unknown
-  fontsize?: string | number
-  width?: string | number
-  height?: string | number
-}
-
-function drawWatermark({ mainid }: FormHost, water: unknown): void {
-  const { show: isShown, text, fontsize = '', width = '', height = '' } = (water ?? {}) as Watermark
-  if (!isShown) return
-  watermark({ id: 'div_' + mainid, fontSize: fontsize, width, height, text: String(text ?? '') })
-}
-
-function takeFailure(host: FormHost, error: unknown): void {
-  if (!host.scope.active) return
-  if (!(error instanceof LoadStop)) console.error(error)
-  const fault = error instanceof LoadStop ? error.fault : failureText(error)
-  if (!fault) return
-  // Once the form stands, it stays.
-  if (host.visible) return tell(asMarkup(fault))
-  host.loadFault = fault
-  host.loadMayRetry = error instanceof TransportError
-  host.formloading = false
 }
 
 /** While a record is being edited, the browser asks before it closes or reloads the page. */

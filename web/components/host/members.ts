@@ -9,7 +9,7 @@ import { toggleFullScreen } from '@/lib/page'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
-import { loadPath } from './router-control'
+import { loadPath, type Directions } from './router-control'
 
 /** What scripts, controls, the phone app and the main frame ask of any host. */
 export interface HostMembers {
@@ -36,7 +36,7 @@ export interface HostMembers {
   openScan(): void
   openScan1(): void
   designKey(event: KeyboardEvent): void
-  loadPath(path: string, keep?: unknown, index?: number): void
+  loadPath(path: string, keep?: unknown, index?: number, isInstead?: boolean): void
 }
 
 declare global {
@@ -46,7 +46,18 @@ declare global {
   }
 }
 
-export const members: HostFeature<HostMembers> = (host) => ({
+export interface MemberOptions {
+  /** The designer that Alt+G opens. */
+  designer?: string
+  directions?: Directions
+}
+
+export const members =
+  (options: MemberOptions = {}): HostFeature<HostMembers> =>
+  (host) =>
+    membersOf(host, options)
+
+const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOptions): HostMembers => ({
   valueChanged(field, value) {
     void nextTick(() => host.valueChanged1?.(field, value))
   },
@@ -133,8 +144,8 @@ export const members: HostFeature<HostMembers> = (host) => ({
   openScan: () => scanner()?.ShowCapture(),
   openScan1: () => scanner()?.showInfoFromJs(),
 
-  designKey: (event) => openDesigner(host, event),
-  loadPath: (path, keep, index) => loadPath(host, path, keep, index),
+  designKey: (event) => openDesigner(designer, host, event),
+  loadPath: (path, keep, index, isInstead) => loadPath(host, path, keep, index, directions, isInstead),
 })
 
 function scanner(): Window['AndroidWebView'] {
@@ -143,6 +154,7 @@ function scanner(): Window['AndroidWebView'] {
 }
 
 /** Alt+G: whoever may design forms changes the one on the screen. */
-function openDesigner({ formid }: Host, { altKey, code }: KeyboardEvent): void {
-  if (altKey && code === 'KeyG') window.open('go.htm#/formdesign?formid=' + addressPart(formid))
+function openDesigner(designer: string, { formid }: Host, { altKey, code }: KeyboardEvent): void {
+  if (!altKey || code !== 'KeyG') return
+  window.open(`go.htm#/${designer}?formid=${addressPart(formid)}`, '_blank', 'noopener')
 }

@@ -1,6 +1,6 @@
-import { computed } from 'vue'
+import { computed, type ComputedRef } from 'vue'
 import { childLists, walkControls, type ControlDescriptor, type TableDescriptor } from '@common/design'
-import type { HostFeature } from './host'
+import type { Host, HostFeature, Provided } from './host'
 
 /** Lists of the design's controls; they follow every change of the design. */
 export interface Walks {
@@ -15,7 +15,13 @@ export interface Walks {
   getConfig(name: string): ControlDescriptor
 }
 
-export const walks: HostFeature<Walks> = (host) => {
+/** Those of portals are told which types count as grids: forms have another one for theirs. */
+export const walks =
+  (gridTypes: readonly string[] = ['table']): HostFeature<Walks> =>
+  (host) =>
+    walksOf(host, gridTypes)
+
+function walksOf(host: Host, gridTypes: readonly string[]): Provided<Walks> {
   const controls = computed(() => [...walkControls(host.controls.list)])
   const ofType = (...types: string[]) =>
     computed(() => controls.value.filter(({ type }) => type !== undefined && types.includes(type)))
@@ -23,14 +29,14 @@ export const walks: HostFeature<Walks> = (host) => {
   const byName = computed(() => new Map(controls.value.map((control) => [control.name, control])))
 
   return {
-    gridControls: computed(() => controls.value.filter(isGrid)),
+    gridControls: ofType(...gridTypes) as ComputedRef<TableDescriptor[]>,
     inputControls: computed(() =>
-      [...walkAround('table', host.controls.list)].filter(({ coltype, field }) => !coltype && field),
+      [...walkAround(gridTypes, host.controls.list)].filter(({ coltype, field }) => !coltype && field),
     ),
     buttonControls: ofType('button', 'dropdownbtn'),
     cardControls: ofType('card'),
     userControls: computed(() =>
-      [...walkAround('portalpart', host.controls.list)].filter(({ type }) => type === 'portalpart'),
+      [...walkAround(['portalpart'], host.controls.list)].filter(({ type }) => type === 'portalpart'),
     ),
     router: computed(() => controls.value.filter(({ type }) => type === 'router').at(-1)),
     findControl: (name) => byName.value.get(name) ?? null,
@@ -38,15 +44,14 @@ export const walks: HostFeature<Walks> = (host) => {
   }
 }
 
-function isGrid(control: ControlDescriptor): control is TableDescriptor {
-  return control.type === 'table'
-}
-
-/** Every control, without what stands inside those of one type: a grid's columns, or the controls of a part. */
-function* walkAround(type: string, controls: readonly ControlDescriptor[]): Generator<ControlDescriptor> {
+/** Every control, without what stands inside those of some types: a grid's columns, or the controls of a part. */
+function* walkAround(
+  types: readonly string[],
+  controls: readonly ControlDescriptor[],
+): Generator<ControlDescriptor> {
   for (const control of controls) {
     yield control
-    if (control.type === type) continue
-    for (const children of childLists(control)) yield* walkAround(type, children)
+    if (types.includes(control.type ?? '')) continue
+    for (const children of childLists(control)) yield* walkAround(types, children)
   }
 }

@@ -72,13 +72,14 @@ const features: readonly GridFeature<object>[] = [
 ]
 
 /** Makes a grid for the component that shows it; it lives as long as that component's scope. */
-export function createGrid(props: GridProps, host: Host | null): Grid {
+export function createGrid(props: GridProps, host: Host | null, part: Host | null = null): Grid {
   const state: Omit<GridState, 'mytable' | 'ismobile' | 'isdbmodel' | 'uiSize'> = {
     tableflag: '1',
     config: props.config,
     props,
     parent: host,
     form: host ?? {},
+    lists: part ?? host,
     phone: bMobile(),
   }
   const start: object = Object.assign(Object.create(library) as object, state)

@@ -55,6 +55,8 @@ export interface GridProps {
   cellclickevent?: (row: Row, column: unknown, cell: unknown, event: unknown) => unknown
   cellvaluechanged1?: (row: Row, field: string, value: unknown) => unknown
   toolbarclick?: (button: string) => unknown
+  /** The buttons above the rows, where others of the design stand elsewhere. */
+  toolbarbtns?: unknown[]
   headeredit?: unknown
   modelfields?: unknown[]
   /** The last filter of the rows of a page. */
@@ -119,6 +121,8 @@ export interface GridState {
   props: GridProps
   parent: Host | null
   form: Host | Record<string, never>
+  /** Whose lists it shows and pages through: those of the portal part around it, else its host's. */
+  lists: Host | null
   /** Scripts know the table control by this name: it is the grid. */
   mytable: Grid
   /** The page has the phone's layout. */

@@ -36,8 +36,10 @@ import listIndentDecrease from 'lucide-static/icons/list-indent-decrease.svg?raw
 import listIndentIncrease from 'lucide-static/icons/list-indent-increase.svg?raw'
 import listTree from 'lucide-static/icons/list-tree.svg?raw'
 import lock from 'lucide-static/icons/lock.svg?raw'
+import maximize from 'lucide-static/icons/maximize.svg?raw'
 import menu from 'lucide-static/icons/menu.svg?raw'
 import messageCircle from 'lucide-static/icons/message-circle.svg?raw'
+import minus from 'lucide-static/icons/minus.svg?raw'
 import monitor from 'lucide-static/icons/monitor.svg?raw'
 import plus from 'lucide-static/icons/plus.svg?raw'
 import refreshCw from 'lucide-static/icons/refresh-cw.svg?raw'
@@ -97,6 +99,7 @@ export const FoldMenu = drawn(listIndentDecrease)
 export const Folder = drawn(folder)
 export const FolderOpened = drawn(folderOpen)
 export const FontSize = drawn(aLargeSmall)
+export const FullScreen = drawn(maximize, closer)
 export const Functions = drawn(layoutGrid)
 export const Groups = drawn(listTree)
 export const Hide = drawn(eyeOff)
@@ -106,6 +109,7 @@ export const Iphone = drawn(smartphone)
 export const Key = drawn(keyRound)
 export const Lock = drawn(lock)
 export const MenuLines = drawn(menu)
+export const Minus = drawn(minus, closer)
 export const More = drawn(ellipsis)
 export const Monitor = drawn(monitor)
 export const OfficeBuilding = drawn(building2)

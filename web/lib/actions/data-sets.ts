@@ -9,6 +9,7 @@ import { alertBox, msg } from '../messages'
 import { failureText } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
+import { turns, type Turn } from '../request/turns'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
 import type { AjaxDataSet, DataHost } from './host'
@@ -41,14 +42,14 @@ export async function loadAjaxData1(
     const answer = await dataOf(host, dataSet, received)
     if (!answer) return
     const { data } = answer
-    if (question.isNewest()) {
+    if (question.take()) {
       host.remotedata[code] = data
       if (!dataSet.reqtype) showTotal(host, code, data)
     }
     onData?.(data)
   } catch (error) {
     console.error(code, dataSet.url, error)
-    void alertBox('ajax调用错误:' + failureText(error))
+    tellFault(host, code, () => void alertBox('ajax调用错误:' + failureText(error)))
   }
 }
 
@@ -77,7 +78,7 @@ export async function dataOf(
   if (!isRefused(reply)) return { data: parseRecord(await convert(host, dataSet, reply)) }
   const text = (reply as OpReply).msg
   console.error(text)
-  msg(text, '4')
+  tellFault(host, dataSet.name, () => msg(text, '4'))
   return undefined
 }
 
@@ -93,11 +94,13 @@ function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown):
 
 /** Loads a user-defined data set and gives its rows; nothing after a refusal, which the user reads. */
 export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?: unknown): Promise<unknown> {
+  const { tellsTimers, refusal } = host.dataRules ?? {}
   const question = ask(host, code, params ?? host.filterpara[code] ?? {})
-  const rows = await userDefRows(host, code, question).finally(() => {
+  const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
+  const rows = await userDefRows(host, code, question, { more, refusal }).finally(() => {
     if (question.isNewest()) for (const grid of gridsOf(host, code)) grid.loading = '0'
   })
-  if (rows === undefined || !question.isNewest()) return rows
+  if (rows === undefined || !question.take()) return rows
   host.remotedata[code] = rows
   showTotal(host, code, rows)
   return host.remotedata[code]
@@ -108,33 +111,66 @@ export async function userDefRows(
   host: DataHost,
   code: string,
   { params }: Pick<Question, 'params'>,
+  { more = {}, refusal = '' }: { more?: Params; refusal?: string | undefined } = {},
 ): Promise<unknown> {
   const reply = await callOperation('sysrun_userdefdata', {
     formid: host.formid,
     dscode: code,
     params: JSON.stringify(params),
+    ...more,
   })
   if (!isRefused(reply)) return reply.result ?? []
-  void alertBox(reply.msg ?? '')
+  // Whose session has ended is asked to sign in again.
+  if (!reply.nosession) tellFault(host, code, () => void alertBox(refusal + (reply.msg ?? '')))
   return undefined
 }
 
-export interface Question {
+/** One load of a data set. */
+export interface Question extends Turn {
   params: unknown
-  /** False as soon as the host has asked the data set again: a late answer would show old data as new. */
-  isNewest(): boolean
 }
 
-const newest = new WeakMap<object, Map<string, Question>>()
+interface DataSetState {
+  begin: () => Turn
+  isFaulty: boolean
+}
+
+const states = new WeakMap<object, Map<string, DataSetState>>()
+
+function stateOf(host: DataHost, code: string): DataSetState {
+  const ofHost = states.get(toRaw(host)) ?? new Map<string, DataSetState>()
+  states.set(toRaw(host), ofHost)
+  const state = ofHost.get(code) ?? { begin: turns(host.dataRules?.takesLate), isFaulty: false }
+  ofHost.set(code, state)
+  return state
+}
 
 /** Begins a load of a data set. The host remembers the parameters for the next one. */
 export function ask(host: DataHost, code: string, params: unknown): Question {
   host.filterpara[code] = params
-  const questions = newest.get(toRaw(host)) ?? new Map<string, Question>()
-  newest.set(toRaw(host), questions)
-  const question: Question = { params, isNewest: () => questions.get(code) === question }
-  questions.set(code, question)
-  return question
+  const state = stateOf(host, code)
+  const turn = state.begin()
+  return {
+    ...turn,
+    params,
+    take() {
+      if (!turn.take()) return false
+      state.isFaulty = false
+      return true
+    },
+  }
+}
+
+/** Tells what failed. Of a data set that a timer loads the user reads one fault, until it has loaded again. */
+export function tellFault(host: DataHost, code: string, tell: () => void): void {
+  const state = stateOf(host, code)
+  if (!state.isFaulty || !isTimed(host.filterpara[code])) tell()
+  state.isFaulty = true
+}
+
+/** Timers mark the parameters that they load with. */
+export function isTimed(params: unknown): boolean {
+  return String((params as { sys_auto?: unknown } | null | undefined)?.sys_auto ?? '') === '1'
 }
 
 /** Lets the grids page over all rows of the server, whose number stands in the first row. */

@@ -16,8 +16,19 @@ export interface AjaxDataSet {
   script?: string
 }
 
+/** What the data sets of a host do otherwise than those of a form. */
+export interface DataRules {
+  /** A late answer is shown until a newer one is there; see `turns`. */
+  takesLate?: boolean
+  /** The server learns when a timer asks for user-defined data. */
+  tellsTimers?: boolean
+  /** Stands before the server's reason when it refuses user-defined data. */
+  refusal?: string
+}
+
 /** What the data-set actions know of a host. */
 export interface DataHost {
+  dataRules?: DataRules
   formid: string
   ajaxinfo: Record<string, AjaxDataSet>
   /** The parameters used last, by data set. */

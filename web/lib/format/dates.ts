@@ -12,6 +12,11 @@ function read(value: DateValue): Dayjs {
   return dayjs(new Date(date ?? NaN))
 }
 
+/** In ms since 1970; not a number for what is no date. */
+export function timestampOf(value: DateValue): number {
+  return read(value).valueOf()
+}
+
 type Pattern = string | ((date: Dayjs) => string)
 
 /** Formatters give the empty text for an empty value, 0 included. */

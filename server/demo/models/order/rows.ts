@@ -42,6 +42,7 @@ export function rows(count = 2000): DemoRow[] {
         ddelivery: day.add(5 + (place % 3) * 3, 'day').format('YYYY-MM-DD'),
       }
     })
+    const total = cents(lines.reduce((sum, line) => sum + line.iamount, 0))
     return {
       ccode: `SO${month}${String(number).padStart(4, '0')}`,
       ctypecode: index % 9 === 4 ? 'project' : index % 31 === 7 ? 'sample' : 'normal',
@@ -56,7 +57,8 @@ export function rows(count = 2000): DemoRow[] {
       cpayment: pick(['monthly', 'cash', 'monthly', 'quarterly'], index),
       cservices: pick(['', 'install,upstairs', '', 'upstairs', 'recycle'], index),
       burgent: Number(index % 13 === 5),
-      itotal: cents(lines.reduce((sum, line) => sum + line.iamount, 0)),
+      itotal: total,
+      ireceived: received(total, index, count),
       csales: customer.csales,
       csalesname: customer.csalesname,
       cdept: '销售中心',
@@ -69,6 +71,12 @@ export function rows(count = 2000): DemoRow[] {
 
 /** Mostly a handful; a few orders fill a warehouse. */
 const lineCount = (index: number) => (index % 200 === 199 ? 50 : 2 + (index % 5))
+
+/** Most of the older orders are paid, some in part; customers take their time with the latest. */
+function received(total: number, index: number, count: number): number {
+  if (index > count * 0.9) return index % 4 === 1 ? total : 0
+  return index > count * 0.7 && index % 17 === 3 ? cents(total / 2) : total
+}
 
 const cents = (amount: number) => Math.round(amount * 100) / 100
 

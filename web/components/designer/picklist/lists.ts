@@ -8,7 +8,9 @@ export interface PickListOptions {
   /** Names the grid; with a key each user keeps an own layout of its columns. */
   name: string
   key?: string
-  cols: readonly (readonly [field: string, label: string, width: number])[]
+  /** The first rows are all: who looks for others narrows them down. */
+  isShort?: boolean
+  cols: readonly (readonly [field: string, label: string, width: number | string])[]
 }
 
 export const dataModels: PickListOptions = {

@@ -1,6 +1,5 @@
 import { reactive, ref, watchEffect, type Ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { enterFilters } from '../item/set-up'
 import type { FormItem } from '../item/item'
 
 /** A part of a container that is perhaps not to be seen yet. */
@@ -14,11 +13,12 @@ export interface Part {
  * A form opens with what is to be seen. The rest is drawn right after, in a task of its own, and scripts wait for it, because
  * they reach controls anywhere. Gives the keys of the parts to draw.
  */
-export function useDeferredRender({ form }: FormItem, parts: () => readonly Part[]): ReadonlySet<string> {
+export function useDeferredRender(item: FormItem, parts: () => readonly Part[]): ReadonlySet<string> {
+  const { form } = item
   const closed = parts().flatMap(({ isOpen, items }) => (!isOpen && items) || [])
   const isPutOff = ref(!form.hasStarted && closed.length > 0)
   if (isPutOff.value) {
-    enterFilters(form, closed)
+    item.enterFilters(closed)
     form.waitFor(nextTask().then(() => (isPutOff.value = false)))
   }
 

@@ -9,7 +9,7 @@ export function boxStyle(
   config: ControlDescriptor,
   isPhone: boolean,
 ): CSSProperties {
-  const { autoflex, autoheight, display, valign, position } = config
+  const { autoflex, autoheight, display, valign } = config
   const width = textOf(config.width) || textOf(optionsOf(config).width)
   const height = textOf(config.height)
   const style: CSSProperties = {
@@ -21,15 +21,20 @@ export function boxStyle(
   if (autoflex || autoheight) style.flexDirection = 'inherit'
   if (autoflex) Object.assign(style, { display: 'flex', flex: '1', width: width ? '' : '100%' })
   if (isPhone && config.flowshow) style.height = 'auto'
-  if (position) {
-    style.position = textOf(position) as CSSProperties['position']
-    for (const side of ['left', 'right', 'top'] as const) {
-      if (!isBlank(config[side])) style[side] = textOf(config[side])
-    }
-  }
+  Object.assign(style, placeStyle(config))
   if (config.mobilepos) style.height = ''
   if (isPhone && config.autowidth) style.width = '100%'
   Object.assign(style, control.box?.(config, isPhone))
   if (style.margin && style.width === '100%') style.width = 'var(--full-width)'
   return Object.fromEntries(Object.entries(style).filter(([, value]) => !isBlank(value)))
+}
+
+/** Where a control stands that is taken out of the page's flow, or moved in it. */
+export function placeStyle(config: ControlDescriptor): CSSProperties {
+  if (!config.position) return {}
+  const sides = (['left', 'right', 'top'] as const).filter((side) => !isBlank(config[side]))
+  return {
+    position: textOf(config.position) as CSSProperties['position'],
+    ...Object.fromEntries(sides.map((side) => [side, textOf(config[side])])),
+  }
 }

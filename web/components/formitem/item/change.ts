@@ -6,7 +6,7 @@ import { tellClickFault } from './scripts'
 
 const clickGuard = 300
 
-export const changes: ItemChange & ThisType<FormItem> = {
+export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
   async valueChanged(value) {
     const { config, form, parentrow, formdata } = this
     const field = config.field ?? ''

@@ -1,16 +1,15 @@
 import { onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
-import type { ControlDefinition } from '../control'
+import type { ControlSet } from '../control-set'
 import { access } from './access'
 import { needsEmptyText, valueAccessors, values } from './bindings'
 import { changes } from './change'
-import { visibleFormula } from './events'
 import type { FormItem, ItemProps, ItemState } from './item'
 import { lists } from './lists'
 import { look } from './look'
-import { prepare, setUp } from './set-up'
 import { addScripts } from './scripts'
+import { filterDefaults } from './set-up'
 
 const givenNames = [
   'config',
@@ -43,11 +42,11 @@ const given: PropertyDescriptorMap & ThisType<FormItem> = Object.fromEntries(
   ]),
 )
 
-/** What all items have. */
+/** What all items have. Sets of controls may replace some of it. */
 export const itemPrototype = Object.create(library, {
   ...given,
   ...valueAccessors,
-  ...[values, access, lists, look, changes].reduce<PropertyDescriptorMap>(
+  ...[values, access, lists, look, changes, filterDefaults].reduce<PropertyDescriptorMap>(
     (all, members) => ({ ...all, ...Object.getOwnPropertyDescriptors(members) }),
     {},
   ),
@@ -56,13 +55,9 @@ export const itemPrototype = Object.create(library, {
 /** Makes the item of a component that is being set up. */
 export function createItem(
   props: Readonly<ItemProps>,
-  {
-    form,
-    part = null,
-    control,
-    id,
-  }: { form: Host; part?: Host | null; control: ControlDefinition; id: string },
+  { form, part = null, controls, id }: { form: Host; part?: Host | null; controls: ControlSet; id: string },
 ): FormItem {
+  const control = controls.find(props.config.type)
   const state: ItemState = {
     given: props,
     form,
@@ -75,14 +70,13 @@ export function createItem(
     btnstate: {},
     progressVisible: false,
   }
-  const plain: object = Object.assign(Object.create(itemPrototype) as object, state)
+  const plain: object = Object.assign(Object.create(controls.itemPrototype) as object, state)
   const item = reactive(plain) as FormItem
   if (control.members) Object.defineProperties(item, Object.getOwnPropertyDescriptors(control.members(item)))
-  addScripts(item, [visibleFormula])
   if (control.entryEvents) {
     for (const entry of props.config.cols ?? []) addScripts(item, control.entryEvents, entry)
   }
-  prepare(item)
+  controls.items.prepare?.(item)
   control.created?.(item)
   if (props.config.field) follow(item)
   if (props.config.field && !props.parentrow) {
@@ -92,7 +86,7 @@ export function createItem(
       { immediate: true },
     )
   }
-  onMounted(() => setUp(item))
+  onMounted(() => controls.items.setUp(item))
   return item
 }
 

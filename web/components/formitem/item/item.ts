@@ -115,10 +115,14 @@ export interface ItemLook {
   readonly formitemclass: string
   readonly userClass: string
   readonly spanStyle: CSSProperties
+  /** Of the labelled frame in it. */
+  readonly frameStyle: CSSProperties
 }
 
 export interface ItemChange {
   valueChanged(value: unknown): Promise<void>
+  /** For controls that are drawn later: lists are filtered by their defaults from the beginning. */
+  enterFilters(controls: readonly ControlDescriptor[]): void
   /** Stores what is still being typed. */
   write(value: unknown): void
   /** Stores what the user chose and tells the form. */

@@ -3,6 +3,7 @@ import { error as warn } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { latest } from '@/lib/request/latest'
 import type { Row } from '@/components/host'
+import { dataSetAt } from '@/components/host/data-set-at'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
 
 const isTrue = (flag: unknown) => ['1', 'true'].includes(textOf(flag).toLowerCase())
@@ -29,8 +30,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
     const { browdata, datasourcefield, datasource } = optionsOf(this.config)
     const record = this.formdata ?? this.form.data
     if (browdata) return rowsIn(record[textOf(datasourcefield)], this.config.field)
-    const code = textOf(datasource)
-    return code ? rowsIn(record[code] ?? this.remotedata?.[code]) : []
+    return rowsIn(dataSetAt(record, datasource) ?? dataSetAt(this.remotedata, datasource))
   },
   get groupItems() {
     const options = optionsOf(this.config)

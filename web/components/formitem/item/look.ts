@@ -48,6 +48,9 @@ export const look: ItemLook & ThisType<FormItem> = {
   get spanStyle() {
     return boxStyle(this.control, this.config, this.ismobile)
   },
+  get frameStyle() {
+    return { padding: textOf(this.config.padding) || undefined }
+  },
 }
 
 export function labelStyle(item: FormItem): Record<string, string> | undefined {

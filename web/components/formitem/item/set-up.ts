@@ -4,12 +4,14 @@ import { asMarkup } from '@/kit/escape'
 import { msg } from '@/lib/messages'
 import { getLang, isChinese } from '@/lib/translation'
 import { defaultOf, type Host, type Row } from '@/components/host'
-import { labelClick } from './events'
+import type { ItemSteps } from '../control-set'
+import { labelClick, visibleFormula } from './events'
 import { addScripts } from './scripts'
 import { isBlank, optionsOf, textOf, type FormItem } from './item'
 
-/** What the first drawing shows already, so that no field is drawn twice. */
-export function prepare(item: FormItem): void {
+/** The first drawing shows all this already, so that no field is drawn twice. */
+function prepare(item: FormItem): void {
+  addScripts(item, [visibleFormula])
   const { config, control } = item
   if (control.asksFor && item.ismobile && !textOf(optionsOf(config).placeholder)) {
     const words = [control.asksFor === 'choice' ? '请选择' : '请输入', textOf(config.title)]
@@ -19,23 +21,31 @@ export function prepare(item: FormItem): void {
   if (control.value && config.field) prepareValue(item, config.field)
 }
 
-/** What has to be done once the item stands in the page. A design that misses a setting is told to its user. */
-export function setUp(item: FormItem): void {
+/** A design that misses a setting is told to its user. */
+function setUp(item: FormItem): void {
   const { config, control } = item
   if (control.asksFor && !config.field) msg(asMarkup(`控件[${textOf(config.name)}]未绑定数据源字段`), 4)
 
   const gap = missingRowSource(item)
   if (gap) return msg(asMarkup(`控件[${textOf(config.name)}]${gap}`))
 
-  const lack = control.lacks?.(config)
-  if (lack) {
-    console.error(lack.text)
-    msg(asMarkup(lack.text), lack.level)
-  }
-  addScripts(item, [labelClick, ...((!lack && control.events) || [])])
+  addScripts(item, [labelClick])
+  addOwnScripts(item)
   item.progressVisible = true
   if (item.parentrow) item.currentitem = item.formdata ?? {}
 }
+
+/** Makes methods of the scripts of its type; a setting that is missing is told in their place. */
+export function addOwnScripts(item: FormItem): void {
+  const { config, control } = item
+  const lack = control.lacks?.(config)
+  if (!lack) return addScripts(item, control.events ?? [])
+  console.error(lack.text)
+  msg(asMarkup(lack.text), lack.level)
+}
+
+/** The items of forms. */
+export const formItems: ItemSteps = { prepare, setUp }
 
 function prepareValue({ target, filtering, config, form }: FormItem, field: string): void {
   if (!(field in target)) target[field] = null
@@ -52,15 +62,17 @@ function enterDefault(form: Host, control: ControlDescriptor, target: Row, field
 /** Filter inputs whose default was entered before they are drawn. */
 const entered = new WeakSet<ControlDescriptor>()
 
-/** For controls that are drawn later: lists are filtered by their defaults from the beginning. */
-export function enterFilters(form: Host, controls: readonly ControlDescriptor[]): void {
-  for (const control of walkControls(controls)) {
-    const { isfilter, field } = control
-    if (!isfilter || !field || entered.has(toRaw(control))) continue
-    entered.add(toRaw(control))
-    if (!(field in form.filterdata)) form.filterdata[field] = null
-    enterDefault(form, control, form.filterdata, field)
-  }
+export const filterDefaults: Pick<FormItem, 'enterFilters'> & ThisType<FormItem> = {
+  enterFilters(controls) {
+    const { form } = this
+    for (const control of walkControls(controls)) {
+      const { isfilter, field } = control
+      if (!isfilter || !field || entered.has(toRaw(control))) continue
+      entered.add(toRaw(control))
+      if (!(field in form.filterdata)) form.filterdata[field] = null
+      enterDefault(form, control, form.filterdata, field)
+    }
+  },
 }
 
 const rowSettings = [

@@ -13,7 +13,7 @@ export function itemOf(host: Host, config: ControlDescriptor, given: Partial<Ite
   const props = shallowReactive({ config, formdata, filterdata, remotedata, ...given })
   const made: FormItem[] = []
   place(host, () => {
-    made.push(createItem(props, { form: host, control: formControls.find(config.type), id: useId() }))
+    made.push(createItem(props, { form: host, controls: formControls, id: useId() }))
     return () => h('div')
   })
   const [item] = made

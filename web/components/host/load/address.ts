@@ -6,7 +6,7 @@ import { openingParameters } from '@/lib/page/opening-parameters'
 import { ddconfig, getWxInfo, mobile } from '@/lib/platforms'
 import { checkLogin, checkOnLine } from '@/lib/session'
 import { store } from '@/lib/store'
-import type { FormHost } from '../host'
+import type { FormHost, Host } from '../host'
 import { LoadStop } from './stop'
 
 /** Learns which form it is and what it is opened with: from its opener, else from the page's address. */
@@ -25,7 +25,7 @@ export function takeParameters(host: FormHost): void {
 }
 
 /** The phone app opens pages with its user's token. */
-export async function signOnByToken({ options: { query } }: FormHost): Promise<void> {
+export async function signOnByToken({ options: { query } }: Host): Promise<void> {
   if (!query.userinfo) {
     if (query.appid) store.set('mobiletype', 'fs')
     return
@@ -49,12 +49,15 @@ async function isSignedOn(userinfo: string): Promise<boolean> {
  * Messaging platforms sign their user on; tells whether one did. A form inside a page that has a session leaves it as
  * it is.
  */
-export async function signOnByPlatform(host: FormHost): Promise<boolean> {
-  const { name, path, query } = host.options
+export async function signOnByPlatform(
+  host: Host,
+  keepsSession = Boolean(host.options.name),
+): Promise<boolean> {
+  const { path, query } = host.options
   const environment = mobiletype()
   const knowsUser = environment === 'dd' || (bMobile() && environment !== '' && environment !== 'app')
   if (!query.appid && !knowsUser) return false
-  if (name && (await checkLogin())) return false
+  if (keepsSession && (await checkLogin())) return false
   if (query.appid) {
     await getWxInfo('fs', String(query.code ?? ''), String(query.appid))
     return true

@@ -9,7 +9,7 @@ import { addScripts } from '../scripts'
 import { readStored } from './stored'
 
 /** A data set as the server describes it; which members it has depends on its kind. */
-interface Definition extends DataSetEntry {
+export interface Definition extends DataSetEntry {
   Items?: Record<string, unknown>
   bodyitems?: BodyDefinition[]
   NotAutoLoad?: unknown
@@ -36,9 +36,10 @@ interface BodyDefinition {
 }
 
 /** Prepares the host for a data set of one kind. What it gives loads the data set for the first time. */
-type Build = (host: Host, definition: Definition) => (() => unknown) | undefined
+export type Build = (host: Host, definition: Definition) => (() => unknown) | undefined
 
-const builders: Record<string, Build> = {
+/** Those of forms. */
+export const builders = {
   datamodel(host, definition) {
     const { TargetCode = '', AutoCode, Items = {}, bodyitems = [] } = definition
     host.voucherinfo.voucherno = TargetCode
@@ -76,18 +77,9 @@ const builders: Record<string, Build> = {
   },
 
   ajax(host, definition) {
-    const { DsCode: name, AjaxMethod = '', AjaxUrl = '', AjaxUrl1, ReqType, Script } = definition
+    const { DsCode: name } = definition
     const params = parametersOf(host, definition)
-    const dataSet: AjaxDataSet = {
-      name,
-      params,
-      method: AjaxMethod,
-      url: AjaxUrl,
-      ...(AjaxUrl1 && { url1: AjaxUrl1 }),
-      ...(ReqType && { reqtype: ReqType }),
-      ...(Script && { script: Script }),
-    }
-    host.ajaxinfo[name] = dataSet
+    host.ajaxinfo[name] = ajaxDataSet(definition, params)
     host.remotedata[name] = emptyData(definition)
     return () => host.loadAjaxData(name, params)
   },
@@ -118,21 +110,36 @@ const builders: Record<string, Build> = {
     host.data[code] = emptyData(definition)
     return () => host.loadMasterData(code, host.datapara)
   },
+} satisfies Record<string, Build>
+
+export function ajaxDataSet(
+  { DsCode: name, AjaxMethod = '', AjaxUrl = '', AjaxUrl1, ReqType, Script }: Definition,
+  params: unknown,
+): AjaxDataSet {
+  return {
+    name,
+    params,
+    method: AjaxMethod,
+    url: AjaxUrl,
+    ...(AjaxUrl1 && { url1: AjaxUrl1 }),
+    ...(ReqType && { reqtype: ReqType }),
+    ...(Script && { script: Script }),
+  }
 }
 
 /** Builds the record and the data sets, then starts those that load by themselves, all in their order. */
-export function buildDataSets(host: Host): void {
+export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> = builders): void {
   const loads = definitionsOf(host).flatMap((definition) => {
-    const load = build(host, definition)
-    return load && !waits(definition) ? load : []
+    const load = guarded(definition, () => kinds[definition.DataType]?.(host, definition))
+    return load && !waits(definition) ? { definition, load } : []
   })
-  for (const load of loads) load()
+  for (const { definition, load } of loads) guarded(definition, load)
 }
 
 /** The rest of the form works without a data set that is defined wrongly. */
-function build(host: Host, definition: Definition): ReturnType<Build> {
+function guarded<Result>(definition: Definition, work: () => Result): Result | undefined {
   try {
-    return builders[definition.DataType]?.(host, definition)
+    return work()
   } catch (error) {
     console.error(definition, error)
     void alertBox(`数据集[${definition.DsCode}]定义错误:${failureText(error)}`)
@@ -149,16 +156,16 @@ export function waitingLists(host: Host): Set<string> {
 }
 
 /** What servers leave empty is left out. */
-function definitionsOf({ dsconfig }: Host): Definition[] {
+export function definitionsOf({ dsconfig }: Host): Definition[] {
   return dsconfig.map((definition) => {
     const filled = Object.entries(definition).filter(([, value]) => value !== null)
     return Object.fromEntries(filled) as Definition
   })
 }
 
-const waits = ({ NotAutoLoad }: Definition) => isOn(NotAutoLoad)
+export const waits = ({ NotAutoLoad }: Definition) => isOn(NotAutoLoad)
 
-const emptyData = ({ ReturnType }: Definition) => (ReturnType === 'object' ? {} : [])
+export const emptyData = ({ ReturnType }: Definition) => (ReturnType === 'object' ? {} : [])
 
 function parametersOf(host: Host, { DsCode, AjaxPara }: Definition): Row {
   return readStored<Row>(`数据集[${DsCode}]参数`, AjaxPara, host.datapara)

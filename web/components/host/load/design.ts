@@ -9,7 +9,7 @@ import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { getLang } from '@/lib/translation'
-import type { FormHost } from '../host'
+import type { FormHost, Host } from '../host'
 import { builtInForms } from './built-in-forms'
 import { LoadStop, refuse } from './stop'
 import { readStored } from './stored'
@@ -25,7 +25,7 @@ export function askDesign({ formid }: FormHost): Promise<DesignReply> {
 export function readDesign(host: FormHost, { msg: refusal = '', ...reply }: DesignReply): FormDesign {
   if (isRefused(reply)) return stopWith(refusal || '操作失败')
   if (reply.result === 'forbidden' && isProduc()) return refuse(host)
-  takeFormParameters(host, parseRecord<FormParameter[] | null>(reply.result1) ?? [])
+  takeFormParameters(host, parseRecord<FormParameter[] | null>(reply.result1) ?? [], formParameter)
   const { formcontrols, btnstatus } = (typeof reply.result === 'object' && reply.result) || {}
   if (!formcontrols) return stopWith('Form格式不存在')
   const design = parseDesign(host.formid, formcontrols)
@@ -38,7 +38,7 @@ export function readDesign(host: FormHost, { msg: refusal = '', ...reply }: Desi
   return design
 }
 
-function parseDesign(formid: string, text: unknown): FormDesign {
+export function parseDesign(formid: string, text: unknown): FormDesign {
   try {
     const { form, list } = parseRecord<Partial<FormDesign>>(text)
     return { form: form ?? {}, list: list ?? [] }
@@ -48,17 +48,27 @@ function parseDesign(formid: string, text: unknown): FormDesign {
   }
 }
 
-function stopWith(fault: string): never {
+export function stopWith(fault: string): never {
   void alertBox(getLang(fault))
   throw new LoadStop(fault)
 }
 
-function takeFormParameters(host: FormHost, parameters: readonly FormParameter[]): void {
+/** Forms read a parameter from their opener, else from the page's address. */
+function formParameter(host: FormHost, { cparaname: name, cdefvalue }: FormParameter): unknown {
+  const given = [host.formpara, host.options.query].find((values) => name in values)
+  return given ? given[name] : cdefvalue
+}
+
+export function takeFormParameters<Kind extends Host>(
+  host: Kind,
+  parameters: readonly FormParameter[],
+  valueOf: (host: Kind, parameter: FormParameter) => unknown,
+  optional = /^true$/i,
+): void {
   for (const parameter of parameters) {
-    const { cparaname: name, cdefvalue, ballownull } = parameter
-    const given = [host.formpara, host.options.query].find((values) => name in values)
-    const value = given ? given[name] : cdefvalue
-    if (!/^true$/i.test(String(ballownull)) && (value ?? '') === '') {
+    const { cparaname: name, ballownull } = parameter
+    const value = valueOf(host, parameter)
+    if (!optional.test(String(ballownull)) && (value ?? '') === '') {
       msg(`Form参数[${asMarkup(name)}]不允许为空`, '3')
       throw new LoadStop(`Form参数[${name}]不允许为空`)
     }

@@ -1,4 +1,14 @@
+import { asMarkup } from '@/kit/escape'
+import { error as tell } from '@/lib/messages'
+import { failureText, TransportError } from '@/lib/request/failure'
 import type { Host } from '../host'
+
+export interface LoadState {
+  /** Why the page can't be shown. */
+  loadFault: string
+  /** The fault is the connection's, so another try may do. */
+  loadMayRetry: boolean
+}
 
 /** Ends a load before the form stands. With a fault the page says it; without one it stays as it is. */
 export class LoadStop extends Error {
@@ -11,6 +21,25 @@ export class LoadStop extends Error {
 export function refuse({ options }: Host): never {
   if (!options.name) options.go('/err')
   throw new LoadStop('无权限')
+}
+
+/** A request whose answer is read later: it may fail before anybody waits for it. */
+export function ahead<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  answer.catch(() => undefined)
+  return answer
+}
+
+/** Shows why a load has ended early. */
+export function takeFailure(host: Host & LoadState, error: unknown): void {
+  if (!host.scope.active) return
+  if (!(error instanceof LoadStop)) console.error(error)
+  const fault = error instanceof LoadStop ? error.fault : failureText(error)
+  if (!fault) return
+  // Once the form stands, it stays.
+  if (host.visible) return tell(asMarkup(fault))
+  host.loadFault = fault
+  host.loadMayRetry = error instanceof TransportError
+  host.formloading = false
 }
 
 /** Waits for a step of the load. Nothing follows once the form has gone. */

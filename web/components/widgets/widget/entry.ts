@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import type { ControlDescriptor } from '@common/design'
 import type { EventScript } from '@/lib/scripts/events'
 import type { Widget } from './widget'
 
@@ -6,7 +7,7 @@ import type { Widget } from './widget'
 export type RowPlace = 'remotedata' | 'host.data' | 'host.remotedata' | 'part.data' | 'part.remotedata'
 
 /** The registries of a host that widgets enter by their name. */
-export type WidgetRegistry = 'calendar' | 'treerefs' | 'videorefs'
+export type WidgetRegistry = 'calendar' | 'timerrefs' | 'treerefs' | 'videorefs'
 
 /**
  * What a type of widget is. It stands in the type's folder among the controls and imports nothing but its events: the
@@ -20,6 +21,8 @@ export interface WidgetEntry {
   rows?: { code: string; from: readonly RowPlace[] }
   /** There is no widget before its rows exist, as with charts. */
   waitForRows?: boolean
+  /** The pixels that are kept free for it until then, so that the page doesn't jump. */
+  heightOf?(config: ControlDescriptor): number
   events?: readonly EventScript[]
   register?: WidgetRegistry
   /** Members of its view that scripts may call before that is there; the calls are made then. */

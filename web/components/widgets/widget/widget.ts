@@ -1,5 +1,5 @@
-import { computed, markRaw } from 'vue'
-import type { ControlDescriptor } from '@common/design'
+import { computed, markRaw, type ComputedRef, type InjectionKey } from 'vue'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { compileEvents, type EventScript } from '@/lib/scripts/events'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
@@ -86,6 +86,16 @@ export function createWidget(
 /** The rows of a widget that draws a list. */
 export function rowsOf({ rows }: Widget): Row[] {
   return Array.isArray(rows) ? (rows as Row[]) : []
+}
+
+/** For what a widget shows without rows: whether they may still be on their way. */
+export const awaitsRowsKey: InjectionKey<ComputedRef<boolean>> = Symbol('awaitsRows')
+
+export function awaitsRows({ rows }: WidgetEntry, widget: Widget): boolean {
+  const { config, bdev } = widget
+  // What a container hands down is there with its row.
+  const isOwn = !isOn(config.containerbind)
+  return !bdev && isOwn && widget.rows === undefined && Boolean(settingAt(config, rows?.code))
 }
 
 function settingAt(config: object, path = ''): unknown {

@@ -81,7 +81,7 @@ export const display: GridFeature<Display> = (grid) => {
   })
 
   function modelItem(field = ''): { dbtype?: string; precision?: unknown } | undefined {
-    const source = grid.parent?.bodyitems[grid.config.datasource]
+    const source = grid.lists?.bodyitems[grid.config.datasource]
     return source?.precisionitems?.[field] ?? source?.items?.[field]
   }
 

@@ -88,7 +88,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     )
 
   function reload(): void {
-    if (!grid.isdbmodel) grid.parent?.loadListData(grid.config.name, { start: 1, bsearch: 0 })
+    if (!grid.isdbmodel) grid.lists?.loadListData(grid.config.name, { start: 1, bsearch: 0 })
   }
 
   /** Rows that were asked for before the grid was there lack the fields of the user's own columns. */

@@ -76,10 +76,10 @@ export const paging: GridFeature<Paging> = (grid) => {
         grid.pageclick1(page, grid.config, grid)
         return
       }
-      if (!grid.parent) return
+      if (!grid.lists) return
       grid.pagerdisabled = true
       grid.mobileSelection = []
-      grid.parent.toPage(page, grid.config.name, undefined, (result) => {
+      grid.lists.toPage(page, grid.config.name, undefined, (result) => {
         grid.pagerdisabled = false
         // The old rows are still there, unless another load has taken its place.
         const isNewest = grid.currentPage === page && grid.config.resetpage === resetpage
@@ -96,7 +96,7 @@ export const paging: GridFeature<Paging> = (grid) => {
       grid.config1.pagesize = size
       grid.page = grid.currentPage = 1
       if (grid.pageclick1 && refuses(grid.pageclick1(1, grid.config, grid))) return
-      if (isRemote()) grid.parent?.toPage(1, grid.config.name)
+      if (isRemote()) grid.lists?.toPage(1, grid.config.name)
     },
     doShowAll() {
       if (grid.config.pagetype === 'remote') return

@@ -39,17 +39,17 @@ export const report: GridFeature<Report> = (grid) => {
 
   /** Has the server run the list's query once more and keep its rows; a failure was told by the host. */
   async function readList(): Promise<boolean> {
-    const { parent, config } = grid
-    if (!parent) return false
-    const loaded = await new Promise<ListResult>((resolve) => parent.toPage(1, config.name, '1', resolve))
+    const { lists, config } = grid
+    if (!lists) return false
+    const loaded = await new Promise<ListResult>((resolve) => lists.toPage(1, config.name, '1', resolve))
     return !!loaded?.bsuc
   }
 
   async function rowsToReport(): Promise<ReportRows | undefined> {
-    const { parent, config, isdbmodel, props } = grid
+    const { lists, config, isdbmodel, props } = grid
     const source = config.datasource.toLowerCase()
-    if (isdbmodel || parent?.bodyitems[source]?.type !== 'datalist') {
-      const rows = parent?.data[source] ?? parent?.remotedata[source] ?? grid.boundRows
+    if (isdbmodel || lists?.bodyitems[source]?.type !== 'datalist') {
+      const rows = lists?.data[source] ?? lists?.remotedata[source] ?? grid.boundRows
       return { key: await send(rows, describedColumns()), isSent: true }
     }
     if (server().edition === 'core' && props.pagetype === 'inner') {

@@ -28,7 +28,7 @@ export const sorting: GridFeature<Sorting> = (grid) => {
   /** Lists and references can be sorted by the server; rows of records and of other data sets can't. */
   function isServerList(): boolean {
     const { datasource } = grid.config
-    const sets = (grid.parent?.dsconfig ?? []).filter(
+    const sets = (grid.lists?.dsconfig ?? []).filter(
       ({ DsCode, DataType, bodyitems }) =>
         DsCode === datasource ||
         (DataType === 'datalist' &&
@@ -41,7 +41,7 @@ export const sorting: GridFeature<Sorting> = (grid) => {
   async function sortByServer(): Promise<void> {
     const { currentPage } = grid
     const sort = grid.sortlist.map((entry) => ({ ...entry }))
-    grid.parent?.loadListData(grid.config.name, { sort, bsearch: '1', start: currentPage })
+    grid.lists?.loadListData(grid.config.name, { sort, bsearch: '1', start: currentPage })
     await nextTick()
     grid.currentPage = currentPage
   }

@@ -37,7 +37,7 @@ export const sums: GridFeature<Sums> = (grid) => {
 
   /** The server's sum over the whole list; without one that of the rows that are here. */
   function wholeSum(field: string): unknown {
-    const found = grid.parent?.data[`${grid.config.datasource}_summary`] as Row | undefined
+    const found = grid.lists?.data[`${grid.config.datasource}_summary`] as Row | undefined
     return found?.[field] ?? sumOf(grid.keptRows, field) ?? 0
   }
 

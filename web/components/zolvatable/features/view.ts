@@ -4,6 +4,7 @@ import { uuid } from '@/lib/format/keys'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
 import type { GridFeature } from '../grid'
+import type { ToolbarButton } from './actions'
 
 /** What the table on the screen can do for its grid. */
 export interface TableView {
@@ -21,7 +22,9 @@ export interface View {
   /** Brings a row into sight once it is drawn. */
   reveal(row: Row): void
   doLayout(): void
-  /** There is a bar of buttons above the rows. */
+  /** The design's own buttons above the rows. */
+  readonly toolbarButtons: ToolbarButton[]
+  /** There is a bar above the rows. */
   readonly headerShow: boolean
   readonly toolbarType: string
   readonly toolbarPlain: boolean
@@ -33,12 +36,13 @@ export const view: GridFeature<View> = (grid) => ({
   tableKey: '',
   reveal: (row) => void nextTick(() => grid.tableview?.reveal(row)),
   doLayout: () => grid.tableview?.layout(),
+  toolbarButtons: computed(() => {
+    const buttons = grid.props.toolbarbtns ?? grid.config.btns
+    return Array.isArray(buttons) ? (buttons as ToolbarButton[]) : []
+  }),
   headerShow: computed(() => {
-    const { btns, batchedit, bshowall, export: exports, mdrep, isgroup, addrow } = grid.config
-    return (
-      (Array.isArray(btns) && btns.length > 0) ||
-      [batchedit, bshowall, exports, mdrep, isgroup, addrow].some(isOn)
-    )
+    const { batchedit, bshowall, export: exports, mdrep, isgroup, addrow } = grid.config
+    return grid.toolbarButtons.length > 0 || [batchedit, bshowall, exports, mdrep, isgroup, addrow].some(isOn)
   }),
   toolbarType: computed(() => textOf(grid.config.toolbartype) || 'primary'),
   toolbarPlain: computed(() => !grid.config.toolbardeep),

@@ -15,11 +15,10 @@ const isData = ({ coltype, field }: GridColumn) =>
 const place = ({ sort }: GridColumn) => Number(sort) || 0
 
 /**
- * What a card shows of a row: the columns that the design marks for phones. A grid that nobody has prepared for phones
- * shows all it has.
+ * What a card shows of a row: the columns that the design marks for phones. A grid that marks none shows all it has.
  */
-export function cardColumns(cols: readonly GridColumn[], isPrepared: boolean): CardColumns {
-  const isAll = !isPrepared && !cols.some(({ bmobileshow }) => isOn(bmobileshow))
+export function cardColumns(cols: readonly GridColumn[]): CardColumns {
+  const isAll = !cols.some(({ bmobileshow }) => isOn(bmobileshow))
   const marked = cols.filter((column) => (isAll ? !isOff(column.visible) : isOn(column.bmobileshow)))
   const shown = marked.filter(isData).sort((a, b) => place(a) - place(b))
   const title = cols.find(({ btitle }) => isOn(btitle)) ?? shown[0]

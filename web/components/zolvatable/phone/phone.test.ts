@@ -63,7 +63,7 @@ const column = (field: string, more: GridColumn = {}): GridColumn => ({
   ...more,
 })
 
-test('a card shows what its design marks for phones, or all where nothing was prepared', () => {
+test('a card shows what its design marks for phones, or all where nothing is marked', () => {
   const cols: GridColumn[] = [
     { field: 'plain', visible: true },
     { field: 'late', bmobileshow: 1, sort: 2, visible: true },
@@ -72,15 +72,14 @@ test('a card shows what its design marks for phones, or all where nothing was pr
     { field: 'link', coltype: 'link', bmobileshow: 1, sort: 3, visible: true },
     { coltype: 'custom', bmobileshow: 1 },
   ]
-  const names = (given: GridColumn[], isPrepared = true) => {
-    const { title, lines, actions } = cardColumns(given, isPrepared)
+  const names = (given: GridColumn[]) => {
+    const { title, lines, actions } = cardColumns(given)
     return [title?.field, lines.map(({ field }) => field), actions.length]
   }
   expect(names(cols)).toEqual(['hidden', ['early', 'late', 'link'], 2])
   expect(names([{ field: 'named', btitle: 1 }, ...cols])[0]).toBe('named')
   const unmarked = [{ field: 'a' }, { field: 'b' }, { field: 'c', visible: false }]
-  expect(names(unmarked)).toEqual([undefined, [], 0])
-  expect(names(unmarked, false)).toEqual(['a', ['b'], 0])
+  expect(names(unmarked)).toEqual(['a', ['b'], 0])
 })
 
 test('rows of a locked record are cards to read, with stored values as texts', async () => {

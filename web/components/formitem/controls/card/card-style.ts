@@ -10,20 +10,20 @@ const hasPercentWidth = ({ display, cardwidth }: ControlDescriptor) =>
  * An inline box shrinks to its content, so a percentage needs a box with a width: the whole line for the cards of a
  * data set, the card's own for a single one. It is no `width`, which a view sets for its children.
  */
-export function cardBoxWidth(config: ControlDescriptor): CSSProperties {
+export function cardBoxWidth(config: ControlDescriptor, isBound = isOn(config.databind)): CSSProperties {
   if (!hasPercentWidth(config)) return {}
-  return { inlineSize: isOn(config.databind) ? 'var(--full-width)' : textOf(config.cardwidth) }
+  return { inlineSize: isBound ? 'var(--full-width)' : textOf(config.cardwidth) }
 }
 
-export function cardStyle(config: ControlDescriptor): StyleValue {
-  const { autoflex, databind, display, cardmargin, cardwidth, cardstyle, bgimg } = config
+export function cardStyle(config: ControlDescriptor, isBound = isOn(config.databind)): StyleValue {
+  const { autoflex, display, cardmargin, cardwidth, cardstyle, bgimg } = config
   const isInline = display === 'inline-block'
-  const fillsBox = hasPercentWidth(config) && !isOn(databind)
+  const fillsBox = hasPercentWidth(config) && !isBound
   return [
     {
       flex: isOn(autoflex) ? '1' : '',
-      display: isOn(databind) ? textOf(display) : '',
-      margin: isOn(databind) && isInline ? textOf(cardmargin) : '',
+      display: isBound ? textOf(display) : '',
+      margin: isBound && isInline ? textOf(cardmargin) : '',
       width: isInline && !fillsBox ? textOf(cardwidth) || 'auto' : '',
     },
     textOf(cardstyle),

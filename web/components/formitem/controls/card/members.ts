@@ -1,12 +1,20 @@
 import { ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
-import { methodOf, textOf, type FormItem } from '../../item/item'
+import { isOn, methodOf, textOf, type FormItem } from '../../item/item'
 import { dataSetRows } from '../../item/data-set-rows'
 import { tellClickFault } from '../../item/scripts'
 
 /** What scripts can ask of a card, beside the common members of items. */
 export interface CardMembers {
+  /** There is a card for each row of a data set. */
+  readonly isBound: boolean
+  /** Its body is closed at first. */
+  readonly startsClosed: boolean
+  /** What is drawn in place of its controls. */
+  readonly contentTemplate: string
+  /** Of the buttons in its head. */
+  readonly buttonSize: string
   currentPage: number
   readonly pageCount: number
   readonly cardData: Row[]
@@ -38,6 +46,16 @@ export function cardMembers(item: FormItem): CardMembers {
   }
 
   return {
+    get isBound() {
+      return isOn(item.config.databind)
+    },
+    get startsClosed() {
+      return isOn(item.config.collapsed)
+    },
+    get contentTemplate() {
+      return textOf(item.config.contenttemplate)
+    },
+    buttonSize: 'mini',
     get cardData() {
       return dataSetRows(form, item.config.datasource)
     },

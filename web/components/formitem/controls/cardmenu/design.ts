@@ -63,6 +63,7 @@ export const cardmenu = defineDesign({
     topcolor: '',
     options: {},
   },
+  preview: { frame: 'grid' },
   rows: { form: rows },
   events: { form: events },
 })

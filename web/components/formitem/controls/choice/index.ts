@@ -1,6 +1,7 @@
 import { defineControl } from '../../control'
 import Check from './Check.vue'
 import Group from './Group.vue'
+import { checkMembers } from './members'
 
 export const radiogroup = defineControl({
   type: 'radiogroup',
@@ -26,6 +27,7 @@ export const checkbox = defineControl({
   value: { record: 'plain', filter: 'plain' },
   asksFor: 'text',
   component: Check,
+  members: checkMembers,
 })
 
 export const switchControl = defineControl({
@@ -34,4 +36,5 @@ export const switchControl = defineControl({
   value: { record: 'switchdata', filter: 'plain' },
   asksFor: 'text',
   component: Check,
+  members: checkMembers,
 })

@@ -14,6 +14,7 @@ export const imgmenu = defineDesign({
     defaultValue: '',
     cols: [],
   },
+  preview: { frame: 'grid' },
   rows: {
     form: [
       nameRow,

@@ -48,6 +48,7 @@ export const menu = defineDesign({
     activeindex: '',
     options: { mode: 'vertical', options: [] },
   },
+  preview: { frame: 'none' },
   rows: { form: rows },
   events: { form: events },
 })

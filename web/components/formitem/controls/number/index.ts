@@ -1,4 +1,5 @@
 import { defineControl } from '../../control'
+import { numberMembers } from './members'
 import NumberBox from './Number.vue'
 
 export const number = defineControl({
@@ -9,4 +10,5 @@ export const number = defineControl({
   takesFocus: true,
   underlined: true,
   component: NumberBox,
+  members: numberMembers,
 })

@@ -31,6 +31,12 @@ export interface ReferMembers extends ReferCaller {
   /** What the drop-down offers. */
   readonly options: ReferOption[]
   readonly loading1: boolean
+  /** Names its list among the dialogs of its host. */
+  readonly referid: string
+  /** Its record takes fields that it does not have yet. */
+  readonly addsFields: boolean
+  /** Looks up what the user has entered; false when nothing may follow. */
+  lookUp(value: unknown): Promise<boolean>
   /** Opens the list of reference rows, searched by what was typed. */
   inputbtnClick(config: FormItem['config'], inputval?: string, checkfield?: string): Promise<void>
   remoteMethod(query: string): Promise<void>
@@ -94,16 +100,28 @@ export function referMembers(
       return search.isSearching
     },
 
+    get addsFields() {
+      return Boolean(item.parentrow)
+    },
+    get referid() {
+      return `form_${settingsOf(item).refertype ?? ''}`
+    },
+
     write(value) {
       this.value = isReferOption(value) ? value.value : value
     },
 
-    async valueChanged(value) {
+    async lookUp(value) {
       const outcome = await partOfCheck(this.form, fill(this, value), this.target)
-      if (outcome === 'late' || outcome === 'refused') return
+      if (outcome === 'late' || outcome === 'refused') return false
       if (outcome === 'unknown' && !isBlank(value)) {
         await this.inputbtnClick(this.config, textOf(value), settingsOf(this).keyfield)
       }
+      return true
+    },
+
+    async valueChanged(value) {
+      if (!(await this.lookUp(value))) return
       // What the user did here is news, whatever the form heard of last: that may have been of another record.
       this.orirefvalue = undefined
       await this.afterRefer()
@@ -134,7 +152,7 @@ export function referMembers(
           }
         : { bhead: true, refconfig: config, currentfield: field }
       openRefer(form, settings, {
-        id: `form_${refertype}`,
+        id: this.referid,
         title,
         condition,
         kept: {
@@ -192,8 +210,8 @@ function told(item: FormItem, written: string[]): void {
 }
 
 /** Writing stops at the first field that isn't there. Rows of cards take whatever comes. */
-function writable(item: FormItem, pairs: ReferPair[]): ReferPair[] {
-  const gap = item.parentrow ? -1 : pairs.findIndex(({ target }) => !(target in item.target))
+function writable(item: ReferItem, pairs: ReferPair[]): ReferPair[] {
+  const gap = item.addsFields ? -1 : pairs.findIndex(({ target }) => !(target in item.target))
   if (gap < 0) return pairs
   void alertBox(`${item.filtering ? '过滤' : '表头'}字段[${pairs[gap]?.target ?? ''}]不存在`)
   return pairs.slice(0, gap)

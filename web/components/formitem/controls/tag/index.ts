@@ -5,5 +5,7 @@ import Tag from './Tag.vue'
 export const tag = defineControl({
   type: 'tag',
   component: Tag,
+  // A long text is cut there; it would not make room by itself.
+  box: () => ({ maxWidth: '100%' }),
   events: tagEvents,
 })

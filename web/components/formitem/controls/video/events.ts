@@ -5,7 +5,7 @@ export const videoEvents = [
   {
     key: 'playevent',
     method: 'playevent',
-    params: ['config'],
+    params: ['player', 'config'],
     fault: '挂载[{name}]开始播放视频事件出错:',
   },
   {

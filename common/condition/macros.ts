@@ -1,0 +1,20 @@
+/** What conditions may say in place of a value: it stands for something about the person or the day. */
+export const userMacros = [
+  { code: '@@year', name: '系统当前日期年份', type: 'int' },
+  { code: '@@month', name: '系统当前日期月份', type: 'int' },
+  { code: '@@day', name: '系统当前日期天', type: 'int' },
+  { code: '@@curdate', name: '系统当前日期（短格式)', type: 'date' },
+  { code: '@@maker', name: '登录人员名称', type: 'string' },
+  { code: '@@opercode', name: '登录人员编码', type: 'string' },
+  { code: '@@corpid', name: '公司ID', type: 'string' },
+  { code: '@@corpcode', name: '公司编号', type: 'string' },
+  { code: '@@corpname', name: '公司名称', type: 'string' },
+  { code: '@@depid', name: '部门ID', type: 'string' },
+  { code: '@@depcode', name: '部门编号', type: 'string' },
+  { code: '@@depname', name: '部门名称', type: 'string' },
+  { code: '@@poscode', name: '职位编号', type: 'string' },
+  { code: '@@posname', name: '职位名称', type: 'string' },
+  { code: '@@loginyear', name: '系统登陆日期年份', type: 'int' },
+  { code: '@@loginmonth', name: '系统登陆日期月份', type: 'int' },
+  { code: '@@date', name: '系统登陆日期（短格式)', type: 'date' },
+] as const

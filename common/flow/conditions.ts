@@ -1,0 +1,93 @@
+import { findComparison } from '../condition/comparisons'
+import type { Condition } from '../condition/parse'
+
+/** A line of a condition as people put it together in a flow designer. */
+export interface ConditionRow {
+  and?: string
+  left?: string
+  field?: string
+  /** See `comparisons`. */
+  compare?: string
+  value?: unknown
+  right?: string
+  /** "0": about the rows of the body named by `table`. */
+  head?: string
+  table?: string
+  /** "number", "date" or "time". */
+  dbtype?: string
+}
+
+/** Says why lines can't be read as a condition. */
+export class RowsFault extends Error {}
+
+const unmatched = '左右括号不匹配'
+
+/** Lines without a field or a comparison say nothing, not even by their brackets. */
+const written = (rows: readonly ConditionRow[]) => rows.filter(({ field, compare }) => field && compare)
+
+/** Whether each bracket that opens is closed later; a line without a value has its brackets all the same. */
+export function bracketsMatch(rows: readonly ConditionRow[]): boolean {
+  let depth = 0
+  for (const { left, right } of written(rows)) {
+    depth += Number(left?.trim() === '(') - Number(right?.trim() === ')')
+    if (depth < 0) return false
+  }
+  return depth === 0
+}
+
+/** One of the two forms of a condition says something, whichever of them is in force. */
+export function isConditionSet(rows: readonly ConditionRow[] | undefined, text: string | undefined): boolean {
+  return Boolean(rows?.length) || Boolean(text?.trim())
+}
+
+interface Group {
+  /** What joins it to the part before it. */
+  word: string
+  parts: { word: string; part: Condition }[]
+}
+
+/** The lines as one condition, with their values as data. There is none where no line has a value. */
+export function conditionOfRows(rows: readonly ConditionRow[]): Condition | undefined {
+  const whole: Group = { word: 'and', parts: [] }
+  const open: Group[] = [whole]
+  const inner = () => open[open.length - 1] as Group
+
+  for (const { and = 'and', left = '', field = '', compare = '', value, right = '' } of written(rows)) {
+    const isGroup = left.trim() === '('
+    if (isGroup) open.push({ word: and, parts: [] })
+    const text = String(value ?? '').trim()
+    if (text) {
+      const found = findComparison(compare)
+      if (!found) throw new RowsFault(`比较方式“${compare}”无法识别`)
+      const { comparison, pattern } = found
+      const part: Condition = {
+        kind: 'compare',
+        field,
+        comparison,
+        value: pattern.replace('*', () => String(value)),
+      }
+      inner().parts.push({ word: isGroup ? 'and' : and, part })
+    }
+    if (right.trim() !== ')') continue
+    const closed = open.pop()
+    if (!closed || !open.length) throw new RowsFault(unmatched)
+    const part = joined(closed)
+    if (part) inner().parts.push({ word: closed.word, part })
+  }
+  if (open.length > 1) throw new RowsFault(unmatched)
+  return joined(whole)
+}
+
+/** "and" binds closer than "or". */
+function joined({ parts }: Group): Condition | undefined {
+  const choices: Condition[][] = []
+  for (const { word, part } of parts) {
+    const last = choices.at(-1)
+    if (last && word !== 'or') last.push(part)
+    else choices.push([part])
+  }
+  const all = choices.map((each): Condition => only(each) ?? { kind: 'and', parts: each })
+  return all.length ? (only(all) ?? { kind: 'or', parts: all }) : undefined
+}
+
+const only = <Part>(parts: Part[]): Part | undefined => (parts.length === 1 ? parts[0] : undefined)

@@ -1,0 +1,72 @@
+import { parseRecord } from '../record-text'
+
+/** What flow designers store: nodes and links, with what each designer says of them in `meta`. Unknown keys stay. */
+export interface FlowGraph<NodeMeta = unknown, LinkMeta = unknown> {
+  /** Pixels; kept as they are stored, which may be texts. */
+  width: number | string
+  height: number | string
+  origin: [number, number]
+  nodeList: FlowNode<NodeMeta>[]
+  linkList: FlowLink<LinkMeta>[]
+}
+
+export interface FlowNode<Meta = unknown> {
+  /** Links name the node by it, and so does the server. */
+  id: string
+  width: number
+  height: number
+  /** Its place, counted from the graph's origin. */
+  coordinate: [number, number]
+  meta: Meta
+}
+
+export interface FlowLink<Meta = unknown> {
+  id: string
+  startId: string
+  endId: string
+  meta?: Meta
+}
+
+const usualSize = 4000
+
+/** Reads a stored graph; what it lacks is added. */
+export function readGraph<NodeMeta, LinkMeta>(text: string): FlowGraph<NodeMeta, LinkMeta> {
+  const stored = parseRecord<Partial<FlowGraph<NodeMeta, LinkMeta>> | null>(text) ?? {}
+  return Object.assign(stored, {
+    width: stored.width ?? usualSize,
+    height: stored.height ?? usualSize,
+    origin: stored.origin ?? [0, 0],
+    nodeList: stored.nodeList ?? [],
+    linkList: stored.linkList ?? [],
+  } satisfies FlowGraph<NodeMeta, LinkMeta>)
+}
+
+type Links = Pick<FlowGraph, 'linkList'>
+
+/** The nodes from which a way leads to this one, each once and the nearest first. */
+export function upstream<Graph extends Pick<FlowGraph, 'nodeList' | 'linkList'>>(
+  graph: Graph,
+  id: string,
+): Graph['nodeList'] {
+  const found = reachable(id, (from) => graph.linkList.filter((link) => link.endId === from), 'startId')
+  const byId = new Map(graph.nodeList.map((node) => [node.id, node]))
+  return [...found].flatMap((each) => byId.get(each) ?? []) as Graph['nodeList']
+}
+
+/** Whether a way leads from the node back to itself. A cycle further up doesn't count. */
+export function liesOnCycle({ linkList }: Links, id: string): boolean {
+  return reachable(id, (from) => linkList.filter((link) => link.startId === from), 'endId').has(id)
+}
+
+function reachable(id: string, linksOf: (id: string) => FlowLink[], end: 'startId' | 'endId'): Set<string> {
+  const found = new Set<string>()
+  const waiting = [id]
+  for (const from of waiting) {
+    for (const link of linksOf(from)) {
+      if (found.has(link[end])) continue
+      found.add(link[end])
+      waiting.push(link[end])
+    }
+  }
+  return found
+}

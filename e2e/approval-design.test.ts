@@ -1,0 +1,97 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { button, field, prepareWalks } from './walks'
+
+const { server, openAs } = prepareWalks()
+
+const node = (page: Page, name: string | RegExp) => page.getByRole('group', { name })
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
+
+/** Writes an order of one line and submits it; gives its key. */
+async function submitOrder(page: Page, price: string): Promise<string> {
+  await page.goto(server.page('/show?formid=order&new=' + price))
+  await button(page, '新增').click()
+  await field(page, '客户编码').fill('C0003')
+  await page.keyboard.press('Tab')
+  const lines = page.getByRole('group', { name: '订单明细' })
+  await lines.locator('tbody tr:not(.gap)').first().locator('td').nth(2).click()
+  for (const text of ['P0101', '1', price]) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  await button(page, '保存').click()
+  await button(page, '提交').click()
+  await button(page, '确定').click()
+  await button(page, '撤销').waitFor()
+  return String(await page.evaluate<unknown>('activehost.data.keyid'))
+}
+
+/** Pulls a link from the lower edge of a node to another. */
+async function link(start: Locator, end: Locator): Promise<void> {
+  const page = start.page()
+  await start.hover()
+  const [from, to] = [await start.boundingBox(), await end.boundingBox()]
+  if (!from || !to) throw new Error('A node is out of sight')
+  await page.mouse.move(from.x + from.width / 2, from.y + from.height)
+  await page.mouse.down()
+  await page.mouse.move(to.x + to.width / 2, to.y + to.height / 2, { steps: 5 })
+  await page.mouse.up()
+}
+
+/** What the progress view says of the new branch, if the order's flow has it. */
+async function branchOf(page: Page, key: string): Promise<string | null> {
+  await page.goto('about:blank')
+  await page.goto(server.page(`/workflow?flowview=1&voucherno=order&keyid=${key}`))
+  await node(page, /销售经理审批/).waitFor()
+  const branch = node(page, /^大额订单/)
+  return (await branch.count()) ? branch.getAttribute('aria-label') : null
+}
+
+test('a branch for large orders is drawn, tried and published; orders on their way keep their old one', async () => {
+  const clerk = await openAs('sunyue', '/show?formid=order')
+  const earlier = await submitOrder(clerk, '20000')
+
+  const page = await openAs('sheji', '/workflow?voucherno=order')
+  await node(page, /销售经理审批/).waitFor()
+  await page.mouse.click(300, 450, { button: 'right' })
+  await page.getByRole('menuitem', { name: '条件节点' }).click()
+  const branch = node(page, /^条件节点/)
+  await link(node(page, /销售经理审批/), branch)
+  await link(branch, node(page, '结束节点'))
+
+  await button(page, '保存').click()
+  await page.getByText('未设置转入条件').waitFor()
+  await expect.poll(() => branch.evaluate((box) => box === document.activeElement)).toBe(true)
+
+  await branch.click()
+  const settings = dialog(page, '属性设定')
+  await field(settings, '节点名称').fill('大额订单')
+  await settings.getByRole('radio', { name: '人员', exact: true }).check()
+  await button(settings, '添加人员1').click()
+  await dialog(page, '人员选择').getByRole('row', { name: '陈海宁' }).getByRole('checkbox').check()
+  await button(dialog(page, '人员选择'), '确 定').click()
+  await button(settings, '转入条件条件设置').click()
+  await field(dialog(page, '条件设定'), '自定义语句').fill('itotal > 10000')
+  await button(dialog(page, '条件设定'), '确 定').click()
+  await dialog(page, '条件设定').waitFor({ state: 'hidden' })
+  await button(page, '保存').click()
+  await page.getByText('保存成功').waitFor()
+
+  await button(page, '流程测试').click()
+  await field(page, '单据ID').fill(earlier)
+  await field(page, '提交人').fill('sunyue')
+  await button(dialog(page, '流程测试'), '提交').click()
+  const way = page.getByRole('dialog', { name: /审批人查看/ })
+  await way.getByRole('row', { name: '陈海宁' }).waitFor()
+  await way.getByText('终审通过').waitFor()
+  await page.keyboard.press('Escape')
+
+  await button(page, '发布').click()
+  await button(page, '确定').click()
+  await page.getByText('发布成功').waitFor()
+
+  const [large, small] = [await submitOrder(clerk, '20000'), await submitOrder(clerk, '500')]
+  expect(await branchOf(clerk, large)).toBe('大额订单 陈海宁')
+  expect(await branchOf(clerk, small)).toBe('大额订单')
+  expect(await branchOf(clerk, earlier)).toBeNull()
+})

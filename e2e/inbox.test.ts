@@ -1,0 +1,51 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { signIn } from './harness'
+import { button, prepareWalks, sign } from './walks'
+
+const { server, openPhone } = prepareWalks()
+
+const tasks = (page: Page) => page.locator('.work-card')
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+
+async function openInbox(user: string): Promise<Page> {
+  const page = await openPhone()
+  await page.goto(server.page('/mywork'))
+  await signIn(page, user)
+  await tasks(page).first().waitFor()
+  return page
+}
+
+test('on a phone the owner agrees to several requests at once', async () => {
+  const page = await openInbox('chenhai')
+  await page.getByRole('navigation').getByRole('button', { name: '加急' }).tap()
+  await tasks(page).getByRole('checkbox').tap()
+  await page.getByRole('navigation').getByRole('button', { name: '普通' }).tap()
+  await page.getByRole('checkbox', { name: '采购申请', exact: true }).tap()
+  await button(page, '审批').tap()
+  await expect.poll(() => dialog(page, '审批窗口').getByRole('listitem').count()).toBe(3)
+  await button(page, '提交').tap()
+  await page.getByText('暂无事项').waitFor()
+})
+
+test('the manager reads an order, goes back, signs it in its form and finds it among what is done', async () => {
+  const page = await openInbox('zhangwei')
+  const first = tasks(page).first()
+  const order = /SO\d+/.exec(await first.innerText())?.[0] ?? ''
+  const record = dialog(page, '单据查看')
+  await button(first, '详情查看').tap()
+  await button(record, '审批').waitFor()
+  await page.evaluate(() => history.back())
+  await record.waitFor({ state: 'hidden' })
+
+  await button(first, '详情查看').tap()
+  await button(record, '审批').tap()
+  await sign(page)
+  await button(record, '提交').tap()
+  await record.waitFor({ state: 'hidden' })
+  await expect.poll(() => tasks(page).filter({ hasText: order }).count()).toBe(0)
+
+  await button(page, '已办').tap()
+  await button(page, '检索').tap()
+  await tasks(page).filter({ hasText: order }).waitFor()
+})

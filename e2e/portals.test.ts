@@ -1,0 +1,73 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { button, field, prepareWalks } from './walks'
+
+const { server, openAs } = prepareWalks()
+
+const home = '/pshow?formid=52bdecf1-a193-4fa6-8ff1-c8468e1a116c'
+
+/** The month whose orders the home page counts, and how many they are. */
+async function countOf(page: Page): Promise<{ month: number; orders: number }> {
+  const text = await page.locator('.data-text', { hasText: '月订单' }).innerText()
+  const [month = 0, orders = 0] = (text.match(/\d+/g) ?? []).map(Number)
+  return { month, orders }
+}
+
+async function saveOrder(page: Page): Promise<void> {
+  await page.goto(server.page('/show?formid=order'))
+  await button(page, '新增').click()
+  await button(page, '修改').waitFor({ state: 'hidden' })
+  await field(page, '客户编码').fill('C0003')
+  await page.keyboard.press('Tab')
+  const line = page.getByRole('group', { name: '订单明细' }).locator('tbody tr:not(.gap)').first()
+  await line.locator('td').nth(2).click()
+  for (const text of ['P0101', '2', '10']) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  await page.keyboard.press('Escape')
+  await button(page, '保存').click()
+  await button(page, '修改').waitFor()
+}
+
+test('the home page counts an order as soon as it is saved, and leads to what waits for approval', async () => {
+  const page = await openAs('zhangwei', home)
+  const before = await countOf(page)
+  await page
+    .getByRole('row', { name: /销售订单 SO/ })
+    .first()
+    .click()
+  await page.getByRole('dialog').getByRole('button', { name: '审批', exact: true }).waitFor()
+
+  await saveOrder(page)
+  await page.goto(server.page(home))
+  // The first order of a month begins a new count.
+  const month = new Date().getMonth() + 1
+  const orders = month === before.month ? before.orders + 1 : 1
+  await expect.poll(() => countOf(page)).toEqual({ month, orders })
+})
+
+test('filters of the sales board drive its charts, and a bar leads to the orders behind it', async () => {
+  const page = await openAs('zhangwei', '/pshow?formid=sales_board')
+  const customers = page.getByRole('row')
+  await expect.poll(() => customers.count()).toBeGreaterThan(10)
+  const second = await customers.nth(2).innerText()
+  await page.getByRole('combobox', { name: '业务员' }).click()
+  await page.getByRole('option', { name: '何俊' }).click()
+  await expect.poll(() => customers.nth(2).innerText()).not.toBe(second)
+
+  // Sales by person stand below sales by month and by category.
+  const chart = page.locator('canvas').nth(2)
+  const dialog = page.getByRole('dialog', { name: /何俊 的订单/ })
+  // The bar grows for a moment.
+  await expect
+    .poll(async () => {
+      const { width = 0, height = 0 } = (await chart.boundingBox()) ?? {}
+      await chart.click({ position: { x: width / 3, y: height / 2 } })
+      return dialog.isVisible()
+    })
+    .toBe(true)
+  await dialog.getByRole('row', { name: /SO/ }).first().waitFor()
+  const sellers = await dialog.getByRole('cell', { name: '何俊' }).count()
+  expect(sellers).toBe(await dialog.getByRole('row', { name: /SO/ }).count())
+})

@@ -1,0 +1,50 @@
+import { isOn } from '../../common/design'
+import type { MapNodeData } from '../../common/flow/map'
+import type { Db, Sql } from '../core/database'
+import { refuse, type CallContext } from '../core/operation'
+import { mayUse } from '../core/rights'
+import { valuesOf } from '../flows/approvers'
+import { readFlowCondition } from '../flows/conditions'
+import { faultIn, faultOf, peopleWho } from '../flows/matching'
+import { readableRecords } from '../forms/forms'
+import type { DataModel } from '../records/model'
+
+type Caller = Pick<CallContext, 'db' | 'user' | 'now'>
+
+const nothing: Sql = { text: "select '' where 0", values: [] }
+
+/** The records that the caller gets to see at a node. What the server can't make out about a node hides them all. */
+export function shownRecords(data: MapNodeData, model: DataModel, caller: Caller): Sql {
+  let isShown = true
+  const fault = faultIn(() => (isShown = !isOn(data.bauth) || meetsRights(data, model, caller)))
+  return fault === undefined && isShown ? readableRecords(model, caller) : nothing
+}
+
+function meetsRights(
+  { menucode = '', authsql = '' }: MapNodeData,
+  model: DataModel,
+  caller: Caller,
+): boolean {
+  const { db, user, now } = caller
+  if (menucode.trim() && !mayUse(user, menuRights(db, menucode.trim()))) return false
+  const condition = readFlowCondition(authsql)
+  if (!condition) return true
+  const values = valuesOf(db, { model, key: '', person: user.code, now })
+  return peopleWho(db, condition, values).includes(user.code)
+}
+
+const menuRights = (db: Db, code: string): string =>
+  db.one<{ rights: string }>('select rights from menu where code = ?', code)?.rights ??
+  refuse(`菜单[${code}]不存在`)
+
+/** What is wrong with the rights that a designer wrote for a node. */
+export function rightsFault(db: Db, data: MapNodeData, model: DataModel): string | undefined {
+  if (!isOn(data.bauth)) return undefined
+  const { menucode = '', authsql = '' } = data
+  return faultIn(() => {
+    if (menucode.trim()) menuRights(db, menucode.trim())
+    const condition = readFlowCondition(authsql)
+    const fault = condition && faultOf(condition, 'people', { ...model, fields: [] })
+    if (fault) refuse(`权限控制SQL无效：${fault}`)
+  })
+}

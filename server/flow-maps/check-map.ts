@@ -1,0 +1,49 @@
+import { liesOnCycle } from '../../common/flow/graph'
+import type { FlowMap, MapNode } from '../../common/flow/map'
+import type { Db } from '../core/database'
+import { refuse } from '../core/operation'
+import { faultIn } from '../flows/matching'
+import { formsWithModel } from '../forms/forms'
+import { findModel, models } from '../records/models'
+import { rightsFault } from './access'
+import { tiedRecords, type LinkEnd } from './links'
+
+/** Refuses a map in which something could not be found or opened, and names the place. */
+export function checkMap(db: Db, map: FlowMap): void {
+  if (!map.nodeList.length) refuse('流程图中没有节点')
+  const nodes = new Map(map.nodeList.map((node) => [node.id, node]))
+  for (const node of map.nodeList) {
+    const fault = nodeFault(db, node)
+    if (fault) refuse(`节点[${titleOf(node)}]${fault}`)
+    if (liesOnCycle(map, node.id)) refuse(`节点[${titleOf(node)}]存在重复连线`)
+  }
+  for (const link of map.linkList) {
+    const [start, end] = [nodes.get(link.startId), nodes.get(link.endId)]
+    if (!start || !end) refuse('有连线没有连接节点')
+    const [from, to] = [endOf(start), endOf(end)]
+    const fault = from && to && faultIn(() => tiedRecords(link, from, to, 'end'))
+    if (fault) refuse(`连线[${link.meta?.title ?? ''}]（${titleOf(start)} → ${titleOf(end)}）：${fault}`)
+  }
+}
+
+const titleOf = ({ meta }: MapNode) => meta.title ?? meta.name ?? ''
+
+function endOf({ meta }: MapNode): LinkEnd | undefined {
+  const model = models.get(meta.data?.voucherno ?? '')
+  return model && { model, keys: { text: "''", values: [] } }
+}
+
+function nodeFault(db: Db, { meta }: MapNode): string | undefined {
+  const { prop, data = {} } = meta
+  if (prop === 'start' || prop === 'end') return undefined
+  const { voucherno = '', formid = '', defscript } = data
+  if (!voucherno) return '没有选择数据模型'
+  const fault = faultIn(() => findModel(voucherno))
+  if (fault) return `：${fault}`
+  if (!formid && !(defscript && meta.linkscript)) return '没有选择窗体'
+  if (formid && !formsWithModel(db, voucherno).some(({ id }) => id === formid)) {
+    return `的窗体[${formid}]不存在，或不使用这个数据模型`
+  }
+  const right = rightsFault(db, data, findModel(voucherno))
+  return right && `：${right}`
+}

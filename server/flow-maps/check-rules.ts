@@ -1,0 +1,97 @@
+import { findComparison } from '../../common/condition/comparisons'
+import { bracketsMatch } from '../../common/flow/conditions'
+import { liesOnCycle } from '../../common/flow/graph'
+import type {
+  QueryRule,
+  RecordRule,
+  RuleFlow,
+  RuleLine,
+  RuleNode,
+  RuleParameter,
+} from '../../common/flow/rules'
+import { refuse } from '../core/operation'
+import { isNumber, type DataModel } from '../records/model'
+import { models } from '../records/models'
+import { recordFields } from '../records/tables'
+
+/** Refuses rules that nobody could follow, and names the node. The rules themselves are for other servers to run. */
+export function checkRules(flow: RuleFlow, model: DataModel): void {
+  if (!flow.nodeList.length) refuse('规则流程中没有节点')
+  for (const node of flow.nodeList) {
+    const name = node.meta.title ?? node.meta.name ?? ''
+    const fault = nodeFault(node, model)
+    if (fault) refuse(`节点[${name}]${fault}`)
+    if (liesOnCycle(flow, node.id)) refuse(`节点[${name}]存在重复连线`)
+  }
+}
+
+function nodeFault({ meta: { prop, data = {} } }: RuleNode, model: DataModel): string | undefined {
+  const { params = [], rules = [] } = data
+  if (prop === 'vovalidate') {
+    return (
+      first(params, (param) => parameterFault(param, model)) ??
+      first(rules, (rule) => ruleFault(rule, params))
+    )
+  }
+  if (prop === 'sqlvalidate') return first(rules, queryFault)
+  return ['sqlexec', 'voupdate', 'for', 'webapi', 'start', 'end'].includes(prop)
+    ? undefined
+    : '的类型无法识别'
+}
+
+function first<Entry>(entries: Entry[], faultOf: (entry: Entry) => string | undefined): string | undefined {
+  for (const entry of entries) {
+    const fault = faultOf(entry)
+    if (fault) return fault
+  }
+  return undefined
+}
+
+function parameterFault(param: RuleParameter, model: DataModel): string | undefined {
+  const { paraname = '', paratype = '', tabtext = '', field = '', paravalue = '' } = param
+  if (!paraname.trim()) return '有参数没有名称'
+  const name = `的参数[${paraname}]`
+  switch (paratype) {
+    case '':
+      return undefined
+    case 'expression':
+      return paravalue.trim() ? undefined : `${name}没有表达式`
+    case 'head':
+      return recordFields(model).has(field) ? undefined : `${name}没有选择表头字段`
+    default: {
+      const body = model.bodies?.find(({ title }) => title === tabtext)
+      const found = body?.fields.find((each) => each.name === field)
+      if (!found) return `${name}没有选择表体字段`
+      return ['sum', 'avg'].includes(paratype) && !isNumber(found) ? `${name}的字段不是数字` : undefined
+    }
+  }
+}
+
+function ruleFault(
+  { conditions = [], validates = [] }: RecordRule,
+  params: RuleParameter[],
+): string | undefined {
+  const names = new Set(params.map(({ paraname }) => paraname))
+  if (!bracketsMatch(conditions)) return '的判断条件左右括号不匹配'
+  if (!validates.length) return '没有结论'
+  return first([...conditions, ...validates], (line) => {
+    if (!line.field || !names.has(line.field)) return `的规则中，参数[${line.field ?? ''}]不存在`
+    return comparisonFault(line)
+  })
+}
+
+const comparisonFault = ({ compare = '' }: RuleLine) =>
+  compare === '=' || findComparison(compare) ? undefined : `的规则中，比较方式[${compare}]无法识别`
+
+function queryFault({ linktype, sql = '', voucherno = '', conditions = [] }: QueryRule): string | undefined {
+  if (linktype === 'sql') return sql.trim() ? undefined : '没有填写SQL语句'
+  const model = models.get(voucherno)
+  if (!model) return `的数据模型[${voucherno}]不存在`
+  const known = new Set([
+    ...recordFields(model).keys(),
+    ...(model.bodies ?? []).flatMap(({ fields }) => fields.map(({ name }) => name)),
+  ])
+  return first(conditions, (line) =>
+    line.field && known.has(line.field) ? comparisonFault(line) : `的条件中，字段[${line.field ?? ''}]不存在`,
+  )
+}

@@ -1,0 +1,162 @@
+import { afterAll, beforeEach, expect, it } from 'vitest'
+import type { FlowMap, NodeRecords } from '../../common/flow/map'
+import type { RuleFlow } from '../../common/flow/rules'
+import { rereadForm } from '../forms/stored-forms'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+const { db } = server
+afterAll(() => server.stop())
+
+async function call<Result = unknown>(person: string, name: string, values: Record<string, string>) {
+  const answer = await server.ask(name, values, server.signIn(person))
+  return answer.json<{ bsuc: boolean; msg: string; result: Result; result1: { curnodeid: string } }>()
+}
+
+const stored = <Flow>(code: string) =>
+  JSON.parse(
+    db.one<{ graph: string }>('select graph from flow_maps where code = ?', code)?.graph ?? '',
+  ) as Flow
+const demoMap = stored<FlowMap>('sales_map')
+const demoRules = stored<RuleFlow>('order_rules')
+
+const save = (map: FlowMap, person = 'sheji') =>
+  call(person, 'sysrun_saveflowmap', { flowcode: 'sales_map', data: JSON.stringify(map) })
+const test = async (flowcode: string) => (await call('sheji', 'sysrun_testflowmap', { flowcode })).msg
+
+beforeEach(() => save(demoMap))
+
+const order = db.one<{ keyid: string; ccustomer: string }>(
+  `select keyid, ccustomer from vo_order o where exists (
+     select 1 from vb_order_lines l join vb_request_lines r on r.cproduct = l.cproduct where l.headid = o.keyid)`,
+) as { keyid: string; ccustomer: string }
+
+async function compute(person = 'zhangwei', key = order.keyid) {
+  const asked = { flowcode: 'sales_map', vo: 'order', formid: 'order', key }
+  const reply = await call<NodeRecords[]>(person, 'sysrun_computeflowmap', asked)
+  const at = (node: string) => reply.result.find(({ nodeid }) => nodeid === `at-${node}`) as NodeRecords
+  return { ...reply, at, keys: (node: string) => [...at(node).keys].sort() }
+}
+
+const keysOf = (sql: string, ...values: string[]) =>
+  db
+    .all<{ keyid: string }>(sql, ...values)
+    .map(({ keyid }) => keyid)
+    .sort()
+
+it('finds what belongs to a record along the links, both ways', async () => {
+  const { result1, keys, at } = await compute()
+  expect(result1.curnodeid).toBe('at-order')
+  expect(keys('order')).toEqual([order.keyid])
+  expect(keys('customer')).toEqual(keysOf('select keyid from vo_customer where ccode = ?', order.ccustomer))
+  const lines = 'select cproduct from vb_order_lines where headid = ?'
+  expect(keys('product')).toEqual(
+    keysOf(`select keyid from vo_product where ccode in (${lines})`, order.keyid),
+  )
+  const requests = keysOf(
+    `select distinct headid as keyid from vb_request_lines where cproduct in (${lines})`,
+    order.keyid,
+  )
+  expect(requests).not.toEqual([])
+  expect(keys('request')).toEqual(requests)
+  expect(at('request').linknode).toEqual([{ linknodeid: 'product', blink: true }])
+  expect(at('customer').viewdata).toEqual([
+    {
+      key: keys('customer')[0],
+      data: db.one('select cname from vo_customer where ccode = ?', order.ccustomer)?.cname,
+    },
+  ])
+})
+
+type Data = NonNullable<FlowMap['nodeList'][number]['meta']['data']>
+
+it.each<[string, Data, isShown: boolean]>([
+  ['a condition that the caller meets', { authsql: "copercode = '@@opercode'" }, true],
+  ['a condition about others', { authsql: "copercode = 'lina'" }, false],
+  ['a condition that nobody can read', { authsql: "copercode = 'zhangwei' or 1 in (select 1)" }, false],
+  ['a function of designers', { menucode: '50010301' }, false],
+  ['a function that is gone', { menucode: 'nowhere' }, false],
+])('shows records only under the rights of their node: %s', async (_, rights, isShown) => {
+  const map = structuredClone(demoMap)
+  Object.assign(map.nodeList.find(({ id }) => id === 'customer')?.meta.data ?? {}, { bauth: true }, rights)
+  await save(map)
+  expect((await compute()).keys('customer').length > 0).toBe(isShown)
+})
+
+it('shows nobody records that they may not open', async () => {
+  const setRights = (rights: string) => {
+    db.run("update forms set rights = ? where id = 'request'", rights)
+    rereadForm(db, 'request')
+  }
+  expect((await compute('sunyue')).keys('request')).not.toEqual([])
+  setRights('designer')
+  expect((await compute('sunyue')).keys('request')).toEqual([])
+  const request = { flowcode: 'sales_map', vo: 'request', formid: 'request', key: 'request-1' }
+  expect((await call('sunyue', 'sysrun_computeflowmap', request)).bsuc).toBe(false)
+  setRights('user')
+})
+
+it.each<[fault: string, (map: FlowMap) => void]>([
+  ['', () => undefined],
+  [
+    '节点[客户]的窗体[order]不存在',
+    ({ nodeList: [node] }) => Object.assign(node?.meta.data ?? {}, { formid: 'order' }),
+  ],
+  [
+    '节点[客户]：菜单[x]不存在',
+    ({ nodeList: [node] }) => Object.assign(node?.meta.data ?? {}, { bauth: 1, menucode: 'x' }),
+  ],
+  [
+    '节点[客户]：权限控制SQL无效',
+    ({ nodeList: [node] }) => Object.assign(node?.meta.data ?? {}, { bauth: 1, authsql: 'salary > 1' }),
+  ],
+  [
+    '连线[客户下单]（客户 → 销售订单）：销售订单没有字段[gone]',
+    ({ linkList: [link] }) => Object.assign(link?.meta ?? {}, { condition: [{ from: 'ccode', to: 'gone' }] }),
+  ],
+  [
+    '节点[客户]存在重复连线',
+    ({ linkList }) =>
+      linkList.push({
+        id: 'back',
+        startId: 'order',
+        endId: 'customer',
+        meta: { condition: [{ from: 'ccode', to: 'ccode' }] },
+      }),
+  ],
+])('names what is wrong with a map: %s', async (fault, change) => {
+  const map = structuredClone(demoMap)
+  change(map)
+  await save(map)
+  expect((await test('sales_map')).slice(0, fault.length || undefined)).toBe(fault)
+})
+
+it.each<[fault: string, (flow: RuleFlow) => void]>([
+  ['', () => undefined],
+  [
+    '节点[大额订单折扣]的参数[订单金额]没有选择表头字段',
+    ({ nodeList: [node] }) => Object.assign(node?.meta.data?.params?.[0] ?? {}, { field: '' }),
+  ],
+  [
+    '节点[大额订单折扣]的规则中，参数[总额]不存在',
+    ({ nodeList: [node] }) =>
+      Object.assign(node?.meta.data?.rules?.[0]?.conditions?.[0] ?? {}, { field: '总额' }),
+  ],
+  [
+    '节点[客户已启用]的数据模型[gone]不存在',
+    ({ nodeList: [, node] }) => Object.assign(node?.meta.data?.rules?.[0] ?? {}, { voucherno: 'gone' }),
+  ],
+])('names what is wrong with rules: %s', async (fault, change) => {
+  const flow = structuredClone(demoRules)
+  change(flow)
+  await call('sheji', 'sysrun_saveruleflow', { flowcode: 'order_rules', data: JSON.stringify(flow) })
+  expect((await test('order_rules')).slice(0, fault.length || undefined)).toBe(fault)
+})
+
+it('is for designers to save', async () => {
+  expect((await save(demoMap, 'zhangwei')).bsuc).toBe(false)
+  expect((await call('sheji', 'sysrun_saveflowmap', { flowcode: 'sales_map', data: '{}' })).bsuc).toBe(false)
+  expect((await call('sheji', 'sysrun_saveflowmap', { flowcode: 'order_rules', data: '{}' })).msg).toContain(
+    '不存在',
+  )
+})

@@ -1,0 +1,134 @@
+import { readGraph } from '../../common/flow/graph'
+import type { FlowMap } from '../../common/flow/map'
+import type { RuleFlow } from '../../common/flow/rules'
+import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
+import {
+  bare,
+  isRecordList,
+  operation,
+  parseSent,
+  rawText,
+  refuse,
+  reply,
+  required,
+  text,
+} from '../core/operation'
+import { mayUse } from '../core/rights'
+import { allowedModel, allowedRecord, formsWithModel, mayOpen, type Caller } from '../forms/forms'
+import { tableOf, type DataModel } from '../records/model'
+import { findModel } from '../records/models'
+import { checkMap } from './check-map'
+import { checkRules } from './check-rules'
+import { listedFields } from './fields'
+import { relatedRecords } from './related'
+
+interface StoredFlow {
+  code: string
+  kind: 'map' | 'rules'
+  title: string
+  model: string
+  graph: string
+}
+
+const kinds = { map: '业务流程图', rules: '业务规则流程' }
+
+function findFlow(db: Db, code: string, kind?: StoredFlow['kind']): StoredFlow {
+  const found = db.one<StoredFlow>('select * from flow_maps where code = ?', code)
+  if (found && (!kind || found.kind === kind)) return found
+  return refuse(`${kinds[kind ?? 'map']}[${code.slice(0, 100)}]不存在`)
+}
+
+/** A map with 300 nodes names the fields of their models too. */
+const flowLimit = 20 * 1024 * 1024
+
+function isGraph(sent: unknown): boolean {
+  const { nodeList, linkList } = (sent ?? {}) as Record<string, unknown>
+  return (
+    isRecordList(nodeList) && nodeList.every(({ meta }) => isRecordList([meta])) && isRecordList(linkList)
+  )
+}
+
+const saving = (name: string, kind: StoredFlow['kind']) =>
+  operation(
+    name,
+    { fields: { flowcode: required, data: rawText }, right: 'designer', bodyLimit: flowLimit },
+    async ({ flowcode, data }, { db, user, now }) => {
+      findFlow(db, flowcode, kind)
+      const graph = await parseSent(data)
+      if (!isGraph(graph)) refuse('流程格式无效，没有保存')
+      db.run(
+        'update flow_maps set graph = ?, saved = ?, saver = ? where code = ?',
+        JSON.stringify(graph),
+        timeOf(now),
+        user.code,
+        flowcode,
+      )
+    },
+  )
+
+/** Designers draw flows about models whose records they don't use themselves. */
+const namedModel = (code: string, caller: Caller): DataModel =>
+  mayUse(caller.user, 'designer') ? findModel(code) : allowedModel(code, caller)
+
+export const flowMapOperations = [
+  operation(
+    'sysrun_getflowmap',
+    { fields: { flowcode: required }, right: 'user' },
+    ({ flowcode }, { db }) => ({
+      cflowdata: findFlow(db, flowcode, 'map').graph,
+    }),
+  ),
+  operation(
+    'sysrun_getruleflow',
+    { fields: { flowcode: required }, right: 'user' },
+    ({ flowcode }, { db }) => {
+      const { graph, model } = findFlow(db, flowcode, 'rules')
+      return { cflowdata: graph, cvoucherno: model }
+    },
+  ),
+  saving('sysrun_saveflowmap', 'map'),
+  saving('sysrun_saveruleflow', 'rules'),
+
+  operation(
+    'sysrun_testflowmap',
+    { fields: { flowcode: required }, right: 'designer' },
+    ({ flowcode }, { db }) => {
+      const { kind, model, graph } = findFlow(db, flowcode)
+      if (kind === 'map') checkMap(db, readGraph(graph || '{}') as FlowMap)
+      else checkRules(readGraph(graph || '{}') as RuleFlow, findModel(model))
+    },
+  ),
+
+  operation(
+    'sysrun_getvofields1',
+    { fields: { voucherno: required }, right: 'user' },
+    ({ voucherno }, { db, user }) => bare(listedFields(namedModel(voucherno, { db, user }))),
+  ),
+
+  operation('sysrun_getformbymodel', { fields: { vo: required }, right: 'user' }, ({ vo }, { db, user }) => {
+    const { code } = namedModel(vo, { db, user })
+    return formsWithModel(db, code)
+      .filter((form) => mayUse(user, 'designer') || mayOpen(form, { db, user }))
+      .map(({ id, title }) => ({ formid: id, ctitle: title }))
+  }),
+
+  operation(
+    'sysrun_computeflowmap',
+    { fields: { flowcode: required, vo: required, formid: text, key: required }, right: 'user' },
+    async ({ flowcode, vo, formid, key }, { db, user, now }) => {
+      const model = allowedRecord(vo, key, { db, user })
+      const { title } = model
+      if (!db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key)) refuse(`这张${title}不存在`)
+      const { graph, title: name } = findFlow(db, flowcode, 'map')
+      const map = readGraph(graph || '{}') as FlowMap
+      const own = map.nodeList.filter(({ meta }) => meta.data?.voucherno === vo)
+      const current =
+        own.find(({ meta }) => meta.data?.formid === formid) ?? own[0] ?? refuse(`${name}中没有${title}`)
+      return reply({
+        result: await relatedRecords(map, current, key, { db, user, now }),
+        result1: { curnodeid: current.meta.id },
+      })
+    },
+  ),
+]

@@ -1,0 +1,77 @@
+import type { Condition } from '../../common/condition/parse'
+import { constantOf, type FieldPair, type MapLink } from '../../common/flow/map'
+import type { Sql } from '../core/database'
+import { refuse } from '../core/operation'
+import { whereOf } from '../lists/where'
+import { bodyTableOf, tableOf, type DataModel, type ModelBody, type ModelField } from '../records/model'
+import { recordFields } from '../records/tables'
+
+/** One end of a link: the records of a model that count there. */
+export interface LinkEnd {
+  model: DataModel
+  /** Selects their keys. */
+  keys: Sql
+}
+
+/** The field of a name. Maps don't tell of which table: the head's comes first. */
+export function findPlace(model: DataModel, name: string): { field: ModelField; body?: ModelBody } {
+  const head = recordFields(model).get(name)
+  if (head) return { field: head }
+  for (const body of model.bodies ?? []) {
+    const field = body.fields.find((each) => each.name === name)
+    if (field) return { field, body }
+  }
+  return refuse(`${model.title}没有字段[${name.slice(0, 100)}]`)
+}
+
+/** The records of an end, as `record`, with the values that the link compares, as v0, v1 and so on. */
+function comparedValues({ model, keys }: LinkEnd, pairs: { own: string; other: string }[]): Sql {
+  const bodies = new Set<ModelBody>()
+  const columns = ['head.keyid as record']
+  const fields = new Map<string, ModelField>()
+  const tests: Condition[] = []
+  pairs.forEach(({ own, other }, index) => {
+    if (constantOf(own) !== undefined) return
+    const { field, body } = findPlace(model, own.trim())
+    if (body) bodies.add(body)
+    const name = `v${index}`
+    columns.push(`${body ? bodyTableOf(body) : 'head'}."${field.name}" as ${name}`)
+    fields.set(name, { ...field, name })
+    const value = constantOf(other)
+    if (value !== undefined) tests.push({ kind: 'compare', field: name, comparison: '=', value })
+  })
+  const joins = [...bodies].map(bodyTableOf).map((table) => `join ${table} on ${table}.headid = head.keyid`)
+  const where = whereOf(tests, fields)
+  return {
+    text: `select * from (
+        select ${columns.join(', ')} from ${tableOf(model)} head ${joins.join(' ')} where head.keyid in (${keys.text})
+      ) where ${where.text}`,
+    values: [...keys.values, ...where.values],
+  }
+}
+
+/** The records at one end of the link that it ties to some at the other end, as `record`. */
+export function tiedRecords(link: MapLink, start: LinkEnd, end: LinkEnd, side: 'start' | 'end'): Sql {
+  const pairs = (link.meta?.condition ?? []).map(({ from = '', to = '' }: FieldPair) => ({ from, to }))
+  if (!pairs.length) refuse('没有关联条件')
+  if (pairs.some(({ from, to }) => !from.trim() || !to.trim())) refuse('关联条件设置不完整')
+  const starts = comparedValues(
+    start,
+    pairs.map(({ from, to }) => ({ own: from, other: to })),
+  )
+  const ends = comparedValues(
+    end,
+    pairs.map(({ from, to }) => ({ own: to, other: from })),
+  )
+  const constants = pairs.map(({ from, to }) => [constantOf(from), constantOf(to)] as const)
+  const never = constants.some(([from, to]) => from !== undefined && to !== undefined && from !== to)
+  // Two records that both lack a value have nothing in common.
+  const equal = constants.flatMap(([from, to], index) =>
+    from === undefined && to === undefined ? [`s.v${index} = e.v${index} and s.v${index} <> ''`] : [],
+  )
+  return {
+    text: `select distinct ${side === 'start' ? 's' : 'e'}.record from (${starts.text}) s join (${ends.text}) e
+      on ${[never ? '0' : '1', ...equal].join(' and ')}`,
+    values: [...starts.values, ...ends.values],
+  }
+}

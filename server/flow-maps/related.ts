@@ -1,0 +1,113 @@
+import type { FlowMap, MapLink, MapNode, NodeRecords } from '../../common/flow/map'
+import type { Sql } from '../core/database'
+import { Refused, type CallContext } from '../core/operation'
+import { tableOf, type DataModel } from '../records/model'
+import { models } from '../records/models'
+import { shownRecords } from './access'
+import { tiedRecords } from './links'
+
+type Caller = Pick<CallContext, 'db' | 'user' | 'now'>
+
+const namedKeys = (keys: Iterable<string>): Sql => ({
+  text: 'select value from json_each(?)',
+  values: [JSON.stringify([...keys])],
+})
+
+/**
+ * What belongs to a record at each node: from its own node along the links, both ways. A node is filled from those
+ * that are nearest to the record, so nothing leads back to the other orders of its customer.
+ */
+export async function relatedRecords(
+  map: FlowMap,
+  current: MapNode,
+  key: string,
+  caller: Caller,
+): Promise<NodeRecords[]> {
+  const nodes = new Map(map.nodeList.map((node) => [node.id, node]))
+  const found = new Map([[current.id, new Set([key])]])
+
+  /** What the link ties to the other end. Of an end that was not reached yet, all records that the caller sees count. */
+  async function tiedBy(link: MapLink, side: 'start' | 'end', most?: number): Promise<string[]> {
+    const [start, end] = [link.startId, link.endId].map((id) => {
+      const data = nodes.get(id)?.meta.data ?? {}
+      const model = models.get(data.voucherno ?? '')
+      const known = found.get(id)
+      return model && { model, keys: known ? namedKeys(known) : shownRecords(data, model, caller) }
+    })
+    if (!start || !end) return []
+    let tied: Sql
+    try {
+      tied = tiedRecords(link, start, end, side)
+    } catch (error) {
+      // "校验" tells the designer why.
+      if (error instanceof Refused) return []
+      throw error
+    }
+    const text = most ? `${tied.text} limit ${most}` : tied.text
+    const rows = await caller.db.queries.read(caller.user.code, { ...tied, text })
+    return rows.map(({ record }) => String(record))
+  }
+
+  for (let edge = new Set([current.id]); edge.size;) {
+    const next = new Map<string, Set<string>>()
+    for (const link of map.linkList) {
+      const { startId, endId } = link
+      const isForward = edge.has(startId) && !found.has(endId)
+      if (!isForward && !(edge.has(endId) && !found.has(startId))) continue
+      const side = isForward ? 'end' : 'start'
+      const id = isForward ? endId : startId
+      const keys = next.get(id) ?? new Set()
+      for (const key of await tiedBy(link, side)) keys.add(key)
+      if (keys.size) next.set(id, keys)
+    }
+    for (const [id, keys] of next) found.set(id, keys)
+    edge = new Set(next.keys())
+  }
+
+  const neighbours = new Map<string, NodeRecords['linknode']>()
+  const tell = (id: string, linknodeid: string, blink: boolean) =>
+    neighbours.set(id, [...(neighbours.get(id) ?? []), { linknodeid, blink }])
+  for (const link of map.linkList) {
+    const { startId, endId } = link
+    const blink = found.has(startId) && found.has(endId) && (await tiedBy(link, 'end', 1)).length > 0
+    tell(startId, endId, blink)
+    tell(endId, startId, blink)
+  }
+
+  return map.nodeList.map((node) => {
+    const keys = [...(found.get(node.id) ?? [])]
+    return {
+      nodeid: node.meta.id,
+      keys,
+      viewdata: keys.length ? linesOf(node, keys, caller) : [],
+      linknode: neighbours.get(node.id) ?? [],
+    }
+  })
+}
+
+/** Nobody reads on in a longer list. */
+const mostLines = 200
+
+/** The node's records as the viewer lists them, the latest numbers first. */
+function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords['viewdata'] {
+  const model = models.get(meta.data?.voucherno ?? '')
+  if (!model) return []
+  return db
+    .all(
+      `select * from ${tableOf(model)} where keyid in (select value from json_each(?))
+       order by "${model.key}" desc limit ${mostLines}`,
+      JSON.stringify(keys),
+    )
+    .map((record) => ({
+      key: String(record.keyid),
+      data: lineOf(meta.viewtmp ?? '', model, record).trim() || String(record[model.key] ?? ''),
+    }))
+}
+
+function lineOf(template: string, { fields }: DataModel, record: Record<string, unknown>): string {
+  return template.replace(/\{(\w+)\}/g, (_, name: string) => {
+    const value = String(record[name] ?? '')
+    const choices = fields.find((field) => field.name === name)?.choices
+    return choices?.find(({ code }) => code === value)?.name ?? value
+  })
+}

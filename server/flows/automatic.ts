@@ -1,0 +1,37 @@
+import { isOn } from '../../common/design'
+import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
+import { refuse } from '../core/operation'
+import { flowComponents } from '../demo/flow-components'
+import { nodeName, type FlowNode, type NodeSettings } from './flow'
+import { nowhere, type Outside } from './outside'
+import { log, type Run } from './runs'
+
+/** The server's own part in a flow, by the names that the designer gave. Nothing is loaded by them. */
+export const componentOf = ({ assmname = '', classname = '' }: NodeSettings) =>
+  flowComponents.get(`${assmname.trim()}/${classname.trim()}`)
+
+/** Does what an automatic node is there for. What is refused here undoes the decision that led to it. */
+export function act(
+  db: Db,
+  node: FlowNode,
+  run: Run,
+  { outside, now }: { outside: Outside | undefined; now: Date },
+): void {
+  const { data = {} } = node.meta
+  if (outside === nowhere) return
+  if (data.eventtype === 'calldll') {
+    const component = componentOf(data) ?? refuse(`流程节点“${nodeName(node)}”的构件不存在`)
+    component({ db, key: run.record_key, model: run.model, now })
+    return
+  }
+  const call = {
+    address: data.weburl?.trim() ?? '',
+    fields: { nodeid: node.id, voucherno: run.model, keyid: run.record_key, version: String(run.id) },
+  }
+  if (!outside) refuse(`流程节点“${nodeName(node)}”现在不能调用外部服务`)
+  if (isOn(data.webapiwait)) return outside.ask(call)
+  outside.send(call, (reason) =>
+    log(db, run, timeOf(now), `节点“${nodeName(node)}”调用外部服务失败：${reason}`),
+  )
+}

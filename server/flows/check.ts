@@ -1,0 +1,183 @@
+import { safeUrl } from '../../common/safe-url'
+import type { Db } from '../core/database'
+import { refuse } from '../core/operation'
+import type { DataModel } from '../records/model'
+import { personCondition } from './approvers'
+import { componentOf } from './automatic'
+import { readFlowCondition, type RecordCondition } from './conditions'
+import {
+  approverCondition,
+  branchCondition,
+  entryCondition,
+  isVote,
+  nodeName,
+  nodesAfter,
+  type Flow,
+  type FlowNode,
+  type NodeSettings,
+} from './flow'
+import { faultIn, faultOf, fieldsOf, type Subject } from './matching'
+
+/** Finds what would stop a record on its way, or let it pass unasked, before the flow is published. */
+export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
+  const fail = (text: string): never => refuse(`审批流程“${model.title}”：${text}`)
+  const starts = flow.nodeList.filter((node) => node.meta.prop === 'start')
+  const [start] = starts
+  if (!start || starts.length > 1) return fail('必须有一个开始节点')
+
+  const checked = new Set<string>()
+  function follow(node: FlowNode, path: readonly string[]): void {
+    const name = nodeName(node)
+    if (path.includes(node.id)) fail(`节点“${name}”在一个循环中`)
+    if (checked.has(node.id)) return
+    checked.add(node.id)
+    if (node.meta.prop === 'end') return
+    const next = nodesAfter(flow, node.id)
+    if (!next.length) fail(`节点“${name}”没有下一个节点`)
+    if (next.length > 1 && next.some(({ meta }) => meta.prop !== 'condition' && meta.prop !== 'end')) {
+      fail(`节点“${name}”之后的分支只能是条件节点或结束节点`)
+    }
+    const fault = node === start ? undefined : nodeFault(db, node, model)
+    if (fault) fail(`节点“${name}”${fault}`)
+    for (const one of next) follow(one, [...path, node.id])
+  }
+
+  follow(start, [])
+  const lost = flow.nodeList.find(({ id }) => !checked.has(id))
+  if (lost) fail(`从开始节点不能到达节点“${nodeName(lost)}”`)
+  return flow
+}
+
+/** What the node asks for and the server can't do, or doesn't understand. */
+function nodeFault(db: Db, { meta: { prop, data = {} } }: FlowNode, model: DataModel): string | undefined {
+  if (prop === 'auto') return automaticFault(data)
+  return (
+    approverFault(db, data, model) ??
+    conditionFault(() => entryCondition(data), '入口条件', model) ??
+    (prop === 'condition' ? branchFault(data, model) : undefined) ??
+    (prop === 'cc' ? undefined : decisionFault(prop, data)) ??
+    rightsFault(data, model)
+  )
+}
+
+function automaticFault(data: NodeSettings): string | undefined {
+  switch (data.eventtype) {
+    case 'callapi':
+      return /^https?:/i.test(data.weburl ?? '') && safeUrl(data.weburl ?? '')
+        ? undefined
+        : '的WebAPI地址无效'
+    case 'calldll':
+      return componentOf(data) ? undefined : '的构件在服务器上不存在'
+    default:
+      return '的自动处理方式不能执行'
+  }
+}
+
+function decisionFault(prop: FlowNode['meta']['prop'], data: NodeSettings): string | undefined {
+  if (!isVote(data)) {
+    const count = data.ipasscount ?? 1
+    return Number(count) >= 1 ? undefined : '的通过人数必须大于 0'
+  }
+  if (prop === 'work') return '是会办节点，不能表决'
+  const { passtype = 'count' } = data
+  if (passtype === 'count' && !(Number(data.ipasscount) >= 1)) return '的通过人数必须大于 0'
+  if (passtype === 'rate' && !(Number(data.ipassrate) >= 1 && Number(data.ipassrate) <= 100)) {
+    return '的通过比例必须在 1 到 100 之间'
+  }
+  return ['all', 'count', 'rate'].includes(passtype) ? undefined : '的表决方式无法识别'
+}
+
+/** Without a value the branch would always be taken. */
+function branchFault(data: NodeSettings, model: DataModel): string | undefined {
+  const fault = conditionFault(() => branchCondition(data), '转入条件', model)
+  return fault ?? (branchCondition(data).tests.length ? undefined : '没有设置转入条件')
+}
+
+function conditionFault(read: () => RecordCondition, title: string, model: DataModel): string | undefined {
+  const fault = faultIn(read)
+  if (fault) return `的${title}无效：${fault}`
+  for (const { body, condition } of read().tests) {
+    const fields = fieldsOf(model, body)
+    const reason = fields ? faultOf(condition, fields, model) : `没有表体[${body}]`
+    if (reason) return `的${title}无效：${reason}`
+  }
+  return undefined
+}
+
+function approverFault(db: Db, data: NodeSettings, model: DataModel): string | undefined {
+  switch (data.pertype) {
+    case '1':
+      return undefined
+    case '2':
+      return entriesFault(data.veryperson, 'copercode', '人员', model, (code) => isKnown(db, 'code', code))
+    case '3':
+      return entriesFault(data.veryrole, 'cposcode', '职位', model, (code) => isKnown(db, 'position', code))
+    case '8':
+      return entriesFault(data.verygroup, 'cgroupcode', '角色', model, (code) => isRole(db, code))
+    case '4':
+      return levelFault(data.depzg, data.depzgcond, model)
+    case '7':
+      return levelFault(data.depfg, data.depfgcond, model)
+    case '5':
+      if (!(Number(data.depdeep) >= 1)) return '的主管级别必须是数字'
+      return data.depdeepcond?.trim() ? textFault(data.depdeepcond, 'departments', model) : undefined
+    case '6': {
+      const fault = faultIn(() => personCondition(data))
+      if (fault) return `的人员条件无效：${fault}`
+      const condition = personCondition(data)
+      const reason = condition ? faultOf(condition, 'people', model) : '没有设置'
+      return reason && `的人员条件无效：${reason}`
+    }
+    default:
+      return '没有选择审批人'
+  }
+}
+
+function levelFault(level: unknown, text: string | undefined, model: DataModel): string | undefined {
+  if (String(level) === '-1') return textFault(text ?? '', 'departments', model)
+  return Number(level) >= 1 ? undefined : '的主管级别必须是数字'
+}
+
+function textFault(text: string, subject: Subject, model: DataModel): string | undefined {
+  const fault = faultIn(() => readFlowCondition(text))
+  if (fault) return `的部门条件无效：${fault}`
+  const condition = readFlowCondition(text)
+  const reason = condition ? faultOf(condition, subject, model) : '没有设置'
+  return reason && `的部门条件无效：${reason}`
+}
+
+function entriesFault(
+  entries: NodeSettings['veryperson'] = [],
+  code: 'copercode' | 'cposcode' | 'cgroupcode',
+  title: string,
+  model: DataModel,
+  isThere: (code: string) => boolean,
+): string | undefined {
+  if (!entries.length) return `没有选择${title}`
+  for (const entry of entries) {
+    const value = entry[code] ?? ''
+    if (!isThere(value)) return `的${title}[${value}]不存在`
+    const fault = conditionFault(() => approverCondition(entry), `${title}条件`, model)
+    if (fault) return fault
+  }
+  return undefined
+}
+
+const isKnown = (db: Db, column: 'code' | 'position', value: string) =>
+  db.one(`select 1 from people where ${column} = ?`, value) !== undefined
+
+const isRole = (db: Db, role: string) => rolesOf(db).includes(role)
+
+/** Roles are the rights that people have. */
+export function rolesOf(db: Db): string[] {
+  const rights = db.all<{ rights: string }>('select distinct rights from people')
+  return [...new Set(rights.flatMap((person) => person.rights.split(',')))].filter(Boolean).sort()
+}
+
+function rightsFault({ editinfo = [] }: NodeSettings, model: DataModel): string | undefined {
+  const unknown = editinfo.find(
+    ({ FieldName, IsHead, ViewName = '' }) =>
+      !fieldsOf(model, IsHead === '是' ? '' : ViewName)?.has(FieldName),
+  )
+  return unknown && `的修改设定中，字段[${unknown.FieldTitle ?? unknown.FieldName}]不存在`
+}

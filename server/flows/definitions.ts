@@ -1,0 +1,219 @@
+import type { FlowDetail } from '../../common/flow/approval'
+import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
+import { bare, operation, parseSent, rawText, refuse, required, text } from '../core/operation'
+import { mayUse } from '../core/rights'
+import { allowedModel, allowedRecord } from '../forms/forms'
+import type { DataModel } from '../records/model'
+import { findModel } from '../records/models'
+import { setState } from '../records/store'
+import { checkFlow, rolesOf } from './check'
+import { agree } from './engine'
+import type { Flow } from './flow'
+import { approvalRecords } from './history'
+import { nowhere } from './outside'
+import { change, findRun, flowOf, publishFlow, submit, tasksOf, type Actor, type Run } from './runs'
+
+/** A flow with 300 nodes has some 300 KB. */
+const flowLimit = 5 * 1024 * 1024
+
+const draftOf = (db: Db, model: string) =>
+  db.one<{ graph: string }>('select graph from flow_drafts where model = ?', model)?.graph
+
+const publishedOf = (db: Db, model: string) =>
+  db.one<{ graph: string }>('select graph from flows where model = ? order by id desc limit 1', model)?.graph
+
+const lastRunOf = (db: Db, model: string, key: string) =>
+  db.one<Run>(
+    'select * from flow_runs where model = ? and record_key = ? order by id desc limit 1',
+    model,
+    key,
+  )
+
+/** The flow as its designer left it. */
+const storedFlow = (db: Db, model: DataModel): Flow =>
+  JSON.parse(
+    draftOf(db, model.code) ?? publishedOf(db, model.code) ?? refuse(`${model.title}还没有审批流程`),
+  ) as Flow
+
+function saveDraft(db: Db, model: string, graph: string, { person, now }: Actor): void {
+  db.run(
+    `insert into flow_drafts (model, graph, saved, saver) values (?, ?, ?, ?)
+     on conflict do update set graph = excluded.graph, saved = excluded.saved, saver = excluded.saver`,
+    model,
+    graph,
+    timeOf(now),
+    person,
+  )
+}
+
+const detailsOf = (db: Db, run: Run): FlowDetail[] =>
+  approvalRecords(db, run).map(({ cgrade, ...row }) => ({ ...row, igrade: cgrade }) as unknown as FlowDetail)
+
+interface Trial {
+  flowdetail: FlowDetail[]
+  /** Whether the record passes when everybody agrees. */
+  passed: boolean
+}
+
+/** Takes a trial out of the transaction that undoes it. */
+class TrialEnd extends Error {
+  constructor(readonly trial: Trial) {
+    super('trial')
+  }
+}
+
+/** Submits a record as somebody would, tells its way, and leaves nothing behind. */
+function tryFlow(db: Db, model: DataModel, key: string, submitter: string, now: Date): Trial {
+  const flow = checkFlow(db, storedFlow(db, model), model)
+  const actor = { person: submitter, now, outside: nowhere }
+  try {
+    return db.transaction(() => {
+      setState(db, model, key, { cstate: '' })
+      publishFlow(db, model, flow, now)
+      submit(db, model, { key, form: '', urgent: false }, actor)
+      const run = lastRunOf(db, model.code, key) ?? refuse('流程没有开始')
+      const flowdetail = detailsOf(db, run)
+      throw new TrialEnd({ flowdetail, passed: passesIfAgreed(db, run, actor) })
+    })
+  } catch (error) {
+    if (error instanceof TrialEnd) return error.trial
+    throw error
+  }
+}
+
+function passesIfAgreed(db: Db, run: Run, actor: Actor): boolean {
+  for (;;) {
+    const waiting = tasksOf(db, run).find(({ ready }) => ready)
+    if (!waiting) return findRun(db, String(run.id)).running === 0
+    change(db, run, { ...actor, person: waiting.person }, '同意', (instance) => {
+      const task = instance.tasks.find(({ id }) => id === waiting.id) ?? waiting
+      return agree(instance, task, { memo: '', signature: '' })
+    })
+  }
+}
+
+/** What the designer's "测试" asks for: nothing is sent, and nothing stays. */
+export function trialOf(
+  db: Db,
+  { vo, key, userid }: { vo: string; key: string; userid: string },
+  { person, now }: Actor,
+): string {
+  const model = findModel(vo)
+  if (!model.flow) refuse(`${model.title}不需要审批`)
+  if (userid && !db.one('select 1 from people where code = ?', userid)) refuse(`人员[${userid}]不存在`)
+  return JSON.stringify(tryFlow(db, model, key, userid || person, now))
+}
+
+const fieldEntry = (name: string, title: string, body?: { name: string; title: string }) => ({
+  FieldName: name,
+  FieldTitle: title,
+  IsHead: body ? '否' : '是',
+  Tabtext: body?.title ?? '',
+  ViewName: body?.name ?? '',
+  Editable: false,
+  Notnull: false,
+  Hidden: false,
+})
+
+export const definitionOperations = [
+  operation(
+    'sysrun_getflowdata',
+    { fields: { voucherno: required, flowview: text, key: text }, right: 'user' },
+    ({ voucherno, flowview, key }, { db, user }) => {
+      // A record shows the flow that it is on, a new one the flow that it will take.
+      if (flowview === '1') {
+        if (key) allowedRecord(voucherno, key, { db, user })
+        else allowedModel(voucherno, { db, user })
+        const run = key ? lastRunOf(db, voucherno, key) : undefined
+        // Clients take a refusal without a reason for "no flow yet".
+        return {
+          cflowdata: run ? JSON.stringify(flowOf(db, run)) : (publishedOf(db, voucherno) ?? refuse('')),
+        }
+      }
+      if (!mayUse(user, 'designer')) allowedModel(voucherno, { db, user })
+      findModel(voucherno)
+      const draft = mayUse(user, 'designer') ? draftOf(db, voucherno) : undefined
+      return { cflowdata: draft ?? publishedOf(db, voucherno) ?? refuse('') }
+    },
+  ),
+
+  operation(
+    'sysrun_saveflowdata',
+    { fields: { voucherno: required, data: rawText }, right: 'designer', bodyLimit: flowLimit },
+    async ({ voucherno, data }, { db, user, now }) => {
+      const model = findModel(voucherno)
+      if (!model.flow) refuse(`${model.title}不经过审批流程`)
+      const graph = (await parseSent(data)) as Partial<Flow> | undefined
+      if (!Array.isArray(graph?.nodeList) || !Array.isArray(graph.linkList)) refuse('流程格式无效，没有保存')
+      saveDraft(db, voucherno, JSON.stringify(graph), { person: user.code, now })
+    },
+  ),
+
+  operation(
+    'sysrun_pubflowdata',
+    { fields: { voucherno: required }, right: 'designer' },
+    ({ voucherno }, { db, now }) => {
+      const draft = draftOf(db, voucherno)
+      if (!draft) return { icount: 0 }
+      db.transaction(() => {
+        publishFlow(db, findModel(voucherno), JSON.parse(draft) as Flow, now)
+        db.run('delete from flow_drafts where model = ?', voucherno)
+      })
+      return { icount: 1 }
+    },
+  ),
+
+  // Takes a published flow up again: from now on it has a draft beside it.
+  operation('editflow', { fields: { key: required }, right: 'designer' }, ({ key }, { db, user, now }) => {
+    const { title } = findModel(key)
+    if (draftOf(db, key)) return
+    saveDraft(db, key, publishedOf(db, key) ?? refuse(`${title}还没有审批流程`), { person: user.code, now })
+  }),
+
+  operation(
+    'sysrun_getflowdetail',
+    { fields: { vo: required, key: required }, right: 'user' },
+    ({ vo, key }, { db, user }) => {
+      allowedRecord(vo, key, { db, user })
+      const run = lastRunOf(db, vo, key)
+      return run ? detailsOf(db, run) : []
+    },
+  ),
+
+  operation(
+    'sysrun_getvofields',
+    { fields: { voucherno: required }, right: 'user' },
+    ({ voucherno }, { db, user }) => {
+      const { fields, bodies = [] } = mayUse(user, 'designer')
+        ? findModel(voucherno)
+        : allowedModel(voucherno, { db, user })
+      return bare([
+        ...fields.map(({ name, title }) => fieldEntry(name, title)),
+        ...bodies.flatMap((body) => body.fields.map(({ name, title }) => fieldEntry(name, title, body))),
+      ])
+    },
+  ),
+
+  operation('sysrun_getposition', { fields: { filter: text }, right: 'user' }, ({ filter }, { db }) => {
+    const data = db.all(
+      `select distinct position as cposcode, position_name as cposname from people
+       where position <> '' and (instr(lower(position), lower(?)) > 0 or instr(lower(position_name), lower(?)) > 0)
+       order by position`,
+      filter,
+      filter,
+    )
+    return { data, count: data.length }
+  }),
+
+  operation('sysrun_getgroup', { fields: { filter: text }, right: 'designer' }, ({ filter }, { db }) => {
+    const data = rolesOf(db)
+      .map((role) => ({ cgroupcode: role, cgroupname: roleNames[role] ?? role }))
+      .filter(({ cgroupcode, cgroupname }) =>
+        `${cgroupcode} ${cgroupname}`.toLowerCase().includes(filter.toLowerCase()),
+      )
+    return { data, count: data.length }
+  }),
+]
+
+const roleNames: Record<string, string> = { user: '全体用户', designer: '应用设计人员', admin: '系统管理员' }

@@ -1,0 +1,129 @@
+import type { Db } from '../core/database'
+import { readDay, timeOf } from '../core/dates'
+import { commaList, flag, operation, refuse, reply, required, text, type Field } from '../core/operation'
+import { count } from '../lists/fields'
+import { tableOf, type DataModel } from '../records/model'
+import { models } from '../records/models'
+import { takeBack } from './decisions'
+import type { Task } from './engine'
+
+/** What the inbox calls the kinds of tasks. */
+const kinds: Record<string, Task['kind']> = { sp: 'approval', hb: 'work', tz: 'notice' }
+
+const taskKind: Field<Task['kind']> = (value) => kinds[value] ?? refuse('参数 verytype 无效')
+
+interface Item {
+  cvoucherno: string
+  cvoucherid: string
+  [column: string]: string
+}
+
+/** The columns of a task that both lists have. */
+const columns = `r.model as cvoucherno, r.record_key as cvoucherid, t.node as cnodeid, r.id || '' as cversion,
+  r.form as cformid, r.record_key as keyid, p.name as ccommit, r.submitted as dcommit`
+const tasks = `flow_tasks t join flow_runs r on r.id = t.run join people p on p.code = r.submitter`
+
+/** What a record is about, as markup. */
+function summaryOf(db: Db, { cvoucherno, cvoucherid }: Item): string {
+  const model = models.get(cvoucherno)
+  const record = model && db.one(`select * from ${tableOf(model)} where keyid = ?`, cvoucherid)
+  if (!model || !record) return ''
+  return summaryFields(model)
+    .filter(({ name }) => (record[name] ?? '') !== '')
+    .map(({ name, title, choices, precision }) => {
+      const stored = record[name]
+      const value = precision && typeof stored === 'number' ? stored.toFixed(precision) : String(stored)
+      return `${title}：${choices?.find(({ code }) => code === value)?.name ?? value}`
+    })
+    .join('，')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+}
+
+const summaryFields = ({ fields, summary = fields.slice(1, 4).map(({ name }) => name) }: DataModel) =>
+  summary.flatMap((name) => fields.find((field) => field.name === name) ?? [])
+
+const mostTasks = 1000
+
+export const inboxOperations = [
+  operation(
+    'sysrun_getmywork',
+    { fields: { verytype: taskKind, all: flag }, right: 'user' },
+    ({ verytype, all }, { db, user }) => {
+      const isOpen = verytype === 'notice' ? "t.arrived <> '' and t.state = '未读'" : 't.ready = 1'
+      const found = db.all<Item>(
+        `select ${columns}, r.title as ctitle, t.held || '' as bhold, t.urged as curgtype, r.urgent || '' as burgent,
+           t.id || '' as bs_flowdetail_autoid
+         from ${tasks} where t.person = ? and t.kind = ? and (${isOpen} or ?)
+         order by r.submitted desc, t.id desc limit ${mostTasks}`,
+        user.code,
+        verytype,
+        Number(all),
+      )
+      const children = found.map((item) => ({ ...item, cdescription: summaryOf(db, item) }))
+      const groups = [...new Set(children.map(({ cvoucherno }) => cvoucherno))]
+      const main = groups.map((cvoucherno) => ({
+        cvoucherno,
+        ctitle: models.get(cvoucherno)?.title ?? cvoucherno,
+      }))
+      return { main, children }
+    },
+  ),
+
+  ...(['sysrun_jwspdata', 'sysrun_tzdata'] as const).map((name) =>
+    operation(
+      name,
+      {
+        fields: { bdate: text, edate: text, memo: text, page: count, pagesize: count },
+        right: 'user',
+      },
+      ({ bdate, edate, memo, page, pagesize }, { db, user }) => {
+        const size = Math.min(pagesize || 50, 200)
+        const isDone = name === 'sysrun_tzdata' ? "t.kind = 'notice'" : "t.kind in ('approval', 'work')"
+        const from = `from ${tasks} where t.person = ? and ${isDone} and t.done <> '' and t.state <> '撤销'
+          and t.done >= ? and t.done < ? || ' 24' and instr(lower(r.title || p.name || t.memo), lower(?)) > 0`
+        const values = [user.code, readDay(bdate) ?? '', readDay(edate) ?? '9999', memo]
+        const found = db.all<Item>(
+          `select ${columns}, r.title, t.id || '' as version ${from} order by t.done desc, t.id desc limit ? offset ?`,
+          ...values,
+          size,
+          Math.max((page || 1) - 1, 0) * size,
+        )
+        const { all = 0 } = db.one<{ all: number }>(`select count(*) as "all" ${from}`, ...values) ?? {}
+        return reply({
+          result: found.map((item) => ({ ...item, des: summaryOf(db, item) })),
+          result1: { pagecount: Math.ceil(all / size) },
+        })
+      },
+    ),
+  ),
+
+  operation(
+    'sysrun_approveread',
+    { fields: { keys: commaList }, right: 'user' },
+    ({ keys }, { db, user, now }) => {
+      db.run(
+        `update flow_tasks set state = '已读', done = ?
+         where person = ? and kind = 'notice' and state = '未读' and id in (select value from json_each(?))`,
+        timeOf(now),
+        user.code,
+        JSON.stringify(keys.map(Number)),
+      )
+    },
+  ),
+
+  operation(
+    'sysrun_flowgetback',
+    { fields: { ver: required }, right: 'user' },
+    ({ ver }, { db, user, now }) => takeBack(db, ver, { person: user.code, now }),
+  ),
+
+  // Cards exist on messaging platforms alone; the message that led here is read.
+  operation('setmsgcardread', { fields: { keyid: required }, right: 'user' }, ({ keyid }, { db, user }) => {
+    db.run(
+      'update web_messages set read = 1, shown = 1 where person = ? and id = ?',
+      user.code,
+      Number(keyid) || 0,
+    )
+  }),
+]

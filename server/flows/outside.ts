@@ -1,0 +1,97 @@
+import { isOn } from '../../common/design'
+import { parseRecord } from '../../common/record-text'
+import { shortened } from '../../common/shortened'
+import { fetchOutside } from '../outside/fetch'
+import { writeOutbox, type Outbox } from '../outside/outbox'
+import type { Db } from '../core/database'
+import { refuse } from '../core/operation'
+import type { ServerSettings } from '../settings'
+
+/** What an automatic node asks another server. */
+export interface WebCall {
+  address: string
+  fields: Record<string, string>
+}
+
+/** What a flow does beyond this server. Nothing of it may happen while a transaction is open. */
+export interface Outside {
+  /** Goes on once the other server has agreed; its refusal is one here. */
+  ask(call: WebCall): void
+  /** Goes on at once; what fails is told to `onFailure`. */
+  send(call: WebCall, onFailure: (reason: string) => void): void
+  remind(outbox: Outbox, to: string, text: string): void
+}
+
+/** A trial reaches nobody. */
+export const nowhere: Outside = { ask: () => undefined, send: () => undefined, remind: () => undefined }
+
+/** Ends the transaction at a call that must be made first. */
+class Unanswered extends Error {
+  constructor(readonly call: WebCall) {
+    super(call.address)
+  }
+}
+
+interface Context {
+  db: Db
+  settings: ServerSettings
+  now: Date
+}
+
+const longestWait = 20_000
+
+/**
+ * Runs work that may ask other servers. Transactions can't wait: at a question the work is undone, the question asked,
+ * and the work run again with its answer. Whatever nobody waits for goes out when the work is stored.
+ */
+export async function withOutside<Result>(
+  { db, settings, now }: Context,
+  work: (outside: Outside) => Result,
+): Promise<Result> {
+  const agreed = new Set<string>()
+  for (;;) {
+    const later: (() => unknown)[] = []
+    const outside: Outside = {
+      ask(call) {
+        if (!agreed.has(JSON.stringify(call))) throw new Unanswered(call)
+      },
+      send(call, onFailure) {
+        later.push(() => post(settings, call).catch((error: unknown) => onFailure((error as Error).message)))
+      },
+      remind(outbox, to, text) {
+        later.push(() => writeOutbox(settings, outbox, { to, text }, now))
+      },
+    }
+    try {
+      const result = db.transaction(() => work(outside))
+      for (const each of later) each()
+      return result
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      await post(settings, error.call)
+      agreed.add(JSON.stringify(error.call))
+    }
+  }
+}
+
+/** Asks another server, which has to agree. */
+async function post({ relayHosts: hosts }: ServerSettings, { address, fields }: WebCall): Promise<void> {
+  const request = {
+    method: 'POST',
+    body: new URLSearchParams(fields).toString(),
+    contentType: 'application/x-www-form-urlencoded',
+  }
+  const url = new URL(address)
+  const { status, text } = await fetchOutside(url, request, { hosts, milliseconds: longestWait })
+  const answer = status < 400 ? readAnswer(text) : undefined
+  if (!answer) return refuse(`${url.host} 的应答无效`)
+  if (!isOn(answer.bsuc)) refuse(`${url.host}：${shortened(answer.msg ?? '没有同意')}`)
+}
+
+function readAnswer(text: string): { bsuc?: unknown; msg?: string } | undefined {
+  try {
+    return parseRecord(text) ?? undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,259 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { readFileSync } from 'node:fs'
+import { afterAll, beforeEach, expect, it } from 'vitest'
+import type { ApproverEntry, NodeKind, NodeSettings } from '../../common/flow/approval'
+import type { ConditionRow } from '../../common/flow/conditions'
+import { outboxFile } from '../outside/outbox'
+import { startTestServer } from '../testing'
+
+/** Every setting of a flow's nodes acts on a record's way, or keeps the flow from being published. */
+
+const calls: string[] = []
+const neighbour = createServer((request, response) => {
+  let body = ''
+  request.on('data', (part) => (body += String(part)))
+  request.on('end', () => {
+    calls.push(body)
+    response.end(JSON.stringify(request.url === '/no' ? { bsuc: false, msg: '库存不足' } : { bsuc: true }))
+  })
+})
+await new Promise<void>((ready) => neighbour.listen(0, '127.0.0.1', ready))
+const neighbourAt = `http://127.0.0.1:${(neighbour.address() as AddressInfo).port}`
+
+const server = startTestServer({ RELAY_HOSTS: '127.0.0.1' })
+const { db } = server
+afterAll(async () => {
+  await server.stop()
+  neighbour.close()
+})
+
+async function call<Result = unknown>(person: string, name: string, values: Record<string, unknown>) {
+  const sent = Object.entries(values).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  const answer = await server.ask(name, Object.fromEntries(sent), server.signIn(person))
+  return answer.json<{ bsuc: boolean; msg: string; result: Result }>()
+}
+
+type Node = NodeSettings & { prop?: NodeKind; desc?: string }
+
+/** Nodes one after another, "n1", "n2" …, each with what is said of it. */
+function flowOf(...nodes: Node[]) {
+  const metas = [
+    { prop: 'start' },
+    ...nodes.map(({ prop = 'approval', desc = '审批', ...data }) => ({
+      prop,
+      desc,
+      data: { pertype: '2', veryperson: [{ copercode: 'huangbo' }], ...data },
+    })),
+    { prop: 'end' },
+  ]
+  return {
+    nodeList: metas.map((meta, index) => ({
+      id: `n${index}`,
+      width: 1,
+      height: 1,
+      coordinate: [0, 0],
+      meta,
+    })),
+    linkList: metas
+      .slice(1)
+      .map((_, index) => ({ id: `l${index}`, startId: `n${index}`, endId: `n${index + 1}` })),
+  }
+}
+
+async function publish(flow: object): Promise<string> {
+  await call('sheji', 'sysrun_saveflowdata', { voucherno: 'request', data: flow })
+  return (await call('sheji', 'sysrun_pubflowdata', { voucherno: 'request' })).msg
+}
+
+let key = ''
+beforeEach(async () => {
+  calls.length = 0
+  const { result } = await call<{ KeyID: string }>('dengtao', 'sysrun_savevodata', {
+    vo: 'request',
+    head: { keyid: '', ddate: '2026/03/02', cperson: '邓涛', itotal: 12000 },
+    body: {
+      request_lines: [
+        { cproduct: 'P0102', iquantity: 5 },
+        { cproduct: 'P0103', iquantity: 50 },
+      ],
+    },
+    bodydel: {},
+  })
+  key = result.KeyID
+})
+
+const commit = () =>
+  call('dengtao', 'sysrun_flowcommit', { vo: 'request', key, comtype: '1', formid: 'request' })
+const agree = async (person: string, node: string) => {
+  const run = db.one<{ id: number }>('select max(id) as id from flow_runs where record_key = ?', key)
+  return call(person, 'sysrun_flowvery', { info: `request^${key}^${node}^${run?.id}^sp^`, ispass: '1' })
+}
+const asked = () =>
+  db
+    .all<{ person: string }>(
+      `select person from flow_tasks t join flow_runs r on r.id = t.run where record_key = ? and kind <> 'notice'
+       order by grade, t.id`,
+      key,
+    )
+    .map(({ person }) => person)
+
+const row = (field: string, compare: string, value: unknown, more: ConditionRow = {}): ConditionRow => ({
+  and: 'and',
+  field,
+  compare,
+  value,
+  head: '1',
+  ...more,
+})
+const line = { head: '0', table: 'request_lines' }
+const under = (text: string, ...more: object[]): ApproverEntry =>
+  Object.assign({ copercode: 'lina', cond: text }, ...more) as ApproverEntry
+
+it.each<[string, Node, people: string]>([
+  ['a macro in an entry condition', { incond: "cperson = '@@maker'" }, 'huangbo'],
+  ['a macro without quotes', { incond: 'cperson = @@depname' }, ''],
+  ['a field in braces', { incond: 'itotal > {itotal}' }, ''],
+  [
+    'brackets of a line without a value',
+    {
+      incondguide: 'guide',
+      arrincond: [
+        row('itotal', ">'*'", '', { left: '(' }),
+        row('itotal', ">'*'", 99999, { and: 'or' }),
+        row('itotal', ">'*'", 100, { and: 'or', right: ')' }),
+      ],
+    },
+    'huangbo',
+  ],
+  [
+    'all lines of the record',
+    { incondguide: 'guide', inguidetype: 'and', arrincond: [row('iquantity', ">'*'", 10, line)] },
+    '',
+  ],
+  [
+    'one line of the record',
+    { incondguide: 'guide', inguidetype: 'or', arrincond: [row('iquantity', ">'*'", 10, line)] },
+    'huangbo',
+  ],
+  [
+    'people under a condition',
+    { veryperson: [under('itotal > 20000'), under('itotal > 1', { copercode: 'xumei' })] },
+    'xumei',
+  ],
+  ['a head above the top', { pertype: '4', depzg: 9 }, 'chenhai'],
+  [
+    'the head of a department that is described',
+    { pertype: '4', depzg: '-1', depzgcond: "cdepcode = '@@depcode'" },
+    'huangbo',
+  ],
+  [
+    'heads up to a department that is described',
+    { pertype: '5', depdeep: 9, depdeepcond: 'cdepcode = @@depcode' },
+    'huangbo',
+  ],
+])('%s', async (_, node, people) => {
+  expect(await publish(flowOf(node))).toBe('')
+  expect((await commit()).msg).toBe('')
+  expect(asked().join()).toBe(people)
+})
+
+it.each<[string, Node]>([
+  ['职位', { pertype: '3', veryrole: [{ cposcode: 'P99' }] }],
+  ['角色', { pertype: '8', verygroup: [] }],
+  ['人员', { veryperson: [{ copercode: 'nobody' }] }],
+  ['部门条件', { pertype: '7', depfg: '-1' }],
+  ['部门条件', { pertype: '5', depdeep: 2, depdeepcond: "nofield = '1'" }],
+  ['人员条件', { pertype: '6', spcondguide: 'guide', arrpercond: [] }],
+  ['人员条件', { pertype: '6', cond: "copername = '{nofield}'" }],
+  ['入口条件', { incond: "itotal > 'many'" }],
+  ['转入条件', { prop: 'condition', ifcondguide: 'guide', arrifcond: [row('itotal', ">'*'", '')] }],
+  ['表决', { prop: 'work', checkjoin: '1' }],
+  ['通过人数', { ipasscount: 0 }],
+  ['通过比例', { checkjoin: '1', passtype: 'rate', ipassrate: 0 }],
+  ['修改设定', { editinfo: [{ FieldName: 'nofield', IsHead: '是' }] }],
+  ['WebAPI地址', { prop: 'auto', eventtype: 'callapi', weburl: 'javascript:1' }],
+  ['构件', { prop: 'auto', eventtype: 'calldll', assmname: 'a', classname: 'b' }],
+  ['自动处理方式', { prop: 'auto', eventtype: 'outflow', weburl: neighbourAt }],
+])('a flow is not published over its %s: %j', async (reason, node) => {
+  const message = await publish(flowOf({ ...node, desc: '复核' }))
+  expect(message).toContain('复核')
+  expect(message).toContain(reason)
+})
+
+it('a copy finds nobody and is passed over, reminders go out, and required fields are asked for', async () => {
+  const rights = [{ FieldName: 'cmemo', IsHead: '是', Notnull: true }]
+  const copies = { prop: 'cc', pertype: '6', cond: "copercode = 'nobody'" } as const
+  expect(await publish(flowOf(copies, { bwx: true, bmobile: true, editinfo: rights }))).toBe('')
+  await commit()
+  expect(readFileSync(outboxFile({ dataFolder: server.folder }, 'app'), 'utf8')).toContain('"to":"huangbo"')
+  expect((await agree('huangbo', 'n2')).msg).toContain('[备注]不能为空')
+  db.run("update vo_request set cmemo = '好' where keyid = ?", key)
+  expect((await agree('huangbo', 'n2')).msg).toBe('')
+})
+
+it('an automatic node asks another server, whose refusal undoes the decision', async () => {
+  const api = (path: string): Node => ({
+    prop: 'auto',
+    eventtype: 'callapi',
+    weburl: neighbourAt + path,
+    webapiwait: true,
+  })
+  await publish(flowOf({}, api('/no'), { veryperson: [{ copercode: 'lina' }] }))
+  await commit()
+  expect((await agree('huangbo', 'n1')).msg).toContain('库存不足')
+  expect(calls[0]).toContain(`keyid=${key}`)
+  const state = () => db.one('select cstate from vo_request where keyid = ?', key)
+  expect(state()).toEqual({ cstate: '提交' })
+  db.run("update flows set graph = replace(graph, '/no', '/yes')")
+  expect((await agree('huangbo', 'n1')).msg).toBe('')
+  expect(db.one("select person from flow_tasks where ready = 1 and node = 'n3'")).toEqual({ person: 'lina' })
+})
+
+it('a trial tells the way of a record and leaves nothing behind', async () => {
+  const counts = () =>
+    db.one(`select (select count(*) from flow_runs) as runs, (select count(*) from flows) as flows,
+      (select count(*) from web_messages) as messages, (select cstate from vo_request where keyid = '${key}') as state`)
+  const flow = flowOf(
+    { bwx: true },
+    { prop: 'auto', eventtype: 'callapi', weburl: neighbourAt, webapiwait: true },
+  )
+  await call('sheji', 'sysrun_saveflowdata', { voucherno: 'request', data: flow })
+  const before = counts()
+  const trial = { vo: 'request', key, comtype: '1', flowtest: '1', userid: 'dengtao' }
+  const { result } = await call<string>('sheji', 'sysrun_flowcommit', trial)
+  expect(JSON.parse(result)).toMatchObject({
+    passed: true,
+    flowdetail: [{ cnodeid: 'n1', copername: '黄柏', igrade: 0, bready: '1' }, { cnodeid: 'n2' }],
+  })
+  expect([counts(), calls]).toEqual([before, []])
+  expect((await call('dengtao', 'sysrun_flowcommit', trial)).msg).toContain('应用设计人员')
+})
+
+it('the inbox shows what waits, and what was agreed can be taken back until somebody goes on', async () => {
+  await publish(flowOf({}, { veryperson: [{ copercode: 'lina' }] }))
+  await commit()
+  const inbox = async (person: string) => {
+    type Work = { main: object[]; children: Record<string, string>[] }
+    const { result } = await call<Work>(person, 'sysrun_getmywork', { verytype: 'sp', all: '0' })
+    return result.children.filter(({ keyid }) => keyid === key)
+  }
+  expect(await inbox('huangbo')).toMatchObject([
+    { cvoucherno: 'request', cnodeid: 'n1', cdescription: '预计金额：12000.00' },
+  ])
+  await agree('huangbo', 'n1')
+  const done = await call<Record<string, string>[]>('huangbo', 'sysrun_jwspdata', {
+    page: '1',
+    pagesize: '50',
+  })
+  const { version = '' } = done.result.find(({ keyid }) => keyid === key) ?? {}
+  expect((await call('lina', 'sysrun_flowgetback', { ver: version })).bsuc).toBe(false)
+  expect((await call('huangbo', 'sysrun_flowgetback', { ver: version })).msg).toBe('')
+  expect([(await inbox('lina')).length, (await inbox('huangbo')).length]).toEqual([0, 1])
+  await agree('huangbo', 'n1')
+  await agree('lina', 'n2')
+  expect((await call('huangbo', 'sysrun_flowgetback', { ver: version })).msg).toContain('已经结束')
+})

@@ -1,0 +1,259 @@
+import { barParts } from '@/kit/chart/parts/bar'
+import type { ChartOption } from '@/kit/chart/option'
+import { formatNumber } from '@/lib/format/numbers'
+import { textOf } from '@/lib/format/text'
+import { chartView } from './chart-view'
+import type { ChartSource, Drawing } from './drawing'
+import { grid, labelLayout, legend, title } from './frame'
+import { distinct, firstRows, grouped, rowList, type Row } from './rows'
+import {
+  entries,
+  given,
+  group,
+  isOn,
+  isSet,
+  number,
+  numberNot0,
+  place,
+  settingsOf,
+  text,
+  type Settings,
+} from './settings'
+
+type Series = Record<string, unknown>
+type Axis = Record<string, unknown>
+
+/** What one of the two ways to set a bar chart up gives: categories, their value axes, and series over them. */
+interface Content {
+  categories: string[]
+  axes: Axis[]
+  series: Series[]
+  /** Series by their names, where the legend doesn't simply list them all. */
+  titles?: string[]
+  pointAt?: Drawing['pointAt']
+}
+
+/** Bars, lines and areas over categories. */
+export function drawBars({ config, rows, bdev }: ChartSource): Drawing {
+  const settings = settingsOf(config)
+  const list = rowList(rows)
+  if (!bdev && !list.length) return {}
+
+  const isAutomatic = isOn(group(settings, 'series').auto)
+  const content = bdev ? example(settings) : isAutomatic ? automatic(settings, list) : manual(settings, list)
+  const series = content.series.map((one) => (isOn(settings.stack) ? { ...one, stack: 'all' } : one))
+  const categoryAxis = { ...categoryAxisOf(settings), data: content.categories }
+  const isTurned = isOn(settings.xtoy)
+  const option = {
+    color: ['#80FFA5', '#00DDFF', '#37A2FF', '#FF0087', '#FFBF00'],
+    title: title(settings),
+    legend: legend(settings, content.titles),
+    grid: grid(settings, 70),
+    tooltip: {
+      trigger: 'axis',
+      confine: true,
+      axisPointer: { type: 'cross', crossStyle: { color: '#999' } },
+    },
+    xAxis: isTurned ? content.axes.map(turned) : categoryAxis,
+    yAxis: isTurned ? categoryAxis : content.axes,
+    series: isTurned ? series.map(({ yAxisIndex, ...one }) => ({ ...one, xAxisIndex: yAxisIndex })) : series,
+  } as ChartOption
+  return { option, pointAt: content.pointAt }
+}
+
+function categoryAxisOf(settings: Settings): Axis {
+  return given({
+    type: 'category',
+    name: text(settings.xtitle),
+    axisLabel: {
+      hideOverlap: true,
+      rotate: number(settings.rotate) ?? 0,
+      fontSize: number(settings.axislabelsize) ?? 12,
+      fontWeight: text(settings.axislabelweight) ?? 200,
+      ...given({ color: text(settings.axislabelcolor) }),
+    },
+    axisLine: {
+      lineStyle: given({ color: text(settings.axislinecolor), width: number(settings.axislinewidth) }),
+    },
+    axisPointer: { type: 'shadow', label: { precision: 2 } },
+  })
+}
+
+/** A value axis that lies below or above the chart. */
+function turned({ position, ...axis }: Axis): Axis {
+  return { ...axis, position: position === 'right' ? 'top' : 'bottom' }
+}
+
+/** One series for each value of a field. */
+function automatic(settings: Settings, rows: Row[]): Content {
+  const own = group(settings, 'series')
+  const categories = distinct(rows, settings.xfield).sort()
+  const axis = given({
+    type: 'value',
+    name: text(own.ytitle),
+    min: numberNot0(own.min),
+    max: numberNot0(own.max),
+    axisLabel: { formatter: (value: number) => value.toFixed(1) },
+  })
+  const seriesField = text(own.seriesfield)
+  const valueField = text(own.valuefield)
+  if (!seriesField || !valueField) return { categories, axes: [axis], series: [] }
+
+  const round = rounding([[valueField, own.digital]])
+  const groups = grouped(rows, seriesField)
+  const points = [...groups.values()].map((group) => firstRows(group, settings.xfield, categories))
+  const type = own.chartshap === 'line' ? 'line' : 'bar'
+  return {
+    categories,
+    axes: [axis],
+    series: [...groups.keys()].map((name, index) => ({
+      name,
+      type,
+      ...look(settings, own),
+      data: points[index]?.map((row) => round.value(row, valueField)),
+    })),
+    pointAt: (series, index) => round.point(points[series]?.[index], valueField),
+  }
+}
+
+/** The series and axes that the design lists. */
+function manual(settings: Settings, rows: Row[]): Content {
+  const categories = distinct(rows, settings.xfield)
+  const points = firstRows(rows, settings.xfield, categories)
+  const items = entries(settings, 'seriesvalue')
+  const axes = entries(settings, 'yaxis')
+  const fields = items.map(({ field }) => textOf(field))
+  const round = rounding(items.map(({ field, digital }) => [textOf(field), digital]))
+  const titles = items.map((item) => text(item.title) ?? textOf(item.field))
+  return {
+    categories,
+    axes: axes.length ? valueAxes(axes) : [{ type: 'value' }],
+    titles,
+    series: items.map((item, index) => ({
+      name: titles[index],
+      type: item.charttype === 'line' || item.charttype === 'area' ? 'line' : 'bar',
+      smooth: true,
+      ...look(settings, item),
+      ...onAxis(item, axes),
+      ...(item.charttype === 'area' && { areaStyle: given({ color: areaColour(item) }) }),
+      data: points.map((row) => round.value(row, fields[index])),
+    })),
+    pointAt: (series, index) => round.point(points[index], fields[series]),
+  }
+}
+
+const isRight = ({ position }: Settings) => position === 'right'
+
+function valueAxes(items: Settings[]): Axis[] {
+  return items.map((item, index) => {
+    const side = items.filter((other) => isRight(other) === isRight(item))
+    const colour = text(item.seriescolor)
+    return given({
+      type: 'value',
+      name: text(side[0]?.name),
+      min: numberNot0(item.min),
+      max: numberNot0(item.max),
+      position: isRight(item) ? 'right' : 'left',
+      // Further axes of a side stand beside the first.
+      offset: side.indexOf(item) * 48,
+      axisLine: colour ? { show: true, lineStyle: { color: colour } } : undefined,
+      splitLine: index ? { show: false } : undefined,
+    })
+  })
+}
+
+/** A series stands against the first axis on the side of the one that it names. */
+function onAxis(item: Settings, axes: Settings[]): Series {
+  const own = axes.find(({ name }) => isSet(name) && textOf(name) === textOf(item.seriesname))
+  if (!own) return { yAxisIndex: 0 }
+  const colour = text(item.linecolor)
+  return {
+    yAxisIndex: axes.findIndex((axis) => isRight(axis) === isRight(own)),
+    ...(colour && { lineStyle: { color: colour }, itemStyle: { ...radius(item), color: colour } }),
+  }
+}
+
+function areaColour(item: Settings): unknown {
+  const from = text(item.fromcolor) ?? text(item.tocolor)
+  const to = text(item.tocolor) ?? from
+  return from && to ? gradient(from, to) : text(item.linecolor)
+}
+
+const gradient = (top: string, bottom: string) => ({
+  type: 'linear',
+  x: 0,
+  y: 0,
+  x2: 0,
+  y2: 1,
+  colorStops: [
+    { offset: 0, color: top },
+    { offset: 1, color: bottom },
+  ],
+})
+
+const radius = ({ barborderradius }: Settings) => given({ borderRadius: number(barborderradius) })
+
+/** What both ways set for a series alike. */
+function look(settings: Settings, own: Settings): Series {
+  const label = group(group(settings, 'series'), 'label')
+  const marks = [
+    isOn(own.showmax) && { type: 'max', name: '最大值' },
+    isOn(own.showmin) && { type: 'min', name: '最小值' },
+  ].filter(Boolean)
+  return given({
+    barWidth: Number(own.barwidth) === 0 ? undefined : place(own.barwidth),
+    barGap: gap(settings.barCategoryGap),
+    itemStyle: radius(own),
+    label: {
+      show: isOn(label.show) && !isOn(own.notshowvalue),
+      fontSize: number(own.fontsize) ?? 12,
+      fontWeight: text(own.fontweight) ?? 'normal',
+      minMargin: 4,
+    },
+    labelLayout,
+    markPoint: marks.length ? { data: marks } : undefined,
+    markLine: isOn(own.showavg) ? { data: [{ type: 'average', name: '平均值' }] } : undefined,
+  })
+}
+
+/** In the library a bare number is a multiple of the bar's width; people mean percent. */
+function gap(value: unknown): number | string | undefined {
+  const width = number(value)
+  return width !== undefined && width > 1 ? `${width}%` : place(value)
+}
+
+/** Rounds the fields that a chart draws. The rows belong to all who show their data set, so they stay as they are. */
+function rounding(fields: [field: string, digits: unknown][]) {
+  const places = new Map(fields.map(([field, digits]) => [field, clamped(number(digits) ?? 2)]))
+  function value(row: Row | undefined, field = ''): unknown {
+    const found = row?.[field]
+    return isSet(found) ? (formatNumber(found, places.get(field)) ?? null) : (found ?? null)
+  }
+  return {
+    value,
+    point(row: Row | undefined, field: string | undefined) {
+      const rounded = row && Object.fromEntries([...places.keys()].map((name) => [name, value(row, name)]))
+      return { value: value(row, field), row: row && { ...row, ...rounded } }
+    },
+  }
+}
+
+const clamped = (digits: number) => Math.min(20, Math.max(0, digits))
+
+function example(settings: Settings): Content {
+  const style = {
+    ...radius(group(settings, 'series')),
+    color: gradient('#1CD8A8', '#2FAEF2'),
+  }
+  const bars = (name: string, data: number[]) => ({ name, type: 'bar', itemStyle: style, data })
+  return {
+    categories: Array.from({ length: 12 }, (_, month) => `${month + 1}月`),
+    axes: [{ type: 'value', name: '水量', min: 0, max: 250, axisLabel: { formatter: '{value} ml' } }],
+    series: [
+      bars('蒸发量', [2, 4.9, 7, 23.2, 25.6, 76.7, 135.6, 162.2, 32.6, 20, 6.4, 3.3]),
+      bars('降水量', [2.6, 5.9, 9, 26.4, 28.7, 70.7, 175.6, 182.2, 48.7, 18.8, 6, 2.3]),
+    ],
+  }
+}
+
+export default chartView(drawBars, barParts)

@@ -1,0 +1,121 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { init, use } from 'echarts/core'
+import { SVGRenderer } from 'echarts/renderers'
+import { expect, test, vi } from 'vitest'
+import type { ControlDescriptor } from '@common/design'
+import { barParts } from '@/kit/chart/parts/bar'
+import { gaugeParts } from '@/kit/chart/parts/gauge'
+import { pieParts } from '@/kit/chart/parts/pie'
+import { radarParts } from '@/kit/chart/parts/radar'
+import { scatterParts } from '@/kit/chart/parts/scatter'
+import { sunburstParts } from '@/kit/chart/parts/sunburst'
+import { treeParts } from '@/kit/chart/parts/tree'
+import { funnelParts } from '@/kit/chart/parts/funnel'
+import { drawBars } from './bar'
+import type { Draw } from './drawing'
+import { drawFunnel } from './funnel'
+import { drawGauge } from './gauge'
+import { drawPie } from './pie'
+import { drawRadar } from './radar'
+import { drawScatter } from './scatter'
+import { drawSunburst } from './sunburst'
+import { drawTree } from './tree'
+
+interface Drawn {
+  xAxis: { data: string[]; min: (extent: object) => number; max: (extent: object) => number }
+  yAxis: { name?: string; max: (extent: object) => number }[]
+  series: Record<string, unknown>[]
+}
+
+function draw(drawing: Draw, options: object, rows: unknown, bdev = false) {
+  const config: ControlDescriptor = { name: 'chart', options: { datasource: 'rows', ...options } }
+  const { option, pointAt } = drawing({ config, rows, bdev })
+  return { option: option as unknown as Drawn, pointAt }
+}
+
+const sales = [
+  { month: '2', region: 'A', amount: 1 },
+  { month: '10', region: 'A', amount: '2.345' },
+  { month: '2', region: 'B', amount: 'n/a' },
+]
+const automatic = { auto: true, seriesfield: 'region', valuefield: 'amount' }
+
+test('a series for each value has a point in every category, and the rows stay as they are', () => {
+  const before = structuredClone(sales)
+  const { option, pointAt } = draw(drawBars, { xfield: 'month', series: automatic }, sales)
+  expect(option.xAxis.data).toEqual(['10', '2'])
+  expect(option.series.map(({ name, data }) => [name, data])).toEqual([
+    ['A', [2.35, 1]],
+    ['B', [null, null]],
+  ])
+  expect(pointAt?.(0, 0)).toEqual({ value: 2.35, row: { month: '10', region: 'A', amount: 2.35 } })
+  expect(sales).toEqual(before)
+})
+
+test.each([
+  [['right', 'left'], 'R0', 0],
+  [['right', 'left'], 'L1', 1],
+  [['left', 'right', 'left'], 'R1', 1],
+  [['left', 'right', 'left'], 'L2', 0],
+  [['left'], 'none', 0],
+  [[], 'L0', 0],
+])('with axes %j a series of %s stands against number %i', (positions, seriesname, index) => {
+  const yaxis = positions.map((position, place) => ({
+    name: `${position === 'right' ? 'R' : 'L'}${place}`,
+    position,
+  }))
+  const seriesvalue = [{ field: 'amount', charttype: 'bar', seriesname, linecolor: 'red' }]
+  const { option } = draw(drawBars, { xfield: 'month', yaxis, seriesvalue }, sales)
+  expect(option.series[0]?.yAxisIndex).toBe(index)
+  expect(option.yAxis.length).toBe(positions.length || 1)
+})
+
+test('bounds of a scatter chart are expressions, and the data decide where one fails', () => {
+  const rows = [{ x: 1, y: -10 }]
+  const bounds = { xmax: 'value.max * 2', xmin: 'value.(', ymax: '"none"' }
+  const { option, pointAt } = draw(drawScatter, { xfield: 'x', yfield: 'y', ...bounds }, rows)
+  const extent = { min: -10, max: -5 }
+  expect([option.xAxis.max(extent), option.xAxis.min(extent)]).toEqual([-10, -10])
+  expect((option.yAxis as unknown as Drawn['xAxis']).max(extent)).toBe(-4.5)
+  expect(pointAt?.(0, 0)).toEqual([1, -10, rows[0]])
+})
+
+test('roots of a tree stand side by side, and a funnel says what it lacks', () => {
+  const { option } = draw(drawTree, {}, [{ name: 'a' }, { name: 'b' }, { name: 'c' }])
+  expect(option.series.map(({ left, right }) => [left, right])).toEqual([
+    ['0%', '67%'],
+    ['33%', '34%'],
+    ['66%', '1%'],
+  ])
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  expect(draw(drawFunnel, { xfield: 'name' }, sales).option).toBeUndefined()
+  expect(log).toHaveBeenCalledWith('图形[chart]值字段未设定')
+  log.mockRestore()
+})
+
+const rows = [{ name: '<b>食品</b>', value: 3, children: [{ name: '米', value: 3 }] }]
+const fields = { xfield: 'name', yfield: 'value', indicator: [{ title: '<b>食品</b>', field: 'value' }] }
+
+test.each([
+  ['bars', drawBars, barParts, { ...fields, seriesvalue: [{ field: 'value', charttype: 'area' }] }],
+  ['turned bars', drawBars, barParts, { xfield: 'name', xtoy: true, series: automatic }],
+  ['pie', drawPie, pieParts, { ...fields, series: { label: { show: true } } }],
+  ['funnel', drawFunnel, funnelParts, { ...fields, series: { label: { show: true } } }],
+  ['gauge', drawGauge, gaugeParts, { ...fields, seriesname: '<b>食品</b>', title: { show: true } }],
+  ['sunburst', drawSunburst, sunburstParts, {}],
+  ['radar', drawRadar, radarParts, fields],
+  ['scatter', drawScatter, scatterParts, { xfield: 'value', yfield: 'value', classfield: 'name' }],
+  ['tree', drawTree, treeParts, {}],
+])('the library draws %s from rows, from none and in the designer', (_name, drawing, parts, options) => {
+  use([...parts, SVGRenderer])
+  const settings = { legend: { show: true }, ...options }
+  for (const bdev of [false, true]) {
+    const { option } = draw(drawing, settings, rows, bdev)
+    const chart = init(undefined, undefined, { renderer: 'svg', ssr: true, width: 600, height: 400 })
+    chart.setOption(option as unknown as Record<string, unknown>)
+    expect(chart.renderToSVGString()).toContain(bdev ? '</text>' : '&lt;b&gt;食品')
+    chart.dispose()
+  }
+  if (drawing !== drawGauge) expect(draw(drawing, settings, []).option).toBeUndefined()
+})

@@ -1,0 +1,23 @@
+import type { ControlDescriptor } from '@common/design'
+import type { ChartOption } from '@/kit/chart/option'
+
+/** What a chart is drawn from. */
+export interface ChartSource {
+  config: ControlDescriptor
+  /** What its data set holds: mostly a list of rows, and never to be written. */
+  rows: unknown
+  /** On a designer's canvas, with examples in place of rows. */
+  bdev: boolean
+}
+
+export interface Drawing {
+  /** For the drawing library. Without it there is nothing to show. */
+  option?: ChartOption
+  /**
+   * What scripts get as `data` of a clicked element. The option holds bare values, because the library copies all of it
+   * with every drawing; without this function scripts get what the option holds.
+   */
+  pointAt?(series: number, index: number): unknown
+}
+
+export type Draw = (source: ChartSource) => Drawing

@@ -1,0 +1,69 @@
+import type { ChartOption } from '@/kit/chart/option'
+import { funnelParts } from '@/kit/chart/parts/funnel'
+import { textOf } from '@/lib/format/text'
+import { chartView } from './chart-view'
+import type { ChartSource, Drawing } from './drawing'
+import { colours, freeArea, labels, legend, title } from './frame'
+import { rowList } from './rows'
+import { given, group, isSet, number, place, settingsOf, text } from './settings'
+
+const examples = [
+  { value: 60, name: '访问' },
+  { value: 40, name: '咨询' },
+  { value: 20, name: '订单' },
+  { value: 80, name: '点击' },
+  { value: 100, name: '展现' },
+]
+
+const required = [
+  ['datasource', '数据源'],
+  ['xfield', '横坐标字段'],
+  ['yfield', '值字段'],
+] as const
+
+/** One stage for each row. */
+export function drawFunnel({ config, rows, bdev }: ChartSource): Drawing {
+  const settings = settingsOf(config)
+  const missing = bdev ? undefined : required.find(([setting]) => !isSet(settings[setting]))
+  if (missing) {
+    console.error(`图形[${config.name ?? ''}]${missing[1]}未设定`)
+    return {}
+  }
+  const list = rowList(rows)
+  if (!bdev && !list.length) return {}
+
+  const name = textOf(settings.xfield)
+  const value = textOf(settings.yfield)
+  const stages = bdev ? examples : list.map((row) => ({ value: row[value], name: textOf(row[name]) }))
+  const names = bdev ? ['展现', '点击', '访问', '咨询', '订单'] : stages.map((stage) => stage.name)
+  const own = group(settings, 'series')
+  const option = {
+    ...given({ color: colours(settings.color) }),
+    title: title(settings),
+    legend: legend(settings, [...new Set(names)]),
+    tooltip: {
+      trigger: 'item',
+      confine: true,
+      formatter: text(settings.mouseformater) ?? '{b} : {c}%',
+    },
+    series: [
+      {
+        type: 'funnel',
+        left: place(own.left) ?? 100,
+        top: place(own.top) ?? Math.max(50, freeArea(settings, names).top),
+        bottom: 20,
+        width: place(own.width) ?? '70%',
+        minSize: '0%',
+        maxSize: '100%',
+        ...given({ sort: text(own.sort), gap: number(own.gap) }),
+        labelLine: { length: 10, lineStyle: { width: 1, type: 'solid' } },
+        itemStyle: { borderColor: '#fff', borderWidth: 1 },
+        ...labels(settings),
+        data: stages,
+      },
+    ],
+  } as ChartOption
+  return { option, pointAt: (_series, index) => ({ ...stages[index], row: list[index] }) }
+}
+
+export default chartView(drawFunnel, funnelParts)

@@ -1,0 +1,88 @@
+import type { ChartOption } from '@/kit/chart/option'
+import { gaugeParts } from '@/kit/chart/parts/gauge'
+import { textOf } from '@/lib/format/text'
+import { chartView } from './chart-view'
+import type { ChartSource, Drawing } from './drawing'
+import { onDark, title } from './frame'
+import { rowList, type Row } from './rows'
+import {
+  entries,
+  given,
+  group,
+  isOn,
+  isSet,
+  number,
+  numberNot0,
+  settingsOf,
+  text,
+  type Settings,
+} from './settings'
+
+const usualBands = [
+  [0.3, '#67e0e3'],
+  [0.5, '#37a2da'],
+  [1, 'green'],
+]
+
+/** A dial with the value of the first row. */
+export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
+  const settings = settingsOf(config)
+  const list = rowList(rows)
+  const [first] = list
+  const value = bdev ? 50 : first?.[textOf(settings.yfield)]
+  const name = text(settings.seriesname) ?? (bdev ? '完成率' : '')
+  const width = numberNot0(settings.circlewidth) ?? 30
+  const bands = entries(settings, 'rangecolor').map(({ range, color }) => [number(range) ?? 1, textOf(color)])
+  const head = title(settings) as { textStyle?: object }
+  const titleSettings = group(settings, 'title')
+  const option = {
+    title: {
+      ...(!isSet(titleSettings.color) && { ...onDark, padding: [4, 8] }),
+      ...head,
+      textStyle: { color: '#fff', fontSize: 16, ...head.textStyle },
+    },
+    tooltip: { confine: true, formatter: text(settings.mouseformater) ?? '{b} : {c}%' },
+    series: [
+      {
+        type: 'gauge',
+        name: '业务指标',
+        center: ['50%', '56%'],
+        radius: '80%',
+        ...(bdev ? { min: 0, max: 100 } : scale(settings, first)),
+        ...given({ startAngle: number(settings.startangle), endAngle: number(settings.endangle) }),
+        axisLine: { lineStyle: { width, color: bands.length ? bands : usualBands } },
+        axisTick: { distance: -width, length: Math.min(8, width), lineStyle: { color: '#fff', width: 1 } },
+        splitLine: { distance: -width, length: width, lineStyle: { color: '#fff', width: 2 } },
+        axisLabel: { distance: width + 8 },
+        // It leaves the middle to name and value.
+        pointer: { width: 6, length: '20%', offsetCenter: [0, '-38%'], itemStyle: { color: 'inherit' } },
+        title: given({
+          show: isOn(titleSettings.show),
+          offsetCenter: [0, '-20%'],
+          fontSize: number(titleSettings.fontsize),
+          color: text(titleSettings.color),
+        }),
+        detail: given({
+          show: isOn(settings.detailshow),
+          offsetCenter: [0, '20%'],
+          valueAnimation: true,
+          color: 'inherit',
+          formatter: text(settings.formater),
+          fontSize: number(settings.detailfontsize),
+        }),
+        data: bdev || first ? [{ value, name }] : [],
+      },
+    ],
+  } as ChartOption
+  return { option, pointAt: () => ({ value, name, row: first }) }
+}
+
+function scale(settings: Settings, first: Row | undefined): { min: number; max: number } {
+  const bound = (fixed: string, field: string) => {
+    const name = text(settings[field])
+    return (name && number(first?.[name])) ?? number(settings[fixed])
+  }
+  return { min: bound('min', 'minfield') || 0, max: bound('max', 'maxfield') || 100 }
+}
+
+export default chartView(drawGauge, gaugeParts)

@@ -1,0 +1,101 @@
+import type { ChartOption } from '@/kit/chart/option'
+import { textOf } from '@/lib/format/text'
+import type { ChartSource } from '../drawing'
+import { labelLayout } from '../frame'
+import { rowList } from '../rows'
+import { given, group, isOn, number, numberNot0, place, text } from '../settings'
+import type { Region } from './outlines'
+
+const examples = [
+  { name: '青岛市', value: 20057.34 },
+  { name: '济南市', value: 15477.48 },
+]
+
+export interface RegionDrawing {
+  option: ChartOption
+  points: readonly { name: string; value: unknown }[]
+}
+
+/** The parts of a region, coloured by the values of the data set. */
+export function drawMap({ config, rows, bdev }: ChartSource, { map, parts }: Region): RegionDrawing {
+  const nameField = textOf(config.namefield)
+  const valueField = textOf(config.valuefield)
+  const points = bdev
+    ? examples
+    : rowList(rows).map((row) => ({ name: textOf(row[nameField]), value: row[valueField] }))
+  const labelColour = text(config.labelcolor)
+  const option = {
+    title: {
+      text: textOf(config.title),
+      subtext: textOf(config.subtitle),
+      ...given({ left: place(config.titleleft), top: place(config.titletop) }),
+      textStyle: given({ color: text(config.titlecolor) }),
+      subtextStyle: given({ color: text(config.subtitlecolor) }),
+    },
+    tooltip: {
+      trigger: 'item',
+      confine: true,
+      formatter: text(config.formatter) ?? '{b}<br/>{c} (p / km2)',
+    },
+    visualMap: scale(
+      config,
+      points.filter(({ name }) => parts.has(name)),
+    ),
+    series: [
+      {
+        type: 'map',
+        map,
+        // Its own colour is chosen for the map's, and needs no rim.
+        label: {
+          show: true,
+          ...(labelColour && { color: labelColour, textBorderWidth: 0 }),
+        },
+        labelLayout,
+        itemStyle: {
+          areaColor: text(config.defcolor) ?? '#3E8763',
+          borderColor: text(config.bordercolor) ?? '#1dc199',
+          borderWidth: 1,
+        },
+        data: [...points, ...withoutValue(parts, points)],
+      },
+    ],
+    media: [narrow],
+  } as ChartOption
+  return { option, points }
+}
+
+/** The library would show their missing value as "NaN". */
+function withoutValue(parts: Region['parts'], points: RegionDrawing['points']) {
+  const known = new Set(points.map(({ name }) => name))
+  return [...parts]
+    .filter((name) => !known.has(name))
+    .map((name) => ({ name, tooltip: { formatter: '{b}' } }))
+}
+
+/** On a phone the scale lies below the map. */
+const narrow = {
+  query: { maxWidth: 480 },
+  option: { visualMap: { orient: 'horizontal', left: 'center', bottom: 0 } },
+} as const
+
+/** Colours from low to high. Without bounds of its own it spans the values on the map. */
+function scale(config: ChartSource['config'], points: readonly { value: unknown }[]) {
+  const settings = group(config, 'visualmap')
+  const values = points.map(({ value }) => number(value)).filter((value) => value !== undefined)
+  const min = numberNot0(settings.min) ?? (values.length ? Math.min(...values) : undefined)
+  const max = numberNot0(settings.max) ?? (values.length ? Math.max(...values) : undefined)
+  const [high, low] = Object.values(group(settings, 'text'))
+  const colours = Object.values(group(group(settings, 'inrange'), 'color'))
+    .map(text)
+    .filter(Boolean)
+  return {
+    type: 'continuous',
+    show: isOn(config.showvisulmap) && max !== undefined,
+    ...given({ min, max }),
+    text: [textOf(high), textOf(low)],
+    calculable: true,
+    realtime: false,
+    textStyle: given({ color: text(group(settings, 'textstyle').color) }),
+    inRange: given({ color: colours.length ? colours.slice(0, 3) : undefined }),
+  }
+}

@@ -1,0 +1,99 @@
+import type { ChartOption } from '@/kit/chart/option'
+import { radarParts } from '@/kit/chart/parts/radar'
+import { textOf } from '@/lib/format/text'
+import { chartView } from './chart-view'
+import type { ChartSource, Drawing } from './drawing'
+import { freeArea, title } from './frame'
+import { grouped, rowList } from './rows'
+import { entries, given, number, settingsOf, text } from './settings'
+
+interface Indicator {
+  name: string
+  field: string
+  max?: number
+  color?: string
+}
+
+interface Shape {
+  name: string
+  value: unknown[]
+}
+
+/** One shape for each value of a field, over axes that the design lists. */
+export function drawRadar({ config, rows, bdev }: ChartSource): Drawing {
+  const settings = settingsOf(config)
+  const list = rowList(rows)
+  if (!bdev && !list.length) return {}
+
+  const indicators: Indicator[] = bdev
+    ? exampleIndicators
+    : entries(settings, 'indicator').map(({ title, field, max, color }) =>
+        given({ name: textOf(title), field: textOf(field), max: number(max), color: text(color) }),
+      )
+  const shapes: Shape[] = bdev
+    ? exampleShapes
+    : [...grouped(list, settings.xfield)].map(([name, rows]) => ({
+        name,
+        value: rows.flatMap((row) => indicators.map(({ field }) => row[field])),
+      }))
+  // There is no radar without axes.
+  if (!indicators.length) return {}
+
+  const rings = entries(settings, 'areacolor').map(({ color }) => textOf(color))
+  const legendBottom = number(settings.legendbottom) ?? 10
+  const { top } = freeArea({ ...settings, legend: undefined })
+  const option = {
+    title: title(settings),
+    tooltip: { trigger: 'item', confine: true },
+    legend: { type: 'scroll', top: 'auto', bottom: legendBottom, data: shapes.map(({ name }) => name) },
+    visualMap: {
+      type: 'continuous',
+      show: false,
+      min: 0,
+      max: bdev ? 400 : Math.max(0, ...indicators.map(({ max = 0 }) => max)),
+      inRange: { color: ['yellow', 'red'] },
+    },
+    radar: {
+      indicator: indicators.map(({ name, max, color }) =>
+        given({ name, max, color, nameTruncate: { maxWidth: 100, ellipsis: '…' } }),
+      ),
+      shape: text(settings.shap) ?? 'circle',
+      center: ['50%', top ? '49%' : '46%'],
+      radius: '56%',
+      axisName: { formatter: (name: string) => name.replace('（', '\n（') },
+      splitArea: {
+        areaStyle: {
+          ...(rings.length && { color: rings }),
+          shadowColor: 'rgba(0, 0, 0, 0.2)',
+          shadowBlur: 10,
+        },
+      },
+    },
+    series: shapes.map(({ name, value }) => ({
+      type: 'radar',
+      name: bdev ? '浏览器（数据纯属虚构）' : '数据',
+      symbol: 'none',
+      lineStyle: { width: 1 },
+      ...(!bdev && { areaStyle: given({ color: text(settings.datacolor), opacity: 0.4 }) }),
+      emphasis: { areaStyle: { color: 'rgba(0,250,0,0.3)' } },
+      data: [{ name, value: value.slice(0, indicators.length) }],
+    })),
+  } as ChartOption
+  return { option, pointAt: (series) => shapes[series] }
+}
+
+const exampleIndicators: Indicator[] = [
+  { name: '销售（Sales）', max: 6500, field: '' },
+  { name: '管理（Administration）', max: 16000, field: '' },
+  { name: '信息技术（Information Technology）', max: 30000, field: '' },
+  { name: '客服（Customer Support）', max: 38000, field: '' },
+  { name: '研发（Development）', max: 52000, field: '' },
+  { name: '市场（Marketing）', max: 25000, field: '' },
+]
+
+const exampleShapes: Shape[] = Array.from({ length: 28 }, (_, index) => {
+  const i = index + 1
+  return { name: String(2000 + i), value: [(40 - i) * 10, (38 - i) * 4 + 60, i * 5 + 10, i * 9, (i * i) / 2] }
+})
+
+export default chartView(drawRadar, radarParts)

@@ -1,0 +1,160 @@
+import type { ChartOption } from '@/kit/chart/option'
+import { scatterParts } from '@/kit/chart/parts/scatter'
+import { textOf } from '@/lib/format/text'
+import { bound } from './bound'
+import { chartView } from './chart-view'
+import type { ChartSource, Drawing } from './drawing'
+import { grid, labelLayout, legend, title } from './frame'
+import { grouped, rowList } from './rows'
+import { entries, given, group, isOn, names, number, settingsOf, text, type Settings } from './settings'
+import { exampleSeries } from './scatter-example'
+
+/** Bubbles by two values of their rows; one series for each value of a class field. */
+export function drawScatter({ config, rows, bdev }: ChartSource): Drawing {
+  const settings = settingsOf(config)
+  const list = rowList(rows)
+  if (!bdev && !list.length) return {}
+
+  const fields = [textOf(settings.xfield), textOf(settings.yfield), ...names(settings.otherfield)]
+  const classes = grouped(list, settings.classfield)
+  const points = [...classes.values()].map((group) =>
+    group.map((row) => ({ row, values: fields.map((field) => row[field]) })),
+  )
+  const series = bdev
+    ? exampleSeries.map(({ size, ...one }) => ({ ...template(settings, 3), ...one, symbolSize: size }))
+    : [...classes.keys()].map((name, index) => ({
+        ...template(settings, positionOf(fields, settings.displayfield)),
+        name,
+        ...bubbles(entries(settings, 'rangecolor')[index]),
+        symbolSize: sizes(positionOf(fields, settings.sizefield)),
+        data: points[index]?.map(({ values }) => values),
+      }))
+  const head = title(settings) as { textStyle?: object }
+  const option = {
+    backgroundColor: ground,
+    title: { ...head, textStyle: { color: ink, ...head.textStyle } },
+    legend: legend(
+      settings,
+      series.map(({ name }) => name),
+      { color: ink },
+    ),
+    grid: grid(settings),
+    tooltip: { show: false },
+    xAxis: {
+      ...axis(settings, settings.xtitle, settings.axiscolor, settings.axislinecolor),
+      ...(bdev
+        ? { min: 0, max: 'dataMax' }
+        : {
+            min: bound(settings.xmin, ({ min }) => min),
+            max: bound(settings.xmax, ({ max }) => max),
+          }),
+    },
+    yAxis: {
+      ...axis(settings, settings.ytitle, settings.yaxiscolor, settings.yaxislinecolor),
+      scale: true,
+      min: bdev ? 0 : bound(settings.ymin, ({ min }) => min),
+      max: bound(bdev ? '' : settings.ymax, ({ max }) => max * (max < 0 ? 0.9 : 1.1)),
+    },
+    series,
+  } as ChartOption
+  const pointAt: Drawing['pointAt'] = (series, index) => {
+    const point = points[series]?.[index]
+    return point && [...point.values, point.row]
+  }
+  return bdev ? { option } : { option, pointAt }
+}
+
+/** The ground is light in every theme, so what is written on it is dark. */
+const ink = '#4a5565'
+const ground = {
+  type: 'radial',
+  x: 0.3,
+  y: 0.3,
+  r: 0.8,
+  colorStops: [
+    { offset: 0, color: '#f7f8fa' },
+    { offset: 1, color: '#cdd0d5' },
+  ],
+}
+
+const shortNumber = new Intl.NumberFormat('en', { maximumSignificantDigits: 5 })
+
+function axis(settings: Settings, name: unknown, colour: unknown, lineColour: unknown) {
+  return given({
+    type: 'value',
+    name: text(name),
+    nameTextStyle: { color: ink },
+    axisLabel: {
+      color: text(colour) ?? ink,
+      hideOverlap: true,
+      // The ends of the axis are values of the data, with all their places.
+      formatter: shortNumber.format,
+      rotate: colour === settings.axiscolor ? (number(settings.rotate) ?? 0) : 0,
+    },
+    axisLine: {
+      show: true,
+      lineStyle: given({ color: text(lineColour) ?? '#b9c1cd', width: number(settings.axislinewidth) }),
+    },
+    splitLine: { lineStyle: { type: 'dashed', color: '#d4dae3' } },
+  })
+}
+
+function positionOf(fields: readonly string[], name: unknown): number | undefined {
+  const position = fields.indexOf(text(name) ?? '')
+  return position < 0 ? undefined : position
+}
+
+function sizes(position: number | undefined) {
+  if (position === undefined) return 20
+  return (values: readonly unknown[]) => Math.max(0, number(values[position]) ?? 20)
+}
+
+/** What all series begin with; the label under the pointer shows the value at a position of the point. */
+function template(settings: Settings, shown: number | undefined) {
+  const series = group(settings, 'series')
+  const label = group(series, 'label')
+  const raised = group(group(series, 'emphasis'), 'label')
+  return {
+    type: 'scatter',
+    ...bubbles(),
+    label: given({
+      show: isOn(label.show),
+      color: text(label.color) ?? '#ccc',
+      position: text(label.position),
+    }),
+    labelLayout,
+    emphasis: {
+      focus: 'series',
+      label: {
+        show: isOn(raised.show),
+        color: text(raised.color) ?? '#ccc',
+        fontSize: number(raised.fontSize) ?? 16,
+        fontWeight: text(raised.fontWeight) ?? 'normal',
+        position: 'top',
+        formatter: ({ data }: { data: unknown[] }) => (shown === undefined ? '' : textOf(data[shown])),
+      },
+    },
+  }
+}
+
+function bubbles({ color1, color2 }: Settings = {}) {
+  return {
+    itemStyle: {
+      shadowBlur: 10,
+      shadowColor: 'rgba(120, 36, 50, 0.5)',
+      shadowOffsetY: 5,
+      color: {
+        type: 'radial',
+        x: 0.4,
+        y: 0.3,
+        r: 1,
+        colorStops: [
+          { offset: 0, color: text(color1) ?? 'rgb(251, 118, 123)' },
+          { offset: 1, color: text(color2) ?? text(color1) ?? 'rgb(204, 46, 72)' },
+        ],
+      },
+    },
+  }
+}
+
+export default chartView(drawScatter, scatterParts)

@@ -1,0 +1,110 @@
+import type { ChartOption } from '@/kit/chart/option'
+import { treeParts } from '@/kit/chart/parts/tree'
+import { uuid } from '@/lib/format/keys'
+import { chartView } from './chart-view'
+import type { ChartSource, Drawing } from './drawing'
+import { labelLayout, title } from './frame'
+import { rootNodes, type ChartNode } from './nodes'
+import { given, group, number, place, settingsOf, text, type Settings } from './settings'
+
+/** Nested nodes with lines between them; several roots stand side by side. */
+export function drawTree({ config, rows, bdev }: ChartSource): Drawing {
+  const settings = settingsOf(config)
+  const roots = bdev ? [example] : rootNodes(rows)
+  if (!roots.length) return {}
+
+  const own = template(group(settings, 'series'))
+  const width = Math.floor(100 / roots.length)
+  const option = {
+    title: title(settings),
+    tooltip: { trigger: 'item', triggerOn: 'mousemove', confine: true },
+    series: roots.map((root, index) => ({
+      ...own,
+      ...(roots.length > 1 && {
+        id: uuid(),
+        name: uuid(),
+        left: `${index * width}%`,
+        right: `${100 - (index + 1) * width}%`,
+      }),
+      data: [root],
+    })),
+  } as ChartOption
+  return { option }
+}
+
+/** Where labels stand beside their nodes: towards the root, and for leaves away from it. */
+const sides: Record<string, [inner: string, leaf: string]> = {
+  LR: ['left', 'right'],
+  RL: ['right', 'left'],
+  TB: ['top', 'bottom'],
+  BT: ['bottom', 'top'],
+}
+
+function template(series: Settings) {
+  const orient = text(series.orient) ?? 'LR'
+  const [inner, leaf] = sides[orient] ?? ['left', 'right']
+  const line = group(series, 'line')
+  const label = group(series, 'label')
+  const item = group(series, 'itemStyle')
+  const leaves = group(series, 'leaves')
+  const alignment = ({ verticalAlign, align, rotate }: Settings) => ({
+    verticalAlign: text(verticalAlign),
+    align: text(align),
+    rotate: number(rotate),
+  })
+  return given({
+    type: 'tree',
+    orient,
+    symbol: text(series.symbol),
+    symbolSize: number(series.symbolSize),
+    layout: text(series.layout),
+    edgeShape: text(series.edgeShape),
+    edgeForkPosition: '63%',
+    initialTreeDepth: number(series.initialTreeDepth),
+    top: place(series.top),
+    left: place(series.left),
+    bottom: place(series.bottom),
+    right: place(series.right),
+    lineStyle: given({
+      color: text(line.color),
+      width: number(line.width),
+      shadowColor: text(line.shadowColor),
+      shadowBlur: number(line.shadowBlur),
+    }),
+    label: given({
+      position: inner,
+      distance: 6,
+      backgroundColor: '#fff',
+      color: text(label.color) ?? '#222b38',
+      fontSize: number(label.fontSize),
+      fontWeight: text(label.fontWeight),
+      ...alignment(label),
+    }),
+    labelLayout,
+    itemStyle: given({
+      color: text(item.color),
+      borderColor: text(item.borderColor),
+      borderWidth: number(item.borderWidth),
+    }),
+    leaves: {
+      label: given({ position: text(leaves.position) ?? leaf, distance: 10, ...alignment(leaves) }),
+    },
+    emphasis: { focus: 'descendant' },
+    expandAndCollapse: true,
+    animationDuration: 550,
+    animationDurationUpdate: 750,
+  })
+}
+
+const branch = (name: string, ...children: ChartNode[]): ChartNode => ({ name, children })
+const leaf = (name: string, value: number): ChartNode => ({ name, value })
+
+const example = branch(
+  '集团',
+  branch('公司1', branch('生产部', leaf('一厂', 721), leaf('二厂', 4294)), leaf('设计部', 3322)),
+  branch('公司2', leaf('生产部', 8833), leaf('销售部', 1732), leaf('采购部', 3623)),
+  branch('公司3', leaf('财务部', 4116)),
+  branch('公司4', leaf('财务部', 2105), leaf('销售部', 1316), leaf('生产部', 3151)),
+)
+
+export default chartView(drawTree, treeParts)

@@ -1,0 +1,48 @@
+import type { FlowGraph, FlowLink, FlowNode } from '@common/flow/graph'
+
+export type Point = [x: number, y: number]
+
+/** An entry of a canvas's menu. */
+export interface MenuEntry {
+  label: string
+  hidden?: boolean
+  disabled?: boolean
+  run(): void
+}
+
+/** Made when a menu opens. A group without entries draws nothing. */
+export interface CanvasMenus<NodeMeta, LinkMeta> {
+  canvas?(place: Point): MenuEntry[][]
+  node?(node: FlowNode<NodeMeta>): MenuEntry[][]
+  link?(link: FlowLink<LinkMeta>): MenuEntry[][]
+}
+
+export interface LinkLook {
+  colour?: string
+  /** While the pointer is on it. */
+  hover?: string
+  dotted?: boolean
+}
+
+/** What the pointer has to do with. */
+export interface Hand<Node> {
+  near: Node | undefined
+  /** A link on its way from a node to the pointer, or to the node that it would end at. */
+  drawn: { start: Node; to: Point; end: Node | undefined } | undefined
+}
+
+/** What pages call on their canvas. */
+export interface CanvasHandle<NodeMeta, LinkMeta> {
+  addNode(node: Omit<FlowNode<NodeMeta>, 'id'> & { id?: string }): FlowNode<NodeMeta>
+  /** Removes a node with its links, or a link. */
+  remove(part: FlowNode<NodeMeta> | FlowLink<LinkMeta>): void
+  selectAll(): void
+  /** The place on the canvas of a point in the window. */
+  toCanvas(x: number, y: number): Point
+  /** Brings a node into sight. */
+  show(id: string): void
+  /** The same, and gives it the focus. */
+  lead(id: string): void
+  /** The lists themselves, with their live `meta`. */
+  toJSON(): Pick<FlowGraph<NodeMeta, LinkMeta>, 'origin' | 'nodeList' | 'linkList'>
+}

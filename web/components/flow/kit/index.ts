@@ -1,0 +1,2 @@
+export type * from './canvas'
+export { default as FlowCanvas } from './FlowCanvas.vue'

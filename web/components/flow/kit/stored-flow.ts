@@ -1,0 +1,14 @@
+import { readGraph, type FlowGraph } from '@common/flow/graph'
+import { isRefused, type OpReply } from '@common/reply'
+import { accepted } from '@/lib/request/operation'
+
+export type FlowReply = OpReply<{ cflowdata?: string } | null>
+
+/** The stored text in a reply. Nothing means that there is no flow yet, which servers tell by a refusal without a reason. */
+export function storedFlow(reply: FlowReply): string | undefined {
+  if (isRefused(reply) && !reply.nosession && !reply.msg?.trim()) return undefined
+  return accepted(reply).result?.cflowdata ?? ''
+}
+
+export const flowOfText = <NodeMeta, LinkMeta>(text: string): FlowGraph<NodeMeta, LinkMeta> =>
+  readGraph(text.trim() || '{}')

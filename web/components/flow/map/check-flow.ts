@@ -1,0 +1,31 @@
+import { liesOnCycle } from '@common/flow/graph'
+import { isEnd, type DrawnFlow, type DrawnLink, type DrawnMeta, type DrawnNode, type FlowKind } from './kind'
+
+export interface FlowFault<Meta> {
+  text: string
+  /** Of the message. */
+  level?: string
+  node?: DrawnNode<Meta>
+  link?: DrawnLink
+}
+
+/** What a flow still lacks before it can be saved: the first fault in the order of its nodes, then of its links. */
+export function faultOf<Meta extends DrawnMeta>(
+  flow: DrawnFlow<Meta>,
+  { nodeFault, linkFault }: Pick<FlowKind<Meta>, 'nodeFault' | 'linkFault'>,
+): FlowFault<Meta> | undefined {
+  for (const node of flow.nodeList) {
+    const { title = '' } = node.meta
+    const missing = nodeFault?.(node.meta)
+    if (missing) return { text: `节点${title}${missing}`, level: '4', node }
+    if (isEnd(node.meta)) continue
+    const isLinked = flow.linkList.some(({ startId, endId }) => startId === node.id || endId === node.id)
+    if (flow.nodeList.length > 1 && !isLinked) return { text: `节点[${title}]未连线`, node }
+    if (liesOnCycle(flow, node.id)) return { text: `节点[${title}]存在重复连线`, node }
+  }
+  for (const link of flow.linkList) {
+    const missing = linkFault?.(link)
+    if (missing) return { text: `连线${link.meta?.title ?? ''}${missing}`, level: '4', link }
+  }
+  return undefined
+}

@@ -1,0 +1,49 @@
+import type { ListedField } from '@common/flow/map'
+import type { OpReply } from '@common/reply'
+import type { Choice } from '@/components/designer/panel/rows'
+import { latest } from '@/lib/request/latest'
+import { accepted, callOperation } from '@/lib/request/operation'
+import { tellFailure } from '@/lib/tell-failure'
+
+/** What names a model and keeps its fields: a node, or a rule that looks records up. */
+export interface FieldKeeper {
+  voucherno?: string
+  fields?: ListedField[]
+}
+
+const running = new WeakMap<object, ReturnType<typeof latest>>()
+
+/** Loads the fields of the keeper's model. When that fails, the list stays. */
+export async function loadFields(keeper: FieldKeeper): Promise<boolean> {
+  const keepNewest = running.get(keeper) ?? latest()
+  running.set(keeper, keepNewest)
+  try {
+    const found = await keepNewest(fieldsOf(keeper.voucherno ?? ''))
+    if (found) keeper.fields = found
+    return found !== undefined
+  } catch (error) {
+    tellFailure(error)
+    return false
+  }
+}
+
+/** Another model begins without the fields of the last one. */
+export function takeModel(keeper: FieldKeeper, code: string): Promise<boolean> {
+  if (keeper.voucherno !== code) keeper.fields = []
+  keeper.voucherno = code
+  return loadFields(keeper)
+}
+
+export async function fieldsOf(voucherno: string): Promise<ListedField[]> {
+  const reply = await callOperation<ListedField[] | OpReply>('sysrun_getvofields1', { voucherno })
+  // Only a refusal has an envelope.
+  return Array.isArray(reply) ? reply : (accepted(reply), [])
+}
+
+export const fieldTitle = ({ cdescription, cfieldname }: ListedField): string =>
+  `${cdescription}(${cfieldname})`
+
+const wholeTitle = (field: ListedField) => `${field.ctabtext}-${fieldTitle(field)}`
+
+export const fieldChoices = (fields: readonly ListedField[] | undefined, title = wholeTitle): Choice[] =>
+  (fields ?? []).map((field) => [field.cfieldname, title(field)])

@@ -1,0 +1,51 @@
+import type { Component } from 'vue'
+import type { FlowGraph, FlowLink, FlowNode } from '@common/flow/graph'
+import type { FieldPair } from '@common/flow/map'
+import type { PanelRow } from '@/components/designer/panel/rows'
+
+/** What nodes have in common, whatever they stand for. */
+export interface DrawnMeta {
+  prop: string
+  name?: string
+  desc?: string
+  id: string
+  title?: string
+  titlecolor?: string
+  onway?: string
+}
+
+export interface DrawnLinkMeta {
+  title?: string
+  condition?: FieldPair[]
+  key1?: string
+  id?: string
+}
+
+export type DrawnLink = FlowLink<DrawnLinkMeta>
+
+/** What the designer of one kind of flow does differently: the page is the same for all. */
+export interface FlowKind<Meta extends DrawnMeta> {
+  name: string
+  read: string
+  write: string
+  drawerWidth: number
+  /** The entries of the canvas menu. A node gets its `id` when it is added. */
+  nodes: readonly { label: string; meta(): Omit<Meta, 'id'> }[]
+  heading(meta: Meta): string
+  /** Stands below it, unless the node has a description. */
+  detail(meta: Meta): string
+  nodeRows(meta: Meta): readonly PanelRow[]
+  linkRows(start: Meta | undefined, end: Meta | undefined): readonly PanelRow[]
+  /** What still keeps a node or a link from being saved, beside what holds for every flow. */
+  nodeFault?(meta: Meta): string | undefined
+  linkFault?(link: DrawnLink): string | undefined
+  /** Each answer of the server to `read`. */
+  loaded?(result: Record<string, unknown>): void
+  /** The dialog of "测试"; it gets `flowcode`. */
+  trial?: Component
+}
+
+export const isEnd = ({ prop }: DrawnMeta): boolean => prop === 'start' || prop === 'end'
+
+export type DrawnFlow<Meta> = FlowGraph<Meta, DrawnLinkMeta>
+export type DrawnNode<Meta> = FlowNode<Meta>

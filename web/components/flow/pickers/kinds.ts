@@ -1,0 +1,37 @@
+/** A list of the company from which designers choose. */
+export interface PickerKind {
+  title: string
+  /** Names the grid. */
+  name: string
+  operation: string
+  question(filter: string): Record<string, unknown>
+  code: readonly [field: string, title: string]
+  label: readonly [field: string, title: string]
+}
+
+export const people: PickerKind = {
+  title: '人员选择',
+  name: 'persontable',
+  operation: 'sysrun_getpersonjson',
+  question: (cond) => ({ depcode: '', cond, page: 1, psize: 100_000 }),
+  code: ['copercode', '人员编号'],
+  label: ['copername', '人员名称'],
+}
+
+export const positions: PickerKind = {
+  title: '职位选择',
+  name: 'roletable',
+  operation: 'sysrun_getposition',
+  question: (filter) => ({ filter }),
+  code: ['cposcode', '职位编号'],
+  label: ['cposname', '职位名称'],
+}
+
+export const roles: PickerKind = {
+  title: '角色选择',
+  name: 'grouptable',
+  operation: 'sysrun_getgroup',
+  question: (filter) => ({ filter }),
+  code: ['cgroupcode', '角色编号'],
+  label: ['cgroupname', '角色名称'],
+}

@@ -1,0 +1,57 @@
+import type { ApprovalFlow, ApprovalNode, NodeSettings } from '@common/flow/approval'
+import { isConditionSet } from '@common/flow/conditions'
+import { liesOnCycle } from '@common/flow/graph'
+import { isEnd } from './node-kinds'
+
+export interface FlowFault {
+  text: string
+  node?: ApprovalNode
+}
+
+const isEmpty = (value: unknown) => !String(value ?? '').trim()
+
+/** What a flow still lacks before it can be saved: the first fault in the order of the nodes. */
+export function faultOf(flow: ApprovalFlow): FlowFault | undefined {
+  const has = (kind: string) => flow.nodeList.some(({ meta }) => meta.prop === kind)
+  if (!has('start')) return { text: '未找到开始节点' }
+  if (!has('end')) return { text: '未找到结束节点' }
+  for (const node of flow.nodeList) {
+    if (isEnd(node)) continue
+    const { desc, name, prop, data = {} } = node.meta
+    const missing = missingSetting(data, prop === 'condition')
+    if (missing) return { text: `节点${desc || `[${name ?? ''}]`}${missing}`, node }
+    const misled = linkFault(flow, node.id)
+    if (misled) return { text: `节点[${desc || (name ?? '')}]${misled}`, node }
+  }
+  return undefined
+}
+
+function missingSetting(data: NodeSettings, isBranch: boolean): string | undefined {
+  const { pertype, eventtype } = data
+  const callsWeb = eventtype === 'outflow' || eventtype === 'callapi'
+  const isOpen = isConditionSet(data.arrifcond, data.ifcond)
+  const tests: [boolean, string][] = [
+    [pertype === '2' && !data.veryperson?.length, '未设置审批人'],
+    [callsWeb && isEmpty(data.weburl), '未设置webapi地址'],
+    [eventtype === 'calldll' && isEmpty(data.assmname), '未设置程序集名称'],
+    [eventtype === 'calldll' && isEmpty(data.classname), '未设置类名'],
+    [pertype === '3' && !data.veryrole?.length, '未设置审批职位'],
+    [pertype === '4' && isEmpty(data.depzg), '未设置部门主管层级'],
+    [pertype === '7' && isEmpty(data.depfg), '未设置部门分管领导层级'],
+    [pertype === '5' && isEmpty(data.depdeep), '未设置终止部门主管层级'],
+    [isBranch && !isOpen, '未设置转入条件'],
+    [!Number(data.ipasscount) && !isOpen, '未设置通过人数'],
+  ]
+  return tests.find(([isMissing]) => isMissing)?.[1]
+}
+
+function linkFault(flow: ApprovalFlow, id: string): string | undefined {
+  const kinds = new Map(flow.nodeList.map((node) => [node.id, node.meta.prop]))
+  const leaving = flow.linkList.filter(({ startId }) => startId === id)
+  const branches = leaving.map(({ endId }) => kinds.get(endId))
+  if (!leaving.length && !flow.linkList.some(({ endId }) => endId === id)) return '未连线'
+  if (liesOnCycle(flow, id)) return '存在重复连线'
+  if (branches.length > 1 && branches.some((kind) => kind !== 'condition' && kind !== 'end'))
+    return '目标连线应为分支节点'
+  return leaving.length ? undefined : '未连接结束节点'
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { draftOf, entryCondition, faultOf, keepDraft, wordsOf } from './condition'
+import { withRights } from './field-rights'
+import { groupsOf } from './model-fields'
+
+const field = (FieldName: string, FieldTitle: string, ViewName = '') => ({
+  ...{ FieldName, FieldTitle, ViewName },
+  ...{ IsHead: ViewName ? '否' : '是', Tabtext: ViewName && '明细' },
+})
+const fields = [field('itotal', '金额'), field('cmemo', '备注'), field('cmemo', '备注', 'lines')]
+const row = (more: object) => ({ and: 'and', compare: ">'*'", field: 'itotal', value: 1, head: '1', ...more })
+
+test('a condition is edited as a copy, and one of its forms is kept', () => {
+  const line = { head: '0', table: 'lines', field: 'cmemo', value: 'x' }
+  const node = { incondguide: 'guide', inguidetype: 'or', arrincond: [row({}), row(line)], incond: '' }
+  expect(wordsOf(node, entryCondition, groupsOf(fields))).toBe('金额 > 1；或者 明细：备注 > x')
+  const before = JSON.stringify(node)
+  const draft = draftOf(node, entryCondition)
+  Object.assign(draft, { form: 'def', text: 'itotal > 5' })
+  draft.rows.pop()
+  expect(JSON.stringify(node)).toBe(before)
+  keepDraft(node, entryCondition, draft)
+  expect(node).toEqual({ incondguide: 'def', inguidetype: 'or', arrincond: [], incond: 'itotal > 5' })
+})
+
+test.each([
+  ['左右括号不匹配', [row({ left: '(' }), row({ right: ')', head: '0', table: 'lines' })]],
+  ['请选择条件的字段', [row({ field: undefined })]],
+  [undefined, [row({ left: '(', value: '' }), row({ right: ')' })]],
+])('lines are refused with %j', (fault, rows) => {
+  const draft = { form: 'guide', mode: 'and', text: '', rows }
+  expect(faultOf(draft)).toBe(fault)
+  expect(faultOf({ ...draft, form: 'def' })).toBeUndefined()
+})
+
+test('a right stays with its field where others have the same name', () => {
+  const stored = [{ ...field('cmemo', '备注', 'lines'), Hidden: '1' }]
+  expect(withRights(fields, stored).map(({ Hidden }) => Hidden)).toEqual([false, false, true])
+})

@@ -1,0 +1,112 @@
+import { findComparison } from '@common/condition/comparisons'
+import { personFields } from '@common/flow/approval'
+import { bracketsMatch, isConditionSet, type ConditionRow } from '@common/flow/conditions'
+import type { Target } from '@/components/designer/panel/rows'
+import type { FieldGroup } from './model-fields'
+
+/** Where a record keeps a condition: as lines and as a text, with what says which of them holds. */
+export interface ConditionPlace {
+  form: string
+  /** Whether all lines must hold, or one. */
+  mode?: string
+  rows: string
+  text: string
+}
+
+export const entryCondition: ConditionPlace = {
+  form: 'incondguide',
+  mode: 'inguidetype',
+  rows: 'arrincond',
+  text: 'incond',
+}
+export const branchCondition: ConditionPlace = {
+  form: 'ifcondguide',
+  mode: 'ifguidetype',
+  rows: 'arrifcond',
+  text: 'ifcond',
+}
+/** Of a person, position or role that was chosen. */
+export const approverCondition: ConditionPlace = {
+  form: 'condguide',
+  mode: 'guidetype',
+  rows: 'arrcond',
+  text: 'cond',
+}
+/** About people, where the others are about the record. */
+export const personCondition: ConditionPlace = { form: 'spcondguide', rows: 'arrpercond', text: 'cond' }
+
+/** A condition while it is edited. Both forms stay until one of them is kept. */
+export interface ConditionDraft {
+  form: string | undefined
+  mode: string | undefined
+  rows: ConditionRow[]
+  text: string
+}
+
+const rowsAt = (owner: Target, place: ConditionPlace) => (owner[place.rows] ?? []) as ConditionRow[]
+const textAt = (owner: Target, place: ConditionPlace) => String(owner[place.text] ?? '')
+export const isGuided = (owner: Target, place: ConditionPlace) => owner[place.form] === 'guide'
+export const isSet = (owner: Target, place: ConditionPlace) =>
+  isConditionSet(rowsAt(owner, place), textAt(owner, place))
+
+export function draftOf(owner: Target, place: ConditionPlace): ConditionDraft {
+  const isGuide = isGuided(owner, place)
+  return {
+    form: isGuide ? 'guide' : 'def',
+    mode: owner[place.mode ?? ''] === 'or' ? 'or' : 'and',
+    rows: JSON.parse(JSON.stringify(rowsAt(owner, place))) as ConditionRow[],
+    text: isGuide ? '' : textAt(owner, place),
+  }
+}
+
+const bodyOf = ({ head, table = '' }: ConditionRow) => (head === '0' ? table : '')
+export const rowsOf = (rows: readonly ConditionRow[], body: string) =>
+  rows.filter((row) => bodyOf(row) === body)
+
+/** The head's lines and those of each body are conditions of their own. */
+export function faultOf({ form, rows }: ConditionDraft): string | undefined {
+  if (form !== 'guide') return undefined
+  // It would be passed over, and the others would mean something else.
+  if (rows.some(({ field, value }) => !field && String(value ?? '').trim())) return '请选择条件的字段'
+  const isSound = [...new Set(rows.map(bodyOf))].every((body) => bracketsMatch(rowsOf(rows, body)))
+  return isSound ? undefined : '左右括号不匹配'
+}
+
+/** The form that is not in force is kept empty. */
+export function keepDraft(
+  owner: Target,
+  place: ConditionPlace,
+  { form, mode, rows, text }: ConditionDraft,
+): void {
+  const isGuide = form === 'guide'
+  Object.assign(owner, {
+    [place.form]: form,
+    ...(place.mode && { [place.mode]: mode }),
+    [place.rows]: isGuide ? rows : [],
+    [place.text]: isGuide ? '' : text,
+  })
+}
+
+/** The condition in words. */
+export function wordsOf(owner: Target, place: ConditionPlace, groups: readonly FieldGroup[]): string {
+  if (!isGuided(owner, place)) return textAt(owner, place).trim()
+  const all = rowsAt(owner, place)
+  const parts = [...new Set(all.map(bodyOf))].map((body) => {
+    const group = groups.find(({ table }) => table === body)
+    const titles = new Map<string, string>(
+      place === personCondition
+        ? personFields.map(({ code, name }) => [code, name])
+        : group?.fields.map(({ FieldName, FieldTitle }) => [FieldName, FieldTitle || FieldName]),
+    )
+    const lines = rowsOf(all, body).map((row, index) => lineText(row, index, titles))
+    return (body ? `${group?.title ?? body}：` : '') + lines.join(' ')
+  })
+  return parts.join(owner[place.mode ?? ''] === 'or' ? '；或者 ' : '；并且 ')
+}
+
+function lineText(row: ConditionRow, index: number, titles: ReadonlyMap<string, string>): string {
+  const { and, left = '', field = '', compare = '', value, right = '' } = row
+  const word = index ? (and === 'or' ? '或者 ' : '并且 ') : ''
+  const sign = findComparison(compare)?.label ?? compare
+  return `${word}${left}${titles.get(field) ?? (field || '?')} ${sign} ${String(value ?? '') || '?'}${right}`
+}

@@ -1,0 +1,42 @@
+import { isOn } from '@common/design'
+import type { FieldRight } from '@common/flow/approval'
+import { lazyView } from '@/lib/lazy-view'
+import type { Panel } from '@/components/designer/panel/panel'
+import type { Target } from '@/components/designer/panel/rows'
+import { tableOf } from './model-fields'
+
+const RightsEditor = lazyView(() => import('./RightsEditor.vue'))
+
+export interface RightsDraft {
+  stored: readonly FieldRight[]
+  /** All fields with their rights, once they are known. */
+  list?: FieldRight[]
+}
+
+const rights = ['Editable', 'Notnull', 'Hidden'] as const
+
+/** Head and bodies share names of fields. */
+const isSame = (one: FieldRight, other: FieldRight) =>
+  one.FieldName === other.FieldName && tableOf(one) === tableOf(other)
+
+export const withRights = (fields: readonly FieldRight[], stored: readonly FieldRight[]): FieldRight[] =>
+  fields.map((field) => {
+    const given = stored.find((other) => isSame(field, other))
+    return { ...field, ...Object.fromEntries(rights.map((right) => [right, isOn(given?.[right])])) }
+  })
+
+export const hasRight = (field: FieldRight): boolean => rights.some((right) => field[right])
+
+export function openRights(meta: Target, panel: Panel): void {
+  const data = meta.data as { editinfo?: FieldRight[] }
+  const draft: RightsDraft & Target = { stored: data.editinfo ?? [] }
+  panel.openEntry({
+    title: '修改设定',
+    width: 'max(50%, 640px)',
+    component: RightsEditor,
+    entry: draft,
+    isCopy: true,
+    fault: (entry) => (entry.list ? undefined : '字段列表还没有加载'),
+    keep: (entry) => panel.edit(meta, 'data.editinfo', (entry.list as FieldRight[]).filter(hasRight)),
+  })
+}

@@ -1,0 +1,39 @@
+import { inject, provide, type InjectionKey } from 'vue'
+import type { FieldRight } from '@common/flow/approval'
+
+/** The fields of the records that are approved, for all that is opened from a node's settings. */
+export interface ModelFields {
+  /** Nothing while they are on their way, or have not come. */
+  readonly list: readonly FieldRight[] | undefined
+  reload(): void
+}
+
+const key: InjectionKey<ModelFields> = Symbol('fields')
+
+export const provideFields = (fields: ModelFields) => provide(key, fields)
+
+export function useFields(): ModelFields {
+  const fields = inject(key)
+  if (!fields) throw new Error('Settings of a node need the fields of its model')
+  return fields
+}
+
+/** The bodies by name, with their titles and fields; the head's name is empty. */
+export interface FieldGroup {
+  table: string
+  title: string
+  fields: FieldRight[]
+}
+
+export const tableOf = ({ IsHead, ViewName = '' }: FieldRight): string => (IsHead === '是' ? '' : ViewName)
+
+export function groupsOf(list: readonly FieldRight[] = []): FieldGroup[] {
+  const groups = new Map<string, FieldGroup>([['', { table: '', title: '表头字段', fields: [] }]])
+  for (const field of list) {
+    const table = tableOf(field)
+    const group = groups.get(table) ?? { table, title: field.Tabtext || table, fields: [] }
+    group.fields.push(field)
+    groups.set(table, group)
+  }
+  return [...groups.values()]
+}

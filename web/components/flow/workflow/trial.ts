@@ -1,0 +1,27 @@
+import { ref, shallowRef } from 'vue'
+import type { ApprovalFlow, FlowDetail } from '@common/flow/approval'
+import { markWay } from './way'
+
+export interface Trial {
+  flowdetail: FlowDetail[]
+  passed: boolean
+}
+
+/** The last try of a flow, whose way stands on the canvas until it is cleared. */
+export function useTrial(flow: () => ApprovalFlow) {
+  const last = shallowRef<Trial>({ flowdetail: [], passed: false })
+  const isShown = ref(false)
+  return {
+    last,
+    isShown,
+    show(trial: Trial): void {
+      last.value = trial
+      markWay(flow(), trial.flowdetail)
+      isShown.value = true
+    },
+    clear(): void {
+      markWay(flow())
+      isShown.value = false
+    },
+  }
+}

@@ -1,0 +1,20 @@
+import { textOf } from '@/lib/format/text'
+import { widgetControl } from '../widget-control'
+import { calendarEvents } from './events'
+
+export const calendar = widgetControl({
+  type: 'calendar',
+  view: () => import('@/components/widgets/zolvacalendar/ZolvaCalendar.vue'),
+  rows: { code: 'datasource', from: ['host.remotedata', 'part.remotedata'] },
+  events: calendarEvents,
+  register: 'calendar',
+  calls: ['setData'],
+  start(widget, { register, compile }) {
+    register()
+    compile()
+    const { defview, labelfieldid, labelfieldid1 } = widget.config
+    if (textOf(defview).startsWith('resource') && !(labelfieldid && labelfieldid1)) {
+      widget.msg('日历控件未设置[左(右)测项目编号字段未设置]', 'primary', 3000)
+    }
+  },
+})

@@ -1,0 +1,15 @@
+import { isBlank } from '@common/blank'
+import { msg } from '@/lib/messages'
+import { widgetControl } from '../widget-control'
+import { cardMenuEvents } from './events'
+
+export const cardmenu = widgetControl({
+  type: 'cardmenu',
+  view: () => import('@/components/widgets/cardmenu/CardMenu.vue'),
+  rows: { code: 'datasource', from: ['part.data', 'part.remotedata', 'host.data', 'host.remotedata'] },
+  events: cardMenuEvents,
+  start({ config }, { compile }) {
+    if (isBlank(config.datasource)) msg('卡片菜单数据源未设置', 4)
+    else compile()
+  },
+})

@@ -1,0 +1,6 @@
+import type { EventScript } from '@/lib/scripts/events'
+
+/** The script of a group of data cards, which gets the entry that was clicked. */
+export const dataCardEvents: readonly EventScript[] = [
+  { key: 'clickevent', method: 'itemClick1', params: ['item'], evenBlank: true },
+]

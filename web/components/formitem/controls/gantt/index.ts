@@ -1,0 +1,26 @@
+import { alertBox } from '@/lib/messages'
+import { textOf } from '@/lib/format/text'
+import { widgetControl } from '../widget-control'
+import { ganttEvents } from './events'
+
+/** What a chart needs before its scripts can work. */
+const required = [
+  ['idfield', 'ID字段未配置'],
+  ['labelfield', 'Label字段未配置'],
+  ['startfield', '开始日期字段未配置'],
+  ['durationfield', '天数字段未配置'],
+] as const
+
+export const gantt = widgetControl({
+  type: 'gantt',
+  view: () => import('@/components/widgets/gantt/ZolvaGantt.vue'),
+  rows: { code: 'datasource', from: ['remotedata'] },
+  events: ganttEvents,
+  start({ config }, { compile }) {
+    const [, fault] = required.find(([key]) => !textOf(config.options?.[key])) ?? []
+    const missing = fault ?? (textOf(config.datasource) ? undefined : '数据源未配置')
+    if (!missing) return compile()
+    console.error(missing)
+    void alertBox(missing)
+  },
+})

@@ -1,0 +1,14 @@
+import { isBlank } from '@common/blank'
+import { msg } from '@/lib/messages'
+import { widgetControl } from '../widget-control'
+import { imageMenuEvents } from './events'
+
+export const imgmenu = widgetControl({
+  type: 'imgmenu',
+  view: () => import('@/components/widgets/imgmenu/ImageMenu.vue'),
+  events: imageMenuEvents,
+  start({ config }, { compile }) {
+    if (isBlank(config.datasource)) msg('图片菜单数据源未设置', 4)
+    else compile()
+  },
+})

@@ -1,0 +1,13 @@
+import { isOn } from '@common/design'
+import { error as warn } from '@/lib/messages'
+import { widgetControl } from '../widget-control'
+
+export const license = widgetControl({
+  type: 'license',
+  view: () => import('@/components/widgets/license/ZolvaLicense.vue'),
+  rows: { code: 'datasource', from: ['host.remotedata', 'host.data'] },
+  start({ config: { datasource, options } }) {
+    const items = Array.isArray(options?.options) ? (options.options as { bind?: unknown }[]) : []
+    if (!datasource && items.some(({ bind }) => isOn(bind))) warn('授权书控件数据源未设定')
+  },
+})

@@ -1,0 +1,26 @@
+import { error as warn } from '@/lib/messages'
+import { widgetControl } from '../widget-control'
+import { relationEvents } from './events'
+
+/** What a graph can't do without, in the order in which it is asked for. */
+const needed = {
+  datasource: '组织机构图数据源未设置',
+  idfield: '组织机构图主键字段未设置',
+  textfield: '组织机构图描述字段未设置',
+  itemsfield: '组织机构图子项字段未设置',
+}
+
+export const orgrelation = widgetControl({
+  type: 'orgrelation',
+  view: () => import('@/components/widgets/treemap/OrgRelation.vue'),
+  rows: { code: 'datasource', from: ['part.data', 'part.remotedata', 'host.data', 'host.remotedata'] },
+  events: relationEvents,
+  register: 'treerefs',
+  calls: ['addData', 'removeNode'],
+  start({ config }, { register, compile }) {
+    const missing = Object.entries(needed).find(([setting]) => !config[setting])
+    if (missing) return warn(missing[1])
+    register()
+    compile()
+  },
+})

@@ -1,0 +1,15 @@
+import { isOn, type ControlDescriptor } from '@common/design'
+import { isBlank, textOf } from '../item/item'
+
+/** What a control on a portal page still needs to show the rows of a data set. */
+export function missingRows({ type, name, options = {} }: ControlDescriptor) {
+  if (!isOn(options.bremote)) return undefined
+  const [fields, words] =
+    type === 'step'
+      ? [['titlefield', 'desfield'], '标题或描述字段']
+      : [['labelname', 'valuename'], 'Label字段或Value字段']
+  const gap = isBlank(options.datasource)
+    ? '数据源'
+    : fields.some((field) => isBlank(options[field])) && words
+  return gap ? { text: `控件[${textOf(name)}]未设定${gap}`, level: 1 } : undefined
+}

@@ -1,0 +1,134 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test, vi } from 'vitest'
+import type { ControlDescriptor } from '@common/design'
+import type { Host } from '@/components/host'
+import { formHost } from '@/components/host/testing'
+import { formControls } from '../form-controls'
+import FormItem from '../FormItem.vue'
+import { show } from '../item/testing'
+import * as widgets from './widgets'
+
+vi.mock('@/lib/messages')
+
+const controls = formControls.with(Object.values(widgets))
+
+/** Scripts tell what they were given. */
+const given: unknown[] = []
+Object.assign(window, { given })
+
+interface Rows {
+  data?: Record<string, unknown>
+  remotedata?: Record<string, unknown>
+  formdata?: Record<string, unknown>
+}
+
+async function draw(config: ControlDescriptor, { data = {}, remotedata = {}, formdata = data }: Rows = {}) {
+  given.length = 0
+  const host = formHost({ data: data as Host['data'], remotedata, tbrefs: {} })
+  const control = controls.find(config.type)
+  await Promise.all([control.component?.preload?.(), control.preload?.(config, host)])
+  const page = show(host, FormItem, { config: { key: 'k', ...config }, formdata, remotedata }, controls)
+  const press = (name: string) =>
+    [...page.querySelectorAll<HTMLElement>('button, [role=button]')]
+      .find(({ textContent, title }) => [textContent?.trim(), title].includes(name))
+      ?.click()
+  return { page, press }
+}
+
+const rows = [
+  { name: '甲', count: 3.14159 },
+  { name: '乙', count: '12.50', color: 'blue' },
+]
+
+test('cards run the script with the card and its row, and the record comes before other data sets', async () => {
+  const options = { datasource: 'list', title: 'name', number: 'count', color: 'color' }
+  const clickevent = 'given.push(data)'
+  const sets = { data: { list: rows }, remotedata: { list: [{ name: '丙' }] } }
+
+  const statistic = await draw({ type: 'statistic', clickevent, options }, sets)
+  statistic.press('甲3')
+  expect(statistic.page.textContent).toBe('甲3乙12.50')
+  const block = await draw({ type: 'cardblock', options, colors: [{ color: 'red' }], clickevent }, sets)
+  block.press('甲')
+  block.press('乙')
+  expect(given).toMatchObject([
+    { color: 'red', data: rows[0] },
+    { color: 'blue', data: rows[1] },
+  ])
+})
+
+test('the buttons of a table view stand where their kind belongs, and all run its script', async () => {
+  const cols = [{ field: 'name', label: '名称', visible: true }]
+  const { page, press } = await draw(
+    {
+      type: 'tableview',
+      name: 'grid',
+      title: '清单',
+      datasource: 'list',
+      cols,
+      btns: [
+        { name: 'first', label: '一' },
+        { name: 'second', label: '二' },
+        { btnid: 'bar', btntitle: '三' },
+      ],
+      clickevent: 'given.push(btnname)',
+    },
+    { remotedata: { list: rows } },
+  )
+  expect(page.querySelector('header')?.textContent).toBe('清单二一')
+  press('二')
+  press('三')
+  await vi.waitFor(() => expect(given).toEqual(['second', 'bar']))
+  expect(cols).toMatchObject([{ index: 1 }])
+})
+
+test('a menu starts at the entry that its design names, and gives the script what was picked', async () => {
+  const below = ['入库', '出库'].map((title) => ({ title }))
+  const { page, press } = await draw({
+    type: 'menu',
+    defindex: '11',
+    clickevent: 'given.push(item.title)',
+    options: { options: [{ title: '首页' }, { title: '库存', options: below }] },
+  })
+  expect(page.querySelector('[aria-current]')?.textContent).toBe('出库')
+  press('库存')
+  press('首页')
+  expect(given).toEqual(['首页'])
+})
+
+test('a card menu in a bound container lists what the row holds, unless its filter says otherwise', async () => {
+  const config = {
+    type: 'cardmenu',
+    containerbind: true,
+    menutitlefield: 'title',
+    datasource: 'list',
+    titlefield: 'name',
+    iconbtns: [{ name: '编辑', icon: 'x' }],
+    clickevent: 'given.push([item.name, itemdata.title])',
+    iconclickevent: 'given.push([name, item.name])',
+  }
+  const formdata = { title: '部门', list: rows }
+  const whole = await draw(config, { formdata })
+  whole.press('乙')
+  whole.press('编辑')
+  expect(given).toEqual([
+    ['乙', '部门'],
+    ['编辑', '甲'],
+  ])
+  const filtered = await draw({ ...config, rowfilterevent: 'return item.list.slice(1)' }, { formdata })
+  expect(filtered.page.textContent?.replace(/\s/g, '')).toBe('部门乙')
+})
+
+test('a box menu hands over the row behind a box', async () => {
+  const { press } = await draw(
+    {
+      type: 'zolvaboxmenu',
+      clickevent: 'given.push(data)',
+      options: { bremote: true, datasource: 'list', labelfield: 'name', iconfield: 'icon' },
+    },
+    { remotedata: { list: rows } },
+  )
+  press('乙')
+  expect(given).toMatchObject([{ label: '乙', item: rows[1] }])
+})

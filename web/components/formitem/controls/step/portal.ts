@@ -1,0 +1,19 @@
+import { withMembers } from '../../variant'
+import { missingRows } from '../row-source'
+import { step } from '.'
+
+/** On portal pages a field holds the number of the last step that is done; without a field the design does. */
+export const portalStep = withMembers(
+  { ...step, framed: 'group', events: [], lacks: missingRows },
+  (item) => ({
+    get stepValue() {
+      const { field, stepValue } = item.config
+      return Number(field ? item.target[field] : stepValue) || 0
+    },
+    async stepNodeClick(position: number) {
+      const { config, target } = item
+      if (config.field) target[config.field] = position
+      else config.stepValue = position
+    },
+  }),
+)

@@ -1,0 +1,13 @@
+import type { EventScript } from '@/lib/scripts/events'
+
+/** The script of a table view's own buttons. All others are the grid's. */
+export const tableViewEvents = [
+  {
+    key: 'clickevent',
+    method: 'clickevent1',
+    params: ['btnname'],
+    async: true,
+    evenBlank: true,
+    logs: '自定义代码错误,函数名[部件按钮点击事件]错误原因:',
+  },
+] as const satisfies readonly EventScript[]

@@ -1,0 +1,15 @@
+import { widgetControl } from '../widget-control'
+import { timelineEvents } from './events'
+
+export const timeline = widgetControl(
+  {
+    type: 'timeline',
+    view: () => import('@/components/widgets/zolvatimeline/ZolvaTimeline.vue'),
+    rows: {
+      code: 'options.datasource',
+      from: ['part.remotedata', 'part.data', 'host.remotedata', 'host.data'],
+    },
+    events: timelineEvents,
+  },
+  { framed: 'group' },
+)

@@ -1,0 +1,72 @@
+import { compileScript } from '@/lib/scripts/compile'
+import { dataSetEvent } from '../events'
+import type { Host } from '../host'
+import { ajaxDataSet, builders, emptyData, type Build, type Definition } from '../load/data-sets'
+import { addScripts } from '../scripts'
+
+/** What the data sets of portal pages and parts do otherwise than those of forms. */
+export interface PortalDataSets {
+  /** Where lists have their empty rows before the first load. */
+  emptyRows: 'data' | 'remotedata'
+  /** Whether the parameters and the data sets of the kind "filter" are filter values. */
+  takesFilters: boolean
+}
+
+export function portalBuilders({ emptyRows, takesFilters }: PortalDataSets): Partial<Record<string, Build>> {
+  return {
+    datalist(host, { DsCode, bodyitems = [] }) {
+      for (const { name, item = {} } of bodyitems) {
+        const list = name.toLowerCase()
+        host[emptyRows][list] = []
+        host.bodyitems[list] = { type: 'datalist', dscode: DsCode, items: item }
+      }
+      return undefined
+    },
+
+    ajax(host, definition) {
+      const { DsCode: code } = definition
+      const dataSet = ajaxDataSet(definition, parametersOf(host, definition))
+      host.ajaxinfo[code] = dataSet
+      host.remotedata[code] = emptyData(definition)
+      return () => host.loadAjaxData(code, dataSet.params)
+    },
+
+    script(host, definition) {
+      const { DsCode: code } = definition
+      // Those who load it read its data at once.
+      addScripts(host, [{ ...dataSetEvent, async: false }], definition)
+      host.remotedata[code] = emptyData(definition)
+      return () => host.loadScriptData(code, parametersOf(host, definition))
+    },
+
+    userdef: builders.userdef,
+
+    datamaster(host, definition) {
+      const { DsCode: code } = definition
+      host.userdefinfo[code] = { params: {} }
+      host.remotedata[code] = emptyData(definition)
+      return () => host.loadMasterData(code, host.datapara)
+    },
+
+    ...(takesFilters && { filter: builders.filter }),
+  }
+}
+
+/** The parameters of an ajax or script data set: what its expression gives, else those of the page. */
+export function parametersOf(host: Host, { DsCode, AjaxPara }: Definition): unknown {
+  const expression = typeof AjaxPara === 'string' ? AjaxPara.trim().replace(/;$/, '') : ''
+  if (!expression) return host.datapara
+  const fail = (error: unknown) => {
+    throw error
+  }
+  const read = compileScript({
+    owner: host.controls.form.title || host.formid,
+    name: `${DsCode} AjaxPara`,
+    params: ['mypara'],
+    body: `return (${expression}\n)`,
+    host,
+    onCompileError: fail,
+    onError: fail,
+  })
+  return read?.(host.datapara)
+}

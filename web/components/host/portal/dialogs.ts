@@ -1,0 +1,46 @@
+import { computed, reactive } from 'vue'
+import {
+  createDialogs,
+  type DialogEntry,
+  type DialogOptions,
+  type DialogRules,
+  type Dialogs,
+} from '@/components/dialogs/dialogs'
+import { createOverlays } from '@/components/dialogs/overlays'
+import type { HostFeature } from '../host'
+
+/** The dialogs of portal pages and of parts that stand alone. */
+export const portalDialogRules: DialogRules = {
+  asksAlways: false,
+  backButton: false,
+  wholeMeansFull: false,
+  rebuildsOnLocks: true,
+  rebuildsOnInput: true,
+  keepsHooks: true,
+  keepsKind: true,
+  opensElsewhere: () => false,
+}
+
+/** Other portal pages in dialogs. They are kept apart from those of forms, which may have the same ids. */
+export interface PortalDialogs {
+  /** What draws them. */
+  portalDialogs: Dialogs
+  readonly dialogportalitems: DialogEntry[]
+  readonly currentPortalDialog: DialogEntry | undefined
+  showPortalDialog(options: DialogOptions): void
+}
+
+export const portalDialogs =
+  (others: Partial<DialogRules> = {}): HostFeature<PortalDialogs> =>
+  (host) => {
+    const rules = { ...portalDialogRules, afterClose: () => host.dialogClosed(), ...others }
+    const dialogs = reactive({}) as Dialogs
+    const own = { ...rules, formsOnly: true, staysPassive: true }
+    Object.assign(dialogs, createDialogs(dialogs, own, createOverlays(host, rules)))
+    return {
+      portalDialogs: dialogs,
+      dialogportalitems: computed(() => dialogs.dialogitems),
+      currentPortalDialog: computed(() => dialogs.currentDialog),
+      showPortalDialog: (options) => dialogs.showDialog({ ...options, type: 'portal' }),
+    }
+  }

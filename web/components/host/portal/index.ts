@@ -1,0 +1,6 @@
+export * from './address'
+export * from './dialogs'
+export * from './light-lists'
+export * from './load'
+export * from './look'
+export * from './walks'

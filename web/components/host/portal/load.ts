@@ -1,0 +1,168 @@
+import type { ControlDescriptor, FormSettings } from '@common/design'
+import { parseRecord } from '@common/record-text'
+import { isRefused, type OpReply } from '@common/reply'
+import type { DataSetEntry, FormParameter } from '@common/wire/form'
+import { alertBox } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import type { Script } from '@/lib/scripts/compile'
+import { takeUser, askUser } from '@/lib/session'
+import { earlyFormEvents, laterFormEvents } from '../events'
+import type { Lists } from '../lists'
+import type { Host, HostFeature } from '../host'
+import { buildDataSets, definitionsOf, waits, type Definition } from '../load/data-sets'
+import { parseDesign, stopWith, takeFormParameters } from '../load/design'
+import { ahead, LoadStop, still, takeFailure, type LoadState } from '../load/stop'
+import { readStored } from '../load/stored'
+import { addScripts } from '../scripts'
+import { portalBuilders, type PortalDataSets } from './data-sets'
+import { loadFirstLists, loadOtherLists } from './first-lists'
+import { addFields, enterDefaults } from './input-defaults'
+import { startRefreshing } from './refresh'
+import type { PortalWalks } from './walks'
+
+/** How a portal page or part comes to stand, and the scripts of its design that are there afterwards. */
+export interface PortalLoad extends LoadState, Pick<Lists, 'afterLoadListData'> {
+  load(): Promise<void>
+
+  loginfail?: Script
+  afterListLoad?: Script
+  afterFormInit?: Script
+  valueChanged1?: Script
+}
+
+/** Where portal pages, the parts on them and parts that stand alone load differently. */
+export interface PortalKind extends PortalDataSets {
+  isPart: boolean
+  /** Stands before the reason when the server refuses the design. */
+  refusal?: string
+  /** The scripts of the design that count, by the member that they become. */
+  scripts: readonly (keyof PortalLoad)[]
+  /** It has a user of its own. A part on a page has that of the page. */
+  asksUser: boolean
+  /** What a parameter is that nobody gave. */
+  defaultOf(host: Host, parameter: FormParameter): unknown
+  /** Default values of inputs are there before the first lists are asked for, or come after. Without it there are none. */
+  defaults?: 'first' | 'last'
+  /** Its data sets may refresh themselves. */
+  refreshes: boolean
+
+  /** What has to be there first: the parameters, and perhaps a user who signs on. */
+  begin(host: Host): Promise<void> | void
+  /** Looks at the settings, and may end the load. */
+  check?(host: Host, settings: FormSettings, isSignedIn: boolean): void
+  /** Runs when the design is drawn, before its first script. */
+  drawn?(host: Host, settings: FormSettings): void
+}
+
+type PortalHost = Host & PortalLoad & PortalWalks
+
+export const portalLoad =
+  (kind: PortalKind): HostFeature<PortalLoad, PortalWalks> =>
+  (host) => ({
+    loadFault: '',
+    loadMayRetry: false,
+    async load() {
+      host.loadFault = ''
+      host.formloading = true
+      try {
+        await show(host, kind, await prepare(host, kind))
+      } catch (error) {
+        takeFailure(host, error)
+      }
+    },
+
+    /** Lists may be there before the page is drawn, and scripts look for its controls. */
+    afterLoadListData(gridName) {
+      void host.whenReady().then(() => host.scope.active && host.afterListLoad?.(gridName))
+    },
+  })
+
+/** Brings user, design and data sets. None needs another, so all are asked for at once and taken in their order. */
+async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings> {
+  await still(host, kind.begin(host))
+  host.formid ||= host.options.name
+  const { formid } = host
+  const user = kind.asksUser ? ahead(askUser()) : undefined
+  const publicFunctions = kind.asksUser ? host.setPublicFun() : undefined
+  const formData = ahead(callOperation('sysrun_formdata', { formid }))
+  const reply = await still(host, askDesign(host, kind))
+  const isSignedIn = user ? takeUser(host, await still(host, user)) : true
+
+  const design = readDesign(host, kind, reply)
+  kind.check?.(host, design.form, isSignedIn)
+  const parameters = parseRecord<FormParameter[] | null>(reply.result1) ?? []
+  takeFormParameters(host, parameters, valueOf(kind), /^True$/)
+  if (kind.takesFilters) Object.assign(host.filterdata, host.datapara)
+  host.controls = design
+  const events = [...earlyFormEvents, ...laterFormEvents]
+  const counting: readonly string[] = kind.scripts
+  addScripts(
+    host,
+    events.filter(({ method }) => counting.includes(method)),
+    design.form,
+  )
+  await still(host, publicFunctions)
+  takeFormData(host, await still(host, formData))
+  return design.form
+}
+
+function askDesign({ formid }: Host, { isPart }: PortalKind): Promise<OpReply> {
+  return callOperation(isPart ? 'vue_getdesignmodelpart' : 'vue_getdesignmodel', { formid })
+}
+
+function readDesign(host: Host, { isPart, refusal = '' }: PortalKind, reply: OpReply) {
+  if (isRefused(reply)) return stopWith(refusal + (reply.msg || '操作失败'))
+  const { result } = reply
+  if (result === 'forbidden') return stopWith(refusal + '无权限')
+  const stored = isPart ? result : (result as { formcontrols?: unknown } | null | undefined)?.formcontrols
+  if (stored) return parseDesign(host.formid, stored)
+  // A part without a design is an empty place.
+  return isPart ? { form: {}, list: [] } : stopWith('Form格式不存在')
+}
+
+const valueOf =
+  ({ defaultOf }: PortalKind) =>
+  (host: Host, parameter: FormParameter): unknown =>
+    host.formpara[parameter.cparaname] ?? defaultOf(host, parameter)
+
+function takeFormData(host: Host, reply: OpReply): void {
+  if (isRefused(reply)) {
+    const fault = reply.msg || '操作失败'
+    void alertBox(fault)
+    throw new LoadStop(fault)
+  }
+  host.precisionData = readStored('小数位', reply.result4, [])
+  host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
+}
+
+/** Draws the page while its data is on the way. */
+async function show(host: PortalHost, kind: PortalKind, settings: FormSettings): Promise<void> {
+  // The labels of a part write nothing into the record around it.
+  const isInput = ({ type }: ControlDescriptor) => kind.asksUser || type !== 'label'
+  const enter = () => enterDefaults(host, host.inputControls.filter(isInput))
+  const draw = () => {
+    host.options.preload?.(host)
+    host.visible = true
+    host.formloading = false
+  }
+  addFields(host)
+  if (kind.defaults === 'first') enter()
+  if (definitionsOf(host).some(loadsByScript)) {
+    // Scripts find all controls, also the scripts that bring data.
+    draw()
+    await still(host, host.whenReady())
+  }
+
+  buildDataSets(host, portalBuilders(kind))
+  loadFirstLists(host)
+  if (kind.isPart) loadOtherLists(host)
+  if (kind.refreshes) startRefreshing(host)
+  if (kind.defaults === 'last') enter()
+  if (!host.visible) draw()
+
+  await still(host, host.whenReady())
+  kind.drawn?.(host, settings)
+  host.afterFormInit?.()
+}
+
+const loadsByScript = (definition: Definition) => definition.DataType === 'script' && !waits(definition)

@@ -1,0 +1,35 @@
+import { computed, type StyleValue } from 'vue'
+import { themeColour } from '@/kit/design-values'
+import type { HostFeature } from '../host'
+import type { Look } from '../look'
+
+export interface PortalLook extends Pick<Look, 'formStyle' | 'formstyle1' | 'labelPosition' | 'controlSize'> {
+  /** Of what stands in the scrolling area. */
+  readonly contentStyle: StyleValue
+}
+
+/** The look of portal pages: their settings, else those of the platform for portals. */
+export const portalLook: HostFeature<PortalLook> = (host) => {
+  const { globalinfo } = window
+  const setting = (name: string) => String(host.controls.form[name] ?? '')
+  const usual = computed(() => (host.ismobile && globalinfo.portalstyle_mobile) || globalinfo.portalstyle)
+  const padding = computed(() =>
+    setting(host.ismobile && globalinfo.portalstyle_mobile ? 'padding1' : 'padding'),
+  )
+
+  return {
+    formStyle: computed(() => ({
+      background: setting('forebgcolor') || setting('bgcolor') || themeColour(usual.value.bgcolor),
+      height: '100%',
+    })),
+    // Inside what scrolls, where nothing is cut off at its edge.
+    formstyle1: computed(() => ({ padding: padding.value || usual.value.margin, height: '100%' })),
+    contentStyle: computed(() => ({ padding: padding.value || usual.value.padding })),
+    labelPosition: computed(() => setting('labelPosition')),
+    // The designer stores its largest size as the empty text.
+    controlSize: computed(() => {
+      const { uiSize } = host.controls.form
+      return uiSize === '' ? 'large' : String(uiSize ?? '')
+    }),
+  }
+}

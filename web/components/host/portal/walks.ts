@@ -1,0 +1,23 @@
+import { computed } from 'vue'
+import { walkControls, type ControlDescriptor, type TableDescriptor } from '@common/design'
+import type { HostFeature } from '../host'
+
+/** The types that show the rows of lists in portals. */
+export const portalGrids = ['table', 'tableview']
+
+export interface PortalWalks {
+  /** Another name of `gridControls`. */
+  readonly tableControls: TableDescriptor[]
+  readonly dataControls: ControlDescriptor[]
+  readonly chartControls: ControlDescriptor[]
+}
+
+export const portalWalks: HostFeature<PortalWalks> = (host) => {
+  const named = (prefix: string) =>
+    computed(() => [...walkControls(host.controls.list)].filter(({ type }) => type?.startsWith(prefix)))
+  return {
+    tableControls: computed(() => host.gridControls),
+    dataControls: named('data-'),
+    chartControls: named('chart'),
+  }
+}

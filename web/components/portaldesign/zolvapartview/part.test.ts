@@ -1,0 +1,104 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { reactive } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ControlDescriptor } from '@common/design'
+import { callOperation } from '@/lib/request/operation'
+import { formHost } from '@/components/host/testing'
+import { createPart } from './part'
+
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+
+const input = (field: string, defaultValue: unknown, more: object = {}) => ({
+  type: 'text',
+  name: field,
+  field,
+  options: { defaultValue },
+  ...more,
+})
+const design = {
+  form: { aftervoucherinit: 'this.form.data.started = [this.basepart, this.datapara.dept]' },
+  list: [
+    input('kept', 'default'),
+    input('maker', '@@maker @@depid'),
+    input('city', '云砚市', { isfilter: 1 }),
+    {
+      type: 'tableview',
+      name: 'orders',
+      datasource: 'Orders',
+      cols: [],
+      options: { autorefresh: 1, seconds: 5 },
+    },
+  ],
+}
+const replies: Record<string, unknown> = {
+  vue_getdesignmodelpart: {
+    bsuc: 1,
+    result: JSON.stringify(design),
+    result1: [{ cparaname: 'dept', cdefvalue: 'D1', ballownull: 'False' }],
+  },
+  sysrun_formdata: {
+    bsuc: 1,
+    result: JSON.stringify([
+      { DataType: 'datalist', DsCode: 'list', bodyitems: [{ name: 'orders', item: {} }] },
+    ]),
+  },
+  sysrun_getvolistdata: { data: [{ ccode: 'SO1' }], totalCount: 1 },
+}
+const asked = (name: string) => vi.mocked(callOperation).mock.calls.filter(([called]) => called === name)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  vi.mocked(callOperation).mockImplementation(async (name) => replies[name])
+})
+afterEach(() => vi.useRealTimers())
+
+function placed(bdev: boolean) {
+  const form = formHost({ showDialog: vi.fn(), valueChanged: vi.fn() })
+  form.data.kept = 'record'
+  form.filterdata.year_list = '2026'
+  form.loginInfo.loginName = '陈海'
+  form.options.query = { dept: 'D9', userinfo: 'secret' }
+  const config = reactive<ControlDescriptor>({ type: 'portalpart', formid: 'part', params: { dept: 'D5' } })
+  return { form, config, part: createPart({ form, config, bdev }) }
+}
+
+test('a part has its own rows, and all else from the page around it', async () => {
+  const { form, config, part } = placed(false)
+  await part.load()
+  expect(part.data.orders).toEqual([{ ccode: 'SO1' }])
+  expect(asked('sysrun_getvolistdata')[0]?.[1]).toMatchObject({
+    formid: 'part',
+    typeid: 'orders',
+    year: '2026',
+  })
+  expect(form.data).toMatchObject({ kept: 'record', maker: '陈海 @@depid', started: ['1', 'D9'] })
+  expect(form.filterdata.city).toBe('云砚市')
+  expect(config.params).toEqual({ dept: 'D9' })
+
+  part.valueChanged('kept', 'new')
+  part.showDialog({ id: 'a', name: 'order' })
+  expect(form.valueChanged).toHaveBeenCalledExactlyOnceWith('kept', 'new')
+  expect(form.showDialog).toHaveBeenCalledOnce()
+
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(asked('sysrun_getvolistdata')).toHaveLength(3)
+  part.scope.stop()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(asked('sysrun_getvolistdata')).toHaveLength(3)
+})
+
+test('on a canvas a part shows its data and leaves design and record as they are', async () => {
+  const { form, config, part } = placed(true)
+  await part.load()
+  expect(part.data.orders).toHaveLength(1)
+  expect(config.params).toEqual({ dept: 'D5' })
+  expect(form.data).toMatchObject({ kept: 'record', maker: null })
+  expect(form.filterdata).not.toHaveProperty('city')
+  part.scope.stop()
+})

@@ -1,0 +1,348 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { decode } from '@/lib/encoding'
+import { alertBox, confirm, msg } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
+import { callOperation } from '@/lib/request/operation'
+import { isProduc } from '@/lib/server'
+import type { HostOptions } from '@/components/host'
+// What the entry page gives every host.
+import '@/components/host/testing'
+import { createPortalHost } from './portal-host'
+
+vi.mock('@/lib/messages')
+vi.mock('@/lib/server', async (original) => ({ ...(await original<object>()), isProduc: vi.fn() }))
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+
+type Asked = Record<string, unknown>
+/** By operation: the reply, or what makes it of the fields that were sent. */
+type Replies = Record<string, unknown>
+
+const user = { bsuc: 1, result: { opercode: 'chenhai', year: '2024' } }
+const page = (form: object, list: object[] = [], result1: object[] = []) => ({
+  bsuc: 1,
+  result: { formcontrols: JSON.stringify({ form, list }) },
+  result1,
+})
+const sets = (...list: object[]) => ({ bsuc: 1, result: list })
+const list = (name: string, more: object = {}) => ({
+  DataType: 'datalist',
+  DsCode: 'ds_' + name,
+  bodyitems: [{ name, item: {} }],
+  ...more,
+})
+const grid = (name: string, datasource: string, options: object = {}) => ({
+  type: 'table',
+  name,
+  datasource,
+  pagesize: 20,
+  cols: [{ field: 'id' }],
+  options,
+})
+const rows = (...data: unknown[]) => ({ bsuc: true, data, totalCount: data.length })
+
+const made: { leave(): void }[] = []
+
+function open(replies: Replies, options: Partial<HostOptions> = {}) {
+  Object.assign(window.globalinfo, { portalstyle: {} })
+  const all: Replies = { sysrun_logininfo: user, sysrun_getcss: '', sysrun_formdata: sets(), ...replies }
+  vi.mocked(callOperation).mockImplementation(async (name, fields) => {
+    const reply = all[name] ?? {}
+    if (reply instanceof Error) throw reply
+    return typeof reply === 'function' ? await (reply as (asked?: Asked) => unknown)(fields) : reply
+  })
+  const host = createPortalHost({ query: { formid: 'board' }, go: vi.fn(), ...options })
+  host.setPublicFun = async () => undefined
+  made.push(host)
+  return host
+}
+
+const asked = (operation: string): Asked[] =>
+  vi
+    .mocked(callOperation)
+    .mock.calls.flatMap(([name, fields = {}]) => (name === operation ? [fields as Asked] : []))
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(isProduc).mockReturnValue(true)
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+afterEach(() => {
+  for (const host of made.splice(0)) host.leave()
+  vi.useRealTimers()
+})
+
+test('a page stands with its parameters, its lists on the way and its defaults behind them', async () => {
+  const controls = [
+    { type: 'card', name: 'c', cols: [grid('g1', 'Orders'), { ...grid('g2', 'later'), type: 'tableview' }] },
+    { type: 'text', field: 'note', options: { defaultValue: '@@year 年' } },
+    { type: 'switch', field: 'on', options: { defaultValue: true } },
+    { type: 'text', field: 'city_ds_Orders', isfilter: 1, options: { defaultValue: '上海' } },
+    { type: 'text', field: 'empty' },
+  ]
+  const parameters = [
+    { cparaname: 'year', cdefvalue: '@@year' },
+    { cparaname: 'dep', cdefvalue: 'x' },
+    { cparaname: 'kind', cdefvalue: 'x' },
+  ]
+  const host = open(
+    {
+      vue_getdesignmodel: page(
+        {
+          title: '看板',
+          aftervoucherinit: 'this.steps.push("init")',
+          afterlistload: 'this.steps.push(gridname)',
+        },
+        controls,
+        parameters,
+      ),
+      sysrun_formdata: sets(list('Orders'), list('later', { NotAutoLoad: true })),
+      sysrun_getvolistdata: () => rows({ id: 1 }),
+    },
+    {
+      query: { formid: 'board', kind: 'address', userinfo: '', code: 'secret', appid: '' },
+      formpara: { kind: 'opener', dep: 'opener' },
+    },
+  )
+  const steps: string[] = []
+  Object.assign(host, { steps })
+  await host.load()
+  await vi.waitFor(() => expect(steps).toEqual(['init', 'g1']))
+
+  const datapara = { year: '2024', dep: 'opener', kind: 'address' }
+  expect(host).toMatchObject({ visible: true, formloading: false, loadFault: '', datapara })
+  expect(host.filterdata).toEqual({ ...datapara, city_ds_Orders: '上海' })
+  expect(host.data).toMatchObject({ note: '2024 年', on: true, empty: null, orders: [{ id: 1 }] })
+  const queries = asked('sysrun_getvolistdata')
+  expect(queries).toHaveLength(1)
+  expect(queries[0]).toMatchObject({ typeid: 'orders', start: 0, limit: 20 })
+  expect(queries[0]).not.toHaveProperty('city')
+  expect([queries[0]?.listflag, document.title, host.tableControls.length]).toEqual([undefined, '看板', 2])
+})
+
+test('an address carries no token, and conditions only where they can be read', async () => {
+  const formpara = { ds_a_where: "and a = 'opener'" }
+  const query = {
+    formid: 'board',
+    ds_a_where: 'a = 1',
+    ds_b_where: "b = 'x' or exists(select 1)",
+    ds_c_where: 'c = 1',
+    appid: '',
+    code: 'kept',
+  }
+  const grids = ['a', 'b', 'c'].map((name) => grid(name, name))
+  const host = open(
+    {
+      vue_getdesignmodel: page({}, grids),
+      sysrun_formdata: sets(list('a'), list('b'), list('c')),
+      sysrun_getvolistdata: () => rows(),
+    },
+    { query, formpara },
+  )
+  await host.load()
+  expect(host.formpara).toMatchObject({ code: 'kept', ds_a_where: "and a = 'opener'" })
+  const kept = ['a', 'b', 'c'].map((name) => decode(String(host.remotefilter[name + '_where'] ?? '')))
+  expect(kept).toEqual(["and a = 'opener'", '', 'c = 1'])
+})
+
+const required = [{ cparaname: 'dep', ballownull: 'true' }]
+test.each<[what: string, replies: Replies, fault: string, retry?: boolean]>([
+  ['a refused design', { vue_getdesignmodel: { bsuc: false, msg: '没有页面' } }, '没有页面'],
+  ['no design', { vue_getdesignmodel: { bsuc: 1, result: {} } }, 'Form格式不存在'],
+  ['a broken design', { vue_getdesignmodel: { result: { formcontrols: '{list' } } }, 'Form[board]格式错误'],
+  ['a missing parameter', { vue_getdesignmodel: page({}, [], required) }, 'Form参数[dep]不允许为空'],
+  ['a suspended page', { vue_getdesignmodel: page({ stopuse: 1 }) }, '该功能暂停使用'],
+  ['refused data sets', { vue_getdesignmodel: page({}), sysrun_formdata: { bsuc: 0, msg: '出错' } }, '出错'],
+  ['a lost connection', { vue_getdesignmodel: new TransportError('lost') }, '无法连接', true],
+])('%s covers the page with the reason', async (_what, replies, fault, retry = false) => {
+  const host = open(replies)
+  await host.load()
+  expect(host).toMatchObject({ visible: false, formloading: false, loadMayRetry: retry })
+  expect(host.loadFault).toContain(fault)
+})
+
+test('strangers are sent away from a page for people who are signed in', async () => {
+  const host = open({ sysrun_logininfo: { bsuc: 0 }, vue_getdesignmodel: page({ checklogin: 1 }) })
+  await host.load()
+  expect(host.options.go).toHaveBeenCalledWith('/err')
+})
+
+test('each data set is on its own, and scripts use those before them', async () => {
+  const host = open({
+    vue_getdesignmodel: page({}, [], [{ cparaname: 'dep', cdefvalue: 'D1' }]),
+    sysrun_formdata: sets(
+      { DataType: 'script', DsCode: 'odd', Script: 'return 1', AjaxPara: 'nothing.there' },
+      { DataType: 'script', DsCode: 'fails', Script: 'throw new Error("no")' },
+      { DataType: 'script', DsCode: 'one', Script: 'return [para.dep]', AjaxPara: '{ dep: mypara.dep + 1 }' },
+      {
+        DataType: 'script',
+        DsCode: 'two',
+        Script: 'this.loadScriptData("one", { dep: 2 }); return this.remotedata.one',
+      },
+      { DataType: 'userdef', DsCode: 'Sales' },
+      { DataType: 'datamaster', DsCode: 'head' },
+      { DataType: 'filter', DsCode: 'f', Items: { city: '上海' } },
+    ),
+    sysrun_userdefdata: ({ dscode }: Asked) => ({ bsuc: true, result: [{ from: dscode }] }),
+  })
+  await host.load()
+  await vi.waitFor(() => expect(host.data.from).toBe('head'))
+  expect(host.remotedata).toMatchObject({ odd: [], fails: [], two: [2], Sales: [{ from: 'Sales' }] })
+  expect(host.filterdata.city).toBe('上海')
+  expect(alertBox).toHaveBeenCalledOnce()
+  expect(vi.mocked(alertBox).mock.calls[0]?.[0]).toContain('数据集[odd]')
+})
+
+test('data sets refresh themselves as last asked, tell one fault, and end with the page', async () => {
+  vi.useFakeTimers()
+  const refresh = (seconds: unknown) => ({ autorefresh: 1, seconds })
+  let fails = false
+  const host = open({
+    vue_getdesignmodel: page({}, [
+      { type: 'chart-bar', options: { datasource: 'sales', ...refresh(30) } },
+      { type: 'data-card', options: { datasource: 'sales', ...refresh(1) } },
+      { type: 'data-card', options: { datasource: 'Orders', ...refresh(5) } },
+      { type: 'data-card', options: { datasource: 'never', ...refresh('x') } },
+      grid('g', 'orders', refresh(10)),
+    ]),
+    sysrun_formdata: sets(
+      list('orders'),
+      { DataType: 'userdef', DsCode: 'sales' },
+      { DataType: 'userdef', DsCode: 'never' },
+    ),
+    sysrun_getvolistdata: () => rows(),
+    sysrun_userdefdata: () => (fails ? { bsuc: false, msg: '不行' } : { bsuc: true, result: [] }),
+  })
+  await host.load()
+  host.loadUserDefData('sales', { city: 'a' })
+  vi.mocked(callOperation).mockClear()
+
+  await vi.advanceTimersByTimeAsync(10_500)
+  expect(asked('sysrun_getvolistdata')).toHaveLength(1)
+  const sent = asked('sysrun_userdefdata')
+  expect(sent).toHaveLength(10)
+  expect(sent[9]).toMatchObject({ sys_auto: '1', params: '{"city":"a","sys_auto":"1"}' })
+
+  fails = true
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(vi.mocked(alertBox).mock.calls).toEqual([['加载自定义数据源错误不行']])
+  fails = false
+  await vi.advanceTimersByTimeAsync(1000)
+  fails = true
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(alertBox).toHaveBeenCalledTimes(2)
+
+  host.leave()
+  vi.mocked(callOperation).mockClear()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('a page that goes while it loads starts nothing', async () => {
+  vi.useFakeTimers()
+  const widget = { type: 'chart-bar', options: { datasource: 'sales', autorefresh: 1, seconds: 1 } }
+  const host = open({
+    vue_getdesignmodel: page({}, [widget]),
+    sysrun_formdata: sets({ DataType: 'userdef', DsCode: 'sales' }),
+  })
+  const loading = host.load()
+  host.leave()
+  await loading
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(asked('sysrun_userdefdata')).toEqual([])
+})
+
+test('a late answer counts until a newer one is there, for lists and other data sets alike', async () => {
+  const answers: ((value: unknown) => void)[] = []
+  const wait = () => new Promise((resolve) => answers.push(resolve))
+  const host = open({
+    vue_getdesignmodel: page({}, [grid('g', 'orders')]),
+    sysrun_formdata: sets(list('orders', { NotAutoLoad: 1 }), {
+      DataType: 'userdef',
+      DsCode: 'u',
+      NotAutoLoad: 1,
+    }),
+    sysrun_getvolistdata: wait,
+    sysrun_userdefdata: wait,
+  })
+  await host.load()
+  for (let load = 0; load < 3; load++) {
+    host.loadListData('g', {})
+    host.loadUserDefData('u', {})
+  }
+  await vi.waitFor(() => expect(answers).toHaveLength(6))
+  const answer = async (load: number) => {
+    answers[2 * load]?.(rows(load))
+    answers[2 * load + 1]?.({ bsuc: true, result: [load] })
+    await new Promise((resolve) => setTimeout(resolve))
+    return [host.data.orders, host.remotedata.u, host.gridControls[0]?.loading]
+  }
+  expect(await answer(1)).toEqual([[1], [1], '1'])
+  expect(await answer(0)).toEqual([[1], [1], '1'])
+  expect(await answer(2)).toEqual([[2], [2], '0'])
+})
+
+test('the light load remembers its condition and calls back in every ending', async () => {
+  const replies: unknown[] = [rows(1), rows(2), { bsuc: false, msg: '不行' }, new TransportError('lost')]
+  const host = open({
+    vue_getdesignmodel: page({}, [grid('g', 'Orders')]),
+    sysrun_formdata: sets(list('orders', { NotAutoLoad: 1 })),
+    sysrun_getvolistdata: () => {
+      const reply = replies.shift()
+      if (reply instanceof Error) throw reply
+      return reply
+    },
+  })
+  await host.load()
+  const load = (name: string, options?: Asked) =>
+    new Promise((resolve) => host.loadListData1(name, options, resolve))
+  expect(await load('g', { where: 'a = 1', kind: 'x' })).toEqual({ bsuc: true })
+  expect(await load('g')).toEqual({ bsuc: true })
+  expect(host.remotedata.orders).toEqual([2])
+  const query = asked('sysrun_getvolistdata')[1]
+  expect(query).toMatchObject({ typeid: 'orders', limit: 100, start: 0, kind: 'x' })
+  expect(decode(String(query?.lockwhere))).toBe('a = 1')
+  expect(await load('g')).toEqual({ bsuc: false, msg: '不行' })
+  expect(await load('g')).toMatchObject({ bsuc: false })
+  expect(await load('nobody')).toBeUndefined()
+  expect(host.gridControls[0]?.loading).toBe('0')
+})
+
+test('forms, portals and drawers of a page keep apart', async () => {
+  const host = open({ vue_getdesignmodel: page({}) })
+  await host.load()
+  const closed = vi.fn()
+  const form = (inputval: string) =>
+    host.showDialog({ id: 'a', name: 'refer', formpara: { inputval }, closed: () => closed(inputval) })
+  form('x')
+  form('x')
+  expect(host.currentDialog?.key).toBe(1)
+  form('y')
+  expect(host.currentDialog?.key).toBe(2)
+  host.showPortalDialog({ id: 'a', name: 'other' })
+  expect([host.dialogitems.length, host.dialogportalitems.length]).toEqual([1, 1])
+
+  // The unsaved form is asked about, and the hooks are those of the first time.
+  const [dialog] = host.dialogitems
+  if (!dialog) throw new Error('no dialog')
+  host.dialogViews.set('a', { vostate: 'edit' })
+  vi.mocked(confirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  await host.leaveDialog(dialog)
+  expect(dialog.visible).toBe(true)
+  await host.leaveDialog(dialog)
+  await vi.waitFor(() => expect(closed.mock.calls).toEqual([['x']]))
+  expect([host.currentPortalDialog?.visible, window.activehost]).toEqual([true, host])
+
+  host.openDrawer({ id: 'd', name: 'order' })
+  host.openDrawer({ id: 'd', name: 'order', type: 'portal' })
+  expect(host.curDrawer).toMatchObject({ key: 2 })
+  expect(host.curDrawer?.type).toBeUndefined()
+  host.openDrawer({ id: 'p', name: 'board', type: 'portal' })
+  host.openDrawer({ id: 'p', name: 'board', type: 'portal' })
+  expect(host.curDrawer?.key).toBe(1)
+  expect(msg).not.toHaveBeenCalled()
+})

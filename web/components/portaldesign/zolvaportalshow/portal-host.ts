@@ -1,0 +1,84 @@
+import { isOn, type FormSettings } from '@common/design'
+import { setPageTitle } from '@/lib/page/title'
+import { jsconfig } from '@/lib/platforms'
+import { isProduc } from '@/lib/server'
+import { createHost, type Host, type HostOptions } from '@/components/host'
+import { dataSets } from '@/components/host/data-sets'
+import { hostDialogs } from '@/components/host/dialogs'
+import { lists } from '@/components/host/lists'
+import { signOnByPlatform, signOnByToken } from '@/components/host/load/address'
+import { stopWith } from '@/components/host/load/design'
+import { refuse } from '@/components/host/load/stop'
+import { drawWatermark } from '@/components/host/load/watermark'
+import { members } from '@/components/host/members'
+import {
+  lightLists,
+  portalDialogRules,
+  portalDialogs,
+  portalGrids,
+  portalLoad,
+  portalLook,
+  portalWalks,
+  takeAddress,
+  type PortalKind,
+} from '@/components/host/portal'
+import { walks } from '@/components/host/walks'
+import { pageMembers } from './page-members'
+
+const page: PortalKind = {
+  isPart: false,
+  emptyRows: 'remotedata',
+  takesFilters: true,
+  scripts: ['loginfail', 'afterListLoad', 'afterFormInit', 'valueChanged1'],
+  asksUser: true,
+  defaultOf: (host, { cdefvalue }) => host.transLateValue(cdefvalue),
+  defaults: 'last',
+  refreshes: true,
+
+  async begin(host) {
+    window.activehost = host
+    takeAddress(host)
+    await signOnByToken(host)
+    await signOnByPlatform(host, true)
+    void jsconfig()
+    void host.loadCss()
+  },
+  check,
+  drawn: (host, { water }) => drawWatermark(host, water),
+}
+
+function check(host: Host, { stopuse, checklogin, title }: FormSettings, isSignedIn: boolean): void {
+  if (isOn(stopuse)) stopWith('该功能暂停使用')
+  if (isOn(checklogin) && isProduc() && !isSignedIn) refuse(host)
+  host.documentTitle = title ?? ''
+  void setPageTitle(host.documentTitle)
+}
+
+/** The host of a portal page. Whoever makes it calls `leave` at its end. */
+export function createPortalHost(options: Partial<HostOptions>) {
+  return createHost({
+    common: {
+      walks: walks(portalGrids),
+      members: members({ designer: 'pdesign' }),
+      dataSets: dataSets({
+        takesLate: true,
+        tellsTimers: true,
+        scriptsRemember: true,
+        refusal: '加载自定义数据源错误',
+      }),
+      lists: lists({ takesLate: true, isPortal: true }),
+      dialogs: hostDialogs(portalDialogRules),
+    },
+    features: [
+      portalWalks,
+      lightLists(),
+      portalDialogs(),
+      portalLook,
+      portalLoad(page),
+      pageMembers,
+    ] as const,
+    ...options,
+  })
+}
+
+export type PortalHost = ReturnType<typeof createPortalHost>

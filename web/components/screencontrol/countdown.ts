@@ -1,0 +1,73 @@
+import { ref, type Ref } from 'vue'
+
+export interface Countdown {
+  /** What is left, as the user reads it; empty until the first start. */
+  readonly text: Ref<string>
+  /** Counts down to a moment. */
+  start(end: Date): Promise<void>
+  stop(): void
+}
+
+const second = 1000
+const minute = 60 * second
+const hour = 60 * minute
+const day = 24 * hour
+
+const twoDigits = (part: number) => String(part).padStart(2, '0')
+
+/** As in "1天2小时03:04". */
+export function remainingText(milliseconds: number): string {
+  const days = Math.floor(milliseconds / day)
+  const hours = Math.floor(milliseconds / hour) % 24
+  const clock = [Math.floor(milliseconds / minute) % 60, Math.floor(milliseconds / second) % 60]
+  return `${days ? `${days}天` : ''}${days || hours ? `${hours}小时` : ''}${clock.map(twoDigits).join(':')}`
+}
+
+/**
+ * Counts by the server's time, which it reads again every minute: the clock of the user's computer may be wrong.
+ * `readTime` tells by itself what went wrong and gives nothing then.
+ */
+export function createCountdown(readTime: () => Promise<Date | undefined>, onEnd: () => void): Countdown {
+  const text = ref('')
+  let timer: ReturnType<typeof setInterval> | undefined
+  /** What the server's time is ahead of the page's own stopwatch. */
+  let ahead = 0
+  let readAt = 0
+  /** Only the newest start or stop counts, however late the server answers. */
+  let newest = 0
+
+  async function read(call: number): Promise<boolean> {
+    readAt = performance.now()
+    const time = await readTime()
+    if (!time || call !== newest) return false
+    ahead = time.getTime() - performance.now()
+    return true
+  }
+
+  function stop(): void {
+    newest++
+    clearInterval(timer)
+  }
+
+  return {
+    text,
+    stop,
+    async start(end) {
+      stop()
+      const call = newest
+      if (!(await read(call))) return
+      const tick = () => {
+        const left = end.getTime() - ahead - performance.now()
+        if (left < 0) {
+          text.value = '计时结束'
+          stop()
+          return onEnd()
+        }
+        text.value = remainingText(left)
+        if (performance.now() - readAt >= minute) void read(call)
+      }
+      timer = setInterval(tick, second)
+      tick()
+    },
+  }
+}

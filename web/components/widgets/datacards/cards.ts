@@ -1,0 +1,89 @@
+import { formatNumber } from '@/lib/format/numbers'
+import { textOf } from '@/lib/format/text'
+import type { Row } from '@/components/host'
+import { rowsOf, type Widget } from '../widget'
+
+/** What the click script of statistic cards gets. */
+export interface StatisticEntry {
+  title: unknown
+  number: unknown
+  icon: string
+  /** The row. */
+  data: Row
+}
+
+/** What the click script of text blocks gets. */
+export interface BlockEntry {
+  title: unknown
+  content: unknown
+  note: unknown
+  icon: string
+  color: string
+  data: Row
+}
+
+const exampleStatistics: readonly StatisticEntry[] = [
+  { title: '分类统计', number: 7993, icon: 'el-icon-star-on', data: {} },
+  { title: '附件统计', number: 2000, icon: '', data: {} },
+  { title: '文章统计', number: 3000, icon: '', data: {} },
+]
+
+export function statisticsOf(widget: Widget): readonly StatisticEntry[] {
+  if (widget.bdev) return exampleStatistics
+  const { title, number, iconfield, decimals } = widget.config.options ?? {}
+  return rowsOf(widget).map((row) => {
+    const value = row[textOf(number)]
+    return {
+      title: row[textOf(title)],
+      number: typeof value === 'number' ? formatNumber(value, Number(decimals) || 0) : value,
+      icon: textOf(row[textOf(iconfield)]),
+      data: row,
+    }
+  })
+}
+
+const exampleBlocks: readonly BlockEntry[] = [
+  {
+    title: '分类统计',
+    content: '已阅读书籍',
+    note: '记录数',
+    icon: 'el-icon-setting',
+    color: 'green',
+    data: {},
+  },
+  {
+    title: '附件统计',
+    content: '上传附件统计',
+    note: '附件数',
+    icon: 'el-icon-goods',
+    color: 'blue',
+    data: {},
+  },
+  {
+    title: '文章统计',
+    content: '已发表文章10篇',
+    note: '评论次数',
+    icon: 'el-icon-s-help',
+    color: 'orange',
+    data: {},
+  },
+]
+
+export function blocksOf(widget: Widget): readonly BlockEntry[] {
+  if (widget.bdev) return exampleBlocks
+  const { title, content, note, icon, color } = widget.config.options ?? {}
+  return rowsOf(widget).map((row) => ({
+    title: row[textOf(title)],
+    content: row[textOf(content)],
+    note: row[textOf(note)],
+    icon: textOf(row[textOf(icon)]),
+    color: textOf(row[textOf(color)]) || drawnColour(widget.config.colors),
+    data: row,
+  }))
+}
+
+/** Any of a design's collection of colours. */
+export function drawnColour(collection: unknown): string {
+  const colours = Array.isArray(collection) ? (collection as { color?: string }[]) : []
+  return textOf(colours[Math.floor(Math.random() * colours.length)]?.color)
+}

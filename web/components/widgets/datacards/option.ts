@@ -1,0 +1,54 @@
+import { bMobile } from '@/lib/environment'
+import { textOf } from '@/lib/format/text'
+import type { Row } from '@/components/host'
+import { callMember, type Widget } from '../widget'
+import { cardKinds, type CardEntry, type CardOption } from './exampledata'
+
+/** What a widget's cards are drawn from; nothing where its data set holds no list. */
+export function cardOption(widget: Widget): CardOption | undefined {
+  const { type = '', options = {} } = widget.config
+  const kind = cardKinds[type]
+  if (widget.bdev && kind) return kind.example
+
+  const span = bMobile() ? Number(options.span1) || 24 : options.span
+  const { animation, decimals } = options
+  const { rows } = widget
+  if (!kind || rows === undefined) return { animation, span, decimals, data: [] }
+  if (!Array.isArray(rows)) return undefined
+  const entries = type === 'data-price' ? priceEntries : rowEntries
+  return { animation, span, decimals, data: entries(rows as Row[], kind.item, widget) }
+}
+
+function rowEntries(rows: readonly Row[], item: CardEntry, widget: Widget): CardEntry[] {
+  const { type, options = {} } = widget.config
+  return rows.map((row) => {
+    const entry: CardEntry = { ...item, append: '', title: '', price: null }
+    for (const field of Object.keys(entry)) {
+      const source = options[field]
+      if (source !== undefined && source !== null) entry[field] = row[textOf(source)]
+    }
+    if (type === 'data-tabs') entry.key = [...textOf(entry.key)][0] ?? ''
+    return {
+      ...entry,
+      tip: 'aaa',
+      color: textOf(entry.color) || 'green',
+      click: (clicked: unknown) => void callMember(widget, 'itemClick1', clicked),
+    }
+  })
+}
+
+/** A card for each title, with a line for each of its rows. */
+function priceEntries(rows: readonly Row[], item: CardEntry, { config }: Widget): CardEntry[] {
+  const { title, list, price, append } = config.options ?? {}
+  const titleOf = (row: Row) => row[textOf(title)]
+  return [...new Set(rows.map(titleOf))].map((name) => {
+    const group = rows.filter((row) => titleOf(row) === name)
+    return {
+      ...item,
+      title: name,
+      list: group.map((row) => row[textOf(list)]),
+      price: group[0]?.[textOf(price)],
+      append: group[0]?.[textOf(append)],
+    }
+  })
+}

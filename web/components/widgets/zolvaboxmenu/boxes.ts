@@ -1,0 +1,35 @@
+import { isOn } from '@common/design'
+import { textOf } from '@/lib/format/text'
+import type { Row } from '@/components/host'
+import { drawnColour } from '../datacards/cards'
+import { rowsOf, type Widget } from '../widget'
+
+/** What the click script of a box menu gets. */
+export interface Box {
+  label: unknown
+  icon: string
+  color: string
+  /** The row, or the entry of the design. */
+  item: Row
+}
+
+const examples: readonly Box[] = ['green', 'blue', 'orange', 'skyblue', '#3f6f3f'].map((color) => ({
+  label: '测试',
+  icon: 'icon iconfont qelu-RectangleCopy16',
+  color,
+  item: {},
+}))
+
+export function boxesOf(widget: Widget): readonly Box[] {
+  if (widget.bdev) return examples
+  const { options = {}, colors } = widget.config
+  const isRemote = isOn(options.bremote)
+  const field = (setting: string) => (isRemote ? textOf(options[`${setting}field`]) : setting)
+  const stored = Array.isArray(options.options) ? (options.options as Row[]) : []
+  return (isRemote ? rowsOf(widget) : stored).map((item) => ({
+    label: item[field('label')],
+    icon: textOf(item[field('icon')]),
+    color: textOf(item[field('color')]) || drawnColour(colors),
+    item,
+  }))
+}

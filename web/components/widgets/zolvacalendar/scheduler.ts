@@ -1,0 +1,219 @@
+import 'svelte/internal/init-operations'
+import {
+  createCalendar,
+  DayGrid,
+  destroyCalendar,
+  Interaction,
+  ResourceTimeline,
+  TimeGrid,
+  type Calendar,
+} from '@event-calendar/core'
+import '@event-calendar/core/index.css'
+import { flushSync } from 'svelte'
+import type { Row } from '@/components/host'
+import { getTime1 } from '@/lib/format/dates'
+import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
+import { spanOf, type Resource } from './records'
+import { areaHeader, areaRow, type AreaRow } from './resource-area'
+import type { CalendarSettings } from './settings'
+import { viewOptions } from './view-options'
+
+/** The range of dates that a calendar shows. */
+export interface Period {
+  /** The view's stored name. */
+  type: string
+  title: string
+  currentStart: Date
+  currentEnd: Date
+}
+
+/** Every description that scripts get has them. */
+interface Described {
+  event?: { id: string; start: Date; end: Date | null; extendedProps: Row }
+  view: Period
+}
+
+/** What happens in a calendar. `record` is that of the event. */
+export interface SchedulerEvents {
+  shown(info: Described): void
+  selected(info: Described): void
+  clicked(info: Described, record: Row): void
+  moved(info: Described, record: Row): void
+  resized(info: Described, record: Row): void
+  entered(info: Described & { el: HTMLElement }, record: Row): void
+  left(): void
+}
+
+/** A drawn calendar. It knows events and resources as records, and its views by their stored names. */
+export interface Scheduler {
+  setEvents(records: readonly Row[]): void
+  setResources(records: readonly Resource[]): void
+  /** By one range of the view: 1 forwards, -1 back. */
+  move(step: 1 | -1): void
+  showToday(): void
+  setView(name: string): void
+  readonly period: Period
+  end(): void
+}
+
+const colour = '#3BB2E3'
+
+export function createScheduler(
+  area: HTMLElement,
+  settings: CalendarSettings,
+  date: Date | string,
+  events: SchedulerEvents,
+): Scheduler {
+  const withRecord = (tell: (info: never, record: Row) => void) => (info: Info) =>
+    tell(describe(info) as never, recordOf(info))
+  const tellShown = () => (info: Info) => events.shown(describe(info))
+
+  const calendar = createCalendar(area, [DayGrid, TimeGrid, ResourceTimeline, Interaction], {
+    ...texts(),
+    date,
+    view: libraryName(settings.view),
+    views: viewOptions,
+    height: '100%',
+    locale: 'zh-CN',
+    firstDay: 1,
+    headerToolbar: { start: '', center: '', end: '' },
+    dayMaxEvents: true,
+    dayPopoverFormat: { month: 'long', day: 'numeric' },
+    eventContent: (info) => eventContent(info, settings.showsTimes),
+    eventStartEditable: settings.canMove,
+    eventDurationEditable: settings.canResize,
+    selectable: true,
+    selectMinDistance: 0,
+    unselectAuto: false,
+    eventLongPressDelay: 1,
+    selectLongPressDelay: settings.selectsByTouch ? 1 : 1000,
+    resourceLabelContent: ({ resource }) => ({
+      domNodes: [areaRow(settings.columns, resource.extendedProps as unknown as AreaRow)],
+    }),
+    resourceLabelDidMount: ({ el }) => areaHeader(el, settings.columns),
+    datesSet: tellShown(),
+    select: (info) => events.selected(describe(info)),
+    eventClick: withRecord(events.clicked),
+    eventDrop: withRecord(events.moved),
+    eventResize: withRecord(events.resized),
+    eventMouseEnter: withRecord(events.entered),
+    eventMouseLeave: () => events.left(),
+  })
+  // Whoever moves the calendar may ask for its dates at once.
+  const now = (change: () => unknown) => void flushSync(change)
+
+  return {
+    setEvents: (records) => calendar.setOption('events', records.flatMap(toEvent)),
+    setResources: (records) =>
+      calendar.setOption('resources', toResources(records, settings.isExpanded, isTree(records) ? 0 : -1)),
+    move: (step) => now(() => (step > 0 ? calendar.next() : calendar.prev())),
+    showToday: () => now(() => calendar.gotoDate(new Date())),
+    setView: (name) =>
+      now(() => {
+        calendar.setOption('view', libraryName(name))
+        // Another function is told of a view that shows the same dates, too.
+        calendar.setOption('datesSet', tellShown())
+      }),
+    get period() {
+      return storedView(calendar.getView())
+    },
+    end: () => void destroyCalendar(calendar),
+  }
+}
+
+/** Designs call the day "resourceTimeline". */
+const libraryName = (view: string) => (view === 'resourceTimeline' ? 'resourceTimelineDay' : view)
+
+const storedView = (view: Calendar.View): Period => ({
+  ...view,
+  type: view.type === 'resourceTimelineDay' ? 'resourceTimeline' : view.type,
+})
+
+/** What the library tells of an event, or of the dates on the screen. */
+interface Info {
+  view: Calendar.View
+  event?: Calendar.Event
+  oldEvent?: Calendar.Event
+}
+
+const recordOf = ({ event }: Info): Row => (event?.extendedProps.record ?? {}) as Row
+
+/** The description for scripts, with the names and ids of their records. */
+function describe<Given extends Info>(info: Given): Given & Described {
+  const events = Object.fromEntries(
+    (['event', 'oldEvent'] as const).flatMap((name) => {
+      const event = info[name]
+      if (!event) return []
+      const record = recordOf({ ...info, event })
+      const hasEnd = event.extendedProps.hasEnd || lengthOf(event) !== event.extendedProps.length
+      return [
+        [name, { ...event, id: textOf(record.id), end: hasEnd ? event.end : null, extendedProps: record }],
+      ]
+    }),
+  )
+  return { ...info, ...events, view: storedView(info.view) } as Given & Described
+}
+
+const lengthOf = ({ start, end }: { start: Date; end: Date }) => end.getTime() - start.getTime()
+
+function toEvent(record: Row): Calendar.EventInput[] {
+  const span = spanOf(record)
+  if (!span) return []
+  const { hasEnd, ...dates } = span
+  const fill = styleValue(record.backgroundColor) || styleValue(record.color) || colour
+  const border = styleValue(record.borderColor) || styleValue(record.color)
+  const length = dates.allDay ? 86_400_000 : Date.parse(dates.end) - Date.parse(dates.start)
+  return [
+    {
+      ...dates,
+      title: textOf(record.title),
+      resourceIds: textOf(record.resourceId) ? [textOf(record.resourceId)] : [],
+      backgroundColor: fill,
+      textColor: styleValue(record.textColor) || undefined,
+      styles: [`--event-colour:${fill}`, ...(border ? [`border-color:${border}`] : [])],
+      extendedProps: { record, hasEnd, length },
+    },
+  ]
+}
+
+/** Colours of rows become a part of a style: nothing but a colour may come in. */
+const styleValue = (value: unknown) => (/^[\w#%.,()/ -]+$/.test(textOf(value)) ? textOf(value) : '')
+
+const isTree = (records: readonly Resource[]) => records.some(({ children }) => children?.length)
+
+/** `depth` is -1 in a flat list, whose rows have nothing to open. */
+function toResources(
+  records: readonly Resource[],
+  expanded: boolean,
+  depth: number,
+): Calendar.ResourceInput[] {
+  return records.map((record) => ({
+    id: textOf(record.id),
+    expanded,
+    extendedProps: { record, indents: depth + 1 } satisfies AreaRow,
+    children: toResources(record.children ?? [], expanded, depth + 1),
+  }))
+}
+
+function eventContent({ event, timeText }: Calendar.EventContentInfo, showsTimes: boolean): Calendar.Content {
+  const title = document.createElement('span')
+  title.className = 'ec-event-title'
+  title.textContent = textOf(event.title)
+  if (!showsTimes || event.allDay) return { domNodes: [title] }
+  const time = document.createElement('time')
+  time.className = 'ec-event-time'
+  time.textContent = event.extendedProps.hasEnd === false ? getTime1(event.start) : timeText
+  return { domNodes: [time, title] }
+}
+
+const texts = (): Calendar.Options => ({
+  allDayContent: getLang('全天'),
+  buttonText: (names) => ({
+    ...names,
+    close: getLang('关闭'),
+    expand: getLang('展开'),
+    collapse: getLang('收起'),
+  }),
+  moreLinkContent: ({ num }) => `+${num}`,
+})

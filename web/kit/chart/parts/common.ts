@@ -1,0 +1,13 @@
+import { LegendComponent, TitleComponent, TooltipComponent } from 'echarts/components'
+import { LabelLayout } from 'echarts/features'
+import { CanvasRenderer } from 'echarts/renderers'
+import type { ChartParts } from '../option'
+
+/** What nearly every chart has. */
+export const commonParts: ChartParts = [
+  CanvasRenderer,
+  LabelLayout,
+  LegendComponent,
+  TitleComponent,
+  TooltipComponent,
+]

@@ -1,0 +1,5 @@
+import { TreeChart } from 'echarts/charts'
+import type { ChartParts } from '../option'
+import { commonParts } from './common'
+
+export const treeParts: ChartParts = [...commonParts, TreeChart]

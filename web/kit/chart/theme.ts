@@ -1,0 +1,131 @@
+/** Colours of series that have none of their own, on light and on dark ground. */
+const palettes = {
+  light: ['#2f6fdb', '#1fa68c', '#f0a132', '#e0626b', '#7d66d4', '#37aedb', '#8ab53c', '#dd7fb2', '#7a889e'],
+  dark: ['#6ea6ff', '#43c6aa', '#f2b95a', '#f0838a', '#a692f2', '#66c8ec', '#acd060', '#ee9cc9', '#a2aec0'],
+}
+
+export type ChartTheme = ReturnType<typeof makeTheme>
+
+/** The theme "helianthus": our colours and text sizes, legends above the chart. */
+function makeTheme(style: CSSStyleDeclaration) {
+  const token = (name: string) => style.getPropertyValue(`--${name}`).trim()
+  const size = (name: string) => parseFloat(token(`text-${name}`)) || 12
+  const isDark = style.colorScheme === 'dark'
+  const text = token('text')
+  const soft = token('text-soft')
+  const faint = token('text-faint')
+  const line = token('line')
+  const surface = token('surface')
+  const small = { color: soft, fontSize: size('small') }
+  const axis = {
+    nameTextStyle: { color: faint },
+    axisLine: { lineStyle: { color: token('line-strong') } },
+    axisTick: { lineStyle: { color: token('line-strong') } },
+    axisLabel: { color: faint },
+    splitLine: { lineStyle: { color: [token('line-soft')] } },
+    splitArea: { areaStyle: { color: ['transparent', token('surface-soft')] } },
+  }
+  return {
+    darkMode: isDark,
+    color: palettes[isDark ? 'dark' : 'light'],
+    textStyle: { fontFamily: token('font') || 'sans-serif', fontSize: size('small') },
+    title: {
+      left: 0,
+      top: 0,
+      padding: [2, 4],
+      itemGap: 4,
+      textStyle: { color: text, fontSize: size('large'), fontWeight: 600 },
+      subtextStyle: { color: faint, fontSize: size('small') },
+    },
+    legend: {
+      top: 0,
+      bottom: null,
+      itemGap: 12,
+      itemWidth: 14,
+      itemHeight: 10,
+      itemStyle: { borderWidth: 0 },
+      textStyle: small,
+      inactiveColor: token('text-disabled'),
+      inactiveBorderColor: token('text-disabled'),
+      pageTextStyle: small,
+      pageIconSize: 11,
+      pageIconColor: soft,
+      pageIconInactiveColor: line,
+    },
+    // Labels and names of axes have their room inside of these.
+    grid: { top: 60, left: 8, right: 16, bottom: 8 },
+    categoryAxis: { ...axis, splitLine: { show: false } },
+    valueAxis: { ...axis, axisLine: { ...axis.axisLine, show: false }, axisTick: { show: false } },
+    tooltip: {
+      backgroundColor: surface,
+      borderColor: line,
+      defaultBorderColor: line,
+      textStyle: { color: text, fontSize: size('small') },
+      axisPointer: { crossStyle: { color: faint } },
+    },
+    axisPointer: {
+      lineStyle: { color: faint },
+      shadowStyle: { color: isDark ? 'rgba(255,255,255,0.05)' : 'rgba(24,39,75,0.05)' },
+      label: { backgroundColor: soft, color: surface },
+    },
+    visualMap: { textStyle: small, contentColor: token('accent'), inactiveColor: line },
+    bar: { select: { itemStyle: { borderColor: text } } },
+    line: { symbolSize: 5 },
+    pie: { itemStyle: { borderColor: surface } },
+    funnel: { label: { color: 'inherit' } },
+    gauge: {
+      axisLabel: { color: faint },
+      title: { color: soft, fontSize: size('base') },
+      detail: { color: text },
+    },
+    sunburst: { itemStyle: { borderColor: surface, borderWidth: 1 } },
+    radar: {
+      axisName: { color: soft },
+      axisLine: { lineStyle: { color: line } },
+      splitLine: { lineStyle: { color: line } },
+      splitArea: { areaStyle: { color: [surface, token('surface-hover')] } },
+    },
+    tree: { lineStyle: { color: token('line-strong') }, label: { color: text } },
+    map: {
+      defaultItemStyleColor: token('surface-hover'),
+      label: { color: soft, textBorderColor: surface, textBorderWidth: 2 },
+      itemStyle: { borderColor: token('line-strong'), areaColor: token('surface-hover') },
+      emphasis: { label: { color: text }, itemStyle: { areaColor: token('accent-soft') } },
+      select: { label: { color: text }, itemStyle: { color: token('accent-soft') } },
+    },
+  }
+}
+
+const charts = new Set<(theme: ChartTheme) => void>()
+let current: { key: string; theme: ChartTheme } | undefined
+let watcher: MutationObserver | undefined
+
+/** Gives the page's theme now and after each change of it, until the answer is called. */
+export function followTheme(wear: (theme: ChartTheme) => void): () => void {
+  if (!watcher) {
+    watcher = new MutationObserver(changed)
+    watcher.observe(document.body, { attributeFilter: ['class'] })
+  }
+  // While nobody was watching, the page may have changed.
+  if (!charts.size) current = read()
+  charts.add(wear)
+  if (current) wear(current.theme)
+  return () => {
+    charts.delete(wear)
+    if (charts.size) return
+    watcher?.disconnect()
+    watcher = undefined
+  }
+}
+
+function read() {
+  const theme = makeTheme(getComputedStyle(document.body))
+  return { key: JSON.stringify(theme), theme }
+}
+
+function changed(): void {
+  const now = read()
+  if (now.key === current?.key) return
+  current = now
+  for (const wear of charts) wear(now.theme)
+}

@@ -1,0 +1,65 @@
+import { taskText } from '@/lib/actions/flow'
+import { msg } from '@/lib/messages'
+import { accepted, callOperation, Refusal } from '@/lib/request/operation'
+import type { HostFeature } from '@/components/host'
+import type { ApprovalReply } from '@/lib/actions/flow'
+import type { ApprovalState } from '@/components/host/approval'
+import type { WorkLists } from './lists'
+import type { WorkItem } from './work'
+
+type ApprovalDialog = 'spvisible' | 'batchapprovetype' | 'batchapprovememo' | 'statechange' | 'doSp1'
+
+/** One decision on all ticked tasks, and reading notices. */
+export interface Decisions extends Pick<ApprovalState, ApprovalDialog> {
+  /** Asks for a decision on the ticked tasks. */
+  showSp(): void
+  /** The same for one task alone. */
+  itemSp(item: WorkItem): void
+  setRead(): Promise<void>
+}
+
+export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
+  spvisible: false,
+  batchapprovetype: '1',
+  batchapprovememo: '同意',
+
+  statechange() {
+    host.batchapprovememo = host.batchapprovetype === '0' ? '驳回' : '同意'
+  },
+
+  showSp() {
+    if (!host.tickedItems.length) return msg('未选择审批任务', 3)
+    Object.assign(host, { batchapprovetype: '1', batchapprovememo: '同意', spvisible: true })
+  },
+
+  itemSp(item) {
+    for (const other of host.arrdetail) other.bck = false
+    item.bck = true
+    host.showSp()
+  },
+
+  async doSp1() {
+    const { tickedItems: tasks, batchapprovetype: ispass, batchapprovememo: memo } = host
+    if (!tasks.length) return msg('未选择审批任务', 3)
+    const info = tasks.map((task) => taskText(task)).join(',')
+    const isDone = await host.settle('审批处理中...', async () => {
+      const reply = await callOperation<ApprovalReply>('sysrun_flowvery', { info, ispass, memo })
+      if (Number(reply.success) !== 1) throw new Refusal(reply)
+    })
+    if (isDone || !host.tickedItems.length) host.spvisible = false
+    if (!isDone) return
+    msg('审批完毕', 1)
+    await host.loadVeryData()
+  },
+
+  async setRead() {
+    const keys = host.tickedItems.map((notice) => notice.bs_flowdetail_autoid).join(',')
+    if (!keys) return msg('请选择知会事项', 3)
+    const isDone = await host.settle('已读处理中...', async () =>
+      accepted(await callOperation('sysrun_approveread', { keys })),
+    )
+    if (!isDone) return
+    msg('处理完毕', 1)
+    await host.loadVeryData()
+  },
+})

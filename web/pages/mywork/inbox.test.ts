@@ -1,0 +1,143 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { TransportError } from '@/lib/request/failure'
+import { callOperation } from '@/lib/request/operation'
+import { mobiletype } from '@/lib/environment'
+import { ddconfig } from '@/lib/platforms'
+import { checkOnLine, getLoginInfo } from '@/lib/session'
+import { createInbox } from './inbox'
+import { voucherAddress } from './work'
+
+vi.mock('@/lib/messages')
+vi.mock('@/lib/session')
+vi.mock('@/lib/platforms')
+vi.mock(import('@/lib/environment'), async (original) => ({ ...(await original()), mobiletype: vi.fn() }))
+vi.mock(import('@/lib/request/operation'), async (original) => ({
+  ...(await original()),
+  callOperation: vi.fn(),
+}))
+
+const task = (key: string, more = {}) => ({
+  ...{ cvoucherno: 'order', cvoucherid: key, cnodeid: 'n', cversion: '7', cformid: 'order', keyid: key },
+  ...{ ctitle: `订单${key}`, cdescription: '金额12000', bhold: '0', curgtype: '', burgent: '0' },
+  ...more,
+})
+
+/** What the server answers, by operation. */
+let answers: Record<string, () => unknown>
+let waiting: object[]
+const sent = (name: string) =>
+  vi.mocked(callOperation).mock.calls.flatMap(([called, values]) => (called === name ? [values] : []))
+
+beforeEach(() => {
+  waiting = [
+    task('a'),
+    task('b', { burgent: '1' }),
+    task('c', { bhold: '1' }),
+    task('d', { bhold: '1', burgent: '1' }),
+    task('e', { cvoucherno: 'request' }),
+  ]
+  const main = [{ cvoucherno: 'request' }, { cvoucherno: 'order' }, { cvoucherno: 'none' }]
+  answers = { sysrun_getmywork: () => ({ result: { main, children: waiting } }) }
+  vi.mocked(callOperation)
+    .mockReset()
+    .mockImplementation(async (name) => answers[name]?.() ?? { bsuc: true })
+  vi.mocked(getLoginInfo).mockResolvedValue(true)
+  vi.mocked(mobiletype).mockReturnValue('')
+})
+
+const forgetToken = vi.fn(async () => {})
+
+async function inboxAt(query: Record<string, string> = {}) {
+  const inbox = createInbox({ query }, forgetToken)
+  await inbox.start()
+  return inbox
+}
+
+const keys = (items: { cvoucherid: string }[]) => items.map(({ cvoucherid }) => cvoucherid).join('')
+
+test('tasks stand on their pages, and a batch takes every ticked one in the order of the list', async () => {
+  const inbox = await inboxAt()
+  expect([inbox.urgentItem, inbox.holdItem].map(keys)).toEqual(['bd', 'dc'])
+  expect(inbox.mainItem.map(({ group, items }) => [group.cvoucherno, group.bexpand, keys(items)])).toEqual([
+    ['order', false, 'a'],
+    ['request', true, 'e'],
+  ])
+
+  for (const item of inbox.arrdetail) item.bck = 'bc'.includes(item.cvoucherid)
+  inbox.searchvalue = '12,000'
+  inbox.checkall = true
+  inbox.allCheck()
+  inbox.searchvalue = '订单a'
+  inbox.showSp()
+  await inbox.doSp1()
+  const info = 'order^a^n^7^sp^,order^c^n^7^sp^,request^e^n^7^sp^'
+  expect(sent('sysrun_flowvery')).toEqual([{ info, ispass: '1', memo: '同意' }])
+})
+
+test('after a lost answer the lists come again, and what still waits stays ticked', async () => {
+  const inbox = await inboxAt()
+  inbox.checkall = true
+  inbox.allCheck()
+  inbox.showSp()
+  const loseAnswer = (left: string) => () => {
+    waiting = [task('b', { burgent: '1' }), task('e', { cvoucherno: 'request' })].filter(({ keyid }) =>
+      left.includes(keyid),
+    )
+    throw new TransportError('lost')
+  }
+  answers.sysrun_flowvery = loseAnswer('be')
+  await inbox.doSp1()
+  expect([keys(inbox.tickedItems), inbox.spvisible]).toEqual(['e', true])
+  answers.sysrun_flowvery = loseAnswer('b')
+  await inbox.doSp1()
+  expect([keys(inbox.arrdetail), inbox.spvisible]).toEqual(['b', false])
+})
+
+test('a page of decisions that did not come is asked for again, and an earlier search is dropped', async () => {
+  const inbox = await inboxAt()
+  const rows = (title: string) => ({ result: [{ title }], result1: { pagecount: 2 } })
+  const titles = () => inbox.pageinfo3.arrdata.map(({ title }) => title)
+  let answerFirst: (reply: unknown) => void = () => {}
+  answers.sysrun_jwspdata = () => new Promise((done) => (answerFirst = done))
+  const first = inbox.doSearch3()
+  answers.sysrun_jwspdata = () => rows('new')
+  await inbox.doSearch3()
+  answerFirst(rows('old'))
+  await first
+  expect(titles()).toEqual(['new'])
+
+  answers.sysrun_jwspdata = () => ({ bsuc: false })
+  await inbox.loadMoreData()
+  answers.sysrun_jwspdata = () => rows('more')
+  await Promise.all([inbox.loadMoreData(), inbox.loadMoreData()])
+  await inbox.loadMoreData()
+  expect(titles()).toEqual(['new', 'more'])
+  expect(sent('sysrun_jwspdata').map((values) => values?.page)).toEqual([1, 1, 2, 2])
+})
+
+test.each([
+  ['a refused token', { userinfo: 'x' }, undefined, '登录失败'],
+  ['a user who is not bound', {}, 3, '登录失败'],
+  ['a platform that failed', {}, undefined, '登录失败'],
+  ['a page that is being left', {}, 2, ''],
+] as const)('%s shows nobody else’s tasks', async (_case, query, outcome, fault) => {
+  vi.mocked(mobiletype).mockReturnValue('wx')
+  vi.mocked(ddconfig).mockResolvedValue(outcome)
+  vi.mocked(checkOnLine).mockResolvedValue({ data: { bsuc: 0 }, status: 200, headers: {} })
+  const inbox = await inboxAt(query)
+  expect([inbox.startFault, sent('sysrun_getmywork')]).toEqual([fault, []])
+})
+
+test('records without a form have a page of the server, which their keys can’t change', () => {
+  const row = { cvoucherno: 'a', cvoucherid: '1&sp=0#', cnodeid: 'n', cversion: '7', cformid: '', keyid: '' }
+  const place = { baseUrl: 'https://h/', agentid: '5', isTask: true }
+  expect([
+    voucherAddress(row, { ...place, edition: 'core' }),
+    voucherAddress(row, { ...place, edition: 'framework', isTask: false }),
+  ]).toEqual([
+    'https://h/plat/voucher?voucherno=a&keyid=1%26sp=0%23&sp=1&nodeid=n&version=7&from=new',
+    'https://h/touch/voucher.aspx?vo=a&keyid=1%26sp=0%23&agentid=5',
+  ])
+})

@@ -1,0 +1,95 @@
+import { addressPart } from '@common/address-part'
+import type { Edition } from '@common/addresses'
+import { safeUrl } from '@common/safe-url'
+import { taskText } from '@/lib/actions/flow'
+
+/** A task or a notice, in the server's words. All values are texts. */
+export interface WorkItem {
+  /** The data model of its record; `cvoucherid` is the record's key. */
+  cvoucherno: string
+  cvoucherid: string
+  cnodeid: string
+  cversion: string
+  /** The form that shows the record, if one does. */
+  cformid: string
+  /** The key where no node waits. */
+  keyid: string
+  ctitle: string
+  /** Markup that the submitter had a part in. */
+  cdescription: string
+  ccommit: string
+  dcommit: string
+  bhold: string
+  curgtype: string
+  burgent: string
+  bs_flowdetail_autoid: string
+  /** Ticked. */
+  bck: boolean
+}
+
+/** The tasks of one data model. */
+export interface WorkGroup {
+  cvoucherno: string
+  ctitle: string
+  bck: boolean
+  bexpand: boolean
+}
+
+/** What opening a record takes of a row. */
+export type RecordPlace = Pick<
+  WorkItem,
+  'cvoucherno' | 'cvoucherid' | 'cnodeid' | 'cversion' | 'cformid' | 'keyid'
+>
+
+export interface DoneItem extends RecordPlace {
+  title: string
+  ccommit: string
+  dcommit: string
+  des: string
+  /** Names the decision when it is taken back. */
+  version: string
+}
+
+/** The kinds of work, each with the title of its page and what forms call its tasks. */
+export const workKinds: Record<string, { title: string; type: string }> = {
+  sp: { title: '待办事项', type: '1' },
+  tz: { title: '知会事项', type: '0' },
+  hb: { title: '会办事项', type: '2' },
+}
+
+export function kindOf({ type, sptype }: Record<string, unknown>): string {
+  return String(sptype || type || 'sp')
+}
+
+const is = (value: unknown, wanted = '') => String(value ?? '').trim() === wanted
+
+/** A held and urgent task stands on both pages, unless its approver was urged. */
+export const workPages = {
+  normal: ({ bhold, curgtype, burgent }: WorkItem) => !is(bhold, '1') && is(curgtype) && !is(burgent, '1'),
+  urgent: ({ curgtype, burgent }: WorkItem) => !is(curgtype) || is(burgent, '1'),
+  held: ({ bhold, curgtype }: WorkItem) => is(bhold, '1') && is(curgtype),
+}
+
+/** A task stays the same one when the list is loaded again. */
+export const workKey = (item: WorkItem) => `${taskText(item)}${item.bs_flowdetail_autoid}`
+
+interface ServerPage {
+  baseUrl: string
+  edition: Edition
+  agentid: unknown
+  /** The record waits for the user's approval. */
+  isTask: boolean
+}
+
+/** The server's own page for records that no form shows. */
+export function voucherAddress(
+  { cvoucherno, cvoucherid, cnodeid, cversion }: RecordPlace,
+  { baseUrl, edition, agentid, isTask }: ServerPage,
+): string {
+  const isFramework = edition === 'framework'
+  const page = isFramework ? 'touch/voucher.aspx?vo=' : 'plat/voucher?voucherno='
+  const task = `&sp=1&nodeid=${addressPart(cnodeid)}&version=${addressPart(cversion)}&from=new`
+  const agent = isFramework && agentid ? `&agentid=${addressPart(agentid)}` : ''
+  const record = `${addressPart(cvoucherno)}&keyid=${addressPart(cvoucherid)}`
+  return safeUrl(baseUrl + page + record + (isTask ? task : '') + agent)
+}
