@@ -39,8 +39,7 @@ test('the home page counts an order as soon as it is saved, and leads to what wa
     .click()
   await page.getByRole('dialog').getByRole('button', { name: '审批', exact: true }).waitFor()
 
-  await saveOrder(page)
-  await page.goto(server.page(home))
+  await saveOrder(await page.context().newPage())
   // The first order of a month begins a new count.
   const month = new Date().getMonth() + 1
   const orders = month === before.month ? before.orders + 1 : 1
@@ -59,11 +58,12 @@ test('filters of the sales board drive its charts, and a bar leads to the orders
   // Sales by person stand below sales by month and by category.
   const chart = page.locator('canvas').nth(2)
   const dialog = page.getByRole('dialog', { name: /何俊 的订单/ })
+  await chart.scrollIntoViewIfNeeded()
   // The bar grows for a moment.
   await expect
     .poll(async () => {
-      const { width = 0, height = 0 } = (await chart.boundingBox()) ?? {}
-      await chart.click({ position: { x: width / 3, y: height / 2 } })
+      const { x = 0, y = 0, width = 0, height = 0 } = (await chart.boundingBox()) ?? {}
+      if (!(await dialog.isVisible())) await page.mouse.click(x + width / 3, y + height / 2)
       return dialog.isVisible()
     })
     .toBe(true)

@@ -153,7 +153,10 @@ it.each<[fault: string, (flow: RuleFlow) => void]>([
   expect((await test('order_rules')).slice(0, fault.length || undefined)).toBe(fault)
 })
 
-it('is for designers to save', async () => {
+it('is for designers to draw and for everybody to see', async () => {
+  const asked = { flowcode: 'sales_map' }
+  expect((await call('sunyue', 'sysrun_getflowmap', asked)).bsuc).toBe(false)
+  expect((await call('sunyue', 'sysrun_getflowmap', { ...asked, bshow: '1' })).bsuc).toBe(true)
   expect((await save(demoMap, 'zhangwei')).bsuc).toBe(false)
   expect((await call('sheji', 'sysrun_saveflowmap', { flowcode: 'sales_map', data: '{}' })).bsuc).toBe(false)
   expect((await call('sheji', 'sysrun_saveflowmap', { flowcode: 'order_rules', data: '{}' })).msg).toContain(

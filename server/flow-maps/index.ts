@@ -74,14 +74,16 @@ const namedModel = (code: string, caller: Caller): DataModel =>
 export const flowMapOperations = [
   operation(
     'sysrun_getflowmap',
-    { fields: { flowcode: required }, right: 'user' },
-    ({ flowcode }, { db }) => ({
-      cflowdata: findFlow(db, flowcode, 'map').graph,
-    }),
+    { fields: { flowcode: required, bshow: text }, right: 'user' },
+    ({ flowcode, bshow }, { db, user }) => {
+      // Who could not save a map is told before drawing on it.
+      if (bshow !== '1' && !mayUse(user, 'designer')) refuse('没有使用这项功能的权限')
+      return { cflowdata: findFlow(db, flowcode, 'map').graph }
+    },
   ),
   operation(
     'sysrun_getruleflow',
-    { fields: { flowcode: required }, right: 'user' },
+    { fields: { flowcode: required }, right: 'designer' },
     ({ flowcode }, { db }) => {
       const { graph, model } = findFlow(db, flowcode, 'rules')
       return { cflowdata: graph, cvoucherno: model }

@@ -26,12 +26,11 @@ export function act(
     return
   }
   const call = {
+    node: nodeName(node),
     address: data.weburl?.trim() ?? '',
     fields: { nodeid: node.id, voucherno: run.model, keyid: run.record_key, version: String(run.id) },
   }
   if (!outside) refuse(`流程节点“${nodeName(node)}”现在不能调用外部服务`)
   if (isOn(data.webapiwait)) return outside.ask(call)
-  outside.send(call, (reason) =>
-    log(db, run, timeOf(now), `节点“${nodeName(node)}”调用外部服务失败：${reason}`),
-  )
+  outside.send(call, (reason) => log(db, run, timeOf(now), reason))
 }

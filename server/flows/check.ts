@@ -25,12 +25,12 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
   const [start] = starts
   if (!start || starts.length > 1) return fail('必须有一个开始节点')
 
-  const checked = new Set<string>()
+  const checked = new Set<FlowNode>()
   function follow(node: FlowNode, path: readonly string[]): void {
     const name = nodeName(node)
     if (path.includes(node.id)) fail(`节点“${name}”在一个循环中`)
-    if (checked.has(node.id)) return
-    checked.add(node.id)
+    if (checked.has(node)) return
+    checked.add(node)
     if (node.meta.prop === 'end') return
     const next = nodesAfter(flow, node.id)
     if (!next.length) fail(`节点“${name}”没有下一个节点`)
@@ -43,7 +43,7 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
   }
 
   follow(start, [])
-  const lost = flow.nodeList.find(({ id }) => !checked.has(id))
+  const lost = flow.nodeList.find((node) => !checked.has(node))
   if (lost) fail(`从开始节点不能到达节点“${nodeName(lost)}”`)
   return flow
 }

@@ -9,7 +9,7 @@ import { findModel } from '../records/models'
 import { setState } from '../records/store'
 import { checkFlow, rolesOf } from './check'
 import { agree } from './engine'
-import type { Flow } from './flow'
+import { readFlow, type Flow } from './flow'
 import { approvalRecords } from './history'
 import { nowhere } from './outside'
 import { change, findRun, flowOf, publishFlow, submit, tasksOf, type Actor, type Run } from './runs'
@@ -32,9 +32,7 @@ const lastRunOf = (db: Db, model: string, key: string) =>
 
 /** The flow as its designer left it. */
 const storedFlow = (db: Db, model: DataModel): Flow =>
-  JSON.parse(
-    draftOf(db, model.code) ?? publishedOf(db, model.code) ?? refuse(`${model.title}还没有审批流程`),
-  ) as Flow
+  readFlow(draftOf(db, model.code) ?? publishedOf(db, model.code) ?? refuse(`${model.title}还没有审批流程`))
 
 function saveDraft(db: Db, model: string, graph: string, { person, now }: Actor): void {
   db.run(
@@ -157,7 +155,7 @@ export const definitionOperations = [
       const draft = draftOf(db, voucherno)
       if (!draft) return { icount: 0 }
       db.transaction(() => {
-        publishFlow(db, findModel(voucherno), JSON.parse(draft) as Flow, now)
+        publishFlow(db, findModel(voucherno), readFlow(draft), now)
         db.run('delete from flow_drafts where model = ?', voucherno)
       })
       return { icount: 1 }

@@ -270,10 +270,14 @@ function arrive({ time }: FlowInstance, task: Task): void {
   })
 }
 
-/** Nobody is asked again for what they agreed to in an earlier step, unless the record came back since. */
+/**
+ * Nobody is asked again for what they agreed to in an earlier step, unless the record came back since or the step wants
+ * more of them than their word.
+ */
 function mergeApprovals(instance: FlowInstance, step: Task[]): void {
   const data = nodeOf(instance.flow, step[0]?.node ?? '')?.meta.data ?? {}
-  if (isOn(data.notcombine) || isOn(data.bsign) || isVote(data)) return
+  const wantsMore = isOn(data.bsign) || data.editinfo?.some(({ Notnull }) => isOn(Notnull))
+  if (isOn(data.notcombine) || wantsMore || isVote(data)) return
   const returned = Math.max(
     -1,
     ...instance.tasks.filter(({ state }) => state === '退回').map(({ grade }) => grade),

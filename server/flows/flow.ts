@@ -14,6 +14,10 @@ export interface Flow {
 /** Tasks and links name the node by its id. */
 export type FlowNode = Pick<GraphNode<ApprovalMeta>, 'id' | 'meta'>
 
+/** A flow as a designer stored it. A setting that is null was never made. */
+export const readFlow = (text: string): Flow =>
+  JSON.parse(text, (_, value: unknown) => value ?? undefined) as Flow
+
 export const entryCondition = (data: NodeSettings): RecordCondition =>
   conditionOf(data.incondguide, data.arrincond, data.incond, data.inguidetype)
 

@@ -4,11 +4,13 @@ import { shortened } from '../../common/shortened'
 import { fetchOutside } from '../outside/fetch'
 import { writeOutbox, type Outbox } from '../outside/outbox'
 import type { Db } from '../core/database'
-import { refuse } from '../core/operation'
+import { refuse, Refused } from '../core/operation'
 import type { ServerSettings } from '../settings'
 
 /** What an automatic node asks another server. */
 export interface WebCall {
+  /** The node's name, for whoever is told of a failure. */
+  node: string
   address: string
   fields: Record<string, string>
 }
@@ -68,14 +70,33 @@ export async function withOutside<Result>(
       return result
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      await post(settings, error.call)
+      await postOnce(settings, error.call)
       agreed.add(JSON.stringify(error.call))
     }
   }
 }
 
+const unanswered = new Map<string, Promise<void>>()
+
+/** Two people who decide at the same moment, or one who does so twice, wait for the same answer. */
+function postOnce(settings: ServerSettings, call: WebCall): Promise<void> {
+  const name = JSON.stringify(call)
+  const answer = unanswered.get(name) ?? post(settings, call).finally(() => unanswered.delete(name))
+  unanswered.set(name, answer)
+  return answer
+}
+
 /** Asks another server, which has to agree. */
-async function post({ relayHosts: hosts }: ServerSettings, { address, fields }: WebCall): Promise<void> {
+async function post(settings: ServerSettings, call: WebCall): Promise<void> {
+  try {
+    await ask(settings, call)
+  } catch (error) {
+    if (!(error instanceof Refused)) throw error
+    refuse(`节点“${call.node}”调用外部服务失败：${error.message}`)
+  }
+}
+
+async function ask({ relayHosts: hosts }: ServerSettings, { address, fields }: WebCall): Promise<void> {
   const request = {
     method: 'POST',
     body: new URLSearchParams(fields).toString(),

@@ -139,6 +139,7 @@ it.each<[string, Node, people: string]>([
     { incondguide: 'guide', inguidetype: 'or', arrincond: [row('iquantity', ">'*'", 10, line)] },
     'huangbo',
   ],
+  ['settings that are null', { incond: null, editinfo: null } as unknown as Node, 'huangbo'],
   [
     'people under a condition',
     { veryperson: [under('itotal > 20000'), under('itotal > 1', { copercode: 'xumei' })] },
@@ -187,12 +188,14 @@ it.each<[string, Node]>([
 it('a copy finds nobody and is passed over, reminders go out, and required fields are asked for', async () => {
   const rights = [{ FieldName: 'cmemo', IsHead: '是', Notnull: true }]
   const copies = { prop: 'cc', pertype: '6', cond: "copercode = 'nobody'" } as const
-  expect(await publish(flowOf(copies, { bwx: true, bmobile: true, editinfo: rights }))).toBe('')
+  expect(await publish(flowOf(copies, {}, { bwx: true, bmobile: true, editinfo: rights }))).toBe('')
   await commit()
-  expect(readFileSync(outboxFile({ dataFolder: server.folder }, 'app'), 'utf8')).toContain('"to":"huangbo"')
-  expect((await agree('huangbo', 'n2')).msg).toContain('[备注]不能为空')
-  db.run("update vo_request set cmemo = '好' where keyid = ?", key)
+  // Who agreed before is asked again where a field must be filled.
   expect((await agree('huangbo', 'n2')).msg).toBe('')
+  expect(readFileSync(outboxFile({ dataFolder: server.folder }, 'app'), 'utf8')).toContain('"to":"huangbo"')
+  expect((await agree('huangbo', 'n3')).msg).toContain('[备注]不能为空')
+  db.run("update vo_request set cmemo = '好' where keyid = ?", key)
+  expect((await agree('huangbo', 'n3')).msg).toBe('')
 })
 
 it('an automatic node asks another server, whose refusal undoes the decision', async () => {
@@ -209,7 +212,9 @@ it('an automatic node asks another server, whose refusal undoes the decision', a
   const state = () => db.one('select cstate from vo_request where keyid = ?', key)
   expect(state()).toEqual({ cstate: '提交' })
   db.run("update flows set graph = replace(graph, '/no', '/yes')")
-  expect((await agree('huangbo', 'n1')).msg).toBe('')
+  const twice = await Promise.all([agree('huangbo', 'n1'), agree('huangbo', 'n1')])
+  expect(twice.map(({ msg }) => msg)).toEqual(['', expect.stringContaining('已由黄柏处理')])
+  expect(calls).toHaveLength(2)
   expect(db.one("select person from flow_tasks where ready = 1 and node = 'n3'")).toEqual({ person: 'lina' })
 })
 

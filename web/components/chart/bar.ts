@@ -4,7 +4,7 @@ import { formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { grid, labelLayout, legend, title } from './frame'
+import { grid, labelLayout, legend, readable, shortened, title } from './frame'
 import { distinct, firstRows, grouped, rowList, type Row } from './rows'
 import {
   entries,
@@ -48,7 +48,11 @@ export function drawBars({ config, rows, bdev }: ChartSource): Drawing {
     color: ['#80FFA5', '#00DDFF', '#37A2FF', '#FF0087', '#FFBF00'],
     title: title(settings),
     legend: legend(settings, content.titles),
-    grid: grid(settings, 70),
+    grid: {
+      // The figures of average lines stand behind the lines' ends.
+      ...(!isTurned && series.some(({ markLine }) => markLine) && { right: 56 }),
+      ...grid(settings, content.titles ?? series.map(({ name }) => textOf(name)), 70),
+    },
     tooltip: {
       trigger: 'axis',
       confine: true,
@@ -62,15 +66,17 @@ export function drawBars({ config, rows, bdev }: ChartSource): Drawing {
 }
 
 function categoryAxisOf(settings: Settings): Axis {
+  const size = number(settings.axislabelsize) ?? 12
   return given({
     type: 'category',
     name: text(settings.xtitle),
     axisLabel: {
       hideOverlap: true,
       rotate: number(settings.rotate) ?? 0,
-      fontSize: number(settings.axislabelsize) ?? 12,
+      fontSize: size,
       fontWeight: text(settings.axislabelweight) ?? 200,
-      ...given({ color: text(settings.axislabelcolor) }),
+      ...given({ color: readable(settings.axislabelcolor) }),
+      formatter: (name: string) => shortened(name, size * 9, size),
     },
     axisLine: {
       lineStyle: given({ color: text(settings.axislinecolor), width: number(settings.axislinewidth) }),

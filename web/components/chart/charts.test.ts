@@ -23,6 +23,7 @@ import { drawSunburst } from './sunburst'
 import { drawTree } from './tree'
 
 interface Drawn {
+  grid: object
   xAxis: { data: string[]; min: (extent: object) => number; max: (extent: object) => number }
   yAxis: { name?: string; max: (extent: object) => number }[]
   series: Record<string, unknown>[]
@@ -92,6 +93,29 @@ test('roots of a tree stand side by side, and a funnel says what it lacks', () =
   expect(draw(drawFunnel, { xfield: 'name' }, sales).option).toBeUndefined()
   expect(log).toHaveBeenCalledWith('图形[chart]值字段未设定')
   log.mockRestore()
+})
+
+test('a legend as high as the plot has a side of its own, however long its names are', () => {
+  const companies = Array.from({ length: 5 }, (_, index) => ({
+    month: '1',
+    region: `${index}`.repeat(99),
+    amount: 1,
+  }))
+  const gridOf = (orient: string, rows: object[]) =>
+    draw(drawBars, { xfield: 'month', series: automatic, legend: { show: true, orient } }, rows).option.grid
+  expect(gridOf('vertical', companies)).toMatchObject({ left: 176 })
+  expect(gridOf('horizontal', companies)).not.toHaveProperty('left')
+  expect(gridOf('vertical', companies.slice(0, 2))).not.toHaveProperty('left')
+})
+
+test.each([
+  [63, 1],
+  ['63', 1],
+  ['n/a', 0],
+  [null, 0],
+])('a gauge shows %j as %i value', (amount, count) => {
+  const { option } = draw(drawGauge, { yfield: 'amount' }, [{ amount }])
+  expect(option.series[0]?.data).toHaveLength(count)
 })
 
 const rows = [{ name: '<b>食品</b>', value: 3, children: [{ name: '米', value: 3 }] }]

@@ -11,21 +11,36 @@ export function title(settings: Settings): ChartOption['title'] {
     text: text(title.text),
     subtext: text(title.subtext),
     left: place(title.left),
-    textStyle: given({ color: text(title.color), fontSize: number(title.fontsize) }),
+    textStyle: given({ color: readable(title.color), fontSize: number(title.fontsize) }),
     subtextStyle: given({ color: text(title.subcolor), fontSize: number(title.subfontsize) }),
   })
 }
 
+/** The grey that every new chart begins with is meant for dark grounds. While it stands, the theme has a better one. */
+export function readable(colour: unknown): string | undefined {
+  const found = text(colour)
+  return found === '#ccc' ? undefined : found
+}
+
 /** Turns pages when there are more entries than room. */
-export function legend(settings: Settings, data?: string[], textStyle: object = {}) {
+export function legend(
+  settings: Settings,
+  data?: string[],
+  textStyle: { color?: string; fontSize?: number } = {},
+) {
   const legend = group(settings, 'legend')
+  const isVertical = legend.orient === 'vertical'
+  const size = number(legend.fontsize) ?? textStyle.fontSize ?? 12
   return given({
     type: 'scroll' as const,
     show: isOn(legend.show),
-    orient: legend.orient === 'vertical' ? ('vertical' as const) : ('horizontal' as const),
+    orient: isVertical ? ('vertical' as const) : ('horizontal' as const),
+    itemGap: isVertical ? size / 2 : 12,
+    formatter: (name: string) => shortened(name, legendTextWidth, size),
     left: place(legend.left),
     top: place(legend.top) ?? belowTitle(settings),
     textStyle: {
+      ...legendLine(size),
       ...textStyle,
       ...given({ color: text(legend.color), fontSize: number(legend.fontsize) }),
     },
@@ -33,8 +48,26 @@ export function legend(settings: Settings, data?: string[], textStyle: object = 
   })
 }
 
+/** Pages of a legend are cut at the line's height, and characters need more than the size of their font. */
+export const legendLine = (size = 12) => ({ lineHeight: size * 1.5 })
+
+const legendTextWidth = 132
+
+/** Chinese characters are as wide as their font's size, others about half of it. */
+function textWidth(name: string, size: number): number {
+  return [...name].reduce((width, character) => width + (character > '\u2e80' ? size : size * 0.6), 0)
+}
+
+/** A long name up to a width in pixels. */
+export function shortened(name: string, width: number, size: number): string {
+  if (textWidth(name, size) <= width) return name
+  const characters = [...name]
+  while (characters.length && textWidth(characters.join(''), size) > width - size) characters.pop()
+  return `${characters.join('')}…`
+}
+
 /** Where both are at the top, they would meet on a phone. */
-function belowTitle(settings: Settings): number | undefined {
+export function belowTitle(settings: Settings): number | undefined {
   const title = group(settings, 'title')
   if (!isOn(title.show) || !text(title.text)) return undefined
   const line = (size: number) => size * 1.3
@@ -42,15 +75,19 @@ function belowTitle(settings: Settings): number | undefined {
   return Math.round(line(number(title.fontsize) ?? 16) + subtitle + 6)
 }
 
-/** The area between the axes. Their labels and names always have room. */
-export function grid(settings: Settings, top?: number): ChartOption['grid'] {
+/** The area between the axes. Their labels and names always have room, and so has a legend that reaches beside it. */
+export function grid(settings: Settings, legendNames: readonly string[], top?: number): ChartOption['grid'] {
+  const { orient, top: legendTop, fontsize } = group(settings, 'legend')
+  const legendEnd = (number(legendTop) ?? 0) + legendNames.length * (number(fontsize) ?? 12) * 2
+  const isBeside = orient === 'vertical' && legendEnd > (number(settings.gridtop) ?? top ?? 60) - 10
+  const free = isBeside ? freeArea(settings, legendNames) : undefined
   return {
     outerBoundsMode: 'same',
     outerBoundsContain: 'all',
     ...given({
       top: place(settings.gridtop) ?? top,
-      left: place(settings.gridleft),
-      right: place(settings.gridright),
+      left: place(settings.gridleft) ?? (free?.left ? free.left + 16 : undefined),
+      right: place(settings.gridright) ?? (free?.right ? free.right + 16 : undefined),
       bottom: place(settings.gridbottom),
     }),
   }
@@ -106,10 +143,15 @@ export function freeArea(settings: Settings, legendNames: readonly string[] = []
   if (!isOn(show)) return area
   const size = number(group(settings, 'legend').fontsize) ?? fontSize
   if (orient === 'vertical') {
-    const longest = Math.max(0, ...legendNames.map((name) => name.length))
-    const side = left === 'right' || parseFloat(textOf(left)) > 50 ? 'right' : 'left'
-    area[side] = Math.min(160, longest * size + 28)
-  } else if (top === 'bottom' || parseFloat(textOf(top)) > 50) area.bottom = size + 16
+    const longest = Math.max(0, ...legendNames.map((name) => textWidth(name, size)))
+    const width = Math.min(legendTextWidth, longest) + 18
+    if (isFar(left, 'right')) area.right = width + 10
+    else area.left = width + (number(left) ?? 10)
+  } else if (isFar(top, 'bottom')) area.bottom = size + 16
   else area.top = (number(top) ?? area.top) + size + 10
   return area
 }
+
+/** Whether a place is nearer to the far end. Bare numbers are pixels from the near one. */
+const isFar = (value: unknown, end: string) =>
+  value === end || (textOf(value).endsWith('%') && parseFloat(textOf(value)) > 50)

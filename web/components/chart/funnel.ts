@@ -37,6 +37,8 @@ export function drawFunnel({ config, rows, bdev }: ChartSource): Drawing {
   const stages = bdev ? examples : list.map((row) => ({ value: row[value], name: textOf(row[name]) }))
   const names = bdev ? ['展现', '点击', '访问', '咨询', '订单'] : stages.map((stage) => stage.name)
   const own = group(settings, 'series')
+  const area = freeArea(settings, names)
+  const isPushed = !isSet(own.left) && !isSet(own.width) && area.left > 100
   const option = {
     ...given({ color: colours(settings.color) }),
     title: title(settings),
@@ -49,10 +51,10 @@ export function drawFunnel({ config, rows, bdev }: ChartSource): Drawing {
     series: [
       {
         type: 'funnel',
-        left: place(own.left) ?? 100,
-        top: place(own.top) ?? Math.max(50, freeArea(settings, names).top),
+        left: place(own.left) ?? Math.max(100, area.left),
+        top: place(own.top) ?? Math.max(50, area.top),
         bottom: 20,
-        width: place(own.width) ?? '70%',
+        ...(isPushed ? { right: 16 } : { width: place(own.width) ?? '70%' }),
         minSize: '0%',
         maxSize: '100%',
         ...given({ sort: text(own.sort), gap: number(own.gap) }),

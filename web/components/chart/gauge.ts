@@ -30,6 +30,7 @@ export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
   const list = rowList(rows)
   const [first] = list
   const value = bdev ? 50 : first?.[textOf(settings.yfield)]
+  const shown = number(value)
   const name = text(settings.seriesname) ?? (bdev ? '完成率' : '')
   const width = numberNot0(settings.circlewidth) ?? 30
   const bands = entries(settings, 'rangecolor').map(({ range, color }) => [number(range) ?? 1, textOf(color)])
@@ -39,6 +40,7 @@ export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
     title: {
       ...(!isSet(titleSettings.color) && { ...onDark, padding: [4, 8] }),
       ...head,
+      show: isOn(titleSettings.show) && isSet(titleSettings.text),
       textStyle: { color: '#fff', fontSize: 16, ...head.textStyle },
     },
     tooltip: { confine: true, formatter: text(settings.mouseformater) ?? '{b} : {c}%' },
@@ -70,7 +72,7 @@ export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
           formatter: text(settings.formater),
           fontSize: number(settings.detailfontsize),
         }),
-        data: bdev || first ? [{ value, name }] : [],
+        data: shown === undefined ? [] : [{ value: shown, name }],
       },
     ],
   } as ChartOption

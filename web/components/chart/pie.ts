@@ -16,7 +16,7 @@ const examples = [
 ]
 
 /** Beside the pie, so that its labels aren't cut off on a phone. */
-const labelRoom = 60
+const labelRoom = 72
 
 /** One slice for each row, in a disc or a ring. */
 export function drawPie({ config, rows, bdev }: ChartSource): Drawing {
@@ -49,7 +49,8 @@ export function drawPie({ config, rows, bdev }: ChartSource): Drawing {
         ...area,
         radius: [place(radius.min) ?? 0, place(radius.max) ?? '75%'],
         avoidLabelOverlap: false,
-        labelLine: { show: false },
+        // Labels stand where the lines end, seen or not.
+        labelLine: { show: false, length: 6, length2: 0 },
         // Between many slices there would be nothing but borders.
         itemStyle: { borderWidth: slices.length > 30 ? 0 : 1 },
         ...labels(settings),

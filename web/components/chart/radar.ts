@@ -3,7 +3,7 @@ import { radarParts } from '@/kit/chart/parts/radar'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { freeArea, title } from './frame'
+import { freeArea, legendLine, title } from './frame'
 import { grouped, rowList } from './rows'
 import { entries, given, number, settingsOf, text } from './settings'
 
@@ -45,13 +45,21 @@ export function drawRadar({ config, rows, bdev }: ChartSource): Drawing {
   const option = {
     title: title(settings),
     tooltip: { trigger: 'item', confine: true },
-    legend: { type: 'scroll', top: 'auto', bottom: legendBottom, data: shapes.map(({ name }) => name) },
+    legend: {
+      type: 'scroll',
+      top: 'auto',
+      bottom: legendBottom,
+      data: shapes.map(({ name }) => name),
+      textStyle: legendLine(),
+    },
     visualMap: {
       type: 'continuous',
       show: false,
       min: 0,
       max: bdev ? 400 : Math.max(0, ...indicators.map(({ max = 0 }) => max)),
       inRange: { color: ['yellow', 'red'] },
+      // It would give most classes the same colour.
+      ...(!bdev && { seriesIndex: [] }),
     },
     radar: {
       indicator: indicators.map(({ name, max, color }) =>

@@ -6,7 +6,18 @@ import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { grid, labelLayout, legend, title } from './frame'
 import { grouped, rowList } from './rows'
-import { entries, given, group, isOn, names, number, settingsOf, text, type Settings } from './settings'
+import {
+  entries,
+  given,
+  group,
+  isOn,
+  isSet,
+  names,
+  number,
+  settingsOf,
+  text,
+  type Settings,
+} from './settings'
 import { exampleSeries } from './scatter-example'
 
 /** Bubbles by two values of their rows; one series for each value of a class field. */
@@ -29,16 +40,13 @@ export function drawScatter({ config, rows, bdev }: ChartSource): Drawing {
         symbolSize: sizes(positionOf(fields, settings.sizefield)),
         data: points[index]?.map(({ values }) => values),
       }))
+  const classNames = series.map(({ name }) => name)
   const head = title(settings) as { textStyle?: object }
   const option = {
     backgroundColor: ground,
     title: { ...head, textStyle: { color: ink, ...head.textStyle } },
-    legend: legend(
-      settings,
-      series.map(({ name }) => name),
-      { color: ink },
-    ),
-    grid: grid(settings),
+    legend: legend(settings, classNames, { color: ink }),
+    grid: grid(settings, classNames),
     tooltip: { show: false },
     xAxis: {
       ...axis(settings, settings.xtitle, settings.axiscolor, settings.axislinecolor),
@@ -76,6 +84,9 @@ const ground = {
     { offset: 1, color: '#cdd0d5' },
   ],
 }
+
+/** The usual grey of labels can't be read on the ground without it. */
+const outline = { textBorderColor: ink, textBorderWidth: 3 }
 
 const shortNumber = new Intl.NumberFormat('en', { maximumSignificantDigits: 5 })
 
@@ -121,6 +132,7 @@ function template(settings: Settings, shown: number | undefined) {
       show: isOn(label.show),
       color: text(label.color) ?? '#ccc',
       position: text(label.position),
+      ...(!isSet(label.color) && outline),
     }),
     labelLayout,
     emphasis: {
@@ -131,6 +143,7 @@ function template(settings: Settings, shown: number | undefined) {
         fontSize: number(raised.fontSize) ?? 16,
         fontWeight: text(raised.fontWeight) ?? 'normal',
         position: 'top',
+        ...(!isSet(raised.color) && outline),
         formatter: ({ data }: { data: unknown[] }) => (shown === undefined ? '' : textOf(data[shown])),
       },
     },

@@ -3,7 +3,7 @@ import { treeParts } from '@/kit/chart/parts/tree'
 import { uuid } from '@/lib/format/keys'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { labelLayout, title } from './frame'
+import { belowTitle, labelLayout, title } from './frame'
 import { rootNodes, type ChartNode } from './nodes'
 import { given, group, number, place, settingsOf, text, type Settings } from './settings'
 
@@ -14,12 +14,14 @@ export function drawTree({ config, rows, bdev }: ChartSource): Drawing {
   if (!roots.length) return {}
 
   const own = template(group(settings, 'series'))
+  const top = Math.max(topOf(own.top, settings), topOfRoot(settings, own.orient))
   const width = Math.floor(100 / roots.length)
   const option = {
     title: title(settings),
     tooltip: { trigger: 'item', triggerOn: 'mousemove', confine: true },
     series: roots.map((root, index) => ({
       ...own,
+      top,
       ...(roots.length > 1 && {
         id: uuid(),
         name: uuid(),
@@ -30,6 +32,21 @@ export function drawTree({ config, rows, bdev }: ChartSource): Drawing {
     })),
   } as ChartOption
   return { option }
+}
+
+/** In pixels. */
+function topOf(top: number | string | undefined, settings: Settings): number {
+  const height = number(settings.height) ?? 400
+  return typeof top === 'string' && top.endsWith('%')
+    ? (parseFloat(top) / 100) * height
+    : (number(top) ?? height * 0.12)
+}
+
+/** The label of a root at the top stands between it and the chart's title. */
+function topOfRoot(settings: Settings, orient: string): number {
+  const below = belowTitle(settings)
+  const size = number(group(group(settings, 'series'), 'label').fontSize) ?? 12
+  return below && orient === 'TB' ? below + size * 1.5 + 14 : 0
 }
 
 /** Where labels stand beside their nodes: towards the root, and for leaves away from it. */
@@ -75,6 +92,8 @@ function template(series: Settings) {
       position: inner,
       distance: 6,
       backgroundColor: '#fff',
+      padding: [3, 4],
+      borderRadius: 2,
       color: text(label.color) ?? '#222b38',
       fontSize: number(label.fontSize),
       fontWeight: text(label.fontWeight),

@@ -26,15 +26,15 @@ export interface Progress {
   isCurrent: boolean
 }
 
-/** Who decides at each node, by its `id`. */
+/** Who decides at each node, by its `id`. A record that came back has rows of each round. */
 export function progressOf(rows: readonly FlowDetail[]): Map<string, Progress> {
   const found = new Map<string, Progress>()
-  for (const { cnodeid, copername, bready } of rows) {
-    const isCurrent = String(bready) === '1'
-    const earlier = found.get(cnodeid)
+  for (const { cnodeid } of rows) {
+    if (found.has(cnodeid)) continue
+    const own = rows.filter((row) => row.cnodeid === cnodeid)
     found.set(cnodeid, {
-      names: earlier ? `${earlier.names},${copername}` : copername,
-      isCurrent: isCurrent || earlier?.isCurrent === true,
+      names: [...new Set(own.map(({ copername }) => copername))].join(),
+      isCurrent: own.some(({ bready }) => String(bready) === '1'),
     })
   }
   return found

@@ -54,7 +54,7 @@ test('the way of a record leads over its nodes and both ends; a copy is no part 
   const [, a] = flow.nodeList as [ApprovalNode, ApprovalNode]
   flow.nodeList.push(copyOf(a, flow))
   const row = (copername: string, bready: string) => ({ cnodeid: 'a', copername, bready }) as FlowDetail
-  const rows = [row('李娜娜', '0'), row('许梅', '1')]
+  const rows = [row('李娜娜', '0'), row('许梅', '0'), row('李娜娜', '1')]
   markWay(flow, rows)
   expect(flow.nodeList.map(({ meta }) => meta.onway).join('')).toBe('01000')
   expect(progressOf(rows).get('a')).toEqual({ names: '李娜娜,许梅', isCurrent: true })

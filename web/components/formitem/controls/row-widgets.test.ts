@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import type { Host } from '@/components/host'
+import { untilAnswered } from '@/components/host/data-set-at'
 import { formHost } from '@/components/host/testing'
 import { formControls } from '../form-controls'
 import FormItem from '../FormItem.vue'
@@ -56,6 +57,17 @@ test('cards run the script with the card and its row, and the record comes befor
     { color: 'red', data: rows[0] },
     { color: 'blue', data: rows[1] },
   ])
+})
+
+test('a widget says that there is no data once the data set has answered', async () => {
+  const isBusy = async (list: unknown) => {
+    const { page } = await draw(
+      { type: 'datatext', options: { datasource: 'list' } },
+      { remotedata: { list } },
+    )
+    return page.querySelector('[aria-busy=true]') !== null
+  }
+  expect([await isBusy(untilAnswered([])), await isBusy([])]).toEqual([true, false])
 })
 
 test('the buttons of a table view stand where their kind belongs, and all run its script', async () => {

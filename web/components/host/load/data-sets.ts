@@ -3,6 +3,7 @@ import type { DataSetEntry } from '@common/wire/form'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
+import { untilAnswered } from '../data-set-at'
 import { dataSetEvent } from '../events'
 import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
 import { addScripts } from '../scripts'
@@ -165,7 +166,7 @@ export function definitionsOf({ dsconfig }: Host): Definition[] {
 
 export const waits = ({ NotAutoLoad }: Definition) => isOn(NotAutoLoad)
 
-export const emptyData = ({ ReturnType }: Definition) => (ReturnType === 'object' ? {} : [])
+export const emptyData = ({ ReturnType }: Definition) => untilAnswered(ReturnType === 'object' ? {} : [])
 
 function parametersOf(host: Host, { DsCode, AjaxPara }: Definition): Row {
   return readStored<Row>(`数据集[${DsCode}]参数`, AjaxPara, host.datapara)

@@ -1,4 +1,5 @@
 import { compileScript } from '@/lib/scripts/compile'
+import { untilAnswered } from '../data-set-at'
 import { dataSetEvent } from '../events'
 import type { Host } from '../host'
 import { ajaxDataSet, builders, emptyData, type Build, type Definition } from '../load/data-sets'
@@ -17,7 +18,7 @@ export function portalBuilders({ emptyRows, takesFilters }: PortalDataSets): Par
     datalist(host, { DsCode, bodyitems = [] }) {
       for (const { name, item = {} } of bodyitems) {
         const list = name.toLowerCase()
-        host[emptyRows][list] = []
+        host[emptyRows][list] = untilAnswered([])
         host.bodyitems[list] = { type: 'datalist', dscode: DsCode, items: item }
       }
       return undefined

@@ -3,7 +3,7 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import { compileEvents, type EventScript } from '@/lib/scripts/events'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
-import { dataSetAt } from '@/components/host/data-set-at'
+import { dataSetAt, isUnanswered } from '@/components/host/data-set-at'
 import type { RowPlace, StartSteps, WidgetEntry } from './entry'
 
 /** What whoever places a widget hands to it. */
@@ -95,7 +95,7 @@ export function awaitsRows({ rows }: WidgetEntry, widget: Widget): boolean {
   const { config, bdev } = widget
   // What a container hands down is there with its row.
   const isOwn = !isOn(config.containerbind)
-  return !bdev && isOwn && widget.rows === undefined && Boolean(settingAt(config, rows?.code))
+  return !bdev && isOwn && isUnanswered(widget.rows) && Boolean(settingAt(config, rows?.code))
 }
 
 function settingAt(config: object, path = ''): unknown {
