@@ -1,13 +1,8 @@
 // Twelve charts of 200 rows, beside the same charts on the bare library; and what removed charts leave behind.
-import { rmSync } from 'node:fs'
-import { resolve } from 'node:path'
-import vue from '@vitejs/plugin-vue'
 import type { BrowserContext, Page } from 'playwright-core'
-import { build, preview, type InlineConfig } from 'vite'
-import { alias } from '../../scripts/aliases.ts'
-import { compiledEarly } from '../../scripts/vite-plugins.ts'
+import { median, printBeside } from './figures'
+import { withPage } from './served-page'
 
-const outDir = resolve('dist/bench-charts')
 const names = ['client', 'bare'] as const
 type Name = (typeof names)[number]
 type Figures = Record<Name, number>
@@ -15,34 +10,17 @@ type Figures = Record<Name, number>
 /** Charts move for a second after new rows. */
 const motion = 1200
 
-export async function compareCharts(browser: BrowserContext): Promise<void> {
-  const config: InlineConfig = {
-    configFile: false,
-    logLevel: 'error',
-    root: resolve('e2e/bench'),
-    base: './',
-    publicDir: false,
-    resolve: { alias },
-    plugins: [vue(), compiledEarly()],
-    build: { outDir, emptyOutDir: true, rollupOptions: { input: resolve('e2e/bench/charts.html') } },
-    preview: { host: '127.0.0.1', port: 0 },
-  }
-  await build(config)
-  const server = await preview(config)
-  try {
+export const compareCharts = (browser: BrowserContext): Promise<void> =>
+  withPage('charts.html', async (address) => {
     const page = await browser.newPage()
-    await page.goto(`${server.resolvedUrls?.local[0] ?? ''}charts.html`)
+    await page.goto(address)
     // The code that the first charts compile is no part of what charts cost.
     for (const name of names) await comeAndGo(page, name)
     print('memory of 12 charts, MB', await memory(page))
     print('refresh 12 charts, milliseconds', await times(page))
     await countLeftovers(page)
     await page.close()
-  } finally {
-    await server.close()
-    rmSync(outDir, { recursive: true })
-  }
-}
+  })
 
 async function mount(page: Page, name: Name): Promise<void> {
   await page.evaluate(`bench.mount('${name}')`)
@@ -84,8 +62,6 @@ async function times(page: Page): Promise<Figures> {
   return { client: median(found.client), bare: median(found.bare) }
 }
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN
-
 async function countLeftovers(page: Page): Promise<void> {
   const before = await metrics(page)
   for (let turn = 0; turn < 17; turn++) await comeAndGo(page, 'client')
@@ -110,7 +86,4 @@ async function metrics(page: Page): Promise<Record<(typeof wanted)[number], numb
   return { JSHeapUsedSize: value(wanted[0]), Nodes: value(wanted[1]), JSEventListeners: value(wanted[2]) }
 }
 
-function print(name: string, { client, bare }: Figures): void {
-  const cells = `${client.toFixed(1)}; bare library ${bare.toFixed(1)}: ${(client / bare).toFixed(2)} times`
-  console.info(name.padEnd(36) + cells)
-}
+const print = (name: string, { client, bare }: Figures) => printBeside(name, client, 'bare library', bare)

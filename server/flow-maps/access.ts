@@ -5,7 +5,7 @@ import { refuse, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { valuesOf } from '../flows/approvers'
 import { readFlowCondition } from '../flows/conditions'
-import { faultIn, faultOf, peopleWho } from '../flows/matching'
+import { checkCondition, faultIn, peopleWho } from '../flows/matching'
 import { readableRecords } from '../forms/forms'
 import type { DataModel } from '../records/model'
 
@@ -15,22 +15,18 @@ const nothing: Sql = { text: "select '' where 0", values: [] }
 
 /** The records that the caller gets to see at a node. What the server can't make out about a node hides them all. */
 export function shownRecords(data: MapNodeData, model: DataModel, caller: Caller): Sql {
-  let isShown = true
-  const fault = faultIn(() => (isShown = !isOn(data.bauth) || meetsRights(data, model, caller)))
-  return fault === undefined && isShown ? readableRecords(model, caller) : nothing
+  const fault = isOn(data.bauth) ? faultIn(() => checkRights(data, model, caller)) : undefined
+  return fault === undefined ? readableRecords(model, caller) : nothing
 }
 
-function meetsRights(
-  { menucode = '', authsql = '' }: MapNodeData,
-  model: DataModel,
-  caller: Caller,
-): boolean {
+function checkRights({ menucode = '', authsql = '' }: MapNodeData, model: DataModel, caller: Caller): void {
   const { db, user, now } = caller
-  if (menucode.trim() && !mayUse(user, menuRights(db, menucode.trim()))) return false
+  const denied = '没有查看的权限'
+  if (menucode.trim() && !mayUse(user, menuRights(db, menucode.trim()))) refuse(denied)
   const condition = readFlowCondition(authsql)
-  if (!condition) return true
+  if (!condition) return
   const values = valuesOf(db, { model, key: '', person: user.code, now })
-  return peopleWho(db, condition, values).includes(user.code)
+  if (!peopleWho(db, condition, values).includes(user.code)) refuse(denied)
 }
 
 const menuRights = (db: Db, code: string): string =>
@@ -43,8 +39,10 @@ export function rightsFault(db: Db, data: MapNodeData, model: DataModel): string
   const { menucode = '', authsql = '' } = data
   return faultIn(() => {
     if (menucode.trim()) menuRights(db, menucode.trim())
-    const condition = readFlowCondition(authsql)
-    const fault = condition && faultOf(condition, 'people', { ...model, fields: [] })
+    const fault = faultIn(() => {
+      const condition = readFlowCondition(authsql)
+      if (condition) checkCondition(condition, 'people', { ...model, fields: [] })
+    })
     if (fault) refuse(`权限控制SQL无效：${fault}`)
   })
 }

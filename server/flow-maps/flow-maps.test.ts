@@ -99,6 +99,10 @@ it('shows nobody records that they may not open', async () => {
 it.each<[fault: string, (map: FlowMap) => void]>([
   ['', () => undefined],
   [
+    '连线[客户下单]（客户 → 销售订单）：关联条件设置不完整',
+    ({ linkList: [link] }) => Object.assign(link?.meta ?? {}, { condition: [{ from: 'ccode', to: null }] }),
+  ],
+  [
     '节点[客户]的窗体[order]不存在',
     ({ nodeList: [node] }) => Object.assign(node?.meta.data ?? {}, { formid: 'order' }),
   ],

@@ -1,22 +1,12 @@
-import { readGraph } from '../../common/flow/graph'
 import type { FlowMap } from '../../common/flow/map'
 import type { RuleFlow } from '../../common/flow/rules'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import {
-  bare,
-  isRecordList,
-  operation,
-  parseSent,
-  rawText,
-  refuse,
-  reply,
-  required,
-  text,
-} from '../core/operation'
+import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { allowedModel, allowedRecord, formsWithModel, mayOpen, type Caller } from '../forms/forms'
-import { tableOf, type DataModel } from '../records/model'
+import { readFlow, sentGraph } from '../flows/flow'
+import { allowedRecord, formsWithModel, mayOpen, namedModel } from '../forms/forms'
+import { tableOf } from '../records/model'
 import { findModel } from '../records/models'
 import { checkMap } from './check-map'
 import { checkRules } from './check-rules'
@@ -42,12 +32,7 @@ function findFlow(db: Db, code: string, kind?: StoredFlow['kind']): StoredFlow {
 /** A map with 300 nodes names the fields of their models too. */
 const flowLimit = 20 * 1024 * 1024
 
-function isGraph(sent: unknown): boolean {
-  const { nodeList, linkList } = (sent ?? {}) as Record<string, unknown>
-  return (
-    isRecordList(nodeList) && nodeList.every(({ meta }) => isRecordList([meta])) && isRecordList(linkList)
-  )
-}
+const undrawn = '{"nodeList":[],"linkList":[]}'
 
 const saving = (name: string, kind: StoredFlow['kind']) =>
   operation(
@@ -55,21 +40,15 @@ const saving = (name: string, kind: StoredFlow['kind']) =>
     { fields: { flowcode: required, data: rawText }, right: 'designer', bodyLimit: flowLimit },
     async ({ flowcode, data }, { db, user, now }) => {
       findFlow(db, flowcode, kind)
-      const graph = await parseSent(data)
-      if (!isGraph(graph)) refuse('流程格式无效，没有保存')
       db.run(
         'update flow_maps set graph = ?, saved = ?, saver = ? where code = ?',
-        JSON.stringify(graph),
+        await sentGraph(data),
         timeOf(now),
         user.code,
         flowcode,
       )
     },
   )
-
-/** Designers draw flows about models whose records they don't use themselves. */
-const namedModel = (code: string, caller: Caller): DataModel =>
-  mayUse(caller.user, 'designer') ? findModel(code) : allowedModel(code, caller)
 
 export const flowMapOperations = [
   operation(
@@ -97,8 +76,8 @@ export const flowMapOperations = [
     { fields: { flowcode: required }, right: 'designer' },
     ({ flowcode }, { db }) => {
       const { kind, model, graph } = findFlow(db, flowcode)
-      if (kind === 'map') checkMap(db, readGraph(graph || '{}') as FlowMap)
-      else checkRules(readGraph(graph || '{}') as RuleFlow, findModel(model))
+      if (kind === 'map') checkMap(db, readFlow<FlowMap>(graph || undrawn))
+      else checkRules(readFlow<RuleFlow>(graph || undrawn), findModel(model))
     },
   ),
 
@@ -123,7 +102,7 @@ export const flowMapOperations = [
       const { title } = model
       if (!db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key)) refuse(`这张${title}不存在`)
       const { graph, title: name } = findFlow(db, flowcode, 'map')
-      const map = readGraph(graph || '{}') as FlowMap
+      const map = readFlow<FlowMap>(graph || undrawn)
       const own = map.nodeList.filter(({ meta }) => meta.data?.voucherno === vo)
       const current =
         own.find(({ meta }) => meta.data?.formid === formid) ?? own[0] ?? refuse(`${name}中没有${title}`)

@@ -14,7 +14,7 @@ export interface LinkEnd {
 }
 
 /** The field of a name. Maps don't tell of which table: the head's comes first. */
-export function findPlace(model: DataModel, name: string): { field: ModelField; body?: ModelBody } {
+function findPlace(model: DataModel, name: string): { field: ModelField; body?: ModelBody } {
   const head = recordFields(model).get(name)
   if (head) return { field: head }
   for (const body of model.bodies ?? []) {

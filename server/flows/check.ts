@@ -1,3 +1,4 @@
+import type { Condition } from '../../common/condition/parse'
 import { safeUrl } from '../../common/safe-url'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
@@ -16,7 +17,7 @@ import {
   type FlowNode,
   type NodeSettings,
 } from './flow'
-import { faultIn, faultOf, fieldsOf, type Subject } from './matching'
+import { checkCondition, faultIn, fieldsOf, type Subject } from './matching'
 
 /** Finds what would stop a record on its way, or let it pass unasked, before the flow is published. */
 export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
@@ -94,14 +95,12 @@ function branchFault(data: NodeSettings, model: DataModel): string | undefined {
 }
 
 function conditionFault(read: () => RecordCondition, title: string, model: DataModel): string | undefined {
-  const fault = faultIn(read)
-  if (fault) return `的${title}无效：${fault}`
-  for (const { body, condition } of read().tests) {
-    const fields = fieldsOf(model, body)
-    const reason = fields ? faultOf(condition, fields, model) : `没有表体[${body}]`
-    if (reason) return `的${title}无效：${reason}`
-  }
-  return undefined
+  const fault = faultIn(() => {
+    for (const { body, condition } of read().tests) {
+      checkCondition(condition, fieldsOf(model, body) ?? refuse(`没有表体[${body}]`), model)
+    }
+  })
+  return fault && `的${title}无效：${fault}`
 }
 
 function approverFault(db: Db, data: NodeSettings, model: DataModel): string | undefined {
@@ -120,30 +119,30 @@ function approverFault(db: Db, data: NodeSettings, model: DataModel): string | u
       return levelFault(data.depfg, data.depfgcond, model)
     case '5':
       if (!(Number(data.depdeep) >= 1)) return '的主管级别必须是数字'
-      return data.depdeepcond?.trim() ? textFault(data.depdeepcond, 'departments', model) : undefined
-    case '6': {
-      const fault = faultIn(() => personCondition(data))
-      if (fault) return `的人员条件无效：${fault}`
-      const condition = personCondition(data)
-      const reason = condition ? faultOf(condition, 'people', model) : '没有设置'
-      return reason && `的人员条件无效：${reason}`
-    }
+      return data.depdeepcond?.trim() ? departmentFault(data.depdeepcond, model) : undefined
+    case '6':
+      return searchFault(() => personCondition(data), '人员条件', 'people', model)
     default:
       return '没有选择审批人'
   }
 }
 
 function levelFault(level: unknown, text: string | undefined, model: DataModel): string | undefined {
-  if (String(level) === '-1') return textFault(text ?? '', 'departments', model)
+  if (String(level) === '-1') return departmentFault(text, model)
   return Number(level) >= 1 ? undefined : '的主管级别必须是数字'
 }
 
-function textFault(text: string, subject: Subject, model: DataModel): string | undefined {
-  const fault = faultIn(() => readFlowCondition(text))
-  if (fault) return `的部门条件无效：${fault}`
-  const condition = readFlowCondition(text)
-  const reason = condition ? faultOf(condition, subject, model) : '没有设置'
-  return reason && `的部门条件无效：${reason}`
+const departmentFault = (text = '', model: DataModel) =>
+  searchFault(() => readFlowCondition(text), '部门条件', 'departments', model)
+
+function searchFault(
+  read: () => Condition | undefined,
+  title: string,
+  subject: Subject,
+  model: DataModel,
+): string | undefined {
+  const fault = faultIn(() => checkCondition(read() ?? refuse('没有设置'), subject, model))
+  return fault && `的${title}无效：${fault}`
 }
 
 function entriesFault(

@@ -1,15 +1,15 @@
 import type { FlowDetail } from '../../common/flow/approval'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import { bare, operation, parseSent, rawText, refuse, required, text } from '../core/operation'
+import { bare, operation, rawText, refuse, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { allowedModel, allowedRecord } from '../forms/forms'
+import { allowedModel, allowedRecord, namedModel } from '../forms/forms'
 import type { DataModel } from '../records/model'
 import { findModel } from '../records/models'
 import { setState } from '../records/store'
 import { checkFlow, rolesOf } from './check'
 import { agree } from './engine'
-import { readFlow, type Flow } from './flow'
+import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
 import { nowhere } from './outside'
 import { change, findRun, flowOf, publishFlow, submit, tasksOf, type Actor, type Run } from './runs'
@@ -46,7 +46,7 @@ function saveDraft(db: Db, model: string, graph: string, { person, now }: Actor)
 }
 
 const detailsOf = (db: Db, run: Run): FlowDetail[] =>
-  approvalRecords(db, run).map(({ cgrade, ...row }) => ({ ...row, igrade: cgrade }) as unknown as FlowDetail)
+  approvalRecords(db, run).map(({ cgrade, ...row }) => ({ ...row, igrade: cgrade }))
 
 interface Trial {
   flowdetail: FlowDetail[]
@@ -129,8 +129,7 @@ export const definitionOperations = [
           cflowdata: run ? JSON.stringify(flowOf(db, run)) : (publishedOf(db, voucherno) ?? refuse('')),
         }
       }
-      if (!mayUse(user, 'designer')) allowedModel(voucherno, { db, user })
-      findModel(voucherno)
+      namedModel(voucherno, { db, user })
       const draft = mayUse(user, 'designer') ? draftOf(db, voucherno) : undefined
       return { cflowdata: draft ?? publishedOf(db, voucherno) ?? refuse('') }
     },
@@ -142,9 +141,7 @@ export const definitionOperations = [
     async ({ voucherno, data }, { db, user, now }) => {
       const model = findModel(voucherno)
       if (!model.flow) refuse(`${model.title}不经过审批流程`)
-      const graph = (await parseSent(data)) as Partial<Flow> | undefined
-      if (!Array.isArray(graph?.nodeList) || !Array.isArray(graph.linkList)) refuse('流程格式无效，没有保存')
-      saveDraft(db, voucherno, JSON.stringify(graph), { person: user.code, now })
+      saveDraft(db, voucherno, await sentGraph(data), { person: user.code, now })
     },
   ),
 
@@ -183,9 +180,7 @@ export const definitionOperations = [
     'sysrun_getvofields',
     { fields: { voucherno: required }, right: 'user' },
     ({ voucherno }, { db, user }) => {
-      const { fields, bodies = [] } = mayUse(user, 'designer')
-        ? findModel(voucherno)
-        : allowedModel(voucherno, { db, user })
+      const { fields, bodies = [] } = namedModel(voucherno, { db, user })
       return bare([
         ...fields.map(({ name, title }) => fieldEntry(name, title)),
         ...bodies.flatMap((body) => body.fields.map(({ name, title }) => fieldEntry(name, title, body))),

@@ -66,14 +66,7 @@ function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> & Parti
     in_turn: 0,
     origin: '',
     note: '',
-    ready: 0,
-    held: 0,
-    passed: 0,
-    state: '',
-    memo: '',
-    signature: '',
-    arrived: '',
-    done: '',
+    ...unreached,
     ...given,
   }
 }
@@ -144,7 +137,7 @@ export function takeBack(instance: FlowInstance, task: Task): void {
 }
 
 const mergedMemo = '已在前面的步骤同意'
-const unreached: Partial<Task> = {
+const unreached = {
   ready: 0,
   held: 0,
   passed: 0,
@@ -153,7 +146,7 @@ const unreached: Partial<Task> = {
   signature: '',
   arrived: '',
   done: '',
-}
+} satisfies Partial<Task>
 
 /** Ends the instance with what has happened so far. */
 export function finish(instance: FlowInstance): void {

@@ -1,6 +1,7 @@
 import { isOn } from '../../common/design'
 import type { ApprovalFlow, ApprovalMeta, ApproverEntry, NodeSettings } from '../../common/flow/approval'
 import type { FlowNode as GraphNode } from '../../common/flow/graph'
+import { isRecordList, parseSent, refuse } from '../core/operation'
 import { conditionOf, type RecordCondition } from './conditions'
 
 export type { ApproverEntry, FieldRight, NodeSettings } from '../../common/flow/approval'
@@ -15,8 +16,17 @@ export interface Flow {
 export type FlowNode = Pick<GraphNode<ApprovalMeta>, 'id' | 'meta'>
 
 /** A flow as a designer stored it. A setting that is null was never made. */
-export const readFlow = (text: string): Flow =>
-  JSON.parse(text, (_, value: unknown) => value ?? undefined) as Flow
+export const readFlow = <Graph = Flow>(text: string): Graph =>
+  JSON.parse(text, (_, value: unknown) => value ?? undefined) as Graph
+
+/** A graph that a designer sent, as it is stored. */
+export async function sentGraph(data: string): Promise<string> {
+  const graph = (await parseSent(data)) as Record<string, unknown> | undefined
+  const { nodeList, linkList } = graph ?? {}
+  const isGraph =
+    isRecordList(nodeList) && nodeList.every(({ meta }) => isRecordList([meta])) && isRecordList(linkList)
+  return isGraph ? JSON.stringify(graph) : refuse('流程格式无效，没有保存')
+}
 
 export const entryCondition = (data: NodeSettings): RecordCondition =>
   conditionOf(data.incondguide, data.arrincond, data.incond, data.inguidetype)

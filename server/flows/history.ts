@@ -19,7 +19,7 @@ interface Person {
 }
 
 /** All steps of a record's way as clients show them. */
-export function approvalRecords(db: Db, run: Run): Record<string, string | number>[] {
+export function approvalRecords(db: Db, run: Run) {
   const flow = flowOf(db, run)
   const people = new Map(
     db

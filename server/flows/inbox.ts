@@ -6,11 +6,18 @@ import { tableOf, type DataModel } from '../records/model'
 import { models } from '../records/models'
 import { takeBack } from './decisions'
 import type { Task } from './engine'
+import { withOutside } from './outside'
 
 /** What the inbox calls the kinds of tasks. */
-const kinds: Record<string, Task['kind']> = { sp: 'approval', hb: 'work', tz: 'notice' }
+const kinds = new Map<string, Task['kind']>([
+  ['sp', 'approval'],
+  ['hb', 'work'],
+  ['tz', 'notice'],
+])
 
-const taskKind: Field<Task['kind']> = (value) => kinds[value] ?? refuse('参数 verytype 无效')
+const taskKind: Field<Task['kind']> = (value) => kinds.get(value) ?? refuse('参数 verytype 无效')
+
+const day: Field<string> = (value, name) => value && (readDay(value) ?? refuse(`参数 ${name} 不是有效的日期`))
 
 interface Item {
   cvoucherno: string
@@ -50,11 +57,11 @@ export const inboxOperations = [
     'sysrun_getmywork',
     { fields: { verytype: taskKind, all: flag }, right: 'user' },
     ({ verytype, all }, { db, user }) => {
-      const isOpen = verytype === 'notice' ? "t.arrived <> '' and t.state = '未读'" : 't.ready = 1'
+      const isOpen = verytype === 'notice' ? "t.state = '未读'" : 't.ready = 1'
       const found = db.all<Item>(
         `select ${columns}, r.title as ctitle, t.held || '' as bhold, t.urged as curgtype, r.urgent || '' as burgent,
            t.id || '' as bs_flowdetail_autoid
-         from ${tasks} where t.person = ? and t.kind = ? and (${isOpen} or ?)
+         from ${tasks} where t.person = ? and t.kind = ? and t.arrived <> '' and (${isOpen} or ?)
          order by r.submitted desc, t.id desc limit ${mostTasks}`,
         user.code,
         verytype,
@@ -74,7 +81,7 @@ export const inboxOperations = [
     operation(
       name,
       {
-        fields: { bdate: text, edate: text, memo: text, page: count, pagesize: count },
+        fields: { bdate: day, edate: day, memo: text, page: count, pagesize: count },
         right: 'user',
       },
       ({ bdate, edate, memo, page, pagesize }, { db, user }) => {
@@ -82,7 +89,7 @@ export const inboxOperations = [
         const isDone = name === 'sysrun_tzdata' ? "t.kind = 'notice'" : "t.kind in ('approval', 'work')"
         const from = `from ${tasks} where t.person = ? and ${isDone} and t.done <> '' and t.state <> '撤销'
           and t.done >= ? and t.done < ? || ' 24' and instr(lower(r.title || p.name || t.memo), lower(?)) > 0`
-        const values = [user.code, readDay(bdate) ?? '', readDay(edate) ?? '9999', memo]
+        const values = [user.code, bdate, edate || '9999', memo]
         const found = db.all<Item>(
           `select ${columns}, r.title, t.id || '' as version ${from} order by t.done desc, t.id desc limit ? offset ?`,
           ...values,
@@ -112,10 +119,8 @@ export const inboxOperations = [
     },
   ),
 
-  operation(
-    'sysrun_flowgetback',
-    { fields: { ver: required }, right: 'user' },
-    ({ ver }, { db, user, now }) => takeBack(db, ver, { person: user.code, now }),
+  operation('sysrun_flowgetback', { fields: { ver: required }, right: 'user' }, ({ ver }, context) =>
+    withOutside(context, (actor) => takeBack(context.db, ver, actor)),
   ),
 
   // Cards exist on messaging platforms alone; the message that led here is read.

@@ -45,7 +45,9 @@ interface NamedTask extends TaskName {
 
 /** Reads "voucher type^key^node^version^sp^signature", joined by ",". */
 function readTasks(info: string, { db, cipher }: CallContext): NamedTask[] {
-  return commaList(info).map((entry) => {
+  const entries = commaList(info)
+  if (!entries.length) refuse('审批信息不完整')
+  return entries.map((entry) => {
     const [model = '', key = '', node = '', version = '', , signature = ''] = entry.split('^', 6)
     if (!model || !key || !node || !version) refuse('审批信息不完整')
     const run = findRun(db, version)
@@ -78,7 +80,7 @@ export const flowOperations = [
       fields: {
         vo: required,
         key: required,
-        comtype: text,
+        comtype: oneOf(['', '0', '1']),
         formid: text,
         flowtest: flag,
         urgent: flag,
@@ -102,9 +104,7 @@ export const flowOperations = [
       // Messages open the record in this form.
       const form = allowedForm(formid, { db, user })
       if (!form.models.includes(model.code)) refuse(`这张表单不能提交${model.title}`)
-      await withOutside(context, (outside) =>
-        submit(db, model, { key, form: form.id, urgent }, { ...actor, outside }),
-      )
+      await withOutside(context, (submitter) => submit(db, model, { key, form: form.id, urgent }, submitter))
       return undefined
     },
   ),
@@ -123,10 +123,10 @@ export const flowOperations = [
       right: 'user',
     },
     async ({ info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo }, context) => {
-      const { db, user, now } = context
+      const { db } = context
       const action = actions.get(ispass) ?? refuse('参数 ispass 无效')
       // All or none: whoever decides on several records at once reads which one stands in the way.
-      await withOutside(context, (outside) => {
+      await withOutside(context, (actor) => {
         for (const task of readTasks(info, context)) {
           const { signature } = task
           const notice = notifymemo || notifymeo
@@ -134,7 +134,7 @@ export const flowOperations = [
             db.run('update flow_runs set urgent = ? where id = ?', Number(urgent === '1'), task.version)
           }
           const decision = { action, memo, signature, backNode: backnodeid, notify, notice }
-          decide(db, task, decision, { person: user.code, now, outside })
+          decide(db, task, decision, actor)
         }
       })
       return reply({ success: true })
@@ -161,18 +161,19 @@ export const flowOperations = [
       fields: { ...taskFields, percode: commaList, memo: remark, cktype: places, verytype: rules },
       right: 'user',
     },
-    ({ version, nodeid, percode, memo, cktype, verytype }, { db, user, now }) => {
+    ({ version, nodeid, percode, memo, cktype, verytype }, context) => {
       const how = { place: cktype, rule: verytype, note: memo }
-      addSigners(db, { version, node: nodeid }, percode, how, { person: user.code, now })
+      return withOutside(context, (actor) =>
+        addSigners(context.db, { version, node: nodeid }, percode, how, actor),
+      )
     },
   ),
 
   operation(
     'sysrun_saveflowredirect',
     { fields: { ...taskFields, percode: commaList, memo: remark }, right: 'user' },
-    ({ version, nodeid, percode, memo }, { db, user, now }) => {
-      handOver(db, { version, node: nodeid }, percode, memo, { person: user.code, now })
-    },
+    ({ version, nodeid, percode, memo }, context) =>
+      withOutside(context, (actor) => handOver(context.db, { version, node: nodeid }, percode, memo, actor)),
   ),
 
   operation(

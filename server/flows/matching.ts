@@ -15,7 +15,7 @@ export type FlowValues = ReadonlyMap<string, SqlValue>
 const placeholder = /\{(\w+)\}|@@\w+/g
 
 /** The condition with what its constants stand for. */
-export function filledCondition(condition: Condition, values: FlowValues): Condition {
+function filledCondition(condition: Condition, values: FlowValues): Condition {
   return withConstants(condition, (constant) =>
     constant.replace(placeholder, (name, field?: string) => {
       if (!values.has(field ?? name)) refuse(`流程条件中的[${name}]无法识别`)
@@ -103,19 +103,17 @@ export function departmentMeets(db: Db, code: string, condition: Condition, valu
 
 export type Subject = 'people' | 'departments' | Fields
 
-/** Why a condition can't be used on a record of this model, if so. */
-export function faultOf(condition: Condition, subject: Subject, model: DataModel): string | undefined {
+/** Refuses a condition that can't be used when a record of this model is on its way. */
+export function checkCondition(condition: Condition, subject: Subject, model: DataModel): void {
   const known = new Set([...userMacros.map(({ code }) => code), ...model.fields.map(({ name }) => name)])
   const fields = subject === 'people' ? aboutPeople : subject === 'departments' ? aboutDepartments : subject
-  return faultIn(() => {
-    const open = withConstants(condition, (constant) => {
-      for (const [name, field] of constant.matchAll(placeholder)) {
-        if (!known.has(field ?? name)) refuse(`[${name}]无法识别`)
-      }
-      return constant
-    })
-    whereOf([withoutPlaceholders(open)], fields)
+  withConstants(condition, (constant) => {
+    for (const [name, field] of constant.matchAll(placeholder)) {
+      if (!known.has(field ?? name)) refuse(`[${name}]无法识别`)
+    }
+    return constant
   })
+  whereOf([withoutPlaceholders(condition)], fields)
 }
 
 /** Runs what reads a condition, and tells why it can't be read. */

@@ -31,13 +31,14 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
   const { run, result, newTasks, now, person, memo } = event
   const submitter = nameOf(db, run.submitter)
   for (const task of newTasks) {
+    const body = `${submitter}提交了${run.title}，${task.kind === 'notice' ? '请查看' : '等待你审批'}`
     sendMessage(db, now, {
       person: task.person,
       title: task.kind === 'notice' ? '知会事项' : run.urgent ? '加急审批' : '待办审批',
-      body: `${submitter}提交了${run.title}，${task.kind === 'notice' ? '请查看' : '等待你审批'}`,
+      body,
       address: addressOf(run, task),
     })
-    remind(db, event, task)
+    remind(db, event, task, body)
   }
   const ending = endings[result]
   if (!ending || run.submitter === person) return
@@ -49,14 +50,13 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
   })
 }
 
-/** What the node asks for beside the message. */
-function remind(db: Db, { run, flow, outside }: FlowEvent, { node, person }: Task): void {
+/** Sends the message by the other ways, too, that the node asks for. */
+function remind(db: Db, { flow, outside }: FlowEvent, { node, person }: Task, text: string): void {
   const { bwx, bemail, bmobile } = nodeOf(flow, node)?.meta.data ?? {}
   const found = db.one<{ mobile: string; email: string }>(
     'select mobile, email from people where code = ?',
     person,
   )
-  const text = `${run.title}等待您处理`
   if (isOn(bwx)) outside?.remind('app', person, text)
   if (isOn(bemail) && found?.email) outside?.remind('mail', found.email, text)
   if (isOn(bmobile) && found?.mobile) outside?.remind('sms', found.mobile, text)

@@ -3,9 +3,9 @@ import { parseRecord } from '../../common/record-text'
 import { shortened } from '../../common/shortened'
 import { fetchOutside } from '../outside/fetch'
 import { writeOutbox, type Outbox } from '../outside/outbox'
-import type { Db } from '../core/database'
-import { refuse, Refused } from '../core/operation'
+import { refuse, Refused, type CallContext } from '../core/operation'
 import type { ServerSettings } from '../settings'
+import type { Actor } from './runs'
 
 /** What an automatic node asks another server. */
 export interface WebCall {
@@ -34,12 +34,6 @@ class Unanswered extends Error {
   }
 }
 
-interface Context {
-  db: Db
-  settings: ServerSettings
-  now: Date
-}
-
 const longestWait = 20_000
 
 /**
@@ -47,8 +41,8 @@ const longestWait = 20_000
  * and the work run again with its answer. Whatever nobody waits for goes out when the work is stored.
  */
 export async function withOutside<Result>(
-  { db, settings, now }: Context,
-  work: (outside: Outside) => Result,
+  { db, settings, now, user }: CallContext,
+  work: (actor: Actor) => Result,
 ): Promise<Result> {
   const agreed = new Set<string>()
   for (;;) {
@@ -65,7 +59,7 @@ export async function withOutside<Result>(
       },
     }
     try {
-      const result = db.transaction(() => work(outside))
+      const result = db.transaction(() => work({ person: user.code, now, outside }))
       for (const each of later) each()
       return result
     } catch (error) {

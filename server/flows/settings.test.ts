@@ -6,6 +6,7 @@ import type { ApproverEntry, NodeKind, NodeSettings } from '../../common/flow/ap
 import type { ConditionRow } from '../../common/flow/conditions'
 import { outboxFile } from '../outside/outbox'
 import { startTestServer } from '../testing'
+import { hasTask } from './task-access'
 
 /** Every setting of a flow's nodes acts on a record's way, or keeps the flow from being published. */
 
@@ -216,6 +217,9 @@ it('an automatic node asks another server, whose refusal undoes the decision', a
   expect(twice.map(({ msg }) => msg)).toEqual(['', expect.stringContaining('已由黄柏处理')])
   expect(calls).toHaveLength(2)
   expect(db.one("select person from flow_tasks where ready = 1 and node = 'n3'")).toEqual({ person: 'lina' })
+  // What the server did stands under the submitter's name, and is no task that would open the record to them.
+  expect(asked()).toEqual(['huangbo', 'dengtao', 'lina'])
+  expect(hasTask(db, 'dengtao', { model: 'request', key })).toBe(false)
 })
 
 it('a trial tells the way of a record and leaves nothing behind', async () => {
@@ -261,4 +265,28 @@ it('the inbox shows what waits, and what was agreed can be taken back until some
   await agree('huangbo', 'n1')
   await agree('lina', 'n2')
   expect((await call('huangbo', 'sysrun_flowgetback', { ver: version })).msg).toContain('已经结束')
+})
+
+it('a task that is handed over reminds its new owner, and one to come shows in no inbox', async () => {
+  await publish(flowOf({ bwx: true }, { veryperson: [{ copercode: 'wufang' }] }))
+  await commit()
+  const { id } = db.one<{ id: number }>('select id from flow_runs where record_key = ?', key) ?? {}
+  await call('huangbo', 'sysrun_saveflowredirect', { version: String(id), nodeid: 'n1', percode: 'liuyang' })
+  expect(asked()).toEqual(['huangbo', 'liuyang', 'wufang'])
+  expect(readFileSync(outboxFile({ dataFolder: server.folder }, 'app'), 'utf8')).toContain('"to":"liuyang"')
+  const { result } = await call<object>('wufang', 'sysrun_getmywork', { verytype: 'sp', all: '1' })
+  expect(JSON.stringify(result)).not.toContain(key)
+})
+
+it.each([
+  ['sysrun_getmywork', { verytype: 'constructor' }, 'verytype 无效'],
+  ['sysrun_jwspdata', { bdate: '2026-13-40' }, 'bdate 不是有效的日期'],
+  ['sysrun_flowvery', { info: ',', ispass: '1' }, '审批信息不完整'],
+  ['sysrun_flowcommit', { vo: 'request', key: '1', comtype: 'x', formid: 'request' }, 'comtype 无效'],
+  ['sysrun_saveflowdata', { voucherno: 'request', data: '{"nodeList":[{}],"linkList":[]}' }, '流程格式无效'],
+])('%s refuses %j in words', async (name, values, reason) => {
+  expect(await call('sheji', name, values)).toMatchObject({
+    bsuc: false,
+    msg: expect.stringContaining(reason) as string,
+  })
 })

@@ -120,6 +120,11 @@ export function allowedModel(code: string, caller: Caller, button?: string, key 
   return isVisible(model, key, caller, forms) ? model : refuse(`没有处理这张${model.title}的权限`)
 }
 
+/** The data model, also for designers: they draw flows about models whose records they don't use themselves. */
+export function namedModel(code: string, caller: Caller): DataModel {
+  return mayUse(caller.user, 'designer') ? findModel(code) : allowedModel(code, caller)
+}
+
 /** Whether the caller may read this record and what belongs to it: a task on it is enough. */
 export function mayRead(code: string, key: string, caller: Caller, asking?: Asking): boolean {
   if (hasTask(caller.db, caller.user.code, { model: code, key })) return true

@@ -31,7 +31,7 @@ export interface Form {
   limits: Limits
   /** Counts the saves of the design. */
   stamp: number
-  /** Nobody but its designers gets its data. */
+  /** Nobody gets its data; designers go on working at it. */
   isSuspended: boolean
   uses: DesignUses
 }

@@ -61,9 +61,14 @@ function textWidth(name: string, size: number): number {
 /** A long name up to a width in pixels. */
 export function shortened(name: string, width: number, size: number): string {
   if (textWidth(name, size) <= width) return name
-  const characters = [...name]
-  while (characters.length && textWidth(characters.join(''), size) > width - size) characters.pop()
-  return `${characters.join('')}…`
+  let end = 0
+  let used = 0
+  for (const character of name) {
+    used += textWidth(character, size)
+    if (used > width - size) break
+    end += character.length
+  }
+  return `${name.slice(0, end)}…`
 }
 
 /** Where both are at the top, they would meet on a phone. */

@@ -48,9 +48,10 @@ export function createOverlays(host: object, rules: OverlayRules) {
   /** The open ones, the newest last, with what tells their view. */
   const open = new Map<Overlay, () => OverlayView | undefined>()
 
-  function activeHost(): object {
+  function activeHost(): object | undefined {
     const view = [...open.values()].at(-1)?.()
-    return view && !isFrame(view) ? view : host
+    if (view && !isFrame(view)) return view
+    return rules.staysPassive ? undefined : host
   }
 
   return function overlays<Entry extends Overlay>(kind: OverlayKind<Entry>) {
@@ -82,7 +83,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
       // The same one may open again at once, with other hooks.
       const closed = { ...entry }
       void nextTick(() => {
-        window.activehost = rules.staysPassive ? undefined : activeHost()
+        window.activehost = activeHost()
         rules.afterClose?.()
         kind.closed(closed)
       })

@@ -13,8 +13,14 @@ export const screenView: Component = notBuilt
 /** A portal part, which forms, pages and designers place. */
 export const loadPartView = () => import('@/components/portaldesign/zolvapartview/PartView.vue')
 
-/** A business flow map with the records that belong to the one in `formpara`. */
+/**
+ * The business flow map `flowcode` of `formpara`, with what belongs to a record (`formid`, `voucherno`, `keyid`) at each
+ * of its nodes.
+ */
 export const flowMapView: Component = lazyView(() => import('@/components/flow/map/BuFlowShow.vue'))
 
-/** The approval flow of a data model, with a record's way or without. */
+/**
+ * The approval flow of `formpara.voucherno`: with `flowview` 1 as the record `keyid` goes through it, with `preview` 1
+ * as it is defined.
+ */
 export const flowView: Component = lazyView(() => import('@/components/flow/workflow/Workflow.vue'))

@@ -2,7 +2,7 @@ import { openAppWin, closeAppWin } from '@/lib/bridge'
 import { encode } from '@/lib/encoding'
 import { bMobile, mobiletype } from '@/lib/environment'
 import { uuid } from '@/lib/format/keys'
-import { frameAround, functionAddress, hostAround, type TabEntry } from '@/lib/frame-host'
+import { frameAround, hostAround, openWindow, type TabEntry } from '@/lib/frame-host'
 import { msg } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
 import { baseUrl } from '@/lib/server'
@@ -14,7 +14,7 @@ import {
   type WantedDialog,
 } from '@/components/dialogs/dialogs'
 import { createDrawers, type Drawers } from '@/components/dialogs/drawers'
-import { createOverlays, type OverlayView } from '@/components/dialogs/overlays'
+import { createOverlays, type MakeOverlays, type OverlayView } from '@/components/dialogs/overlays'
 import type { Host, HostFeature } from './host'
 
 export interface FormDialogOptions extends DialogOptions {
@@ -26,6 +26,8 @@ export interface FormDialogOptions extends DialogOptions {
 
 /** Other forms beside this one, and this one inside another. */
 export interface HostDialogs extends Omit<Dialogs, 'showDialog'>, Drawers {
+  /** For whatever else lies over the page: the newest of all that are open is the active one. */
+  overlays: MakeOverlays
   showDialog(options: FormDialogOptions): void
   /** Closes the drawer in which this form stands, or the newest one of its opener. */
   closeDrawer(): void
@@ -84,6 +86,7 @@ function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
   }
 
   return {
+    overlays,
     ...createDialogs(host, rules, overlays),
     ...createDrawers(host, overlays, rules),
 
@@ -108,9 +111,8 @@ function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
 
     addTab(entry) {
       const around = frame()
-      if (around?.openTab) return around.openTab(entry)
-      const address = functionAddress(entry.cpage)
-      if (address) window.open(address)
+      if (around?.openTab) around.openTab(entry)
+      else openWindow(entry.cpage)
     },
 
     closeTab(code) {

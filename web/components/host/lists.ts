@@ -6,7 +6,7 @@ import { uuid } from '@/lib/format/keys'
 import { alertBox, msg } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
-import { turns, type Turn } from '@/lib/request/turns'
+import { turns } from '@/lib/request/turns'
 import { gridsOf, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import type { Host, HostFeature, Row, RowSource } from './host'
@@ -137,25 +137,12 @@ export const lists =
     listsOf(host, rules)
 
 function listsOf(host: Host, { takesLate, isPortal }: ListRules): Lists {
-  /** By data source: numbers the loads that are to be shown. */
-  const loads = new Map<string, () => Turn>()
-  /** Data sources whose fault the user has read. Timers tell it once, until the list has loaded again. */
-  const faulty = new Set<string>()
+  /** By data source: the loads that are to be shown. */
+  const loads = turns(takesLate)
   /** By grid: the request that it shows its waiting state for. */
   const awaited = new Map<string, Promise<unknown>>()
   /** By data source: the last load that was to be shown, and its query as text. */
   const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
-
-  function beginLoad(dataSource: string): Turn {
-    const begin = loads.get(dataSource) ?? turns(takesLate)
-    loads.set(dataSource, begin)
-    return begin()
-  }
-
-  function tellOnce(dataSource: string, { sys_auto }: ListOptions, tell: () => unknown): void {
-    if (sys_auto !== '1' || !faulty.has(dataSource)) tell()
-    faulty.add(dataSource)
-  }
 
   function show(control: ListControl, dataSource: string, { data, summary, totalCount }: Page): void {
     host.data[dataSource] = data ?? []
@@ -200,7 +187,7 @@ function listsOf(host: Host, { takesLate, isPortal }: ListRules): Lists {
     if (isShown) lastLoads.set(dataSource, { list, options, query: JSON.stringify(query) })
     const obstacle = kind.obstacle(host, options)
     if (!obstacle) return query
-    tellOnce(dataSource, options, () => warn(asMarkup(obstacle)))
+    loads.tellFault(dataSource, isTimed(options), () => warn(asMarkup(obstacle)))
     return undefined
   }
 
@@ -208,7 +195,7 @@ function listsOf(host: Host, { takesLate, isPortal }: ListRules): Lists {
   async function loadPage(list: List, query: Params, { ispaging }: ListOptions): Promise<ListResult> {
     const { control, dataSource, kind } = list
     const { name = '' } = control
-    const turn = beginLoad(dataSource)
+    const turn = loads.begin(dataSource)
     // Answers that arrive after the host has gone are nobody's concern.
     const isLate = () => turn.isLate() || !host.scope.active
     const request = callOperation<unknown>(kind.operation, query)
@@ -222,7 +209,6 @@ function listsOf(host: Host, { takesLate, isPortal }: ListRules): Lists {
       // An empty list would tell the user that there is nothing.
       if (!isPage(page)) throw new TransportError('garbled')
       turn.take()
-      faulty.delete(dataSource)
       show(control, dataSource, page)
       return { bsuc: true }
     } catch (error) {
@@ -247,7 +233,7 @@ function listsOf(host: Host, { takesLate, isPortal }: ListRules): Lists {
       const query = prepare(list, options, isShown)
       return query && (await (isShown ? loadPage : runQuery)(list, query, options))
     } catch (error) {
-      tellOnce(list.dataSource, options, () => {
+      loads.tellFault(list.dataSource, isTimed(options), () => {
         if (error instanceof Refusal) list.kind.tellRefusal(error.message)
         else tellFault(error)
       })
@@ -294,6 +280,8 @@ function listsOf(host: Host, { takesLate, isPortal }: ListRules): Lists {
 function isPage(page: Page | undefined): page is Page {
   return Array.isArray(page?.data) || page?.data === null || page?.totalCount !== undefined
 }
+
+const isTimed = ({ sys_auto }: ListOptions) => sys_auto === '1'
 
 function isExport(options: ListOptions): boolean {
   return Number(options.export) === 1

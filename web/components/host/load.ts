@@ -1,4 +1,4 @@
-import { onScopeDispose, toRaw, watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { isOn, type FormSettings } from '@common/design'
 import { bridge } from '@/lib/bridge'
 import { withBusy } from '@/lib/busy'
@@ -31,8 +31,6 @@ export interface FormLoad extends LoadState {
   load(): Promise<void>
   loadAgain(): Promise<void>
   VoucherInit(): Promise<void>
-  /** Runs the form's last script and releases what the form holds. */
-  leave(): void
 
   beforeFormInit?: Script
   beforedestroy?: Script
@@ -79,13 +77,6 @@ export const load: FormFeature<FormLoad> = (host) => {
     },
 
     VoucherInit: () => initVoucher(host, scriptRequests),
-
-    leave() {
-      if (!host.scope.active) return
-      host.beforedestroy?.()
-      host.scope.stop()
-      if (toRaw(window.activehost) === toRaw(host)) window.activehost = host.parent ?? undefined
-    },
   }
 }
 

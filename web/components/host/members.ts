@@ -1,4 +1,4 @@
-import { nextTick } from 'vue'
+import { nextTick, toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { isOn, type ControlDescriptor, type FormSettings } from '@common/design'
 import { safeUrl } from '@common/safe-url'
@@ -37,6 +37,8 @@ export interface HostMembers {
   openScan1(): void
   designKey(event: KeyboardEvent): void
   loadPath(path: string, keep?: unknown, index?: number, isInstead?: boolean): void
+  /** Runs the host's last script and releases what the host holds. */
+  leave(): void
 }
 
 declare global {
@@ -146,6 +148,13 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
 
   designKey: (event) => openDesigner(designer, host, event),
   loadPath: (path, keep, index, isInstead) => loadPath(host, path, keep, index, directions, isInstead),
+
+  leave() {
+    if (!host.scope.active) return
+    host.beforedestroy?.()
+    host.scope.stop()
+    if (toRaw(window.activehost) === toRaw(host)) window.activehost = host.parent ?? undefined
+  },
 })
 
 function scanner(): Window['AndroidWebView'] {

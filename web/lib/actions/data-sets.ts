@@ -9,7 +9,7 @@ import { alertBox, msg } from '../messages'
 import { failureText } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
-import { turns, type Turn } from '../request/turns'
+import { turns, type Turn, type Turns } from '../request/turns'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
 import type { AjaxDataSet, DataHost } from './host'
@@ -130,46 +130,28 @@ export interface Question extends Turn {
   params: unknown
 }
 
-interface DataSetState {
-  begin: () => Turn
-  isFaulty: boolean
-}
+const loads = new WeakMap<object, Turns>()
 
-const states = new WeakMap<object, Map<string, DataSetState>>()
-
-function stateOf(host: DataHost, code: string): DataSetState {
-  const ofHost = states.get(toRaw(host)) ?? new Map<string, DataSetState>()
-  states.set(toRaw(host), ofHost)
-  const state = ofHost.get(code) ?? { begin: turns(host.dataRules?.takesLate), isFaulty: false }
-  ofHost.set(code, state)
-  return state
+function loadsOf(host: DataHost): Turns {
+  const ofHost = loads.get(toRaw(host)) ?? turns(host.dataRules?.takesLate)
+  loads.set(toRaw(host), ofHost)
+  return ofHost
 }
 
 /** Begins a load of a data set. The host remembers the parameters for the next one. */
 export function ask(host: DataHost, code: string, params: unknown): Question {
   host.filterpara[code] = params
-  const state = stateOf(host, code)
-  const turn = state.begin()
-  return {
-    ...turn,
-    params,
-    take() {
-      if (!turn.take()) return false
-      state.isFaulty = false
-      return true
-    },
-  }
+  return { ...loadsOf(host).begin(code), params }
 }
 
-/** Tells what failed. Of a data set that a timer loads the user reads one fault, until it has loaded again. */
+/** Tells what failed, but not each time that a timer fails, and nobody whose page has gone. */
 export function tellFault(host: DataHost, code: string, tell: () => void): void {
-  const state = stateOf(host, code)
-  if (!state.isFaulty || !isTimed(host.filterpara[code])) tell()
-  state.isFaulty = true
+  if (host.scope?.active === false) return
+  loadsOf(host).tellFault(code, isTimed(host.filterpara[code]), tell)
 }
 
 /** Timers mark the parameters that they load with. */
-export function isTimed(params: unknown): boolean {
+function isTimed(params: unknown): boolean {
   return String((params as { sys_auto?: unknown } | null | undefined)?.sys_auto ?? '') === '1'
 }
 

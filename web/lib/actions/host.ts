@@ -29,6 +29,8 @@ export interface DataRules {
 /** What the data-set actions know of a host. */
 export interface DataHost {
   dataRules?: DataRules
+  /** Ends with the host's page. */
+  scope?: { active: boolean }
   formid: string
   ajaxinfo: Record<string, AjaxDataSet>
   /** The parameters used last, by data set. */

@@ -1,4 +1,4 @@
-/** One of several requests for the same thing, whose answers may come in any order. */
+/** One of several loads of the same thing, whose answers may come in any order. */
 export interface Turn {
   /** No newer one has begun. */
   isNewest(): boolean
@@ -8,25 +8,48 @@ export interface Turn {
   take(): boolean
 }
 
+export interface Turns {
+  begin(name: string): Turn
+  /** Tells what failed. Of what a timer loads the user reads one fault, until it has loaded again. */
+  tellFault(name: string, isTimed: boolean, tell: () => unknown): void
+}
+
 /**
- * Numbers the requests for one thing. An answer is late as soon as a newer request has begun. With `takesLate` it is
- * late only when the answer to a newer one has been taken: what is asked again and again would else never be shown.
+ * Numbers the loads of lists and other data sets, each by its name. An answer is late as soon as a newer load has begun.
+ * With `takesLate` it is late only when the answer to a newer one has been taken: what is asked again and again would
+ * else never be shown.
  */
-export function turns(takesLate = false): () => Turn {
-  let begun = 0
-  let taken = 0
-  return () => {
-    const mine = ++begun
-    const isNewest = () => mine === begun
-    const isLate = () => (takesLate ? mine < taken : !isNewest())
-    return {
-      isNewest,
-      isLate,
-      take() {
-        if (isLate()) return false
-        taken = mine
-        return true
-      },
-    }
+export function turns(takesLate = false): Turns {
+  const states = new Map<string, { begun: number; taken: number; isFaulty: boolean }>()
+
+  function stateOf(name: string) {
+    const state = states.get(name) ?? { begun: 0, taken: 0, isFaulty: false }
+    states.set(name, state)
+    return state
+  }
+
+  return {
+    begin(name) {
+      const state = stateOf(name)
+      const mine = ++state.begun
+      const isNewest = () => mine === state.begun
+      const isLate = () => (takesLate ? mine < state.taken : !isNewest())
+      return {
+        isNewest,
+        isLate,
+        take() {
+          if (isLate()) return false
+          state.taken = mine
+          state.isFaulty = false
+          return true
+        },
+      }
+    },
+
+    tellFault(name, isTimed, tell) {
+      const state = stateOf(name)
+      if (!isTimed || !state.isFaulty) tell()
+      state.isFaulty = true
+    },
   }
 }

@@ -1,9 +1,9 @@
-import { taskText } from '@/lib/actions/flow'
+import { taskText, type ApprovalReply } from '@/lib/actions/flow'
 import { msg } from '@/lib/messages'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import type { HostFeature } from '@/components/host'
-import type { ApprovalReply } from '@/lib/actions/flow'
 import type { ApprovalState } from '@/components/host/approval'
+import { isDone } from '@/components/host/approval/batch'
 import type { WorkLists } from './lists'
 import type { WorkItem } from './work'
 
@@ -42,12 +42,12 @@ export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
     const { tickedItems: tasks, batchapprovetype: ispass, batchapprovememo: memo } = host
     if (!tasks.length) return msg('未选择审批任务', 3)
     const info = tasks.map((task) => taskText(task)).join(',')
-    const isDone = await host.settle('审批处理中...', async () => {
+    const isSettled = await host.settle('审批处理中...', async () => {
       const reply = await callOperation<ApprovalReply>('sysrun_flowvery', { info, ispass, memo })
-      if (Number(reply.success) !== 1) throw new Refusal(reply)
+      if (!isDone(reply)) throw new Refusal(reply)
     })
-    if (isDone || !host.tickedItems.length) host.spvisible = false
-    if (!isDone) return
+    if (isSettled || !host.tickedItems.length) host.spvisible = false
+    if (!isSettled) return
     msg('审批完毕', 1)
     await host.loadVeryData()
   },
@@ -55,10 +55,10 @@ export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
   async setRead() {
     const keys = host.tickedItems.map((notice) => notice.bs_flowdetail_autoid).join(',')
     if (!keys) return msg('请选择知会事项', 3)
-    const isDone = await host.settle('已读处理中...', async () =>
+    const isSettled = await host.settle('已读处理中...', async () =>
       accepted(await callOperation('sysrun_approveread', { keys })),
     )
-    if (!isDone) return
+    if (!isSettled) return
     msg('处理完毕', 1)
     await host.loadVeryData()
   },

@@ -57,10 +57,7 @@ export const workLists: HostFeature<WorkLists> = (host) => {
       if (!main || !children) return
       host.checkall = false
       host.arrmain = main.map((group, place) => ({ ...group, bck: false, bexpand: place === 0 }))
-      host.arrdetail = children.map((item) => {
-        const row = { ...item, bck: false }
-        return { ...row, bck: ticked.has(workKey(row)) }
-      })
+      host.arrdetail = children.map((item) => ({ ...item, bck: ticked.has(workKey(item)) }))
     } catch (error) {
       host.listFault = failureText(error)
       throw error

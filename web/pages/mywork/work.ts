@@ -71,7 +71,7 @@ export const workPages = {
 }
 
 /** A task stays the same one when the list is loaded again. */
-export const workKey = (item: WorkItem) => `${taskText(item)}${item.bs_flowdetail_autoid}`
+export const workKey = (item: Omit<WorkItem, 'bck'>) => `${taskText(item)}${item.bs_flowdetail_autoid}`
 
 interface ServerPage {
   baseUrl: string

@@ -68,8 +68,15 @@ export type Editor =
   /** A line with the row's label above the rows that follow. */
   | { kind: 'heading' }
   | { kind: 'list'; list: ListEditor }
-  /** Draws itself; gets `target`, `panel` and `row`. */
+  /** Draws itself; gets `OwnProps`. */
   | { kind: 'own'; component: OwnEditor }
+
+export interface OwnProps {
+  id: string
+  target: Target
+  panel: Panel
+  row: PanelRow
+}
 
 /** Any component. The compiler gives up comparing one that takes a panel with Vue's own type for them. */
 export type OwnEditor = (new (...given: never[]) => { $props: object }) | ((...given: never[]) => unknown)

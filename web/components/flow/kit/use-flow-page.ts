@@ -1,4 +1,4 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import type { FlowGraph } from '@common/flow/graph'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
@@ -20,34 +20,31 @@ export function useFlowPage<NodeMeta, LinkMeta>({ read, write, blank }: FlowStor
   type Graph = FlowGraph<NodeMeta, LinkMeta>
   const live = (given: Graph) => reactive(given) as Graph
   const graph = shallowRef(live(flowOfText('')))
-  /** "new": nobody has stored a flow yet; "failed": what is stored could not be read, and must not be replaced. */
-  const loadState = ref<'loading' | 'new' | 'ok' | 'failed'>('loading')
   const isUnsaved = ref(false)
   const isSaving = ref(false)
   guardPage(() => isUnsaved.value)
 
-  let isNew = false
   const stored = createStoredDocument(
-    async () => {
-      const text = storedFlow(await read())
-      isNew = text === undefined
-      return text ?? JSON.stringify(blank())
-    },
+    async () => storedFlow(await read()) ?? JSON.stringify(blank()),
     (text) => (graph.value = live(flowOfText(text))),
   )
+  /** What is stored has not been read, and must not be replaced. */
+  const isLocked = computed(() => stored.state !== 'ok')
+
+  let changes = 0
+  function touch(): void {
+    changes++
+    isUnsaved.value = true
+  }
 
   async function load(): Promise<void> {
-    loadState.value = 'loading'
     await withBusy('数据加载中...', () => stored.load())
-    loadState.value = stored.state === 'ok' && isNew ? 'new' : stored.state
     isUnsaved.value = false
   }
 
   async function send(data: string): Promise<boolean> {
+    const sent = changes
     if (!(await stored.mayOverwrite(data))) return false
-    const wasUnsaved = isUnsaved.value
-    // What is edited from here on is not in the request.
-    isUnsaved.value = false
     const refusal = await withBusy('数据保存中...', async () => {
       try {
         accepted(await write(data))
@@ -59,18 +56,18 @@ export function useFlowPage<NodeMeta, LinkMeta>({ read, write, blank }: FlowStor
     })
     if (refusal === 'none') {
       stored.saved(data)
-      loadState.value = 'ok'
+      // The page stays in use while the server is asked.
+      isUnsaved.value = changes !== sent
       msg('保存成功', '2')
       return true
     }
-    isUnsaved.value ||= wasUnsaved
     if (refusal && !refusal.reply.nosession) await alertBox(refusal.message)
     return false
   }
 
   return reactive({
     graph,
-    loadState,
+    isLocked,
     isUnsaved,
     isSaving,
     stored,
@@ -78,7 +75,7 @@ export function useFlowPage<NodeMeta, LinkMeta>({ read, write, blank }: FlowStor
 
     /** Stores the text of a checked graph; tells whether the server has it. */
     async save(data: string): Promise<boolean> {
-      if (isSaving.value || !['ok', 'new'].includes(loadState.value)) return false
+      if (isSaving.value || isLocked.value) return false
       isSaving.value = true
       try {
         return await send(data)
@@ -88,19 +85,17 @@ export function useFlowPage<NodeMeta, LinkMeta>({ read, write, blank }: FlowStor
     },
 
     /** To be told of whatever the user changes. */
-    touch() {
-      isUnsaved.value = true
-    },
+    touch,
 
     /** Begins anew; the stored flow stays until the next save. */
     restart() {
       graph.value = live(blank())
-      isUnsaved.value = true
+      touch()
     },
 
     extend(side: 'width' | 'height') {
       graph.value[side] = Number(graph.value[side]) + 400
-      isUnsaved.value = true
+      touch()
     },
   })
 }

@@ -1,17 +1,18 @@
-import { liesOnCycle } from '@common/flow/graph'
-import { isEnd, type DrawnFlow, type DrawnLink, type DrawnMeta, type DrawnNode, type FlowKind } from './kind'
+import { liesOnCycle, type FlowGraph, type FlowNode } from '@common/flow/graph'
+import type { MapLink, MapLinkMeta } from '@common/flow/map'
+import { isEnd, type DrawnMeta, type FlowKind } from './kind'
 
 export interface FlowFault<Meta> {
   text: string
   /** Of the message. */
   level?: string
-  node?: DrawnNode<Meta>
-  link?: DrawnLink
+  node?: FlowNode<Meta>
+  link?: MapLink
 }
 
 /** What a flow still lacks before it can be saved: the first fault in the order of its nodes, then of its links. */
 export function faultOf<Meta extends DrawnMeta>(
-  flow: DrawnFlow<Meta>,
+  flow: FlowGraph<Meta, MapLinkMeta>,
   { nodeFault, linkFault }: Pick<FlowKind<Meta>, 'nodeFault' | 'linkFault'>,
 ): FlowFault<Meta> | undefined {
   for (const node of flow.nodeList) {

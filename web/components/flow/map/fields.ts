@@ -1,5 +1,4 @@
 import type { ListedField } from '@common/flow/map'
-import type { OpReply } from '@common/reply'
 import type { Choice } from '@/components/designer/panel/rows'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -34,11 +33,8 @@ export function takeModel(keeper: FieldKeeper, code: string): Promise<boolean> {
   return loadFields(keeper)
 }
 
-export async function fieldsOf(voucherno: string): Promise<ListedField[]> {
-  const reply = await callOperation<ListedField[] | OpReply>('sysrun_getvofields1', { voucherno })
-  // Only a refusal has an envelope.
-  return Array.isArray(reply) ? reply : (accepted(reply), [])
-}
+export const fieldsOf = async (voucherno: string): Promise<ListedField[]> =>
+  accepted(await callOperation<ListedField[]>('sysrun_getvofields1', { voucherno }))
 
 export const fieldTitle = ({ cdescription, cfieldname }: ListedField): string =>
   `${cdescription}(${cfieldname})`

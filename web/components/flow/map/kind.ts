@@ -1,6 +1,5 @@
 import type { Component } from 'vue'
-import type { FlowGraph, FlowLink, FlowNode } from '@common/flow/graph'
-import type { FieldPair } from '@common/flow/map'
+import type { MapLink } from '@common/flow/map'
 import type { PanelRow } from '@/components/designer/panel/rows'
 
 /** What nodes have in common, whatever they stand for. */
@@ -13,15 +12,6 @@ export interface DrawnMeta {
   titlecolor?: string
   onway?: string
 }
-
-export interface DrawnLinkMeta {
-  title?: string
-  condition?: FieldPair[]
-  key1?: string
-  id?: string
-}
-
-export type DrawnLink = FlowLink<DrawnLinkMeta>
 
 /** What the designer of one kind of flow does differently: the page is the same for all. */
 export interface FlowKind<Meta extends DrawnMeta> {
@@ -38,7 +28,7 @@ export interface FlowKind<Meta extends DrawnMeta> {
   linkRows(start: Meta | undefined, end: Meta | undefined): readonly PanelRow[]
   /** What still keeps a node or a link from being saved, beside what holds for every flow. */
   nodeFault?(meta: Meta): string | undefined
-  linkFault?(link: DrawnLink): string | undefined
+  linkFault?(link: MapLink): string | undefined
   /** Each answer of the server to `read`. */
   loaded?(result: Record<string, unknown>): void
   /** The dialog of "测试"; it gets `flowcode`. */
@@ -46,6 +36,3 @@ export interface FlowKind<Meta extends DrawnMeta> {
 }
 
 export const isEnd = ({ prop }: DrawnMeta): boolean => prop === 'start' || prop === 'end'
-
-export type DrawnFlow<Meta> = FlowGraph<Meta, DrawnLinkMeta>
-export type DrawnNode<Meta> = FlowNode<Meta>

@@ -14,6 +14,7 @@ import {
   own,
   select,
   text,
+  type OwnProps,
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
@@ -24,13 +25,6 @@ import type { FlowKind } from './kind'
 import MacroList from './MacroList.vue'
 import MapTrial from './MapTrial.vue'
 import ModelField from './ModelField.vue'
-
-interface OwnProps {
-  id: string
-  target: Target
-  panel: Panel
-  row: PanelRow
-}
 
 const metaOf = (target: Target) => target as unknown as MapMeta
 const keeperOf = (target: Target) => (metaOf(target).data ??= {}) as FieldKeeper

@@ -14,6 +14,7 @@ import {
   text,
   type Choice,
   type ListEditor,
+  type OwnProps,
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
@@ -25,13 +26,6 @@ import ModelField from '../map/ModelField.vue'
 import { bodyTitles, fieldsFor, inOrder, isSummed } from './fields'
 import FormulaField from './FormulaField.vue'
 import RecordRules from './RecordRules.vue'
-
-interface OwnProps {
-  id: string
-  target: Target
-  panel: Panel
-  row: PanelRow
-}
 
 const comparisonChoices: Choice[] = comparisons.map(({ template, label }) => [template, label])
 const compare: PanelRow = { path: 'compare', editor: select(comparisonChoices), placeholder: '比较方式' }

@@ -6,7 +6,6 @@ import {
   type DialogRules,
   type Dialogs,
 } from '@/components/dialogs/dialogs'
-import { createOverlays } from '@/components/dialogs/overlays'
 import type { HostFeature } from '../host'
 
 /** The dialogs of portal pages and of parts that stand alone. */
@@ -30,17 +29,14 @@ export interface PortalDialogs {
   showPortalDialog(options: DialogOptions): void
 }
 
-export const portalDialogs =
-  (others: Partial<DialogRules> = {}): HostFeature<PortalDialogs> =>
-  (host) => {
-    const rules = { ...portalDialogRules, afterClose: () => host.dialogClosed(), ...others }
-    const dialogs = reactive({}) as Dialogs
-    const own = { ...rules, formsOnly: true, staysPassive: true }
-    Object.assign(dialogs, createDialogs(dialogs, own, createOverlays(host, rules)))
-    return {
-      portalDialogs: dialogs,
-      dialogportalitems: computed(() => dialogs.dialogitems),
-      currentPortalDialog: computed(() => dialogs.currentDialog),
-      showPortalDialog: (options) => dialogs.showDialog({ ...options, type: 'portal' }),
-    }
+export const portalDialogs: HostFeature<PortalDialogs> = (host) => {
+  const dialogs = reactive({}) as Dialogs
+  const rules = { ...portalDialogRules, formsOnly: true, staysPassive: true }
+  Object.assign(dialogs, createDialogs(dialogs, rules, host.overlays))
+  return {
+    portalDialogs: dialogs,
+    dialogportalitems: computed(() => dialogs.dialogitems),
+    currentPortalDialog: computed(() => dialogs.currentDialog),
+    showPortalDialog: (options) => dialogs.showDialog({ ...options, type: 'portal' }),
   }
+}

@@ -1,4 +1,5 @@
 export * from './address'
+export * from './common'
 export * from './dialogs'
 export * from './light-lists'
 export * from './load'

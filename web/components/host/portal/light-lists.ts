@@ -6,7 +6,7 @@ import { uuid } from '@/lib/format/keys'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
-import { turns, type Turn } from '@/lib/request/turns'
+import { turns } from '@/lib/request/turns'
 import { tellFailure } from '@/lib/tell-failure'
 import { sourceOf } from '../bodies'
 import { runCallback } from '../callbacks'
@@ -29,7 +29,7 @@ export interface LightListRules {
 export const lightLists =
   ({ takesLists, takesLocks }: LightListRules = {}): HostFeature<LightLists> =>
   (host) => {
-    const loads = new Map<string, () => Turn>()
+    const loads = turns(true)
 
     function findList(name: string): Pick<TableDescriptor, 'datasource' | 'guid' | 'loading'> | undefined {
       const grid = host.gridControls.find((control) => control.name === name)
@@ -51,9 +51,7 @@ export const lightLists =
       if (where) host.remotefilter[kept] = encode(where)
       list.guid ||= uuid()
       const lockwhere = (takesLocks && asked.lockwhere) || host.remotefilter[kept]
-      const begin = loads.get(source) ?? turns(true)
-      loads.set(source, begin)
-      const turn = begin()
+      const turn = loads.begin(source)
       const reply = await callOperation<unknown>('sysrun_getvolistdata', {
         typeid: source,
         listkey: list.guid,
@@ -63,12 +61,13 @@ export const lightLists =
         ...asked,
         ...(lockwhere ? { lockwhere } : {}),
       }).finally(() => turn.isNewest() && (list.loading = '0'))
+      if (!host.scope.active) return undefined
       const page = parseRecord<OpReply & { data?: Row[] | null }>(reply)
       if (isRefused(page)) {
         void alertBox(page.msg ?? '')
         return { bsuc: false, msg: page.msg ?? '' }
       }
-      if (!host.scope.active || !turn.take()) return undefined
+      if (!turn.take()) return undefined
       host.remotedata[source] = page.data ?? []
       return { bsuc: true }
     }
@@ -84,7 +83,7 @@ export const lightLists =
       loadListData1(name, options, onLoaded) {
         const ended = load(name, options).catch((error: unknown): ListResult => {
           console.error(error)
-          tellFailure(error)
+          if (host.scope.active) tellFailure(error)
           return { bsuc: false, msg: failureText(error) }
         })
         void ended.then((result) => runCallback('加载列表数据错误:', () => onLoaded?.(result)))

@@ -94,6 +94,7 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   takeFormParameters(host, parameters, valueOf(kind), /^True$/)
   if (kind.takesFilters) Object.assign(host.filterdata, host.datapara)
   host.controls = design
+  host.options.preload?.(host)
   const events = [...earlyFormEvents, ...laterFormEvents]
   const counting: readonly string[] = kind.scripts
   addScripts(
@@ -141,7 +142,6 @@ async function show(host: PortalHost, kind: PortalKind, settings: FormSettings):
   const isInput = ({ type }: ControlDescriptor) => kind.asksUser || type !== 'label'
   const enter = () => enterDefaults(host, host.inputControls.filter(isInput))
   const draw = () => {
-    host.options.preload?.(host)
     host.visible = true
     host.formloading = false
   }

@@ -2,9 +2,6 @@ import { computed } from 'vue'
 import { walkControls, type ControlDescriptor, type TableDescriptor } from '@common/design'
 import type { HostFeature } from '../host'
 
-/** The types that show the rows of lists in portals. */
-export const portalGrids = ['table', 'tableview']
-
 export interface PortalWalks {
   /** Another name of `gridControls`. */
   readonly tableControls: TableDescriptor[]

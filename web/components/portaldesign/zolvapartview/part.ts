@@ -1,38 +1,28 @@
 import type { ControlDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import { createHost, type Host, type HostFeature, type HostOptions, type Row } from '@/components/host'
-import { dataSets } from '@/components/host/data-sets'
 import { hostDialogs } from '@/components/host/dialogs'
-import { lists } from '@/components/host/lists'
 import { members } from '@/components/host/members'
 import {
   addAddress,
   lightLists,
+  portalCommon,
   portalDialogRules,
   portalDialogs,
-  portalGrids,
   portalLoad,
   portalWalks,
   takeAddress,
   type PortalKind,
 } from '@/components/host/portal'
-import { walks } from '@/components/host/walks'
 import { pageMembers } from '../zolvaportalshow/page-members'
 
 /** What parts have in common, wherever they stand. */
 const common = {
-  walks: walks(portalGrids),
+  ...portalCommon({ unknownMacros: ['@@corpid', '@@depid'] }),
   members: members({
     designer: 'partdesign',
     directions: { before: 'left', after: 'right', anywhere: 'fade' },
   }),
-  dataSets: dataSets({
-    takesLate: true,
-    tellsTimers: true,
-    scriptsRemember: true,
-    unknownMacros: ['@@corpid', '@@depid'],
-  }),
-  lists: lists({ takesLate: true, isPortal: true }),
 }
 const kind = {
   isPart: true,
@@ -139,7 +129,7 @@ export function createPartPage(options: Partial<HostOptions>) {
     features: [
       portalWalks,
       lightLists({ takesLists: true }),
-      portalDialogs({ staysPassive: true }),
+      portalDialogs,
       portalLoad(alone),
       itself,
       pageMembers,

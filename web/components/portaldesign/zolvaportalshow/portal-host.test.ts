@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
+import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { decode } from '@/lib/encoding'
 import { alertBox, confirm, msg } from '@/lib/messages'
@@ -256,6 +257,23 @@ test('a page that goes while it loads starts nothing', async () => {
   expect(asked('sysrun_userdefdata')).toEqual([])
 })
 
+test('what fails after the page has gone is told to nobody', async () => {
+  const failures: (() => void)[] = []
+  const fail = () => new Promise((_, reject) => failures.push(() => reject(new TransportError('lost'))))
+  const host = open({
+    vue_getdesignmodel: page({}, [grid('g', 'orders')]),
+    sysrun_formdata: sets(list('orders', { NotAutoLoad: 1 }), { DataType: 'userdef', DsCode: 'u' }),
+    sysrun_getvolistdata: fail,
+    sysrun_userdefdata: fail,
+  })
+  await host.load()
+  const ended = new Promise((resolve) => host.loadListData1('g', {}, resolve))
+  host.leave()
+  for (const end of failures) end()
+  await ended
+  expect([failures.length, vi.mocked(msg).mock.calls, vi.mocked(alertBox).mock.calls]).toEqual([2, [], []])
+})
+
 test('a late answer counts until a newer one is there, for lists and other data sets alike', async () => {
   const answers: ((value: unknown) => void)[] = []
   const wait = () => new Promise((resolve) => answers.push(resolve))
@@ -336,6 +354,16 @@ test('forms, portals and drawers of a page keep apart', async () => {
   await host.leaveDialog(dialog)
   await vi.waitFor(() => expect(closed.mock.calls).toEqual([['x']]))
   expect([host.currentPortalDialog?.visible, window.activehost]).toEqual([true, host])
+
+  // A form that is open below another page is the active one again.
+  const below = { vostate: 'browse', visible: true }
+  host.showDialog({ id: 'a', name: 'refer' })
+  host.dialogViews.set('a', below)
+  host.showPortalDialog({ id: 'b', name: 'other' })
+  host.portalDialogs.closeDialog('b')
+  await nextTick()
+  expect(window.activehost).toBe(below)
+  host.closeDialog('a')
 
   host.openDrawer({ id: 'd', name: 'order' })
   host.openDrawer({ id: 'd', name: 'order', type: 'portal' })

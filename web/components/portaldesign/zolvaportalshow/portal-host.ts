@@ -3,9 +3,7 @@ import { setPageTitle } from '@/lib/page/title'
 import { jsconfig } from '@/lib/platforms'
 import { isProduc } from '@/lib/server'
 import { createHost, type Host, type HostOptions } from '@/components/host'
-import { dataSets } from '@/components/host/data-sets'
 import { hostDialogs } from '@/components/host/dialogs'
-import { lists } from '@/components/host/lists'
 import { signOnByPlatform, signOnByToken } from '@/components/host/load/address'
 import { stopWith } from '@/components/host/load/design'
 import { refuse } from '@/components/host/load/stop'
@@ -13,16 +11,15 @@ import { drawWatermark } from '@/components/host/load/watermark'
 import { members } from '@/components/host/members'
 import {
   lightLists,
+  portalCommon,
   portalDialogRules,
   portalDialogs,
-  portalGrids,
   portalLoad,
   portalLook,
   portalWalks,
   takeAddress,
   type PortalKind,
 } from '@/components/host/portal'
-import { walks } from '@/components/host/walks'
 import { pageMembers } from './page-members'
 
 const page: PortalKind = {
@@ -58,25 +55,11 @@ function check(host: Host, { stopuse, checklogin, title }: FormSettings, isSigne
 export function createPortalHost(options: Partial<HostOptions>) {
   return createHost({
     common: {
-      walks: walks(portalGrids),
+      ...portalCommon({ refusal: '加载自定义数据源错误' }),
       members: members({ designer: 'pdesign' }),
-      dataSets: dataSets({
-        takesLate: true,
-        tellsTimers: true,
-        scriptsRemember: true,
-        refusal: '加载自定义数据源错误',
-      }),
-      lists: lists({ takesLate: true, isPortal: true }),
       dialogs: hostDialogs(portalDialogRules),
     },
-    features: [
-      portalWalks,
-      lightLists(),
-      portalDialogs(),
-      portalLook,
-      portalLoad(page),
-      pageMembers,
-    ] as const,
+    features: [portalWalks, lightLists(), portalDialogs, portalLook, portalLoad(page), pageMembers] as const,
     ...options,
   })
 }

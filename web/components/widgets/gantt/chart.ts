@@ -9,7 +9,7 @@ import type { ListColumn } from './columns'
 import { hasPlace, timeAxis, type AxisSettings } from './time-axis'
 import { DAY, type GanttTask } from './tasks'
 
-export interface ChartSettings extends Omit<AxisSettings, 'width'> {
+export interface ChartSettings extends AxisSettings {
   columns: readonly ListColumn[]
   rowHeight: number
   /** Pixels; no limit without it. */
@@ -28,6 +28,9 @@ const axisRowHeight = 24
 const borders = 4
 /** Without a limit the chart is as high as its tasks, but no page draws any number of them at once. */
 const highest = 8000
+
+/** Settings that the library lays its parts out for. Others may change with each move of a slider. */
+const parts = ['width', 'columns', 'showsList', 'listWidth'] as const
 
 export function createChart(
   element: HTMLElement,
@@ -109,8 +112,7 @@ export function createChart(
     gantt.setSizes()
   }
 
-  const roomForBars = ({ showsList, listWidth }: ChartSettings) =>
-    element.clientWidth - (showsList ? listWidth : 0)
+  const roomForBars = ({ width, showsList, listWidth }: ChartSettings) => width - (showsList ? listWidth : 0)
 
   /** Starts with the first tasks where today, too, is in view; else with today, or with the last tasks before it. */
   function showFirst(room: number): void {
@@ -139,19 +141,24 @@ export function createChart(
 
   return {
     draw(given, wanted) {
-      const before = settings && gantt.getScrollState()
+      const old = settings
+      const position = old && gantt.getScrollState()
+      const isAdjusted = old && given === tasks && parts.every((name) => wanted[name] === old[name])
       tasks = given
       settings = wanted
       setUp(Date.now())
-      if (before) gantt.resetLayout()
+      if (isAdjusted) gantt.render()
       else {
-        element.style.height = '200px'
-        gantt.init(element)
+        if (old) gantt.resetLayout()
+        else {
+          element.style.height = '200px'
+          gantt.init(element)
+        }
+        gantt.clearAll()
+        gantt.parse({ data: barsOf(tasks, opened), links: [] })
       }
-      gantt.clearAll()
-      gantt.parse({ data: barsOf(tasks, opened), links: [] })
       fitHeight()
-      if (before) gantt.scrollTo(before.x, before.y)
+      if (position) gantt.scrollTo(position.x, position.y)
       else showFirst(roomForBars(wanted))
     },
     showToday() {

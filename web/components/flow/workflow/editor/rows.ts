@@ -1,7 +1,6 @@
 import { h, type FunctionalComponent } from 'vue'
 import type { NodeKind } from '@common/flow/approval'
 import { all, is, not } from '@/components/designer/panel/conditions'
-import type { Panel } from '@/components/designer/panel/panel'
 import {
   action,
   area,
@@ -14,6 +13,7 @@ import {
   select,
   text,
   type Choice,
+  type OwnProps,
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
@@ -24,12 +24,6 @@ import { branchCondition, entryCondition, personCondition, type ConditionPlace }
 import ConditionField from './ConditionField.vue'
 import { openRights } from './field-rights'
 import { openNotice } from './notice'
-
-interface OwnProps {
-  id: string
-  target: Target
-  panel: Panel
-}
 
 function condition(place: ConditionPlace, label = '') {
   const field: FunctionalComponent<OwnProps> = ({ id, target, panel }) =>

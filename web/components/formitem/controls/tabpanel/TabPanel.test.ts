@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { nextTick, reactive } from 'vue'
+import type { ControlDescriptor } from '@common/design'
 import FormItem from '../../FormItem.vue'
 import { formHost } from '@/components/host/testing'
 import { show } from '../../item/testing'
@@ -27,4 +28,22 @@ test('tabs that stay closed are drawn in time, for scripts that reach their cont
   const page = show(formHost(), FormItem, { config: { type: 'tabpanel', key: 't', value: 'a', cols: tabs } })
   await vi.runAllTimersAsync()
   expect(page.querySelector('input')).not.toBeNull()
+})
+
+test('a tab is built anew at its first showing, but not the one that was open from the beginning', async () => {
+  const cols = ['hidden', 'a', 'b'].map((name) => ({
+    name,
+    label: name,
+    visible: name !== 'hidden',
+    items: [],
+  }))
+  const config = reactive<ControlDescriptor>({ type: 'tabpanel', key: 't', tabclickautosize: 1, cols })
+  const page = show(formHost(), FormItem, { config })
+  const [first, second] = page.querySelectorAll<HTMLElement>('[role=tab]')
+  second?.click()
+  const flag = config.cols?.[2]?.flag
+  first?.click()
+  second?.click()
+  expect(flag).toBeTruthy()
+  expect(config.cols?.map((tab) => tab.flag)).toEqual([undefined, undefined, flag])
 })

@@ -4,6 +4,11 @@ import { textOf } from '@/lib/format/text'
 /** Any other `tabtype` is a plain bar with a line below the open tab. */
 const kinds: Record<string, string> = { card: 'as-cards', 'border-card': 'framed' }
 
+/** The tabs that the design doesn't hide. */
+export function shownTabs({ cols = [] }: ControlDescriptor): ControlDescriptor[] {
+  return cols.filter(({ visible }) => visible ?? true)
+}
+
 export function tabClasses({ tabPosition, tabtype, stretch }: ControlDescriptor): unknown[] {
   return [`at-${textOf(tabPosition) || 'top'}`, kinds[textOf(tabtype)], { stretch }]
 }

@@ -1,6 +1,7 @@
 import { isOn, type ControlDescriptor } from '@common/design'
 import { newKey } from '@/lib/format/keys'
 import { methodOf, textOf, type FormItem } from '../../item/item'
+import { shownTabs } from './look'
 
 export interface TabMembers {
   /** The user has chosen a tab. */
@@ -22,7 +23,7 @@ export function tabMembers(
       return textOf(item.ismobile ? padding1 || '0 10px' : padding)
     },
     tabClick(tab) {
-      if (isRebuilt() && tab !== item.config.cols?.[0] && !tab.flag) tab.flag = newKey()
+      if (isRebuilt() && tab !== shownTabs(item.config)[0] && !tab.flag) tab.flag = newKey()
       void methodOf(item, `tab_${item.config.key ?? ''}_click`)?.(tab)
     },
   }
