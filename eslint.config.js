@@ -4,6 +4,11 @@ import { defineConfig, globalIgnores } from 'eslint/config'
 import ts from 'typescript-eslint'
 import { importFloors } from './scripts/import-floors.mjs'
 
+/** The designing half of a wing that also shows what was designed. */
+const designingPortals = ['designer', 'zolvaportalcontrolbox', 'zolvaportalcontrolset'].map(
+  (folder) => `portaldesign/${folder}`,
+)
+
 /** The wings of web/components, lowest first. A wing imports from its own floor and those below. */
 const wings = [
   ['shared'],
@@ -15,7 +20,7 @@ const wings = [
   ['formitem'],
   ['formshow', 'portaldesign', 'frame'],
   ['designer'],
-  ['controls', 'controlset', 'flow'],
+  ['controls', 'controlset', ...designingPortals, 'flow', 'mail'],
 ]
 
 const downwards = importFloors({

@@ -45,7 +45,7 @@ function choicesUpTo(count: number): { value: string; label: string }[] {
   }))
 }
 
-function without<Settings extends object, Name extends keyof Settings>(
+export function without<Settings extends object, Name extends keyof Settings>(
   settings: Settings,
   ...names: Name[]
 ): Omit<Settings, Name> {

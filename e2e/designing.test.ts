@@ -1,24 +1,10 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, field, prepareWalks } from './walks'
+import { button, dragTo, field, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
-
-/** Lets go near the lower end, below what is there already. */
-async function drag(what: Locator, to: Locator): Promise<void> {
-  const { mouse } = what.page()
-  const place = await to.boundingBox()
-  if (!place) throw new Error('There is nowhere to drop it')
-  const x = place.x + place.width / 2
-  const y = place.y + place.height - 30
-  await what.hover()
-  await mouse.down()
-  await mouse.move(x, y - 20, { steps: 10 })
-  await mouse.move(x, y, { steps: 3 })
-  await mouse.up()
-}
 
 async function addDataSet(page: Page, model: string): Promise<void> {
   await button(page.getByRole('toolbar', { name: '数据集' }), '数据集管理').click()
@@ -34,7 +20,7 @@ async function addDataSet(page: Page, model: string): Promise<void> {
 }
 
 async function addButton(page: Page, canvas: Locator, caption: string, kind: string, script: string) {
-  await drag(page.getByRole('tabpanel', { name: '工具箱' }).getByText('按钮', { exact: true }), canvas)
+  await dragTo(page.getByRole('tabpanel', { name: '工具箱' }).getByText('按钮', { exact: true }), canvas)
   await canvas.getByRole('group', { name: '按钮' }).last().click()
   const properties = page.getByRole('tabpanel', { name: '属性' })
   await field(properties, '文字描述').fill(caption)
@@ -57,10 +43,10 @@ test('a form is drawn on an empty canvas, a clerk works in it, and both outlast 
   await addDataSet(designer, 'request')
   const data = designer.getByRole('tabpanel', { name: '数据集' })
   await button(data, '采购申请[request]').click()
-  await drag(button(data, '申请原因'), canvas)
-  await drag(button(data, '备注'), canvas)
+  await dragTo(button(data, '申请原因'), canvas)
+  await dragTo(button(data, '备注'), canvas)
   await button(data, '申请明细[request_lines]').click()
-  await drag(button(data, '申请明细'), canvas)
+  await dragTo(button(data, '申请明细'), canvas)
 
   await designer.getByRole('tab', { name: '工具箱' }).click()
   await addButton(designer, canvas, '开单', '新增', 'await this.form.addVoucher()')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { signIn } from './harness'
 import { prepareWalks } from './walks'
 
-const { server, openPage } = prepareWalks()
+const { server, openPage, openAs } = prepareWalks()
 
 test('a phone asks before it leaves a record that is being filled in', async () => {
   const page = await openPage(390)
@@ -32,4 +32,17 @@ test('a phone asks before it leaves a record that is being filled in', async () 
   await page.goto(server.page('/app'))
   await answer('取消')
   expect(await field.inputValue()).toBe('C2')
+})
+
+test('a written mail that Back may not leave stays where it is', async () => {
+  const page = await openAs('sunyue', '/mailbox/myrec')
+  await page.getByRole('link', { name: '写信' }).click()
+  await page.getByLabel('主题').fill('未完')
+  for (const answer of ['取消', '取消', '确定']) {
+    expect(page.url()).toContain('/mailwrite')
+    await page.evaluate(() => history.back())
+    await page.getByRole('button', { name: answer, exact: true }).click()
+    await page.getByText('数据未保存').waitFor({ state: 'hidden' })
+  }
+  await page.getByRole('heading', { name: '收件箱' }).waitFor()
 })

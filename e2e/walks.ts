@@ -57,6 +57,21 @@ export const button = (place: Page | Locator | FrameLocator, name: string) =>
 export const field = (place: Page | Locator | FrameLocator, name: string) =>
   place.getByRole('textbox', { name, exact: true })
 
+/** Drags a control onto a canvas, or into one of its lists, and lets go near the lower end: below what is there already. */
+export async function dragTo(what: Locator, to: Locator): Promise<void> {
+  const { mouse } = what.page()
+  await what.scrollIntoViewIfNeeded()
+  const place = await to.boundingBox()
+  if (!place) throw new Error('There is nowhere to drop it')
+  const x = place.x + place.width / 2
+  const y = place.y + Math.max(place.height - 30, place.height / 2)
+  await what.hover()
+  await mouse.down()
+  await mouse.move(x, y - 20, { steps: 10 })
+  await mouse.move(x, y, { steps: 3 })
+  await mouse.up()
+}
+
 /** Writes a stroke into the signature pad of an approval card. */
 export async function sign(form: Page | FrameLocator): Promise<void> {
   await button(form, '签名').click()

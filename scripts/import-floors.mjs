@@ -4,13 +4,16 @@ import { posix, relative } from 'node:path'
  * A lint rule: imports run downwards. It follows every import to its file, so that aliases, relative paths, re-exports
  * and `import()` are all held alike.
  *
- * - `floors`: folders, lowest first. One imports from its own floor and those below.
+ * - `floors`: folders, lowest first. One imports from its own floor and those below. A folder may have subfolders on
+ *   other floors.
  * - `movedUp`: files that count as part of another folder, wherever they lie.
  * - `lazyViews`: the one file that may load what stands above it, with `import()`.
  * - `relativeOnly`: the one file that may leave its folder by a relative path.
  */
 export function importFloors({ floors, movedUp, lazyViews, relativeOnly }) {
-  const folders = floors.flatMap((names, floor) => names.map((name) => ({ name, floor })))
+  const folders = floors
+    .flatMap((names, floor) => names.map((name) => ({ name, floor })))
+    .sort((one, other) => other.name.length - one.name.length)
   const folderOf = (path) => folders.find(({ name }) => `${path}/`.startsWith(`${name}/`))
   const standingOf = (path) => folderOf(movedUp.files.test(path) ? movedUp.to : path)
 

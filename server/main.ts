@@ -3,6 +3,7 @@ import { platformSchema, prepareCompany } from './company'
 import { openDatabase, type Db } from './core/database'
 import { storedEncodingKey } from './core/encoding-key'
 import { StartFailure } from './core/start-failure'
+import { fillMails } from './demo/mails'
 import { outboxFile } from './outside/outbox'
 import { readSettings } from './settings'
 
@@ -26,6 +27,7 @@ async function start(): Promise<void> {
   const madePassword = await prepareCompany(db, settings.demoPassword, new Date())
   // Said at once: should the start fail further on, nobody could ever learn it.
   if (madePassword) console.info(`演示用户的密码：${madePassword}（只显示这一次）`)
+  await fillMails(db, settings.dataFolder, new Date())
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
   const app = createApp({ ...settings, encodingKey }, db)
   app.addHook('onClose', () => {

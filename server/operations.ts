@@ -12,6 +12,7 @@ import { formOperations } from './forms'
 import { allFrameOperations } from './frame'
 import { importOperations } from './imports'
 import { allListOperations } from './lists'
+import { mailOperations } from './mail'
 import { outsideOperations } from './outside'
 import { recordDataOperations } from './record-data'
 import { recordOperations } from './records'
@@ -34,4 +35,5 @@ export const operations: Operation[] = [
   ...importOperations,
   ...allListOperations,
   ...outsideOperations,
+  ...mailOperations,
 ]

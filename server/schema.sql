@@ -469,3 +469,58 @@ create table record_tags (
   style text not null,
   primary key (target, record_key, code)
 );
+
+-- Mails. Each is one person's own, and so is its key, under which its attachments are filed.
+create table mails (
+  id text primary key,
+  owner text not null references people,
+  folder text not null default '', -- "draft", "sent", "inbox" or "trash"; empty while there are attachments alone
+  internal integer not null default 0, -- 1: among the platform's users
+  sender text not null default '',
+  sender_name text not null default '',
+  recipients text not null default '', -- joined by ",", as the copies
+  copies text not null default '',
+  title text not null default '',
+  account text not null default '', -- the address that it is sent from or was received at
+  time text not null,
+  read integer not null default 0,
+  sending text not null default '', -- since when. Still there after a restart: nobody knows whether it went out
+  delivered text not null default '[]', -- a JSON list: who has it, of a mail that did not reach everybody
+  editkey text not null default '', -- of the page that wrote it last
+  content text not null default '' -- HTML
+);
+
+create index mails_of_person on mails (owner, folder, time);
+
+-- Addresses outside the platform that people send from and receive at.
+create table mail_accounts (
+  id text primary key,
+  owner text not null references people,
+  email text not null collate nocase,
+  is_default integer not null default 0,
+  password text not null default '', -- encrypted
+  fetch_host text not null,
+  fetch_ssl integer not null,
+  fetch_port integer not null,
+  send_host text not null,
+  send_ssl integer not null,
+  send_port integer not null,
+  autodel text not null default 'false',
+  unique (owner, email)
+);
+
+create table mail_signatures (
+  person text primary key references people,
+  active text not null default '1',
+  content text not null -- HTML
+);
+
+-- What has been fetched from a mailbox, as its server numbers it. Stays when the mail is deleted.
+create table fetched_mails (
+  owner text not null references people,
+  email text not null collate nocase,
+  host text not null,
+  validity text not null,
+  uid integer not null,
+  primary key (owner, email, host, validity, uid)
+) without rowid;

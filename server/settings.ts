@@ -14,6 +14,8 @@ export interface ServerSettings {
   demoPassword: string
   /** The key of the value encoding; without it one is made in the data folder. */
   encodingKey: string
+  /** What the passwords of mail accounts are encrypted with; without it a key is made in the data folder. */
+  mailKey: string
   /** Inner addresses ("localhost:9000", "10.0.0.5") that the server may fetch from for its users. */
   relayHosts: string[]
   /** How many hours the time in a phone app's sign-on token may be off. */
@@ -45,6 +47,7 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
     clientFolder: resolve(env.CLIENT_DIR || 'dist'),
     demoPassword: env.DEMO_PASSWORD ?? '',
     encodingKey: readKey(env),
+    mailKey: readMailKey(env),
     relayHosts: (env.RELAY_HOSTS ?? '')
       .split(',')
       .map((host) => host.trim())
@@ -65,6 +68,10 @@ function fail(name: string, expected: string): never {
 
 function readKey({ ENCODING_KEY: key = '' }: NodeJS.ProcessEnv): string {
   return !key || Buffer.byteLength(key) === 32 ? key : fail('ENCODING_KEY', ' 32 个字符的文本')
+}
+
+function readMailKey({ MAIL_KEY: key = '' }: NodeJS.ProcessEnv): string {
+  return !key || key.length >= 32 ? key : fail('MAIL_KEY', '至少 32 个字符的文本')
 }
 
 function readRecord(env: NodeJS.ProcessEnv, name: string): Record<string, unknown> {

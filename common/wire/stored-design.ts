@@ -9,14 +9,17 @@
 export interface DesignReply {
   bsuc: boolean
   msg: string
-  result: { formcontrols: string; btnstatus: string } | 'forbidden'
+  /** Of a portal part (`vue_getdesignmodelpart`) the design's text itself. In place of either stands "forbidden". */
+  result: { formcontrols: string; btnstatus: string } | string
   /** Sent to designers alone, as is `holder`. */
   stamp?: string
+  /** Sent to designers: "form", "data" (a portal page), "screen" or "part". */
+  kind?: string
   /** The name of another designer who is working on the form (`sysrun_editform`): saves are refused meanwhile. */
   holder?: string
 }
 
-/** `vue_savedesignmodel`, which takes `stamp` beside its other fields. */
+/** `vue_savedesignmodel` and `vue_savedesignmodelpart`, which take `stamp` beside its other fields. */
 export interface DesignSaveReply {
   bsuc: boolean
   msg: string

@@ -14,6 +14,7 @@ import { waitBesideHostileRequests } from './hostile'
 import { workOnLargeList } from './large-list'
 import { workOnOrder } from './order'
 import { comparePortal } from './portal'
+import { designPages } from './portal-design'
 import { coldStarts, hastyTabs, warmStarts, warmTabs } from './starting'
 import { stopwatch } from './stopwatch'
 
@@ -51,6 +52,7 @@ try {
   await comparePortal(browser, server)
   await waitBesideHostileRequests(server)
   printFigures()
+  await designPages(server)
   await compareCharts(browser)
   await compareFlows(browser)
 } finally {

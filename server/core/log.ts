@@ -1,4 +1,5 @@
-const secrets = 'userinfo|pwd|oldpwd|loginpwd|password|token|connstr|info|cookie|flag|openid|validatecode'
+const secrets =
+  'userinfo|pwd|emailpwd|oldpwd|loginpwd|password|token|connstr|info|cookie|flag|openid|validatecode'
 const inAddress = new RegExp(`\\b(${secrets})=[^&\\s"']*`, 'gi')
 const inRecord = new RegExp(
   `(["']?\\b(?:${secrets})["']?\\s*:\\s*)(?:"(?:[^"\\\\]|\\\\.)*"|'[^']*'|[^,}\\s]+)`,

@@ -2,6 +2,7 @@ import type { CallContext } from '../core/operation'
 import { refuse } from '../core/operation'
 import type { Access } from '../forms/access'
 import { allowedModel, mayRead } from '../forms/forms'
+import { namePart } from '../forms/portal-parts'
 import { tableOf } from '../records/model'
 
 export interface ServerAction {
@@ -24,6 +25,15 @@ export const actions = new Map<string, ServerAction>(
         )
         if (!found) return refuse(`客户[${customer}]不存在`)
         return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
+      },
+    },
+
+    /** The title under which designers find a portal part, which may not have been saved yet. */
+    namepart: {
+      rights: 'designer',
+      run({ id = '', title = '' }, { db }) {
+        if (!id || !title.trim()) refuse('部件名称不能为空')
+        namePart(db, id, title.trim())
       },
     },
 

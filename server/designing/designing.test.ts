@@ -41,6 +41,7 @@ interface Saved {
   list?: unknown[]
   stamp?: unknown
   btnstatus?: unknown[]
+  formtype?: string
 }
 
 const save = (formid: string, { list = [{ type: 'text' }], ...more }: Saved = {}, caller = designer) =>
@@ -63,6 +64,9 @@ it('a form that a designer makes is there for everybody, letter for letter, also
   const content = '{ "list": [],  "form": {"title":"拜访","own":[1.0]} }'
   await call('vue_savedesignmodel', { formid: 'visit', formctl: content, btnstatus: '[]' })
   expect(await textOf('visit', clerk)).toBe(content)
+  // To work on it is another right.
+  const opened = await call('vue_getdesignmodel', { formid: 'visit', cache: '0' }, clerk)
+  expect(opened).toMatchObject({ result: 'forbidden' })
   const record = { vo: 'order', formid: 'visit', head: {}, body: { order_lines: [{ cproduct: 'P0101' }] } }
   expect(await call('sysrun_savevodata', record, clerk)).toMatchObject({ bsuc: true })
 
@@ -91,6 +95,26 @@ it('two designers do not write over each other without knowing it', async () => 
   expect(await call('vue_getdesignmodel', { formid: 'shared' }, other)).toMatchObject({ holder: '沈若溪' })
   expect(await save('shared', {}, other)).toMatchObject({ bsuc: false, holder: '沈若溪' })
   expect(await save('shared')).toMatchObject({ bsuc: true })
+})
+
+it('a portal part is stored as its text, keeps the title of its list, and stays a part', async () => {
+  const savePart = (formid: string, text: string, stamp?: unknown, caller = designer) =>
+    call('vue_savedesignmodelpart', { formid, formctl: text, ...(stamp ? { stamp } : {}) }, caller)
+  const parts = async () =>
+    (await call('sysrun_getportalpart', {})).result as unknown as { id: string; ctitle: string }[]
+  const text = '{ "form": {}, "list": [] }'
+
+  expect(await call('vue_getdesignmodelpart', { formid: 'bell' })).toMatchObject({ bsuc: true, result: '' })
+  await call('execrespone', { rescode: 'namepart', id: 'bell', title: '提醒' })
+  const { stamp } = await savePart('bell', text)
+  expect(await parts()).toContainEqual(expect.objectContaining({ id: 'bell', ctitle: '提醒' }))
+  expect(await call('vue_getdesignmodelpart', { formid: 'bell' })).toMatchObject({ result: text, stamp })
+
+  expect(await savePart('bell', text, '0', other)).toMatchObject({ changed: { person: '沈若溪' } })
+  expect(await savePart('bell', text, undefined, clerk)).toMatchObject({ bsuc: false })
+  expect(await savePart('customer', text)).toMatchObject({ bsuc: false })
+  expect(await save('bell')).toMatchObject({ bsuc: false })
+  expect(await save('customer', { formtype: 'data' })).toMatchObject({ bsuc: false })
 })
 
 it.each(['', '[1]', '{"form":{}}', '{"list":{}}', 'list'])('stores no design that is %j', async (formctl) => {

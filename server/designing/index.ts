@@ -4,7 +4,6 @@ import { definitionPageOperations } from './definition-pages'
 import { formulaOperations } from './formulas'
 import { parameterOperations } from './parameters'
 import { pickerOperations } from './pickers'
-import { portalPartOperations } from './portal-parts'
 import { snippetOperations } from './snippets'
 import { sourceTextOperations } from './source-texts'
 
@@ -14,7 +13,6 @@ export const designingOperations = [
   ...dataSetOperations,
   ...parameterOperations,
   ...pickerOperations,
-  ...portalPartOperations,
   ...snippetOperations,
   ...formulaOperations,
   ...sourceTextOperations,

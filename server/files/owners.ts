@@ -4,6 +4,7 @@ import { mayUse } from '../core/rights'
 import { isApprover, mayChange } from '../flows/record-task'
 import { hasTask } from '../flows/task-access'
 import { allowedModel, allowedRecord, mayUseModel } from '../forms/forms'
+import { mailFiles } from '../mail/file-owner'
 import { bodyTableOf, tableOf, type DataModel } from '../records/model'
 import { findModel, models } from '../records/models'
 import { checkOpen } from '../records/store'
@@ -27,6 +28,16 @@ export interface FileRow extends FileOwner {
   created: string
 }
 
+/** A rule for files that belong to something other than a record, by the key that they are filed under. */
+interface OwnerRule {
+  checkReader(db: Db, user: User, key: string): void
+  checkWriter(db: Db, user: User, key: string): void
+  checkRemover(db: Db, user: User, key: string): void
+}
+
+/** By what stands in place of a data model. */
+const otherOwners: ReadonlyMap<string, OwnerRule> = new Map([['mail', mailFiles]])
+
 /** How the class of a record's office document begins. The name of its field follows. */
 export const documentClass = 'document '
 
@@ -38,7 +49,9 @@ const isCompared = ({ model, field }: FileOwner) => field === 'doccompare' && !m
 
 /** Files are for those who may read the records that they belong to. */
 export function checkReader(db: Db, user: User, file: FileOwner & Partial<FileRow>): void {
-  if (isCompared(file)) {
+  const rule = otherOwners.get(file.model)
+  if (rule) rule.checkReader(db, user, file.record_key)
+  else if (isCompared(file)) {
     if (file.maker && file.maker !== user.code) refuse('只有上传者可以使用这个文件')
   } else if (file.model) {
     const run = runOf(db, file.model)
@@ -68,6 +81,8 @@ export function checkWriter(
   owner: FileOwner,
   mayApprover: ApproverRule = isApprover,
 ): void {
+  const rule = otherOwners.get(owner.model)
+  if (rule) return rule.checkWriter(db, user, owner.record_key)
   checkReader(db, user, owner)
   if (!owner.model || isCompared(owner)) return
   if (runOf(db, owner.model)) checkTask(db, user, owner)
@@ -81,6 +96,8 @@ export function checkReplacer(db: Db, user: User, owner: FileOwner): void {
 
 /** Approvers remove only their own files. So does everybody where a file has no model, and its address opens it. */
 export function checkRemover(db: Db, user: User, file: FileRow): void {
+  const rule = otherOwners.get(file.model)
+  if (rule) return rule.checkRemover(db, user, file.record_key)
   const isOwn = file.maker === user.code
   checkWriter(
     db,

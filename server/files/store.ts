@@ -1,18 +1,24 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { copyFile, link, mkdir, readdir, rename, rm, stat, statfs } from 'node:fs/promises'
+import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { megabyte } from '../core/quota'
+import { refuse } from '../core/refusal'
 
 /** Uploads grow in `incoming`; only whole files reach `stored`. */
 export interface FileStore {
+  /** Where received files lie, for those who write them themselves. Refused while the disk is nearly full. */
+  openIncoming(): Promise<string>
   /** Writes a stream to a file of its own. A stream that breaks off leaves nothing behind. */
   receive(source: Readable): Promise<string>
   /** Takes one piece of a file. Only the call that completes the file gets the whole, as a received file. */
   join(piece: Piece): Promise<string | undefined>
   /** Makes a received file a stored one, under a new name. */
   keep(received: string, originalName: string): Promise<StoredFile>
+  /** A stored file once more, under a name of its own. */
+  copy(storedName: string): Promise<StoredFile>
   drop(received: string): Promise<void>
   /** Where a stored file lies; nothing for a name that this store never gives. */
   pathOf(storedName: string): string | undefined
@@ -37,6 +43,8 @@ export interface StoredFile {
 }
 
 const staleAfter = 24 * 3600_000
+/** What files leave of the disk to the database. */
+const reserve = 1000 * megabyte
 const receivedNamePattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 const storedNamePattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.[a-z0-9]{1,10})?$/
 
@@ -44,9 +52,14 @@ export function fileStore(folder: string): FileStore {
   const incoming = join(folder, 'incoming')
   const stored = join(folder, 'stored')
 
-  async function receive(source: Readable): Promise<string> {
+  async function openIncoming(): Promise<string> {
     await mkdir(incoming, { recursive: true })
-    const path = join(incoming, randomUUID())
+    const { bavail, bsize } = await statfs(incoming)
+    return bavail * bsize < reserve ? refuse('服务器的磁盘空间不足，请联系系统管理员') : incoming
+  }
+
+  async function receive(source: Readable): Promise<string> {
+    const path = join(await openIncoming(), randomUUID())
     try {
       await pipeline(source, createWriteStream(path, { flags: 'wx' }))
       return path
@@ -78,6 +91,7 @@ export function fileStore(folder: string): FileStore {
   }
 
   return {
+    openIncoming,
     receive,
     drop,
 
@@ -108,6 +122,15 @@ export function fileStore(folder: string): FileStore {
       const { size } = await stat(received)
       await rename(received, join(stored, storedName))
       return { id, storedName, size }
+    },
+
+    async copy(storedName) {
+      const id = randomUUID()
+      const name = id + extname(storedName)
+      const [source, target] = [join(stored, storedName), join(stored, name)]
+      // Stored files never change, so two names may share the bytes. Some disks can't do that.
+      await link(source, target).catch(() => copyFile(source, target))
+      return { id, storedName: name, size: (await stat(target)).size }
     },
 
     pathOf(storedName) {

@@ -1,12 +1,25 @@
 import { randomUUID } from 'node:crypto'
+import { isOn, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import type { DesignReply, DesignSaveReply } from '../../common/wire/stored-design'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import { flag, operation, parseSent, rawText, refuse, reply, required, text } from '../core/operation'
+import {
+  flag,
+  operation,
+  parseSent,
+  rawText,
+  refuse,
+  reply,
+  required,
+  text,
+  type CallContext,
+  type User,
+} from '../core/operation'
 import { mayUse } from '../core/rights'
 import { copyGrants } from './button-rights'
 import { findForm, type Caller } from './forms'
+import { namePart, partTitle } from './portal-parts'
 import { dataSetsOf, formsOf, parametersOf, rereadForm, storeDataSet, storeParameter } from './stored-forms'
 
 /** Designs carry pasted pictures and the results of test runs. */
@@ -19,11 +32,12 @@ interface StoredDesign {
   saved: string
   saver: string
   rights: string
+  kind: string
 }
 
 const readStored = (db: Db, id: string) =>
   db.one<StoredDesign>(
-    'select design, button_states, stamp, saved, saver, rights from forms where id = ?',
+    'select design, button_states, stamp, saved, saver, rights, kind from forms where id = ?',
     id,
   )
 
@@ -59,11 +73,11 @@ function checkStamp(db: Db, { stamp, saved, saver }: StoredDesign, sent: string)
 }
 
 /** A design is a record with a list of controls; anything else would open as a broken form. */
-async function readDesign(content: string): Promise<{ title: string }> {
+async function readDesign(content: string): Promise<{ title: string; isSuspended: boolean }> {
   const design = (await parseSent(content)) as
-    { list?: unknown; form?: { title?: unknown } | null } | null | undefined
+    { list?: unknown; form?: FormSettings | null } | null | undefined
   if (!Array.isArray(design?.list)) return refuse('窗体格式无效，没有保存')
-  return { title: String(design.form?.title ?? '') }
+  return { title: String(design.form?.title ?? ''), isSuspended: isOn(design.form?.stopuse) }
 }
 
 /** The design under another title; everything else stays as it is. */
@@ -73,32 +87,89 @@ function withTitle(content: string, title: string): string {
   return JSON.stringify({ ...design, form: { ...design.form, title } })
 }
 
+const isNoDesigner = (user: User | undefined) => user !== undefined && !mayUse(user, 'designer')
+
+/** What designers alone are told of a stored design. */
+function forDesigners(
+  form: string,
+  { stamp = 0, kind }: Partial<StoredDesign>,
+  { db, user }: Pick<CallContext<User | undefined>, 'db' | 'user'>,
+): Pick<DesignReply, 'stamp' | 'kind' | 'holder'> {
+  if (!user || !mayUse(user, 'designer')) return {}
+  return { stamp: String(stamp), ...(kind && { kind }), holder: holderOf(form, { db, user }) ?? '' }
+}
+
+interface NewDesign {
+  id: string
+  kind: string
+  title: string
+  suspended: boolean
+  design: string
+  states: string
+}
+
+/** Stores what a designer has sent, and gives its stamp. What an id stands for is settled by the first save. */
+function storeDesign(
+  { id, kind, title, suspended, design, states }: NewDesign,
+  stamp: string,
+  { db, user, now }: Pick<CallContext, 'db' | 'user' | 'now'>,
+): string {
+  checkDesigner(id, { db, user })
+  const stored = readStored(db, id)
+  if (stored && stored.kind !== kind) refuse('该编号属于另一类设计，没有保存')
+  // Whoever got no answer saves it again.
+  const isRepeat = stored?.saver === user.code && stored.design === design && stored.button_states === states
+  if (stored && !isRepeat) checkStamp(db, stored, stamp)
+  const next = db.one<{ stamp: number }>(
+    `insert into forms (id, kind, title, suspended, design, button_states, stamp, saved, saver)
+     values (?, ?, ?, ?, ?, ?, 1, ?, ?)
+     on conflict do update set title = excluded.title, suspended = excluded.suspended, design = excluded.design,
+       button_states = excluded.button_states, stamp = stamp + 1, saved = excluded.saved, saver = excluded.saver
+     returning stamp`,
+    id,
+    kind,
+    title,
+    Number(suspended),
+    design,
+    states,
+    now.toISOString(),
+    user.code,
+  )
+  return String(next?.stamp)
+}
+
 export const designOperations = [
   // See `common/wire/stored-design.ts` for how two designers get along.
   operation(
     'vue_getdesignmodel',
     { fields: { formid: text, design: text, cache: text }, right: 'open' },
-    ({ formid }, { db, user }) => {
+    ({ formid, cache }, { db, user }) => {
       const form = findForm(formid, { db, user })
-      if (form === 'forbidden') return form
-      const { design = '', button_states = '', stamp = 0 } = (form && readStored(db, formid)) ?? {}
-      const answer: Partial<DesignReply> = { result: { formcontrols: design, btnstatus: button_states } }
-      if (user && mayUse(user, 'designer')) {
-        answer.stamp = String(stamp)
-        answer.holder = holderOf(formid, { db, user }) ?? ''
-      }
-      return reply({ ...answer, result1: parametersOf(db, formid) })
+      // Designers' pages alone ask past the cache.
+      if (form === 'forbidden' || (cache && isNoDesigner(user))) return 'forbidden'
+      const stored: Partial<StoredDesign> = (form && readStored(db, formid)) ?? {}
+      const { design = '', button_states = '' } = stored
+      const result = { formcontrols: design, btnstatus: button_states }
+      return reply({
+        result,
+        ...forDesigners(formid, stored, { db, user }),
+        result1: parametersOf(db, formid),
+      })
     },
   ),
 
   operation(
     'vue_getdesignmodelpart',
     { fields: { formid: text, design: text }, right: 'open' },
-    ({ formid }, { db, user }) => {
+    ({ formid, design: asDesigner }, { db, user }) => {
       const part = findForm(formid, { db, user })
-      if (part === 'forbidden') return part
-      const design = part && readStored(db, formid)?.design
-      return reply({ result: design ?? '', result1: parametersOf(db, formid) })
+      if (part === 'forbidden' || (asDesigner && isNoDesigner(user))) return 'forbidden'
+      const stored: Partial<StoredDesign> = (part && readStored(db, formid)) ?? {}
+      return reply({
+        result: stored.design ?? '',
+        ...forDesigners(formid, stored, { db, user }),
+        result1: parametersOf(db, formid),
+      })
     },
   ),
 
@@ -117,32 +188,42 @@ export const designOperations = [
       bodyLimit: designLimit,
     },
     async ({ formid, formtype, state, formctl, btnstatus, stamp }, { db, user, now }) => {
-      const { title } = await readDesign(formctl)
+      const { title, isSuspended } = await readDesign(formctl)
       if (btnstatus && !Array.isArray(await parseSent(btnstatus))) refuse('按钮状态机格式无效，没有保存')
-      checkDesigner(formid, { db, user })
-      const stored = readStored(db, formid)
-      // Whoever got no answer saves it again.
-      const isRepeat =
-        stored?.saver === user.code && stored.design === formctl && stored.button_states === btnstatus
-      if (stored && !isRepeat) checkStamp(db, stored, stamp)
-      const next = db.one<{ stamp: number }>(
-        `insert into forms (id, kind, title, suspended, design, button_states, stamp, saved, saver)
-         values (?, ?, ?, ?, ?, ?, 1, ?, ?)
-         on conflict do update set kind = excluded.kind, title = excluded.title, suspended = excluded.suspended,
-           design = excluded.design, button_states = excluded.button_states, stamp = stamp + 1,
-           saved = excluded.saved, saver = excluded.saver
-         returning stamp`,
-        formid,
-        formtype || 'form',
-        title,
-        Number(state),
-        formctl,
-        btnstatus,
-        now.toISOString(),
-        user.code,
+      const next = storeDesign(
+        {
+          id: formid,
+          kind: formtype || 'form',
+          title,
+          suspended: state || isSuspended,
+          design: formctl,
+          states: btnstatus,
+        },
+        stamp,
+        { db, user, now },
       )
       rereadForm(db, formid)
-      return reply({ stamp: String(next?.stamp) })
+      return reply({ stamp: next })
+    },
+  ),
+
+  operation(
+    'vue_savedesignmodelpart',
+    {
+      fields: { formid: required, formctl: rawText, stamp: text },
+      right: 'designer',
+      bodyLimit: designLimit,
+    },
+    async ({ formid, formctl, stamp }, { db, user, now }) => {
+      const design = await readDesign(formctl)
+      const title = partTitle(db, formid) ?? (design.title || '未命名部件')
+      const part = { id: formid, kind: 'part', title, suspended: false, design: formctl, states: '[]' }
+      const next = db.transaction(() => {
+        namePart(db, formid, title)
+        return storeDesign(part, stamp, { db, user, now })
+      })
+      rereadForm(db, formid)
+      return reply({ stamp: next })
     },
   ),
 

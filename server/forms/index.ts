@@ -8,6 +8,7 @@ import { draftOperations } from './drafts'
 import { filterOperations } from './filters'
 import { allowedForm, checkInUse, mayUseModel, type Caller } from './forms'
 import { layoutOperations, layoutsOf } from './layouts'
+import { portalPartOperations } from './portal-parts'
 import type { Form } from './stored-forms'
 import { userComponentOperations } from './user-components'
 
@@ -33,6 +34,7 @@ export const formOperations = [
   ...draftOperations,
   ...filterOperations,
   ...layoutOperations,
+  ...portalPartOperations,
   ...userComponentOperations,
 
   operation(

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isInner, isListed, permittedAddress } from './guard'
+import { isInner, isListed, permittedAddress, targetOf } from './guard'
 
 it.each([
   ...'127.0.0.1 127.8.8.8 0.0.0.0 10.1.2.3 172.16.0.1 172.31.255.255 192.168.1.1 169.254.169.254'.split(' '),
@@ -18,7 +18,7 @@ it.each('8.8.8.8 172.32.0.1 2606:4700::1111 ::ffff:8.8.8.8 64:ff9b::8.8.8.8'.spl
 
 it('lists hosts with or without a port', () => {
   const hosts = ['reports.local', '10.0.0.5:9000', '[::1]:9000', 'secure.local:443']
-  const listed = (url: string) => isListed(new URL(url), hosts)
+  const listed = (url: string) => isListed(targetOf(new URL(url)), hosts)
   expect(listed('http://reports.local:81/x')).toBe(true)
   expect(listed('http://10.0.0.5:9000/')).toBe(true)
   expect(listed('http://10.0.0.5/')).toBe(false)

@@ -43,10 +43,19 @@ export function isInner(address: string): boolean {
   return family === 0 || inner.check(address.replace(/%.*/, ''), family === 4 ? 'ipv4' : 'ipv6')
 }
 
+interface Target {
+  hostname: string
+  port: number
+}
+
+export const targetOf = ({ protocol, hostname, port }: URL): Target => ({
+  hostname,
+  port: Number(port) || (protocol === 'https:' ? 443 : 80),
+})
+
 /** `hosts` lists inner addresses that may be asked all the same, with or without a port. */
-export function isListed({ protocol, hostname, port }: URL, hosts: string[]): boolean {
-  const usedPort = port || (protocol === 'https:' ? '443' : '80')
-  return hosts.some((host) => [hostname, `${hostname}:${usedPort}`].includes(host.toLowerCase()))
+export function isListed({ hostname, port }: Target, hosts: string[]): boolean {
+  return hosts.some((host) => [hostname, `${hostname}:${port}`].includes(host.toLowerCase()))
 }
 
 const systemResolve: Resolve = (hostname) => lookup(hostname, { all: true, verbatim: false })
@@ -55,11 +64,20 @@ const systemResolve: Resolve = (hostname) => lookup(hostname, { all: true, verba
 export async function permittedAddress(
   url: URL,
   hosts: string[],
-  resolve: Resolve = systemResolve,
+  resolve?: Resolve,
 ): Promise<ResolvedAddress> {
   if (url.protocol !== 'http:' && url.protocol !== 'https:') return refuse('只支持 http 和 https 地址')
-  const hostname = url.hostname.replace(/^\[|\]$/g, '')
+  return permittedHost(targetOf(url), hosts, resolve)
+}
+
+/** The same for connections that no address describes. */
+export async function permittedHost(
+  target: Target,
+  hosts: string[],
+  resolve: Resolve = systemResolve,
+): Promise<ResolvedAddress> {
+  const hostname = target.hostname.replace(/^\[|\]$/g, '')
   const found = await resolve(hostname).catch(() => refuse(`找不到主机 ${hostname}`))
-  const permitted = isListed(url, hosts) ? found[0] : found.find(({ address }) => !isInner(address))
-  return permitted ?? refuse(`不允许访问内部地址 ${url.host}`)
+  const permitted = isListed(target, hosts) ? found[0] : found.find(({ address }) => !isInner(address))
+  return permitted ?? refuse(`不允许访问内部地址 ${target.hostname}:${target.port}`)
 }

@@ -1,4 +1,5 @@
 import createPurifier from 'dompurify'
+import { withoutDepths } from './markup-depth'
 
 const formatting = {
   ALLOWED_TAGS: ['b', 'strong', 'i', 'em', 'u', 'br', 'span', 'p'],
@@ -53,4 +54,72 @@ const content = {
 /** Markup in record values and captions: formatting, links and pictures pass. */
 export function contentMarkup(html: string): string {
   return contentPurifier.sanitize(html, content)
+}
+
+/** What mails may hold beside text. Whatever plays, asks for input or brings something from elsewhere is left out. */
+const mail = {
+  USE_PROFILES: { html: true },
+  FORBID_TAGS: 'audio button dialog form input option picture select source textarea track video'.split(' '),
+  FORBID_ATTR: ['background', 'id', 'name', 'srcset'],
+  ALLOW_DATA_ATTR: false,
+  // Mails are whole pages, whose style sheet stands in the head.
+  FORCE_BODY: true,
+}
+
+/** Styles that ask for no file. Escaped letters could hide the words. */
+function withoutFiles(styles: string): string {
+  return styles.replaceAll('\\', '').replace(/(?:url|src|image|image-set)\(/gi, 'none(')
+}
+
+// Relative addresses would lead to this server, in the name of whoever reads the mail.
+const mailAddresses: Record<string, RegExp> = {
+  src: /^(?:https?:\/\/|data:image\/)/i,
+  href: /^(?:https?:\/\/|mailto:|tel:)/i,
+}
+
+function mailPurifier(): ReturnType<typeof createPurifier> {
+  const purifier = createPurifier(window)
+  purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
+    if (tagName === 'style') node.textContent = withoutFiles(node.textContent ?? '')
+  })
+  purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
+    const { attrName, attrValue } = attribute
+    if (attrName === 'style') attribute.attrValue = withoutFiles(attrValue)
+    if (mailAddresses[attrName]?.test(attrValue) === false) attribute.keepAttr = false
+  })
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    if (!element.hasAttribute('href')) return
+    element.setAttribute('target', '_blank')
+    element.setAttribute('rel', 'noopener noreferrer')
+  })
+  return purifier
+}
+
+const framedPurifier = mailPurifier()
+
+/** A mail for a frame of its own. Its pictures may lie anywhere: the frame's policy decides about them. */
+export function mailMarkup(html: string): string {
+  return framedPurifier.sanitize(withoutDepths(html), mail)
+}
+
+const quotedPurifier = mailPurifier()
+quotedPurifier.addHook('beforeSanitizeAttributes', (element) => {
+  // One program's paragraphs would stand apart without its style sheet, which is left out.
+  if (element instanceof HTMLElement && element.matches('p[class^="Mso"]')) element.style.margin ||= '0'
+})
+quotedPurifier.addHook('afterSanitizeAttributes', (element) => {
+  // What has no place of its own is clipped by the editor.
+  if (element instanceof HTMLElement) element.style.removeProperty('position')
+})
+
+/**
+ * A mail to write on, within the page, which none of its styles can cover. Its pictures keep their addresses: it must
+ * not be drawn before those are dealt with.
+ */
+export function quotedMarkup(html: string): string {
+  return quotedPurifier.sanitize(withoutDepths(html), {
+    ...mail,
+    FORBID_TAGS: [...mail.FORBID_TAGS, 'style'],
+    FORBID_ATTR: [...mail.FORBID_ATTR, 'class'],
+  })
 }

@@ -26,6 +26,8 @@ export interface DeploymentSettings {
   documentScriptUrl?: string
   /** The page that tells designers how to get the service that compares documents. */
   compareGuideUrl?: string
+  /** The pages on which three mail providers explain how to set up an account. */
+  mailHelp?: Partial<Record<'tencent' | 'tencentWork' | 'netease', string>>
   /** Office documents are edited with the browser plug-in, which people have installed. */
   officePlugin?: boolean
   /** The page where WeChat asks its user for a sign-in code. */

@@ -1,4 +1,4 @@
-import type { Router } from 'vue-router'
+import { isNavigationFailure, NavigationFailureType, type Router } from 'vue-router'
 
 interface BackHandler {
   id: string
@@ -84,9 +84,19 @@ function entryMarker(): string {
   return String(state?.position ?? '')
 }
 
-/** On a desktop the browser's Back button never leaves the client. */
-export function trapBackButton(): void {
+/**
+ * On a desktop the browser's Back button never leaves the client. A page that may not be left has the router step
+ * forward again, for which its entry must still be there.
+ */
+export function trapBackButton(router: Router): void {
   const pushCurrent = () => history.pushState(history.state, '', location.href)
+  let isBack = false
   pushCurrent()
-  window.addEventListener('popstate', pushCurrent)
+  router.options.history.listen(() => (isBack = true))
+  router.afterEach((_to, _from, failure) => {
+    // Another step has overtaken this one.
+    if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
+    if (isBack && !failure) pushCurrent()
+    isBack = false
+  })
 }

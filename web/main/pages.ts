@@ -29,9 +29,20 @@ export const pages: Record<string, PageLoader> = {
   '/pan': () => import('../pages/pan/ComparePage.vue'),
   '/map': () => import('../pages/map/MapPage.vue'),
   '/buflow': () => import('../pages/buflow/FlowMapPage.vue'),
+  '/mailbox': () => import('../pages/mailbox/Mailbox.vue'),
+  '/mailwrite': () => import('../pages/mailwrite/MailWritePage.vue'),
+  '/myrec': mailFolder,
+  '/mysent': mailFolder,
+  '/mydraft': mailFolder,
+  '/mydel': mailFolder,
+  '/mailset': () => import('../pages/mailbox/Accounts.vue'),
+  '/mailtemp': () => import('../pages/mailbox/Signature.vue'),
+  '/sendinfo': () => import('../components/mail/SentNotice.vue'),
   '/mainformset': forDesigners('/mainformset'),
   '/formdesign': forDesigners('/formdesign'),
   '/index1': forDesigners('/index1'),
+  '/pdesign': forDesigners('/pdesign'),
+  '/partdesign': forDesigners('/partdesign'),
   '/help': forDesigners('/help'),
   '/usertmp': forDesigners('/usertmp'),
   '/entity': forDesigners('/entity'),
@@ -43,6 +54,10 @@ export const pages: Record<string, PageLoader> = {
 }
 
 export const notBuilt: PageLoader = () => import('../components/shared/notbuilt/NotBuilt.vue')
+
+function mailFolder(): ReturnType<PageLoader> {
+  return import('../pages/mailbox/Folder.vue')
+}
 
 /** Their table comes when one of them is opened, so that nobody else loads the names of all their files. */
 function forDesigners(path: string): PageLoader {

@@ -9,6 +9,7 @@ window.zolvaSettings = {
   // geokey: '', geocoderUrl: '',
   // mapKey: '', mapServicePath: '_AMapService', mapSecurityCode: '',
   // documentScriptUrl: '', officePlugin: true,
+  // mailHelp: { tencent: '', tencentWork: '', netease: '' },
   // wxAuthorizeUrl: '', platformScripts: { wx: '', dd: '' },
   // chatbot: { baseUrl: '', scriptUrl: '', token: '', elementId: '' },
 }

@@ -2,9 +2,10 @@ import { barParts } from '@/kit/chart/parts/bar'
 import type { ChartOption } from '@/kit/chart/option'
 import { formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { exampleFields, exampleRows } from './bar-example'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { grid, labelLayout, legend, readable, shortened, title } from './frame'
+import { fitted, grid, labelLayout, labelPlace, legend, readable, shortened, title } from './frame'
 import { distinct, firstRows, grouped, rowList, type Row } from './rows'
 import {
   entries,
@@ -34,7 +35,7 @@ interface Content {
 }
 
 /** Bars, lines and areas over categories. */
-export function drawBars({ config, rows, bdev }: ChartSource): Drawing {
+export function drawBars({ config, rows, bdev, width }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
@@ -44,14 +45,16 @@ export function drawBars({ config, rows, bdev }: ChartSource): Drawing {
   const series = content.series.map((one) => (isOn(settings.stack) ? { ...one, stack: 'all' } : one))
   const categoryAxis = { ...categoryAxisOf(settings), data: content.categories }
   const isTurned = isOn(settings.xtoy)
+  const names = content.titles ?? series.map(({ name }) => textOf(name))
+  const fit = fitted(settings, names, width)
   const option = {
     color: ['#80FFA5', '#00DDFF', '#37A2FF', '#FF0087', '#FFBF00'],
     title: title(settings),
-    legend: legend(settings, content.titles),
+    legend: legend(fit, content.titles),
     grid: {
       // The figures of average lines stand behind the lines' ends.
       ...(!isTurned && series.some(({ markLine }) => markLine) && { right: 56 }),
-      ...grid(settings, content.titles ?? series.map(({ name }) => textOf(name)), 70),
+      ...grid(fit, names, 70),
     },
     tooltip: {
       trigger: 'axis',
@@ -210,12 +213,13 @@ function look(settings: Settings, own: Settings): Series {
     barWidth: Number(own.barwidth) === 0 ? undefined : place(own.barwidth),
     barGap: gap(settings.barCategoryGap),
     itemStyle: radius(own),
-    label: {
+    label: given({
       show: isOn(label.show) && !isOn(own.notshowvalue),
+      position: labelPlace(label.position, isOn(settings.xtoy) ? 'right' : 'top'),
       fontSize: number(own.fontsize) ?? 12,
       fontWeight: text(own.fontweight) ?? 'normal',
       minMargin: 4,
-    },
+    }),
     labelLayout,
     markPoint: marks.length ? { data: marks } : undefined,
     markLine: isOn(own.showavg) ? { data: [{ type: 'average', name: '平均值' }] } : undefined,
@@ -246,19 +250,38 @@ function rounding(fields: [field: string, digits: unknown][]) {
 
 const clamped = (digits: number) => Math.min(20, Math.max(0, digits))
 
+/** Invented figures, drawn as the design says. The series that it lists show them under their own names. */
 function example(settings: Settings): Content {
-  const style = {
-    ...radius(group(settings, 'series')),
-    color: gradient('#1CD8A8', '#2FAEF2'),
+  const own = group(settings, 'series')
+  const isAutomatic = isOn(own.auto)
+  // Their bounds are meant for the real figures.
+  const yaxis = isAutomatic ? [] : entries(settings, 'yaxis').map((axis) => ({ ...axis, min: 0, max: 0 }))
+  const seriesvalue = isAutomatic
+    ? []
+    : entries(settings, 'seriesvalue').map((item, index) => {
+        const field = exampleFields[index % exampleFields.length]
+        return { ...item, title: text(item.title) ?? text(item.field) ?? field, field }
+      })
+  const listed = manual({ ...settings, xfield: 'month', yaxis, seriesvalue }, exampleRows)
+  const water = {
+    type: 'value',
+    name: (isAutomatic && text(own.ytitle)) || '水量',
+    min: 0,
+    max: 250,
+    axisLabel: { formatter: '{value} ml' },
   }
-  const bars = (name: string, data: number[]) => ({ name, type: 'bar', itemStyle: style, data })
+  const axes = yaxis.length ? listed.axes : [water]
+  if (seriesvalue.length) return { ...listed, axes }
   return {
-    categories: Array.from({ length: 12 }, (_, month) => `${month + 1}月`),
-    axes: [{ type: 'value', name: '水量', min: 0, max: 250, axisLabel: { formatter: '{value} ml' } }],
-    series: [
-      bars('蒸发量', [2, 4.9, 7, 23.2, 25.6, 76.7, 135.6, 162.2, 32.6, 20, 6.4, 3.3]),
-      bars('降水量', [2.6, 5.9, 9, 26.4, 28.7, 70.7, 175.6, 182.2, 48.7, 18.8, 6, 2.3]),
-    ],
+    categories: listed.categories,
+    axes,
+    series: exampleFields.map((name) => ({
+      name,
+      type: isAutomatic && own.chartshap === 'line' ? 'line' : 'bar',
+      ...look(settings, isAutomatic ? own : {}),
+      itemStyle: { ...radius(own), color: gradient('#1CD8A8', '#2FAEF2') },
+      data: exampleRows.map((row) => row[name]),
+    })),
   }
 }
 

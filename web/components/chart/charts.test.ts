@@ -108,6 +108,25 @@ test('a legend as high as the plot has a side of its own, however long its names
   expect(gridOf('vertical', companies.slice(0, 2))).not.toHaveProperty('left')
 })
 
+test('on a phone a legend stands above its chart, and labels of a pie end at the edge', () => {
+  const stored = {
+    legend: { show: true, orient: 'vertical', left: 10, top: 0 },
+    series: { label: { show: true } },
+  }
+  const config: ControlDescriptor = { options: { xfield: 'month', yfield: 'amount', ...stored } }
+  const rows = [{ month: '一个很长的名称', amount: 1 }]
+  const orientOf = (width: number) => drawPie({ config, rows, bdev: false, width }).option?.legend
+  expect(orientOf(900)).toMatchObject({ orient: 'vertical', top: 0 })
+  expect(orientOf(300)).toMatchObject({ orient: 'horizontal', left: 'center' })
+
+  const [pie] = drawPie({ config, rows, bdev: false, width: 300 }).option?.series as unknown as [
+    { labelLayout: (label: object) => object },
+  ]
+  const labelRect = { x: 220, width: 120 }
+  expect(pie.labelLayout({ align: 'left', labelRect })).toMatchObject({ width: 76 })
+  expect(pie.labelLayout({ align: 'right', labelRect: { x: -40, width: 120 } })).toMatchObject({ width: 76 })
+})
+
 test.each([
   [63, 1],
   ['63', 1],

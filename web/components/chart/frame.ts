@@ -110,6 +110,16 @@ export function colours(list: unknown): string[] | undefined {
 /** A label that makes way for others. */
 export const labelLayout = { hideOverlap: true }
 
+/**
+ * Where a label stands at its bar or bubble. These know neither "outside" nor the "center" that every new chart says: the
+ * library's own place holds then.
+ */
+export function labelPlace(position: unknown, outside = 'top'): string | undefined {
+  const place = text(position)
+  if (place === 'outside') return outside
+  return place === 'center' ? undefined : place
+}
+
 /** White was chosen for the dark screens of walls; on a ground of its own it can be read on light pages too. */
 export const onDark = {
   backgroundColor: 'rgba(42,49,64,0.75)',
@@ -153,8 +163,21 @@ export function freeArea(settings: Settings, legendNames: readonly string[] = []
     if (isFar(left, 'right')) area.right = width + 10
     else area.left = width + (number(left) ?? 10)
   } else if (isFar(top, 'bottom')) area.bottom = size + 16
-  else area.top = (number(top) ?? area.top) + size + 10
+  else area.top = (number(top) ?? area.top) + size * 1.5 + 10
   return area
+}
+
+/** On a phone a legend beside the chart would leave it too little, so that it stands above instead. */
+export function fitted(
+  settings: Settings,
+  names: readonly string[],
+  width?: number,
+  fontSize = 12,
+): Settings {
+  const { left, right } = freeArea(settings, names, fontSize)
+  if (!width || left + right < width * 0.4) return settings
+  const legend = { ...group(settings, 'legend'), orient: 'horizontal', left: 'center', top: undefined }
+  return { ...settings, legend }
 }
 
 /** Whether a place is nearer to the far end. Bare numbers are pixels from the near one. */

@@ -3,7 +3,7 @@ import { funnelParts } from '@/kit/chart/parts/funnel'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { colours, freeArea, labels, legend, title } from './frame'
+import { colours, fitted, freeArea, labels, legend, title } from './frame'
 import { rowList } from './rows'
 import { given, group, isSet, number, place, settingsOf, text } from './settings'
 
@@ -22,9 +22,9 @@ const required = [
 ] as const
 
 /** One stage for each row. */
-export function drawFunnel({ config, rows, bdev }: ChartSource): Drawing {
-  const settings = settingsOf(config)
-  const missing = bdev ? undefined : required.find(([setting]) => !isSet(settings[setting]))
+export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing {
+  const stored = settingsOf(config)
+  const missing = bdev ? undefined : required.find(([setting]) => !isSet(stored[setting]))
   if (missing) {
     console.error(`图形[${config.name ?? ''}]${missing[1]}未设定`)
     return {}
@@ -32,10 +32,11 @@ export function drawFunnel({ config, rows, bdev }: ChartSource): Drawing {
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
 
-  const name = textOf(settings.xfield)
-  const value = textOf(settings.yfield)
+  const name = textOf(stored.xfield)
+  const value = textOf(stored.yfield)
   const stages = bdev ? examples : list.map((row) => ({ value: row[value], name: textOf(row[name]) }))
   const names = bdev ? ['展现', '点击', '访问', '咨询', '订单'] : stages.map((stage) => stage.name)
+  const settings = fitted(stored, names, width)
   const own = group(settings, 'series')
   const area = freeArea(settings, names)
   const isPushed = !isSet(own.left) && !isSet(own.width) && area.left > 100
@@ -51,7 +52,7 @@ export function drawFunnel({ config, rows, bdev }: ChartSource): Drawing {
     series: [
       {
         type: 'funnel',
-        left: place(own.left) ?? Math.max(100, area.left),
+        left: place(own.left) ?? Math.max(Math.min(100, (width ?? Infinity) * 0.15), area.left),
         top: place(own.top) ?? Math.max(50, area.top),
         bottom: 20,
         ...(isPushed ? { right: 16 } : { width: place(own.width) ?? '70%' }),

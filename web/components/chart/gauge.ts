@@ -29,12 +29,16 @@ export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const list = rowList(rows)
   const [first] = list
-  const value = bdev ? 50 : first?.[textOf(settings.yfield)]
+  const { min, max } = scale(settings, first)
+  const value = bdev ? (min + max) / 2 : first?.[textOf(settings.yfield)]
   const shown = number(value)
   const name = text(settings.seriesname) ?? (bdev ? '完成率' : '')
   const width = numberNot0(settings.circlewidth) ?? 30
-  const bands = entries(settings, 'rangecolor').map(({ range, color }) => [number(range) ?? 1, textOf(color)])
-  const head = title(settings) as { textStyle?: object }
+  // One without a colour is on its way.
+  const bands = entries(settings, 'rangecolor')
+    .filter(({ color }) => isSet(color))
+    .map(({ range, color }) => [number(range) ?? 1, textOf(color)])
+  const head = title(settings) as { textStyle?: object; subtextStyle?: object }
   const titleSettings = group(settings, 'title')
   const option = {
     title: {
@@ -42,6 +46,7 @@ export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
       ...head,
       show: isOn(titleSettings.show) && isSet(titleSettings.text),
       textStyle: { color: '#fff', fontSize: 16, ...head.textStyle },
+      subtextStyle: { ...(!isSet(titleSettings.color) && { color: '#d5dbe5' }), ...head.subtextStyle },
     },
     tooltip: { confine: true, formatter: text(settings.mouseformater) ?? '{b} : {c}%' },
     series: [
@@ -50,7 +55,8 @@ export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
         name: '业务指标',
         center: ['50%', '56%'],
         radius: '80%',
-        ...(bdev ? { min: 0, max: 100 } : scale(settings, first)),
+        min,
+        max,
         ...given({ startAngle: number(settings.startangle), endAngle: number(settings.endangle) }),
         axisLine: { lineStyle: { width, color: bands.length ? bands : usualBands } },
         axisTick: { distance: -width, length: Math.min(8, width), lineStyle: { color: '#fff', width: 1 } },
@@ -65,12 +71,14 @@ export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
           color: text(titleSettings.color),
         }),
         detail: given({
-          show: isOn(settings.detailshow),
+          // Only big screens can switch it off.
+          show: isOn(settings.detailshow ?? true),
           offsetCenter: [0, '20%'],
           valueAnimation: true,
           color: 'inherit',
           formatter: text(settings.formater),
-          fontSize: number(settings.detailfontsize),
+          // Beside it are the figures of the scale.
+          fontSize: number(settings.detailfontsize) ?? 22,
         }),
         data: shown === undefined ? [] : [{ value: shown, name }],
       },

@@ -3,7 +3,7 @@ import { pieParts } from '@/kit/chart/parts/pie'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { colours, freeArea, labels, legend, onDark, title } from './frame'
+import { colours, fitted, freeArea, labelLayout, labels, legend, onDark, title } from './frame'
 import { rowList } from './rows'
 import { given, group, isOn, isSet, place, settingsOf } from './settings'
 
@@ -15,26 +15,38 @@ const examples = [
   { name: '搜索引擎', value: 1548 },
 ]
 
-/** Beside the pie, so that its labels aren't cut off on a phone. */
-const labelRoom = 72
+/** Beside the pie, for a short label. Longer ones take more lines. */
+const labelRoom = 60
+
+interface PlacedLabel {
+  align: string
+  labelRect: { x: number; width: number }
+}
+
+/** Up to the chart's edge, from the side on which a label meets the pie. */
+const widthInside = ({ align, labelRect: { x, width } }: PlacedLabel, chartWidth: number) =>
+  Math.max(0, (align === 'right' ? x + width : chartWidth - x) - 4)
 
 /** One slice for each row, in a disc or a ring. */
-export function drawPie({ config, rows, bdev }: ChartSource): Drawing {
-  const settings = settingsOf(config)
+export function drawPie({ config, rows, bdev, width }: ChartSource): Drawing {
+  const stored = settingsOf(config)
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
 
-  const name = textOf(settings.xfield)
-  const value = textOf(settings.yfield)
+  const name = textOf(stored.xfield)
+  const value = textOf(stored.yfield)
   const slices = bdev ? examples : list.map((row) => ({ name: textOf(row[name]), value: row[value] }))
   const names = slices.map((slice) => slice.name)
+  const settings = fitted(stored, names, width, 16)
   const radius = group(settings, 'radius')
   const area = freeArea(settings, names, 16)
   const label = group(group(settings, 'series'), 'label')
-  if (isOn(label.show) && !['inside', 'inner', 'center'].includes(textOf(label.position))) {
+  const isOutside = isOn(label.show) && !['inside', 'inner', 'center'].includes(textOf(label.position))
+  if (isOutside) {
     area.left += labelRoom
     area.right += labelRoom
   }
+  const texts = labels(settings)
   const option = {
     ...given({ color: colours(settings.color) }),
     title: title(settings),
@@ -53,7 +65,12 @@ export function drawPie({ config, rows, bdev }: ChartSource): Drawing {
         labelLine: { show: false, length: 6, length2: 0 },
         // Between many slices there would be nothing but borders.
         itemStyle: { borderWidth: slices.length > 30 ? 0 : 1 },
-        ...labels(settings),
+        ...texts,
+        ...(isOutside &&
+          width && {
+            label: { ...texts.label, overflow: 'break' },
+            labelLayout: (label: PlacedLabel) => ({ ...labelLayout, width: widthInside(label, width) }),
+          }),
         data: slices,
       },
     ],

@@ -5,7 +5,7 @@ import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { freeArea, legendLine, title } from './frame'
 import { grouped, rowList } from './rows'
-import { entries, given, number, settingsOf, text } from './settings'
+import { entries, given, isSet, number, numberNot0, settingsOf, text } from './settings'
 
 interface Indicator {
   name: string
@@ -25,11 +25,10 @@ export function drawRadar({ config, rows, bdev }: ChartSource): Drawing {
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
 
-  const indicators: Indicator[] = bdev
-    ? exampleIndicators
-    : entries(settings, 'indicator').map(({ title, field, max, color }) =>
-        given({ name: textOf(title), field: textOf(field), max: number(max), color: text(color) }),
-      )
+  const own = entries(settings, 'indicator').map<Indicator>(({ title, field, max, color }) =>
+    given({ name: textOf(title), field: textOf(field), max: numberNot0(max), color: text(color) }),
+  )
+  const indicators = bdev ? exampleFor(own) : own
   const shapes: Shape[] = bdev
     ? exampleShapes
     : [...grouped(list, settings.xfield)].map(([name, rows]) => ({
@@ -82,7 +81,9 @@ export function drawRadar({ config, rows, bdev }: ChartSource): Drawing {
       name: bdev ? '浏览器（数据纯属虚构）' : '数据',
       symbol: 'none',
       lineStyle: { width: 1 },
-      ...(!bdev && { areaStyle: given({ color: text(settings.datacolor), opacity: 0.4 }) }),
+      ...((!bdev || isSet(settings.datacolor)) && {
+        areaStyle: given({ color: text(settings.datacolor), opacity: 0.4 }),
+      }),
       emphasis: { areaStyle: { color: 'rgba(0,250,0,0.3)' } },
       data: [{ name, value: value.slice(0, indicators.length) }],
     })),
@@ -90,14 +91,25 @@ export function drawRadar({ config, rows, bdev }: ChartSource): Drawing {
   return { option, pointAt: (series) => shapes[series] }
 }
 
-const exampleIndicators: Indicator[] = [
-  { name: '销售（Sales）', max: 6500, field: '' },
-  { name: '管理（Administration）', max: 16000, field: '' },
-  { name: '信息技术（Information Technology）', max: 30000, field: '' },
-  { name: '客服（Customer Support）', max: 38000, field: '' },
-  { name: '研发（Development）', max: 52000, field: '' },
-  { name: '市场（Marketing）', max: 25000, field: '' },
+const exampleAxes = [
+  '销售（Sales）',
+  '管理（Administration）',
+  '信息技术（Information Technology）',
+  '客服（Customer Support）',
+  '研发（Development）',
+  '市场（Marketing）',
 ]
+
+/** The axes that the design lists, for invented figures. There is no shape over fewer than three. */
+function exampleFor(own: Indicator[]): Indicator[] {
+  const count = own.length ? Math.max(3, own.length) : exampleAxes.length
+  return Array.from({ length: count }, (_, index) => ({
+    field: '',
+    ...own[index],
+    max: 400,
+    name: own[index]?.name || (exampleAxes[index % exampleAxes.length] ?? ''),
+  }))
+}
 
 const exampleShapes: Shape[] = Array.from({ length: 28 }, (_, index) => {
   const i = index + 1

@@ -4,7 +4,7 @@ import { textOf } from '@/lib/format/text'
 import { bound } from './bound'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { grid, labelLayout, legend, title } from './frame'
+import { fitted, grid, labelLayout, labelPlace, legend, title } from './frame'
 import { grouped, rowList } from './rows'
 import {
   entries,
@@ -21,7 +21,7 @@ import {
 import { exampleSeries } from './scatter-example'
 
 /** Bubbles by two values of their rows; one series for each value of a class field. */
-export function drawScatter({ config, rows, bdev }: ChartSource): Drawing {
+export function drawScatter({ config, rows, bdev, width }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
@@ -31,25 +31,33 @@ export function drawScatter({ config, rows, bdev }: ChartSource): Drawing {
   const points = [...classes.values()].map((group) =>
     group.map((row) => ({ row, values: fields.map((field) => row[field]) })),
   )
+  const colours = entries(settings, 'rangecolor')
   const series = bdev
-    ? exampleSeries.map(({ size, ...one }) => ({ ...template(settings, 3), ...one, symbolSize: size }))
+    ? exampleSeries.map(({ size, ...one }, index) => ({
+        ...template(settings, 3),
+        ...one,
+        ...(colours[index] && bubbles(colours[index])),
+        symbolSize: size,
+      }))
     : [...classes.keys()].map((name, index) => ({
         ...template(settings, positionOf(fields, settings.displayfield)),
         name,
-        ...bubbles(entries(settings, 'rangecolor')[index]),
+        ...bubbles(colours[index]),
         symbolSize: sizes(positionOf(fields, settings.sizefield)),
         data: points[index]?.map(({ values }) => values),
       }))
   const classNames = series.map(({ name }) => name)
+  const fit = fitted(settings, classNames, width)
   const head = title(settings) as { textStyle?: object }
+  const upwards = axis(settings, settings.ytitle, settings.yaxiscolor, settings.yaxislinecolor)
   const option = {
     backgroundColor: ground,
     title: { ...head, textStyle: { color: ink, ...head.textStyle } },
-    legend: legend(settings, classNames, { color: ink }),
-    grid: grid(settings, classNames),
+    legend: legend(fit, classNames, { color: ink }),
+    grid: grid(fit, classNames),
     tooltip: { show: false },
     xAxis: {
-      ...axis(settings, settings.xtitle, settings.axiscolor, settings.axislinecolor),
+      ...axis(settings, settings.xtitle, settings.axiscolor, settings.axislinecolor, settings.rotate),
       ...(bdev
         ? { min: 0, max: 'dataMax' }
         : {
@@ -58,7 +66,9 @@ export function drawScatter({ config, rows, bdev }: ChartSource): Drawing {
           }),
     },
     yAxis: {
-      ...axis(settings, settings.ytitle, settings.yaxiscolor, settings.yaxislinecolor),
+      ...upwards,
+      // Above the highest value the axis ends at any figure.
+      axisLabel: { ...upwards.axisLabel, showMaxLabel: isSet(settings.ymax) },
       scale: true,
       min: bdev ? 0 : bound(settings.ymin, ({ min }) => min),
       max: bound(bdev ? '' : settings.ymax, ({ max }) => max * (max < 0 ? 0.9 : 1.1)),
@@ -90,7 +100,7 @@ const outline = { textBorderColor: ink, textBorderWidth: 3 }
 
 const shortNumber = new Intl.NumberFormat('en', { maximumSignificantDigits: 5 })
 
-function axis(settings: Settings, name: unknown, colour: unknown, lineColour: unknown) {
+function axis(settings: Settings, name: unknown, colour: unknown, lineColour: unknown, angle?: unknown) {
   return given({
     type: 'value',
     name: text(name),
@@ -100,7 +110,7 @@ function axis(settings: Settings, name: unknown, colour: unknown, lineColour: un
       hideOverlap: true,
       // The ends of the axis are values of the data, with all their places.
       formatter: shortNumber.format,
-      rotate: colour === settings.axiscolor ? (number(settings.rotate) ?? 0) : 0,
+      rotate: number(angle) ?? 0,
     },
     axisLine: {
       show: true,
@@ -131,7 +141,7 @@ function template(settings: Settings, shown: number | undefined) {
     label: given({
       show: isOn(label.show),
       color: text(label.color) ?? '#ccc',
-      position: text(label.position),
+      position: labelPlace(label.position),
       ...(!isSet(label.color) && outline),
     }),
     labelLayout,

@@ -75,7 +75,8 @@ function template(series: Settings) {
     symbol: text(series.symbol),
     symbolSize: number(series.symbolSize),
     layout: text(series.layout),
-    edgeShape: text(series.edgeShape),
+    // Around a middle the library knows no other lines.
+    edgeShape: series.layout === 'radial' ? 'curve' : text(series.edgeShape),
     edgeForkPosition: '63%',
     initialTreeDepth: number(series.initialTreeDepth),
     top: place(series.top),
@@ -89,7 +90,7 @@ function template(series: Settings) {
       shadowBlur: number(line.shadowBlur),
     }),
     label: given({
-      position: inner,
+      position: text(label.position) ?? inner,
       distance: 6,
       backgroundColor: '#fff',
       padding: [3, 4],

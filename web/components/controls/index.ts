@@ -1,4 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
+import { loadComponents, loadParts } from '@/components/designer/controlbox/loaded-lists'
+import type { Palette } from '@/components/designer/controlbox/palette'
 import { findDesign } from '@/components/formitem/design'
 
 /** What the palette of forms and portal parts offers, in its order. Nobody writes into these: a drop takes a copy. */
@@ -122,6 +124,16 @@ export const layoutlist: readonly ControlDescriptor[] = [
   row('四列布局', 4),
   offered('view'),
 ]
+
+/** The tool box of forms. */
+export const formPalette: Palette = {
+  groups: [
+    { title: '布局容器', entries: layoutlist, isSearched: false },
+    { title: '标准组件', entries: controllist },
+    { title: '自定义组件', entries: loadComponents, isWide: true },
+    { title: '数据部件', entries: loadParts, isWide: true },
+  ],
+}
 
 function offered(type: string): ControlDescriptor {
   const design = findDesign(type)

@@ -1,3 +1,4 @@
+import { shownRow } from '@/components/designer/panel/common-rows'
 import { is } from '@/components/designer/panel/conditions'
 import { area, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
 import { textOf } from '@/lib/format/text'
@@ -8,8 +9,7 @@ export const controlRows: readonly PanelRow[] = [
     label: '类型',
     editor: { kind: 'info', text: ({ type, title }) => `${textOf(type)}-${textOf(title)}` },
   },
-  // A control that says nothing of it is shown.
-  { label: '是否显示', path: 'visible', editor: { kind: 'switch', on: true, off: false, blankIsOn: true } },
+  shownRow,
   {
     label: '关联表达式',
     path: 'visibleformula',

@@ -8,11 +8,11 @@ import { valueAt } from '@/components/designer/panel/conditions'
 import { createPanel, type OpenPanel } from '@/components/designer/panel/create-panel'
 import { choicesOf } from '@/components/designer/panel/editors/choices'
 import type { EventRow, ListEditor, PanelRow, Target } from '@/components/designer/panel/rows'
-import { allDesigns } from '@/components/formitem/design'
+import { allDesigns, findDesign } from '@/components/formitem/design'
+import { portalTables } from '@/components/portaldesign/zolvaportalcontrolset/tables'
 import { copyObject } from '@/lib/format/text'
 import type { EventScript } from '@/lib/scripts/events'
-import { eventsOf, rowsOf } from './sections'
-import { watchRows } from './watch/rows'
+import { eventsOf, formTables, rowsOf } from './sections'
 
 vi.mock('@/lib/messages')
 
@@ -34,7 +34,7 @@ const knownKeys = new Set(
 )
 
 function open(config: Target): OpenPanel {
-  const form = { touch: () => undefined, viewsControl: [], designerName: 'form' } as Partial<Designer>
+  const form = { touch: () => undefined, viewsControl: [] } as Partial<Designer>
   const gridcontrols = [{ type: 'table', name: 'table' }]
   return createPanel({ config, datasource, gridcontrols, formid: 'a' }, form as Designer)
 }
@@ -87,16 +87,23 @@ function faultsInList(list: ListEditor, target: Target, opened: OpenPanel): stri
 const unknownEvents = (events: readonly EventRow[], record: Target, { panel }: OpenPanel) =>
   events.filter(({ key, when }) => (when?.(record, panel), !knownKeys.has(key))).map(({ key }) => key)
 
-const selections: Target[] = [{ type: 'form' }, ...allDesigns.map(({ defaults }) => defaults)]
+const selections = [formTables, portalTables].flatMap((tables) => {
+  const { designer } = tables
+  const controls = allDesigns.map(({ type }) => findDesign(type, designer)?.defaults ?? {})
+  return [{ type: 'form' }, ...controls].map(
+    (record) => [designer, String(record.type), record, tables] as const,
+  )
+})
 
-test.each(selections.map((record) => [String(record.type), record] as const))('%s', (type, defaults) => {
-  const record = reactive(copyObject(defaults))
+test.each(selections)('%s: %s', (_designer, type, defaults, tables) => {
+  const record = reactive(copyObject<Target>(defaults))
   const opened = open(record)
-  const rows = [...rowsOf(record, 'form'), ...(type === 'form' ? watchRows : [])]
+  const { watches = [] } = tables.settings
+  const rows = [...rowsOf(record, tables), ...(type === 'form' ? watches : [])]
   expect(faultsIn(rows, record, opened)).toEqual([])
-  expect(unknownEvents(eventsOf(record, 'form'), record, opened)).toEqual([])
+  expect(unknownEvents(eventsOf(record, tables), record, opened)).toEqual([])
 
   // Older and pasted controls lack most records.
   const bare = reactive({ type })
-  expect(faultsIn(rowsOf(bare, 'form'), bare, open(bare))).toEqual([])
+  expect(faultsIn(rowsOf(bare, tables), bare, open(bare))).toEqual([])
 })

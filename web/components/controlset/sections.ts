@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import type { DesignerName } from '@/components/designer/core/control-design'
 import type { EventRow, PanelRow, Target } from '@/components/designer/panel/rows'
 import { findDesign } from '@/components/formitem/design'
@@ -6,17 +7,37 @@ import { controlRows } from './control-rows'
 import { formEvents } from './form/events'
 import { formRows } from './form/rows'
 import { inputRows } from './inputs/rows'
+import { watchRows } from './watch/rows'
 
-/** The settings of the whole form stand where a control is selected otherwise. */
-export const isForm = ({ type }: Target) => type === 'form'
-
-export function rowsOf(selected: Target, designer: DesignerName): readonly PanelRow[] {
-  if (isForm(selected)) return formRows
-  const own = findDesign(textOf(selected.type))?.rows?.[designer] ?? []
-  return [...controlRows, ...own, ...inputRows(selected.type)]
+/** What the property panel of one designer shows, beside the rows and events that the types have in their `design.ts`. */
+export interface PanelTables {
+  designer: DesignerName
+  /** For the settings of the whole page; scripts that watch its data are a list of their own. */
+  settings: { rows: readonly PanelRow[]; events: readonly EventRow[]; watches?: readonly PanelRow[] }
+  /** Above the rows of a control's type. */
+  common(type: string): readonly PanelRow[]
+  /** Below them. */
+  inputs(type: string): readonly PanelRow[]
 }
 
-export function eventsOf(selected: Target, designer: DesignerName): readonly EventRow[] {
-  if (isForm(selected)) return formEvents
-  return findDesign(textOf(selected.type))?.events?.[designer] ?? []
+export const formTables: PanelTables = {
+  designer: 'form',
+  settings: { rows: formRows, events: formEvents, watches: watchRows },
+  common: () => controlRows,
+  inputs: inputRows,
+}
+
+/** The settings of the whole form stand where a control is selected otherwise. Older ones are stored without a type. */
+export const isForm = ({ type }: Target) => isBlank(type) || type === 'form'
+
+export function rowsOf(selected: Target, tables: PanelTables): readonly PanelRow[] {
+  if (isForm(selected)) return tables.settings.rows
+  const type = textOf(selected.type)
+  const own = findDesign(type, tables.designer)?.rows?.[tables.designer] ?? []
+  return [...tables.common(type), ...own, ...tables.inputs(type)]
+}
+
+export function eventsOf(selected: Target, { designer, settings }: PanelTables): readonly EventRow[] {
+  if (isForm(selected)) return settings.events
+  return findDesign(textOf(selected.type), designer)?.events?.[designer] ?? []
 }

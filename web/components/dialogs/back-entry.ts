@@ -44,12 +44,26 @@ export function backEntry(onBack: () => void): BackEntry {
  * Has a phone's Back button close what a component lays over the page, instead of what lies below it. It takes the
  * flag that says whether that is open, or what closes a component that is only there while it is.
  */
-export function useBackButton(overlay: Ref<boolean> | (() => void)): void {
+export function useBackButton(
+  overlay: Ref<boolean> | (() => void),
+  mayClose?: () => boolean | Promise<boolean>,
+): void {
   const close = isRef(overlay) ? () => void (overlay.value = false) : overlay
   watch(
     () => !isRef(overlay) || overlay.value,
     (isShown, _before, onEnd) => {
-      if (isShown && bMobile()) onEnd(backEntry(close).remove)
+      if (!isShown || !bMobile()) return
+      let hasEnded = false
+      // The button has taken the history entry already, so it comes back when the user stays.
+      const onBack = async () => {
+        if (!mayClose || (await mayClose())) close()
+        else if (!hasEnded) entry = backEntry(onBack)
+      }
+      let entry = backEntry(onBack)
+      onEnd(() => {
+        hasEnded = true
+        entry.remove()
+      })
     },
     { immediate: true },
   )

@@ -1,13 +1,23 @@
-import type { ControlDesign } from '@/components/designer/core/control-design'
+import type { ControlDesign, DesignerName } from '@/components/designer/core/control-design'
 import { affix } from './controls/affix/design'
 import { amap } from './controls/amap/design'
 import { btngroup } from './controls/btngroup/design'
 import { button } from './controls/button/design'
 import { calendar } from './controls/calendar/design'
 import { card } from './controls/card/design'
+import { cardblock } from './controls/cardblock/design'
 import { cardmenu } from './controls/cardmenu/design'
 import { carousel } from './controls/carousel/design'
 import { cascader } from './controls/cascader/design'
+import {
+  barChart,
+  funnelChart,
+  gaugeChart,
+  pieChart,
+  radarChart,
+  scatterChart,
+  treeChart,
+} from './controls/chart/design'
 import { checkbox, checkboxgroup, radiogroup, switchControl } from './controls/choice/design'
 import { clock, timer } from './controls/clock/design'
 import { coder } from './controls/coder/design'
@@ -15,6 +25,8 @@ import { collapse } from './controls/collapse/design'
 import { color } from './controls/color/design'
 import { comment } from './controls/comment/design'
 import { container } from './controls/container/design'
+import { dataCards } from './controls/datacards/design'
+import { datatext } from './controls/datatext/design'
 import { date, datetime } from './controls/date/design'
 import { divider } from './controls/divider/design'
 import { doccompare } from './controls/doccompare/design'
@@ -32,6 +44,7 @@ import { layout } from './controls/layout/design'
 import { license } from './controls/license/design'
 import { link } from './controls/link/design'
 import { login } from './controls/login/design'
+import { marquee } from './controls/marquee/design'
 import { menu } from './controls/menu/design'
 import { number } from './controls/number/design'
 import { office } from './controls/office/design'
@@ -49,8 +62,10 @@ import { router } from './controls/router/design'
 import { searchbutton } from './controls/searchbutton/design'
 import { select } from './controls/select/design'
 import { slider } from './controls/slider/design'
+import { statistic } from './controls/statistic/design'
 import { step } from './controls/step/design'
 import { table } from './controls/table/design'
+import { tableview } from './controls/tableview/design'
 import { tabpanel } from './controls/tabpanel/design'
 import { tag } from './controls/tag/design'
 import { text, textarea } from './controls/text/design'
@@ -64,7 +79,7 @@ import { usertmp } from './controls/usertmp/design'
 import { video } from './controls/video/design'
 import { view } from './controls/view/design'
 import { wpsdoc } from './controls/wpsdoc/design'
-import { zolvaboxmenu } from './controls/zolvaboxmenu/design'
+import { zolvaboxmenu, zolvaboxmenu1 } from './controls/zolvaboxmenu/design'
 import { zolvaheadertab } from './controls/zolvaheadertab/design'
 
 /** What designers know of the types of controls: a line for each folder, and the type in the list. */
@@ -75,9 +90,17 @@ export const allDesigns: readonly ControlDesign[] = [
   button,
   calendar,
   card,
+  cardblock,
   cardmenu,
   carousel,
   cascader,
+  pieChart,
+  radarChart,
+  scatterChart,
+  gaugeChart,
+  funnelChart,
+  treeChart,
+  barChart,
   radiogroup,
   checkbox,
   checkboxgroup,
@@ -89,6 +112,8 @@ export const allDesigns: readonly ControlDesign[] = [
   color,
   comment,
   container,
+  ...dataCards,
+  datatext,
   date,
   datetime,
   divider,
@@ -107,6 +132,7 @@ export const allDesigns: readonly ControlDesign[] = [
   license,
   link,
   login,
+  marquee,
   menu,
   number,
   office,
@@ -127,8 +153,10 @@ export const allDesigns: readonly ControlDesign[] = [
   searchbutton,
   select,
   slider,
+  statistic,
   step,
   table,
+  tableview,
   tabpanel,
   tag,
   text,
@@ -144,12 +172,14 @@ export const allDesigns: readonly ControlDesign[] = [
   view,
   wpsdoc,
   zolvaboxmenu,
+  zolvaboxmenu1,
   zolvaheadertab,
 ]
 
 const byType = new Map(allDesigns.map((design) => [design.type, design]))
 
-/** A type without a design shows as a field with its title. */
-export function findDesign(type = ''): ControlDesign | undefined {
-  return byType.get(type)
+/** What one designer knows of a type. Without a design it shows as a field with its title. */
+export function findDesign(type = '', designer: DesignerName = 'form'): ControlDesign | undefined {
+  const design = byType.get(type)
+  return design && { ...design, ...design.variants?.[designer] }
 }

@@ -1,5 +1,5 @@
 import type { ControlDefinition } from './control'
-import type { FormItem } from './item/item'
+import { textOf, type FormItem } from './item/item'
 
 /** A control whose items have some other members: those that it has itself, or any that all items have. */
 export function withMembers(
@@ -15,3 +15,13 @@ export function withMembers(
     },
   }
 }
+
+/** A control that leaves the inner space of its design to its box. */
+export const padded = (control: ControlDefinition): ControlDefinition => ({
+  ...control,
+  box: (config, isPhone) => ({
+    ...control.box?.(config, isPhone),
+    boxSizing: 'border-box',
+    padding: textOf(config.padding),
+  }),
+})

@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { isOn, type ControlDescriptor, type TableDescriptor } from '@common/design'
 import type { BodyRow, Host, Row, RowSource } from './host'
 import type { DocumentControl, UploadControl } from './registries'
@@ -29,6 +30,19 @@ export function bodyOf({ bodyitems }: Pick<Host, 'bodyitems'>, grid: TableDescri
 export function rowsOf(record: Row, body: string): BodyRow[] {
   const rows = record[body]
   return Array.isArray(rows) ? (rows as BodyRow[]) : []
+}
+
+/** Takes rows out of a list that others hold on to, and gives the ones that were in it. */
+export function removeRows<Line extends Row>(list: Line[], gone: ReadonlySet<Line>): Line[] {
+  const all = toRaw(list).map(toRaw)
+  const start = all.findIndex((row) => gone.has(row))
+  if (start < 0) return []
+  const kept = all.slice(start).filter((row) => !gone.has(row))
+  list.length = start
+  // A single call can't take all rows of a long list.
+  const most = 10_000
+  for (let place = 0; place < kept.length; place += most) list.push(...kept.slice(place, place + most))
+  return all.filter((row) => gone.has(row))
 }
 
 /** On a larger screen a turned grid keeps rows of its own; on phones it is like any other. */

@@ -101,6 +101,12 @@ test('deleted rows are kept for the save, and only rows that were there', () => 
   expect(onDeleted).toHaveBeenCalledOnce()
 })
 
+test('a body may be longer than what one call takes', () => {
+  const host = formOf(Array.from({ length: 150_000 }, (_, place) => ({ id: String(place) })))
+  host.delRow('grid', linesOf(host).slice(0, 1))
+  expect([linesOf(host).length, linesOf(host)[0]?.id]).toEqual([149_999, '1'])
+})
+
 test('a turned grid keeps its rows itself', async () => {
   const handle = {
     pivotData: [{ id: 'a', jan: 1 }],

@@ -6,7 +6,7 @@ import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
 import { alertBox, msg } from '@/lib/messages'
-import { bodyOf, keepsRows, keyFieldOf, rowsOf, sortFieldOf } from './bodies'
+import { bodyOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf } from './bodies'
 import { tellCallbackError } from './callbacks'
 import { entryScriptsWait } from './entry-scripts'
 import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
@@ -226,12 +226,4 @@ function renewChildren(row: Row, field: string): void {
 function emptyCopies(pattern: BodyRow, count: number): BodyRow[] {
   const empty = Object.fromEntries(Object.keys(pattern).map((field) => [field, null]))
   return Array.from({ length: count }, () => ({ ...empty, sys_zolvaguid: uuid() }))
-}
-
-/** Takes rows out of a list that others hold on to, and gives the ones that were in it. */
-function removeRows(list: BodyRow[], gone: ReadonlySet<BodyRow>): BodyRow[] {
-  const all = toRaw(list).map(toRaw)
-  const removed = all.filter((row) => gone.has(row))
-  if (removed.length) list.splice(0, all.length, ...all.filter((row) => !gone.has(row)))
-  return removed
 }

@@ -3,7 +3,8 @@ import * as controls from '@/components/formitem/controls'
 import { portalCard } from '@/components/formitem/controls/card/portal'
 import { portalCheck, portalChecks, portalRadios } from '@/components/formitem/controls/choice/portal'
 import { portalContainer } from '@/components/formitem/controls/container/portal'
-import { portalBoxMenu } from '@/components/formitem/controls/zolvaboxmenu/portal'
+import { portalDate } from '@/components/formitem/controls/date/portal'
+import { portalBoxMenu, portalBoxMenu1 } from '@/components/formitem/controls/zolvaboxmenu/portal'
 import { portalImage } from '@/components/formitem/controls/image/portal'
 import { portalLabel } from '@/components/formitem/controls/label/portal'
 import { portalLayout } from '@/components/formitem/controls/layout/portal'
@@ -14,6 +15,7 @@ import { portalStep } from '@/components/formitem/controls/step/portal'
 import { portalTabs } from '@/components/formitem/controls/tabpanel/portal'
 import { portalTime } from '@/components/formitem/controls/time/portal'
 import * as widgets from '@/components/formitem/controls/widgets'
+import { padded } from '@/components/formitem/variant'
 import { pageItemMembers, pageItems } from './page-items'
 
 /** What portal pages have as forms do. */
@@ -21,17 +23,16 @@ const shared = [
   controls.btngroup,
   controls.button,
   controls.calendar,
-  controls.cardmenu,
+  padded(controls.cardmenu),
   controls.carousel,
   controls.clock,
   controls.collapse,
-  controls.date,
   controls.datetime,
   controls.gantt,
   controls.menu,
   controls.orgrelation,
   controls.portalpart,
-  controls.qrcode,
+  padded(controls.qrcode),
   controls.rate,
   controls.richtext,
   controls.router,
@@ -44,7 +45,7 @@ const shared = [
   controls.timer,
   controls.upload,
   controls.usercomp,
-  controls.usertmp,
+  padded(controls.usertmp),
   controls.video,
 ]
 
@@ -53,10 +54,12 @@ export const pageControls = controlSet({
   types: [
     ...shared,
     portalBoxMenu,
+    portalBoxMenu1,
     portalCard,
     portalCheck,
     portalChecks,
     portalContainer,
+    portalDate,
     portalImage,
     portalLabel,
     portalLayout,

@@ -48,6 +48,16 @@ test.each<[ControlDescriptor, number, number]>([
   expect([page.childElementCount, page.firstElementChild?.childElementCount ?? 0]).toEqual([boxes, inner])
 })
 
+test('phones leave out what is hidden there', () => {
+  const width = vi.spyOn(document.documentElement, 'clientWidth', 'get')
+  const drawn = [390, 1366].map((pixels) => {
+    width.mockReturnValue(pixels)
+    return draw({ type: 'label', mobilehidden: true }).page.childElementCount
+  })
+  width.mockRestore()
+  expect(drawn).toEqual([0, 1])
+})
+
 test.each<[ControlDescriptor, string, unknown]>([
   [{ type: 'number', options: { min: 0, precision: 1 } }, '-2', -2],
   [{ type: 'time' }, '08:05:09', [8, 5, 9]],

@@ -1,8 +1,10 @@
 import type { ControlDescriptor } from '@common/design'
 import type { ItemMembers, ItemSteps } from '@/components/formitem/control-set'
-import { methodOf, textOf } from '@/components/formitem/item/item'
+import { isBlank, methodOf, optionsOf, textOf } from '@/components/formitem/item/item'
 import { tellClickFault } from '@/components/formitem/item/scripts'
 import { addOwnScripts } from '@/components/formitem/item/set-up'
+import { labelSize } from '@/components/host/label-look'
+import { withUnit } from '@/kit/design-values'
 
 /** Inside the frame, label and input keep standing side by side. */
 const frameDisplay: Record<string, string> = { block: 'flex', 'inline-block': 'inline-flex' }
@@ -17,14 +19,24 @@ export const pageItems: ItemSteps = {
 
 /** What the items of a portal page have in place of a form's. */
 export const pageItemMembers: ItemMembers = {
-  mobilehidden: false,
   visible_formula() {
     const { visible } = this.config
-    return ![false, 0, '0', ''].some((off) => off === visible)
+    return !this.mobilehidden && ![false, 0, '0', ''].some((off) => off === visible)
+  },
+
+  /** Nothing checks it, but the label says so. */
+  get required() {
+    return Boolean(optionsOf(this.config).required)
   },
 
   get userClass() {
     return textOf(this.config.usercssname)
+  },
+  get labelfontsize() {
+    const { labelfontsize } = optionsOf(this.config)
+    // Every new control has the text "14"; a size that was chosen is a number.
+    if (!isBlank(labelfontsize) && labelfontsize !== '14') return withUnit(labelfontsize)
+    return labelSize(this.form.controls.form, this.ismobile)
   },
   get spanStyle() {
     const { config, control, ismobile } = this

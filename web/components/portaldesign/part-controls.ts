@@ -8,6 +8,7 @@ import { partRefer } from '@/components/formitem/controls/refer/part'
 import { partRouter } from '@/components/formitem/controls/router/part'
 import { partStep } from '@/components/formitem/controls/step/part'
 import { partView } from '@/components/formitem/controls/view/part'
+import { padded } from '@/components/formitem/variant'
 import { pageControls } from './control-sets'
 
 const { itemPrototype } = pageControls
@@ -16,7 +17,7 @@ const { itemPrototype } = pageControls
 export const partControls = pageControls.with(
   [
     divider,
-    live(cardmenu),
+    live(padded(cardmenu)),
     live(orgrelation),
     live(timeline),
     partCard,

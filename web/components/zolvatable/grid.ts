@@ -35,6 +35,9 @@ import type { Sums } from './features/sums'
 import type { Tree } from './features/tree'
 import type { View } from './features/view'
 
+/** What a host does with the rows of its record. */
+export type RowKeeper = Pick<Host, 'addRow' | 'copyRow' | 'delRow'>
+
 /** What the component around a grid gives it. */
 export interface GridProps {
   config: TableDescriptor
@@ -59,6 +62,8 @@ export interface GridProps {
   toolbarbtns?: unknown[]
   headeredit?: unknown
   modelfields?: unknown[]
+  /** Adds and removes rows, where these don't belong to the host's record. */
+  rowkeeper?: RowKeeper
   /** The last filter of the rows of a page. */
   userfilterfun?: (rows: Row[]) => Row[]
   /** Some embedding components give these; they count for nothing. */

@@ -66,7 +66,7 @@ const look = {
   'stroke-linejoin': 'round',
 }
 
-function drawn(picture: string, more: object = {}): FunctionalComponent {
+export function drawn(picture: string, more: object = {}): FunctionalComponent {
   const innerHTML = picture.replace(/^[^]*<svg[^>]*>|<\/svg>\s*$/g, '').trim()
   return () => h('svg', { ...look, ...more, innerHTML })
 }

@@ -4,6 +4,7 @@ import Quill, { type QuillOptions } from 'quill'
 import 'quill/dist/quill.snow.css'
 import './editor.css'
 import { contentMarkup } from '../markup'
+import { makeOneTabStop } from './toolbar'
 
 Quill.register('modules/resize', ResizeModule)
 
@@ -22,25 +23,31 @@ export interface RichTextEditor {
 export function createRichTextEditor(
   area: HTMLElement,
   options: QuillOptions,
-  { markup, texts, labelledBy, onChange }: RichTextSettings,
+  { markup, texts, labelledBy, format, onChange }: RichTextSettings,
 ): RichTextEditor {
   const { resize, ...modules } = options.modules ?? {}
   const settings = typeof resize === 'object' ? resize : {}
   const quill = new Quill(area, {
     ...options,
-    modules: { ...modules, resize: { ...settings, locale: texts } },
+    ...(format && { registry: format.registry() }),
+    modules: { ...modules, ...format?.modules, resize: { ...settings, locale: texts } },
   })
   const { root } = quill
   root.setAttribute('role', 'textbox')
   root.setAttribute('aria-multiline', 'true')
   if (labelledBy) root.setAttribute('aria-labelledby', labelledBy)
-  nameTools(area.previousElementSibling, texts)
+  const toolbar = area.previousElementSibling
+  if (toolbar instanceof HTMLElement) makeOneTabStop(toolbar)
+  nameTools(toolbar, texts)
+  if (format) nameChoices(toolbar, format.choices)
 
   const show = (html: string) =>
-    quill.setContents(quill.clipboard.convert({ html: contentMarkup(html) }), 'silent')
+    quill.setContents(quill.clipboard.convert({ html: (format?.clean ?? contentMarkup)(html) }), 'silent')
   show(markup)
   quill.history.clear()
-  quill.on('text-change', () => onChange(quill.editor.isBlank() ? '' : root.innerHTML))
+  quill.on('text-change', () =>
+    onChange(quill.editor.isBlank() ? '' : (format?.write(root) ?? root.innerHTML)),
+  )
 
   return {
     show,
@@ -53,22 +60,45 @@ export function createRichTextEditor(
   }
 }
 
+/** Another markup than the editor's own, for texts that others read. */
+export interface TextFormat {
+  registry(): QuillOptions['registry']
+  modules: QuillOptions['modules']
+  /** What the toolbar's lists say, by format and value. */
+  choices: Readonly<Record<string, Readonly<Record<string, string>>>>
+  /** What the editor may read. */
+  clean(markup: string): string
+  write(content: HTMLElement): string
+}
+
 interface RichTextSettings {
   markup: string
   texts: EditorTexts
   /** The id of the element that names the field. */
   labelledBy?: string
+  format?: TextFormat
   onChange(markup: string): void
 }
 
 function nameTools(toolbar: Element | null, texts: EditorTexts): void {
   for (const tool of toolbar?.querySelectorAll('button, .ql-picker-label') ?? []) {
     const owner = tool.closest('.ql-picker') ?? tool
-    const kind = [...owner.classList].map((name) => name.replace('ql-', '')).find((name) => name in texts)
     const value = tool instanceof HTMLButtonElement ? tool.value : ''
-    const text = texts[`${kind ?? ''}${value}`] ?? texts[kind ?? '']
+    const text = [...owner.classList]
+      .map((name) => name.replace('ql-', ''))
+      .map((kind) => texts[kind + value] ?? texts[kind])
+      .find(Boolean)
     if (!text) continue
     tool.setAttribute('aria-label', text)
     tool.setAttribute('title', text)
+  }
+}
+
+/** Writes a format's own words into the lists of the toolbar. */
+function nameChoices(toolbar: Element | null, choices: TextFormat['choices']): void {
+  for (const [kind, texts] of Object.entries(choices)) {
+    for (const choice of toolbar?.querySelectorAll(`.ql-${kind} :is(.ql-picker-label, .ql-picker-item)`) ??
+      [])
+      choice.setAttribute('data-label', texts[choice.getAttribute('data-value') ?? ''] ?? '')
   }
 }

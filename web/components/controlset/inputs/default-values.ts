@@ -5,8 +5,13 @@ import type { Choice } from '@/components/designer/panel/rows'
 const choicesOf = (macros: readonly { code: string; name: string }[]): Choice[] => [
   ...macros.map(({ code, name }): Choice => [code, name]),
   ['', '无'],
-  [null, 'null'],
 ]
+const dates = userMacros.filter(({ type }) => type === 'date')
+const none: Choice = [null, 'null']
 
-export const defaultChoices = choicesOf([...userMacros, { code: '@@ip', name: '登录IP地址' }])
-export const dateDefaults = choicesOf(userMacros.filter(({ type }) => type === 'date'))
+export const defaultChoices = [...choicesOf([...userMacros, { code: '@@ip', name: '登录IP地址' }]), none]
+export const dateDefaults = [...choicesOf(dates), none]
+
+/** Portal pages know fewer. */
+export const portalDefaults = choicesOf(userMacros)
+export const portalDateDefaults = choicesOf(dates)

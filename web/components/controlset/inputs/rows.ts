@@ -141,6 +141,7 @@ const rows: readonly InputRow[] = [
       ['month', '年月'],
       ['week', '周'],
     ]),
+    placeholder: '日期',
     when: filled('field'),
   },
   {

@@ -1,17 +1,12 @@
 import { copyObject } from '@/lib/format/text'
 import type { ControlDescriptor } from '@common/design'
 import type { Designer } from '../core/designer'
-import { formDropRules, type DropRules } from '../core/drop'
 import { findHolder, pathTo } from '../core/tree'
 import { placeIn, takeIn } from './canvas'
 
 /** For the keyboard: puts a copy of a palette's entry behind the selected control, or at the end of the page. */
-export function addControl(
-  designer: Designer,
-  entry: ControlDescriptor,
-  rules: DropRules = formDropRules,
-): void {
-  const { selected, controls } = designer
+export function addControl(designer: Designer, entry: ControlDescriptor): void {
+  const { selected, controls, kind } = designer
   const path = selected ? pathTo(controls.list, selected) : []
   const holder = path
     .slice(0, -1)
@@ -24,6 +19,7 @@ export function addControl(
   list.splice(place, 0, copyObject(entry))
   const control = list[place]
   if (!control) return
-  if (takeIn(designer, control, rules[holder?.type ?? 'page'] ?? rules.page)) designer.doSelect(control)
+  const rule = kind.rules[holder?.type ?? 'page'] ?? kind.rules.page
+  if (takeIn(designer, control, { rule, owner: holder })) designer.doSelect(control)
   else list.splice(place, 1)
 }

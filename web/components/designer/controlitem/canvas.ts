@@ -13,10 +13,11 @@ import type { ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { copyObject } from '@/lib/format/text'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
-import { newKey, setKeys } from '@/lib/format/keys'
+import { newKey, renewKeys } from '@/lib/format/keys'
 import { msg, suc } from '@/lib/messages'
 import type { Designer } from '../core/designer'
 import { receive, type DropRule, type DropRules } from '../core/drop'
+import { keysFor } from '../core/keys'
 
 /** What the items and lists of one canvas share. */
 export interface Canvas {
@@ -31,14 +32,20 @@ export interface Canvas {
   revealed: ShallowRef<ReadonlySet<object>>
   select(control: ControlDescriptor): void
   /** Completes a control that has just come into a list. False: it is not allowed there. */
-  receive(control: ControlDescriptor, rule: DropRule): boolean
+  receive(control: ControlDescriptor, into: Receiver): boolean
   copy(control: ControlDescriptor, list: ControlDescriptor[]): void
   remove(control: ControlDescriptor, list: ControlDescriptor[]): void
 }
 
-export interface CanvasList {
-  current(): ControlDescriptor[]
+/** The list that takes a control in. */
+export interface Receiver {
   rule: DropRule
+  /** The control whose list it is; the page's own list has none. */
+  owner?: ControlDescriptor | undefined
+}
+
+export interface CanvasList extends Receiver {
+  current(): ControlDescriptor[]
   /** Changes what it holds, in place. */
   put(next: readonly ControlDescriptor[]): void
 }
@@ -51,10 +58,10 @@ export function useCanvas(): Canvas {
   return canvas
 }
 
-export function provideCanvas(designer: Designer, rules: DropRules): Canvas {
+export function provideCanvas(designer: Designer): Canvas {
   const canvas: Canvas = {
     designer,
-    rules,
+    rules: designer.kind.rules,
     elements: new WeakMap(),
     lists: new WeakMap(),
     changes: ref(0),
@@ -62,13 +69,13 @@ export function provideCanvas(designer: Designer, rules: DropRules): Canvas {
 
     select: (control) => select(designer, control),
 
-    receive: (control, rule) => takeIn(designer, control, rule),
+    receive: (control, into) => takeIn(designer, control, into),
 
     /** The copy stands before its source, whose text is what can be pasted. */
     copy(control, list) {
       const copy = copyObject(control)
-      copy.key = newKey()
-      setKeys([copy])
+      copy.key ||= 'new'
+      renewKeys([copy], keysFor(designer.controls.list))
       exeCommandCopyText(JSON.stringify(control))
       list.splice(placeIn(list, control), 0, copy)
       designer.touch()
@@ -95,12 +102,16 @@ function select(designer: Designer, control: ControlDescriptor): void {
 }
 
 /** Completes a control that has just come into a list of the design. False: it is not allowed there. */
-export function takeIn(designer: Designer, control: ControlDescriptor, rule: DropRule): boolean {
-  const { isRefused, isSelected, warning } = receive(control, rule, { newKey, now: Date.now })
+export function takeIn(designer: Designer, control: ControlDescriptor, { rule, owner }: Receiver): boolean {
+  const { isRefused, selects, warning } = receive(control, rule, {
+    newKey: keysFor(designer.controls.list),
+    now: Date.now,
+  })
   if (warning) msg(asMarkup(warning), 4)
   if (isRefused) return false
   designer.touch()
-  if (isSelected) select(designer, control)
+  if (selects === 'control') select(designer, control)
+  if (selects === 'holder' && owner) select(designer, owner)
   return true
 }
 

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { ControlDefinition } from '@/components/formitem/control'
+import type { ControlSet } from '@/components/formitem/control-set'
 import { bindings } from '@/components/formitem/item/bindings'
-import { itemPrototype } from '@/components/formitem/item/create-item'
 import { isOn, optionsOf, type Choice, type FormItem, type ItemState } from '@/components/formitem/item/item'
 import type { Designer } from '../core/designer'
 
@@ -26,9 +26,13 @@ export function createDesignItem(
     btnstate: {},
     progressVisible: true,
   }
-  const plain: object = Object.assign(Object.create(prototype) as object, state)
+  const plain: object = Object.assign(Object.create(prototypeOf(designer.kind.controls)) as object, state)
   const item = reactive(plain) as FormItem
-  if (control.members) Object.defineProperties(item, Object.getOwnPropertyDescriptors(control.members(item)))
+  const own = Object.getOwnPropertyDescriptors(control.members?.(item) ?? {})
+  for (const [name, member] of Object.entries(own)) {
+    // Whatever the page does with values: here they are the design's.
+    if (!(name in members)) Object.defineProperty(item, name, member)
+  }
   return item
 }
 
@@ -85,7 +89,16 @@ const members: Partial<FormItem> & ThisType<FormItem> = {
   labelClick: nothing,
 }
 
-const prototype = Object.create(itemPrototype as object, Object.getOwnPropertyDescriptors(members)) as object
+/** What items have on the canvas, over what those of the designed page have. */
+const prototypes = new WeakMap<ControlSet, object>()
+
+function prototypeOf(controls: ControlSet): object {
+  const known = prototypes.get(controls)
+  if (known) return known
+  const made = Object.create(controls.itemPrototype, Object.getOwnPropertyDescriptors(members)) as object
+  prototypes.set(controls, made)
+  return made
+}
 
 function bindingOf({ control }: FormItem) {
   return bindings[control.value?.record ?? 'plain']

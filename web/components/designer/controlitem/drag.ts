@@ -14,7 +14,8 @@ export const dragOptions = {
   /** Over the first half of a control means before it, over the second half behind it. */
   invertSwap: true,
   swapThreshold: 1,
-  emptyInsertThreshold: 4,
+  /** What is held beside an empty list is not for it, but for the space between two containers. */
+  emptyInsertThreshold: 0,
 } as const
 
 /** What happens while a control is dragged from list to list. */
@@ -32,6 +33,7 @@ export function useCancelledDrags(canvas: Readonly<Ref<HTMLElement | null>>): vo
     const element = target instanceof Element ? target : undefined
     const list = element?.parentElement
     start = list ? { element, list, next: element.nextElementSibling } : undefined
+    document.body.classList.toggle('dragging', Boolean(start))
   }
   function end({ type, target }: DragEvent): void {
     const isDropped = type === 'drop' && target instanceof Node && canvas.value?.contains(target)
@@ -41,6 +43,7 @@ export function useCancelledDrags(canvas: Readonly<Ref<HTMLElement | null>>): vo
       if (isMoved) list.insertBefore(element, next?.parentElement === list ? next : null)
     }
     edges.follow()
+    document.body.classList.remove('dragging')
     canvas.value?.classList.remove('left')
     // The keys go on with what was dropped.
     if (start && isDropped) canvas.value?.focus({ preventScroll: true })

@@ -57,14 +57,14 @@ export function canvasKeys(
       return
     }
     if (into.rule.refuses?.type === control.type) {
-      canvas.receive(control, into.rule)
+      canvas.receive(control, into)
       return
     }
     holder.put(rest)
     const next = [...into.current()]
     next.splice(target.place, 0, control)
     into.put(next)
-    canvas.receive(control, into.rule)
+    canvas.receive(control, into)
     canvas.select(control)
     void nextTick(() => elements.get(toRaw(control))?.scrollIntoView({ block: 'nearest' }))
   }

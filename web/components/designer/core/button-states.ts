@@ -2,6 +2,7 @@ import { computed, watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { HostFeature } from '@/components/host'
 import type { DesignerMembers } from './designer'
+import { readText } from './read-text'
 import { allGroups, findOutermost } from './tree'
 
 /** Which buttons are disabled once a certain one was pressed. */
@@ -27,24 +28,46 @@ export interface ButtonStates {
   /** A row for each button of the design. */
   btnstatus: StateRow[]
   readonly buttons: readonly DesignButton[]
-  /** Takes stored rows, or brings those there up to the design's buttons. */
-  setStateRows(rows?: readonly StateRow[]): void
+  /** Reads the stored text, which may be faulty. What it gives takes the rows over, once their design is there. */
+  readStates(text: unknown): () => void
+  /** What is stored with the design. */
+  statesText(): string
 }
 
+/** For designers that edit them. */
 export const buttonStates: HostFeature<ButtonStates, Pick<DesignerMembers, 'controls'>> = (host) => {
   // The same list while nothing in it differs: a design changes with every key that is typed.
   const buttons = computed<readonly DesignButton[]>((before) => {
     const now = buttonsOf(host.controls.list)
     return before && JSON.stringify(before) === JSON.stringify(now) ? before : now
   })
-  watch(buttons, () => host.setStateRows())
+  const setRows = (rows: readonly StateRow[]) => {
+    host.btnstatus = stateRows(rows, host.buttons)
+  }
+  watch(buttons, () => setRows(host.btnstatus))
 
   return {
     btnstatus: [],
     buttons,
-    setStateRows(rows = host.btnstatus) {
-      host.btnstatus = stateRows(rows, host.buttons)
+    readStates(text) {
+      const rows = readText<StateRow[]>(text) ?? []
+      return () => setRows(rows)
     },
+    statesText: () => JSON.stringify(host.btnstatus),
+  }
+}
+
+/** For designers that know nothing of them: what is stored goes back as it came. */
+export const carriedStates: HostFeature<ButtonStates> = () => {
+  let stored = '[]'
+  return {
+    btnstatus: [],
+    buttons: [],
+    readStates: (text) => () => {
+      const states = typeof text === 'string' ? text.trim() : ''
+      stored = !states || states === 'null' ? '[]' : String(text)
+    },
+    statesText: () => stored,
   }
 }
 

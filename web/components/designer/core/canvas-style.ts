@@ -14,17 +14,18 @@ export interface CanvasDefaults {
 export function canvasStyles(
   settings: FormSettings,
   defaults: CanvasDefaults,
-  isWide: boolean,
+  { isWide, hasOneGround = false }: { isWide: boolean; hasOneGround?: boolean | undefined },
 ): { area: CSSProperties; content: CSSProperties } {
   const setting = (name: string, otherwise: unknown) =>
     String((isBlank(settings[name]) ? otherwise : settings[name]) ?? '')
+  const inner = themeColour(defaults.forecolor)
   return {
     area: {
       background: setting('bgcolor', themeColour(isWide ? '#f0f2f5' : defaults.bgcolor)),
       padding: setting('margin', defaults.margin),
     },
     content: {
-      background: setting('forebgcolor', themeColour(defaults.forecolor)),
+      background: setting('forebgcolor', hasOneGround ? setting('bgcolor', inner) : inner),
       padding: setting('padding', defaults.padding),
     },
   }

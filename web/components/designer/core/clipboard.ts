@@ -3,9 +3,10 @@ import { parseStrictRecord } from '@common/record-text'
 import { asMarkup } from '@/kit/escape'
 import type { HostFeature } from '@/components/host'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
-import { setKeys } from '@/lib/format/keys'
+import { renewKeys } from '@/lib/format/keys'
 import { msg } from '@/lib/messages'
 import type { DesignerMembers } from './designer'
+import { keysFor } from './keys'
 import { findHolder } from './tree'
 
 /** Controls travel between designs as JSON text. */
@@ -20,7 +21,8 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
   copyControl() {
     if (!host.selected) return
     if (!exeCommandCopyText(JSON.stringify(host.selected))) return msg('复制失败', '4')
-    msg(`控件[${asMarkup(String(host.selected.name ?? ''))}]复制成功`, '2')
+    const { name, title } = host.selected
+    msg(`控件[${asMarkup(String(name || title || ''))}]复制成功`, '2')
   },
 
   pasteControl(text) {
@@ -28,7 +30,8 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
     const key = host.selected?.key
     const holder = control && typeof key === 'string' && key && findHolder(host.controls.list, key)
     if (!holder) return
-    setKeys([control])
+    control.key ||= 'new'
+    renewKeys([control], keysFor(host.controls.list))
     holder.list.push(control)
     // The list's own, which the canvas follows.
     host.selected = holder.list.at(-1) ?? null

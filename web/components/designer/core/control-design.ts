@@ -13,10 +13,14 @@ export interface ControlDesign {
   /** What the palette offers: a descriptor without a key. Nobody writes into it; a drop takes a copy. */
   defaults: ControlDescriptor
   preview?: CanvasPreview
+  /** What other designers offer and draw in place of these two. */
+  variants?: Partial<Record<DesignerName, DesignVariant>>
   /** The properties, without those that all controls share. */
   rows?: Partial<Record<DesignerName, readonly PanelRow[]>>
   events?: Partial<Record<DesignerName, readonly EventRow[]>>
 }
+
+export type DesignVariant = Partial<Pick<ControlDesign, 'defaults' | 'preview'>>
 
 /** How a control shows on the canvas. */
 export interface CanvasPreview {

@@ -1,10 +1,9 @@
-import { computed, toRaw } from 'vue'
+import { computed, markRaw, toRaw } from 'vue'
 import { isOn, type TableDescriptor } from '@common/design'
 import { createHost } from '@/components/host/create-host'
 import type { HostFeature, HostOptions } from '@/components/host'
 import { copyObject } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
-import { buttonStates } from './button-states'
 import { clipboard } from './clipboard'
 import { dataSourceNodes } from './data-source-nodes'
 import type { Designer, DesignerMembers } from './designer'
@@ -19,7 +18,7 @@ export function createDesigner(
   options: Partial<HostOptions> = {},
 ): Designer {
   const designer = createHost({
-    features: [members(kind), buttonStates, clipboard, designStore(kind)] as const,
+    features: [members(kind), kind.buttonStates, clipboard, designStore(kind)] as const,
     ...options,
     design: true,
   })
@@ -28,12 +27,13 @@ export function createDesigner(
 }
 
 const members =
-  ({ name, newDesign, completeSettings, emptyKeys }: DesignerKind): HostFeature<DesignerMembers> =>
+  (kind: DesignerKind): HostFeature<DesignerMembers> =>
   (host) => {
+    const { newDesign, completeSettings, emptyKeys } = kind
     const controls = newDesign()
     completeSettings(controls.form)
     return {
-      designerName: name,
+      kind: markRaw(kind),
       isTreeRoot: true,
       controls,
       selected: null,
@@ -48,8 +48,7 @@ const members =
 
       selForm() {
         const { form } = host.controls
-        form.type ??= 'form'
-        form.headChange ??= ''
+        kind.settingsTool.complete(form)
         host.selected = form
       },
 

@@ -130,6 +130,21 @@ test('a lost save keeps the changes and their guard, and can be repeated', async
   expect(JSON.parse(server.stored.formcontrols).list).toHaveLength(2)
 })
 
+test('what is edited during a save is stored by another press, and a second press alone saves nothing', async () => {
+  const server = serve(JSON.stringify(designOf()))
+  const designer = await open()
+  const saving = designer.Jsonclick()
+  await nextTick()
+  void designer.Jsonclick()
+  designer.controls.list.push(button('late'))
+  designer.touch()
+  void designer.Jsonclick()
+  await saving
+  expect([server.stored.saves, designer.isUnsaved]).toEqual([2, false])
+  expect(server.stored.formcontrols).toContain('late')
+  designer.scope.stop()
+})
+
 test('what somebody else has saved meanwhile is replaced only when confirmed', async () => {
   const server = serve(JSON.stringify(designOf()))
   const [mine, theirs] = [await open(), await open()]

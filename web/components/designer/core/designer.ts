@@ -3,8 +3,8 @@ import type { DataModelEntry } from '@common/wire/data-model'
 import { useHost, type Host } from '@/components/host'
 import type { ButtonStates } from './button-states'
 import type { ControlClipboard } from './clipboard'
-import type { DesignerName } from './control-design'
 import type { DataSource } from './data-source'
+import type { DesignerKind } from './kind'
 import type { DesignStore } from './store'
 
 /** The object behind an open designer: a host that owns a design and no record. Canvas, tree and panel find it by `useDesigner`. */
@@ -14,7 +14,7 @@ export interface Designer extends Host, DesignerMembers, DesignStore, ButtonStat
 }
 
 export interface DesignerMembers {
-  designerName: DesignerName
+  readonly kind: DesignerKind
   isTreeRoot: true
   controls: FormDesign
   /** What the panel shows: a control or the settings of the whole form. */

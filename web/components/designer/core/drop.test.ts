@@ -1,17 +1,11 @@
 import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
-import { formDropRules, receive } from './drop'
+import { formDropRules } from './drop'
+import { dropWith } from './drop-testing'
 
 const grid = () => ({ type: 'table', name: 'table', cols: [{ key: 'old' }, {}] })
 
-/** Drops a control into a list of the given receiver; "K1" and so on are new keys, 5 is the time. */
-function drop(into: string, control: ControlDescriptor) {
-  let count = 0
-  const rule = formDropRules[into]
-  if (!rule) throw new Error(`Nothing can be dropped into ${into}`)
-  const outcome = receive(control, rule, { newKey: () => `K${++count}`, now: () => 5 })
-  return { control, ...outcome }
-}
+const drop = dropWith(formDropRules)
 
 test.each<[string, string, ControlDescriptor, ControlDescriptor]>([
   ['fresh on the page', 'page', { type: 'text', name: 'mine' }, { key: 'K1', name: 'text_5' }],
@@ -45,16 +39,16 @@ test.each<[string, string, ControlDescriptor, ControlDescriptor]>([
   expect({ name: undefined, ...drop(into, control).control }).toMatchObject(expected)
 })
 
-test.each<[string, ControlDescriptor, boolean]>([
-  ['page', { type: 'text', options: {} }, true],
-  ['page', { type: 'button' }, false],
-  ['page', { type: 'container' }, true],
-  ['btngroup', { type: 'button' }, true],
-  ['btngroup', { type: 'button', key: 'a' }, false],
-  ['btngroup', { type: 'btngroup' }, false],
-  ['card', { type: 'text', key: 'a' }, true],
-])('dropped into %s, %o is selected: %s', (into, control, isSelected) => {
-  expect(drop(into, control).isSelected).toBe(isSelected)
+test.each<[string, ControlDescriptor, string]>([
+  ['page', { type: 'text', options: {} }, 'control'],
+  ['page', { type: 'button' }, 'same'],
+  ['page', { type: 'container' }, 'control'],
+  ['btngroup', { type: 'button' }, 'control'],
+  ['btngroup', { type: 'button', key: 'a' }, 'same'],
+  ['btngroup', { type: 'btngroup' }, 'holder'],
+  ['card', { type: 'text', key: 'a' }, 'control'],
+])('dropped into %s, %o selects: %s', (into, control, selects) => {
+  expect(drop(into, control).selects).toBe(selects)
 })
 
 test('columns turn page containers away as they are, and button groups complain of all but buttons', () => {

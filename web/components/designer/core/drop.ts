@@ -10,20 +10,25 @@ export interface DropRule {
   /** Controls from elsewhere in the design get a new key too, as fresh ones always do. */
   rekeysMoved?: boolean
   /** So do controls of these types, even where others keep theirs. */
-  rekeys?: readonly string[]
+  rekeys?: RegExp
   /** These get a key for each entry of their `cols`. */
   keysEntriesOf: readonly string[]
   /** Layouts are keyed as columns are, and get no name. */
   layoutsAreColumns?: boolean
   /** When a new name is given: "missing" leaves one that is there. */
   naming: { fresh: Naming; moved: Naming }
+  /** These get one that is missing in any case. */
+  names?: RegExp
   /** What new names begin with in place of the type. */
   nameStart?: string
   /** Fresh controls lose the margin and padding of the palette. */
   clearsSpacing?: boolean
-  /** Whether the control is selected afterwards; each is when nothing is said. */
-  selects?(control: ControlDescriptor, isFresh: boolean): boolean
+  /** What is selected afterwards; without it the control is. */
+  selects?(control: ControlDescriptor, isFresh: boolean): Selected
 }
+
+/** "holder": what owns the list. "same": whatever was selected before. */
+type Selected = 'control' | 'holder' | 'same'
 
 type Naming = 'always' | 'missing' | 'never'
 
@@ -37,7 +42,7 @@ export interface DropTools {
 
 export interface DropOutcome {
   isRefused: boolean
-  isSelected: boolean
+  selects: Selected
   warning?: string
 }
 
@@ -45,15 +50,16 @@ export interface DropOutcome {
 export function receive(control: ControlDescriptor, rule: DropRule, tools: DropTools): DropOutcome {
   const { type = '' } = control
   if (rule.refuses?.type === type) {
-    return { isRefused: true, isSelected: false, warning: rule.refuses.warning }
+    return { isRefused: true, selects: 'same', warning: rule.refuses.warning }
   }
   const isFresh = !control.key
   const isColumn = rule.layoutsAreColumns && type === 'layout'
   if (isColumn) control.key = `col_${tools.now()}`
-  else if (isFresh || rule.rekeysMoved || rule.rekeys?.includes(type)) control.key = tools.newKey()
+  else if (isFresh || rule.rekeysMoved || rule.rekeys?.test(type)) control.key = tools.newKey()
 
   if (isFresh && rule.clearsSpacing) Object.assign(control, { margin: '', padding: '' })
-  const naming = isColumn ? 'never' : rule.naming[isFresh ? 'fresh' : 'moved']
+  const usual = rule.names?.test(type) ? 'missing' : rule.naming[isFresh ? 'fresh' : 'moved']
+  const naming = isColumn ? 'never' : usual
   if (naming === 'always' || (naming === 'missing' && isBlank(control.name))) {
     control.name = `${rule.nameStart ?? type}_${tools.now()}`
   }
@@ -61,7 +67,7 @@ export function receive(control: ControlDescriptor, rule: DropRule, tools: DropT
 
   return {
     isRefused: false,
-    isSelected: rule.selects?.(control, isFresh) ?? true,
+    selects: rule.selects?.(control, isFresh) ?? 'control',
     ...(rule.wants && rule.wants.type !== type ? { warning: rule.wants.warning } : {}),
   }
 }
@@ -74,7 +80,7 @@ const inColumn: DropRule = {
 }
 
 const inBlock: DropRule = {
-  rekeys: ['table'],
+  rekeys: /^table$/,
   keysEntriesOf: ['table'],
   layoutsAreColumns: true,
   naming: { fresh: 'missing', moved: 'never' },
@@ -88,7 +94,8 @@ export const formDropRules: DropRules = {
     rekeysMoved: true,
     keysEntriesOf: withColumns,
     naming: { fresh: 'always', moved: 'always' },
-    selects: ({ type = '', options }) => Boolean(options) || [...withColumns, 'container'].includes(type),
+    selects: ({ type = '', options }) =>
+      options || [...withColumns, 'container'].includes(type) ? 'control' : 'same',
   },
   container: {
     rekeysMoved: true,
@@ -103,7 +110,10 @@ export const formDropRules: DropRules = {
     keysEntriesOf: [],
     naming: { fresh: 'missing', moved: 'never' },
     nameStart: 'btn',
-    selects: ({ type }, isFresh) => isFresh && type !== 'btngroup',
+    selects({ type }, isFresh) {
+      if (!isFresh) return 'same'
+      return type === 'btngroup' ? 'holder' : 'control'
+    },
   },
   card: inBlock,
   view: inBlock,

@@ -1,6 +1,5 @@
 import { toRaw } from 'vue'
-import { isOn, type FormDesign } from '@common/design'
-import { parseRecord } from '@common/record-text'
+import type { FormDesign } from '@common/design'
 import { isRefused } from '@common/reply'
 import type { DesignReply, DesignSaveReply } from '@common/wire/stored-design'
 import type { HostFeature } from '@/components/host'
@@ -11,10 +10,12 @@ import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
+import { tellFailure } from '@/lib/tell-failure'
 import { guardUnsaved } from '@/lib/unsaved-work'
-import type { ButtonStates, StateRow } from './button-states'
+import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import type { DesignerKind } from './kind'
+import { readText } from './read-text'
 import { confirmOverwrite } from './stored-document'
 import { tellLists } from './tell-lists'
 
@@ -40,13 +41,17 @@ export const designStore =
     let stamp: string | undefined
     /** What was sent last without an answer: it may have arrived all the same. */
     let unanswered: string | undefined
+    /** "保存" was pressed during a save, after more had been edited. */
+    let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
+    const { storage } = kind
+    const busily = kind.hasMask ? withBusy : withoutMask
 
     const askDesign = () =>
-      callOperation<DesignReply>(kind.operations.load, {
+      callOperation<DesignReply>(storage.load, {
         formid: host.formid,
         design: isProduc() ? '0' : '1',
-        cache: '0',
+        ...storage.question,
       })
 
     async function load(): Promise<void> {
@@ -70,8 +75,11 @@ export const designStore =
         if (isProduc()) refuse()
         throw new Error('无权限')
       }
-      const stored = readText<Partial<FormDesign>>(result?.formcontrols)
-      const rows = readText<StateRow[]>(result?.btnstatus) ?? []
+      if (reply.kind && reply.kind !== storage.kind)
+        throw new Error('该编号属于另一类设计，请从设计列表中打开')
+      const { formcontrols, btnstatus } = storage.texts(result)
+      const stored = readText<Partial<FormDesign>>(formcontrols)
+      const takeStates = host.readStates(btnstatus)
       if (stored && !Array.isArray(stored.list)) throw new Error('设计内容无法识别')
 
       const design = (stored ?? kind.newDesign()) as FormDesign
@@ -79,29 +87,26 @@ export const designStore =
       kind.completeSettings(design.form)
       host.controls = design
       host.selected = null
-      host.setStateRows(rows)
+      takeStates()
       host.holder = holder
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
       stamp = reply.stamp
-      if (design.form.title) void setPageTitle(kind.titleStart + design.form.title)
+      if (kind.titleStart && design.form.title) void setPageTitle(kind.titleStart + design.form.title)
     }
 
     /** Gives nothing when no answer came; the user has read why. */
     const send = (known = stamp): Promise<DesignSaveReply | undefined> =>
-      withBusy('数据保存中...', async () => {
-        const { controls, btnstatus, formid } = toRaw(host)
+      busily('数据保存中...', () => {
+        const { controls, formid } = toRaw(host)
         const formctl = JSON.stringify(controls)
         unanswered = formctl
-        const reply = await callOperation<DesignSaveReply>(kind.operations.save, {
+        return callOperation<DesignSaveReply>(storage.save, {
           formid,
-          formtype: kind.formtype,
-          state: isOn(controls.form.stopuse) ? '1' : '0',
           formctl,
-          btnstatus: JSON.stringify(btnstatus),
+          ...storage.fields(controls.form, host.statesText()),
           ...(known && { stamp: known }),
         })
-        return reply
       })
 
     /** Somebody has saved the design since it was opened, unless it was this page and the answer got lost. */
@@ -111,17 +116,18 @@ export const designStore =
     ): Promise<boolean> {
       if (lost) {
         const reply = await askDesign().catch(() => undefined)
-        const stored = typeof reply?.result === 'object' ? reply.result.formcontrols : undefined
-        if (reply?.stamp === current && stored === lost) return true
+        if (reply?.stamp === current && storage.texts(reply.result).formcontrols === lost) return true
       }
       return confirmRisk(`${person} 在 ${time} 保存过该设计，继续保存会覆盖其修改，确认覆盖吗？`)
     }
 
-    async function save(): Promise<void> {
+    /** Gives whether it is stored; why not, the user has read. */
+    async function save(): Promise<boolean> {
       const lost = unanswered
       const wasUnsaved = host.isUnsaved
       // What is edited from here on is not in the request.
       host.isUnsaved = false
+      isAskedAgain = false
       let reply = await send()
       while (reply?.changed && (await mayReplace(reply.changed, lost)))
         reply = await send(reply.changed.stamp)
@@ -131,11 +137,13 @@ export const designStore =
         stamp = reply.stamp
         tellLists()
         host.loadState = 'ok'
-        return msg('保存成功', '2')
+        msg('保存成功', '2')
+        return true
       }
       host.isUnsaved ||= wasUnsaved
       // Without a session the user is asked to sign in again.
       if (reply && !reply.changed && !reply.nosession) await alertBox(reply.msg)
+      return false
     }
 
     return {
@@ -147,8 +155,8 @@ export const designStore =
       async openDesign() {
         host.loadState = 'loading'
         document.title = kind.windowTitle
-        void host.loadCss()
-        await withBusy('数据加载中...', () =>
+        if (kind.hasStyles) void host.loadCss()
+        await busily('数据加载中...', () =>
           load().catch((error: unknown) => {
             if (error instanceof Left || !host.scope.active) return
             console.error(error)
@@ -159,21 +167,31 @@ export const designStore =
       },
 
       async Jsonclick() {
-        if (host.isSaving || host.loadState === 'loading') return
+        if (host.loadState === 'loading') return
+        if (host.isSaving) {
+          isAskedAgain = host.isUnsaved
+          return
+        }
         host.isSaving = true
         try {
-          if (await mayOverwrite(host)) await save()
+          const isStored = (await mayOverwrite(host)) && (await save())
+          isAskedAgain &&= isStored
         } finally {
           host.isSaving = false
         }
+        if (isAskedAgain) await host.Jsonclick()
       },
     }
   }
 
-/** An empty text is none. */
-function readText<Found>(text: unknown): Found | undefined {
-  if (typeof text === 'string' && !text.trim()) return undefined
-  return parseRecord<Found | null | undefined>(text) ?? undefined
+/** As `withBusy` does, for a page that stays open to the eye. */
+async function withoutMask<T>(_text: string, work: () => Promise<T>): Promise<T | undefined> {
+  try {
+    return await work()
+  } catch (error) {
+    tellFailure(error)
+    return undefined
+  }
 }
 
 /** After a failed load the page holds a new design, and the server still the old one. */

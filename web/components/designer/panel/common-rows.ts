@@ -1,5 +1,8 @@
 import {
   buttons,
+  colour,
+  list,
+  onByDefault,
   onOff,
   readOnly,
   select,
@@ -18,6 +21,9 @@ export const nameRow: PanelRow = { label: '名称', path: 'name', editor: text()
 export const fixedName: PanelRow = { ...nameRow, editor: readOnly() }
 
 export const titleRow: PanelRow = { label: '标题', path: 'title', editor: text() }
+
+/** A control that says nothing of it is shown. */
+export const shownRow: PanelRow = { label: '是否显示', path: 'visible', editor: onByDefault() }
 
 export const mobileHidden: PanelRow = { label: '移动端隐藏', path: 'mobilehidden', editor: onOff() }
 
@@ -104,4 +110,32 @@ export const labelClickEvent: EventRow = {
   key: 'labelclickevent',
   label: '标签点击事件',
   title: '标签点击事件,参数:config',
+}
+
+/** Of the rows that another designer's panel has, those of the given paths, in that order. */
+export const rowsAt = (rows: readonly PanelRow[], ...paths: string[]) => pick(rows, 'path', paths)
+
+/** The same for events, by their keys. */
+export const eventsAt = (events: readonly EventRow[], ...keys: string[]) => pick(events, 'key', keys)
+
+function pick<Row extends object>(rows: readonly Row[], name: keyof Row, wanted: string[]): Row[] {
+  return wanted.map((value) => {
+    const row = rows.find((one) => one[name] === value)
+    if (!row) throw new Error(`Nothing here edits ${value}`)
+    return row
+  })
+}
+
+/** The sizes that portal pages and big screens offer. */
+export const namedSizes = sizes.slice(1)
+
+/** Blocks and boxes without a colour of their own take any of these. */
+export const colourCollection: PanelRow = {
+  label: '图标颜色集合',
+  path: 'colors',
+  editor: list({
+    inputs: [{ path: 'color', editor: colour() }],
+    add: { text: '添加颜色', entry: () => ({ color: '#cccccc' }) },
+  }),
+  note: '如果数据源未指定颜色，系统默认从颜色集合随机取色',
 }

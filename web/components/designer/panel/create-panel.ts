@@ -48,11 +48,11 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
     ),
   )
 
-  /** `mark` says that the design was changed. */
-  function panelWith(mark: () => void): Panel {
+  /** `mark` says that the design was changed, `selected` what the panel is about. */
+  function panelWith(mark: () => void, selected: () => Target): Panel {
     const panel: Panel = {
       get config() {
-        return source.config ?? {}
+        return selected()
       },
       form: form as Designer,
       get formid() {
@@ -80,12 +80,15 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
         return (code && datasource().find((entry) => entry.sourcecode === code)?.cols) || []
       },
       openEntry(dialog) {
+        // The selection may change while it is open.
+        const { config } = panel
         dialogs.push({
           id: ++opened,
           kind: 'entry',
           dialog,
           opener: panel,
-          panel: dialog.isCopy ? quiet : panel,
+          // What edits a copy changes nothing before it is kept, and neither do the dialogs opened from there.
+          panel: panelWith(dialog.isCopy ? () => undefined : mark, () => config),
         })
       },
       openCode(dialog) {
@@ -95,7 +98,7 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
         dialogs.push({ id: ++opened, kind: 'referform', target, panel })
       },
       copyField(field) {
-        const name = field || textOf(source.config?.field)
+        const name = field || textOf(panel.config.field)
         if (!name) return
         if (exeCommandCopyText(name)) suc('字段名复制成功')
         else error('复制失败，请手动复制字段名')
@@ -104,7 +107,9 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
     return panel
   }
 
-  /** For dialogs that edit a copy, and those opened from there: nothing is changed before it is kept. */
-  const quiet = panelWith(() => undefined)
-  return { panel: panelWith(() => form.touch()), dialogs }
+  const panel = panelWith(
+    () => form.touch(),
+    () => source.config ?? {},
+  )
+  return { panel, dialogs }
 }

@@ -55,7 +55,8 @@ export type Editor =
   | { kind: 'number'; min?: number; max?: number; step?: number; plain?: boolean }
   /** `blankIsOn`: what was never set counts as on. */
   | { kind: 'switch' | 'check'; on: unknown; off: unknown; blankIsOn?: boolean }
-  | { kind: 'buttons'; choices: Choices }
+  /** `isMany`: stores the list of those that are pressed. */
+  | { kind: 'buttons'; choices: Choices; isMany?: boolean }
   | { kind: 'select'; choices: Choices; free?: boolean; clearable?: boolean }
   | { kind: 'colour'; opacity?: boolean }
   | { kind: 'date' | 'time' | 'datetime' }
@@ -144,7 +145,11 @@ export const onOff = (on: unknown = true, off: unknown = false): Editor => ({ ki
 export const onByDefault = (): Editor => ({ kind: 'switch', on: true, off: false, blankIsOn: true })
 export const check = (on: unknown = true, off: unknown = false): Editor => ({ kind: 'check', on, off })
 export const buttons = (...choices: (Choice | string)[]): Editor => ({ kind: 'buttons', choices })
-export const buttonsOf = (choices: Choices): Editor => ({ kind: 'buttons', choices })
+export const buttonsOf = (choices: Choices, more: { isMany?: boolean } = {}): Editor => ({
+  kind: 'buttons',
+  choices,
+  ...more,
+})
 export const select = (choices: Choices, more: { free?: boolean; clearable?: boolean } = {}): Editor => ({
   kind: 'select',
   choices,

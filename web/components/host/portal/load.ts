@@ -103,7 +103,8 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
     design.form,
   )
   await still(host, publicFunctions)
-  takeFormData(host, await still(host, formData))
+  const isMissing = !kind.asksUser && kind.isPart && !reply.result
+  takeFormData(host, await still(host, formData), isMissing)
   return design.form
 }
 
@@ -126,10 +127,11 @@ const valueOf =
   (host: Host, parameter: FormParameter): unknown =>
     host.formpara[parameter.cparaname] ?? defaultOf(host, parameter)
 
-function takeFormData(host: Host, reply: OpReply): void {
+/** Where a part is missing its place says so: a box would stand before everybody who opens the page. */
+function takeFormData(host: Host, reply: OpReply, isMissing: boolean): void {
   if (isRefused(reply)) {
     const fault = reply.msg || '操作失败'
-    void alertBox(fault)
+    if (!isMissing) void alertBox(fault)
     throw new LoadStop(fault)
   }
   host.precisionData = readStored('小数位', reply.result4, [])

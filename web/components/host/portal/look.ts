@@ -12,6 +12,8 @@ export interface PortalLook extends Pick<Look, 'formStyle' | 'formstyle1' | 'lab
 export const portalLook: HostFeature<PortalLook> = (host) => {
   const { globalinfo } = window
   const setting = (name: string) => String(host.controls.form[name] ?? '')
+  /** Phones have a choice of their own. */
+  const chosen = (name: string) => (host.ismobile && setting(`${name}1`)) || setting(name)
   const usual = computed(() => (host.ismobile && globalinfo.portalstyle_mobile) || globalinfo.portalstyle)
   const padding = computed(() =>
     setting(host.ismobile && globalinfo.portalstyle_mobile ? 'padding1' : 'padding'),
@@ -25,11 +27,8 @@ export const portalLook: HostFeature<PortalLook> = (host) => {
     // Inside what scrolls, where nothing is cut off at its edge.
     formstyle1: computed(() => ({ padding: padding.value || usual.value.margin, height: '100%' })),
     contentStyle: computed(() => ({ padding: padding.value || usual.value.padding })),
-    labelPosition: computed(() => setting('labelPosition')),
+    labelPosition: computed(() => chosen('labelPosition')),
     // The designer stores its largest size as the empty text.
-    controlSize: computed(() => {
-      const { uiSize } = host.controls.form
-      return uiSize === '' ? 'large' : String(uiSize ?? '')
-    }),
+    controlSize: computed(() => chosen('uiSize') || (host.controls.form.uiSize === '' ? 'large' : '')),
   }
 }

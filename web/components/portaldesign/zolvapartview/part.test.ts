@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { formHost } from '@/components/host/testing'
 import { createPart } from './part'
@@ -100,5 +101,18 @@ test('on a canvas a part shows its data and leaves design and record as they are
   expect(config.params).toEqual({ dept: 'D5' })
   expect(form.data).toMatchObject({ kept: 'record', maker: null })
   expect(form.filterdata).not.toHaveProperty('city')
+  part.scope.stop()
+})
+
+test('a part that is gone leaves a note in its place and stops nobody', async () => {
+  const answers: Record<string, unknown> = {
+    vue_getdesignmodelpart: { bsuc: 1, result: '' },
+    sysrun_formdata: { bsuc: 0, msg: 'Form格式不存在' },
+  }
+  vi.mocked(callOperation).mockImplementation(async (name) => answers[name])
+  const { part } = placed(false)
+  await part.load()
+  expect([part.loadFault, part.formloading]).toEqual(['Form格式不存在', false])
+  expect(alertBox).not.toHaveBeenCalled()
   part.scope.stop()
 })

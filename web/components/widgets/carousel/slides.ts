@@ -11,17 +11,20 @@ export interface Slide {
   item: Row
 }
 
+/** Designers see them where the pictures come later, so that the other settings show. */
+const samples: Slide[] = ['图片1', '图片2'].map((caption) => ({ picture: 'img/demo.jpg', caption, item: {} }))
+
 export function slidesOf(widget: Widget): Slide[] {
   const { options = {} } = widget.config
+  const entries = Array.isArray(options.options) && !options.fromdatasource ? (options.options as Row[]) : []
+  if (widget.bdev && !entries.length) return samples
   if (!options.fromdatasource) {
-    const entries = Array.isArray(options.options) ? (options.options as Row[]) : []
     return entries.map((item) => ({
       picture: pictureAddress(item.imgurl),
       caption: textOf(item.imgtext),
       item,
     }))
   }
-  if (widget.bdev) return []
   const [field, captionField] = [textOf(options.field), textOf(options.desfield)]
   return rowsOf(widget).map((item) => ({
     picture: pictureAddress(item[field]),

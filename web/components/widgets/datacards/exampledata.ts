@@ -11,6 +11,8 @@ export interface CardOption {
   animation?: unknown
   /** Columns that a card takes, of 24. */
   span?: unknown
+  /** The same on a phone. */
+  span1?: unknown
   /** Of its numbers. */
   decimals?: unknown
   data: CardEntry[]

@@ -41,5 +41,7 @@ test('price cards gather the rows of a title', () => {
 test('cards are drawn from lists alone, and from the examples for designers', () => {
   expect(cardOption(widget('data-box', {}, undefined))?.data).toEqual([])
   expect(cardOption(widget('data-box', {}, { count: 1 }))).toBeUndefined()
-  expect(cardOption(widget('data-box', {}, [], { bdev: true }))).toEqual(cardKinds['data-box']?.example)
+  const box = cardKinds['data-box']?.example
+  const designed = cardOption(widget('data-box', { title: 'kind', decimals: 1 }, [], { bdev: true }))
+  expect(designed).toMatchObject({ span: box?.span, decimals: 1, data: box?.data })
 })

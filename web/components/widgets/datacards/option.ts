@@ -4,19 +4,23 @@ import type { Row } from '@/components/host'
 import { callMember, type Widget } from '../widget'
 import { cardKinds, type CardEntry, type CardOption } from './exampledata'
 
-/** What a widget's cards are drawn from; nothing where its data set holds no list. */
+/** What a widget's cards are drawn from; nothing where its data set holds no list. Designers see examples. */
 export function cardOption(widget: Widget): CardOption | undefined {
   const { type = '', options = {} } = widget.config
   const kind = cardKinds[type]
-  if (widget.bdev && kind) return kind.example
-
-  const span = bMobile() ? Number(options.span1) || 24 : options.span
   const { animation, decimals } = options
+  if (widget.bdev && kind) {
+    const { example } = kind
+    return { animation, span: options.span || example.span, decimals, data: example.data }
+  }
+
+  const span1 = Number(options.span1) || 24
+  const span = bMobile() ? span1 : options.span
   const { rows } = widget
-  if (!kind || rows === undefined) return { animation, span, decimals, data: [] }
+  if (!kind || rows === undefined) return { animation, span, span1, decimals, data: [] }
   if (!Array.isArray(rows)) return undefined
   const entries = type === 'data-price' ? priceEntries : rowEntries
-  return { animation, span, decimals, data: entries(rows as Row[], kind.item, widget) }
+  return { animation, span, span1, decimals, data: entries(rows as Row[], kind.item, widget) }
 }
 
 function rowEntries(rows: readonly Row[], item: CardEntry, widget: Widget): CardEntry[] {

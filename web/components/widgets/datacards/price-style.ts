@@ -15,13 +15,25 @@ const parts = [
   ['numovercss', `${card}:hover .price-number`],
 ] as const
 
+/** New cards come with the colours of a light page, which other themes have their own for. */
+const themed: Record<string, string> = {
+  '#333': 'var(--text)',
+  '#666': 'var(--text-soft)',
+  '#6b6b6b': 'var(--text-soft)',
+  '#dbdee2': 'var(--surface-hover)',
+}
+const inTheme = (style: string) =>
+  style
+    .replace(/#[\da-f]+\b/gi, (colour) => themed[colour.toLowerCase()] ?? colour)
+    .replace(/(box-shadow:[^;]*)#fff\b/gi, '$1var(--surface)')
+
 /** Gives all price cards of the page the style of a design, for as long as its widget stands. */
 export function usePriceStyle(options: () => Record<string, unknown> | undefined): void {
   const sheet = document.createElement('style')
   const rules = () =>
     parts
       .filter(([key]) => textOf(options()?.[key]).trim())
-      .map(([key, selector]) => `${selector} { ${textOf(options()?.[key])} }`)
+      .map(([key, selector]) => `${selector} { ${inTheme(textOf(options()?.[key]))} }`)
       .join('\n')
   watch(rules, (text) => (sheet.textContent = text), { immediate: true })
   document.head.append(sheet)

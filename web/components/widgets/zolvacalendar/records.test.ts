@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { eventRecord, resourceRecords, spanOf } from './records'
+import { eventRecord, resourceRecords, resourcesOfEvents, spanOf } from './records'
 
 const config = {
   defview: 'resourceTimeline',
@@ -51,4 +51,15 @@ test('resources have their id and children at every level, whatever other fields
   expect(resourceRecords(rows, config)).toEqual([
     { id: 1, title: 'no parts', children: [{ id: 2, children: [] }] },
   ])
+})
+
+test('a timeline that names a field of its events has a line for each of its values', () => {
+  const named = { defview: 'resourceTimelineWeek', labelfield: 'room' }
+  const rows = [{ room: 'r1' }, { room: 'r2' }, { room: 'r1' }]
+  expect(resourcesOfEvents(rows, named)).toEqual([
+    { room: 'r1', id: 'r1' },
+    { room: 'r2', id: 'r2' },
+  ])
+  expect(eventRecord({ room: 'r2' }, named)).toMatchObject({ resourceId: 'r2' })
+  expect(resourcesOfEvents(rows, { ...named, resdatasource: 'rooms' })).toEqual([])
 })

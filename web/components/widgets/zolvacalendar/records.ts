@@ -12,7 +12,9 @@ export function eventRecord(row: Row, config: ControlDescriptor): Row {
   }
   const moment = (value: unknown) => get_DateTime(value as DateValue)
   take('id', 'idfield')
-  if (textOf(config.defview).startsWith('resource')) take('resourceId', 'labelfieldid1')
+  if (textOf(config.defview).startsWith('resource')) {
+    take('resourceId', config.labelfieldid1 ? 'labelfieldid1' : 'labelfield')
+  }
   take('start', 'startfield', moment)
   if (row[textOf(config.endfield)] !== row[textOf(config.startfield)]) take('end', 'endfield', moment)
   take('title', 'titlefield')
@@ -40,6 +42,13 @@ export function resourceRecords(rows: unknown, config: ControlDescriptor): Resou
     if (childField) record.children = resourceRecords(children, config)
     return record
   })
+}
+
+/** For timelines without a data set for the area on the left: what the events have in the field `labelfield`. */
+export function resourcesOfEvents(rows: readonly Row[], config: ControlDescriptor): Resource[] {
+  const field = textOf(config.labelfield)
+  if (!field || config.resdatasource) return []
+  return [...new Set(rows.map((row) => textOf(row[field])))].map((id) => ({ [field]: id, id }))
 }
 
 /** Where an event lies in a calendar. */

@@ -43,7 +43,8 @@ const views = [
 
 export function readSettings(config: ControlDescriptor): CalendarSettings {
   const date = get_Date(config.curdate as string)
-  const columns = Array.isArray(config.areafields) ? (config.areafields as Partial<ResourceColumn>[]) : []
+  const stored = Array.isArray(config.areafields) ? (config.areafields as Partial<ResourceColumn>[]) : []
+  const columns = stored.length || !config.labelfield ? stored : [{ field: textOf(config.labelfield) }]
   return {
     view: views.find((name) => name === config.defview) ?? 'timeGridDay',
     date: isDate(date) ? date : '',
@@ -55,7 +56,7 @@ export function readSettings(config: ControlDescriptor): CalendarSettings {
     canResize: isOn(config.alloweventresize),
     selectsByTouch: Boolean(textOf(config.selectevent).trim()),
     areaWidth: withUnit(config.areawidth) || 'max(30%, 132px)',
-    columns: columns.map(({ field, title, width }) => ({
+    columns: columns.map(({ field, title, width }: Partial<ResourceColumn>) => ({
       field: field && field === config.labelfieldid ? 'id' : textOf(field),
       title: textOf(title),
       width: withUnit(width),

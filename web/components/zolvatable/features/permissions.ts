@@ -13,8 +13,9 @@ export interface Permissions {
 }
 
 /** The form's state keeps the user from changing its record. */
-export const isRecordLocked = ({ parent }: Grid): boolean =>
-  !!(parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock)
+export const isRecordLocked = ({ parent, props }: Grid): boolean =>
+  // Rows with a keeper of their own are no part of the record.
+  !props.rowkeeper && !!(parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock)
 
 export const permissions: GridFeature<Permissions> = (grid) => {
   const approvable = () => grid.config.approveeditablecols ?? []

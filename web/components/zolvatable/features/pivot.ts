@@ -5,6 +5,7 @@ import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { msg } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
+import { removeRows } from '@/components/host/bodies'
 import type { BodyRow, Row } from '@/components/host/host'
 import {
   bodyRows,
@@ -101,9 +102,8 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   }
 
   function remove(list: Row[], gone: readonly Row[]): void {
-    const rows = new Set(gone)
     removed.set(toRaw(list), [...(removed.get(toRaw(list)) ?? []), ...gone])
-    list.splice(0, list.length, ...toRaw(list).filter((row) => !rows.has(toRaw(row))))
+    removeRows(list, new Set(gone))
   }
 
   function writeBack(): void {

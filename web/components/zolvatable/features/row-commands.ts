@@ -24,16 +24,19 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       ? grid.boundRows.findIndex((row) => row.sys_zolvaguid === grid.currow?.sys_zolvaguid)
       : -1
 
+  const keeperOf = () => grid.props.rowkeeper ?? grid.parent
+
   return {
     async addRow(after) {
-      const { config, parent, phone } = grid
+      const { config, phone } = grid
+      const keeper = keeperOf()
       if (grid.props.pagetype !== 'inner') msg('当前数据源为远程数据源，切换分页会导致增行数据丢失', 4)
-      if (!parent?.addRow || !grid.canChangeRows()) return
+      if (!keeper?.addRow || !grid.canChangeRows()) return
       if (refuses(await grid.beforeaddrow1?.(grid))) return
       grid.commitCell()
       const count = phone ? 1 : Number(config.addrowcount) || usualCount
       let newRows: Row[] = []
-      const rows = await parent.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
+      const rows = await keeper.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
         newRows = added
         void grid.afteraddrow1?.(added, grid)
       })
@@ -46,22 +49,23 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     },
 
     copyRow() {
-      const { parent, config, rowselection } = grid
+      const { config, rowselection } = grid
+      const keeper = keeperOf()
       if (!rowselection.length) msg('请选择需要拷贝的行', 4)
-      if (!rowselection.length || !parent?.copyRow) return false
+      if (!rowselection.length || !keeper?.copyRow) return false
       grid.commitCell()
-      return parent.copyRow(config.name, [...rowselection])
+      return keeper.copyRow(config.name, [...rowselection])
     },
 
     async delRow(after) {
-      const { parent, config, rowselection } = grid
+      const { config, rowselection } = grid
       if (!grid.canChangeRows()) return
       if (!rowselection.length) return msg('请选择需要删除的行', 4)
       const rows = [...rowselection]
       if (refuses(await grid.beforedelrow1?.(rows, grid))) return
       grid.commitCell()
-      // The host calls back only when the rows are gone.
-      parent?.delRow?.(config.name, rows, () => void afterwards())
+      // Called back only when the rows are gone.
+      keeperOf()?.delRow?.(config.name, rows, () => void afterwards())
 
       async function afterwards(): Promise<void> {
         // The host knows the top rows only.

@@ -131,8 +131,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
     select: (rows, row) => grid.select1?.(rows, row, grid),
     selectall: (rows) => grid.selectall1?.(rows, grid.config.name),
     currentchange(current, previous) {
-      if (!grid.parent?.setCurrentRow) return
-      if (current) grid.parent.setCurrentRow(current, grid.config.name)
+      if (current) grid.parent?.setCurrentRow?.(current, grid.config.name)
       grid.currentchange1?.(current, previous, grid.config.name)
     },
     async mobileSelect(row) {

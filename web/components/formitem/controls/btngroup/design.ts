@@ -1,5 +1,13 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { display, mobileHidden, nameRow, sizes, verticalAlign } from '@/components/designer/panel/common-rows'
+import {
+  display,
+  mobileHidden,
+  namedSizes,
+  nameRow,
+  rowsAt,
+  sizes,
+  verticalAlign,
+} from '@/components/designer/panel/common-rows'
 import { buttons, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
 import { textOf } from '@/lib/format/text'
 import ButtonGroupPreview from './ButtonGroupPreview.vue'
@@ -32,17 +40,26 @@ const rows: readonly PanelRow[] = [
   },
 ]
 
+const portalRows: readonly PanelRow[] = [
+  display,
+  mobileHidden,
+  { label: '显示尺寸', path: 'size', editor: buttons(...namedSizes) },
+  ...rowsAt(rows, 'cols'),
+]
+
+const defaults = {
+  type: 'btngroup',
+  title: '按钮组',
+  icon: 'icon iconfont qelu-common-fenzuguanli',
+  size: 'mini',
+  name: '',
+  cols: [],
+}
+
 export const btngroup = defineDesign({
   type: 'btngroup',
-  defaults: {
-    type: 'btngroup',
-    title: '按钮组',
-    icon: 'icon iconfont qelu-common-fenzuguanli',
-    name: '',
-    visible: true,
-    size: 'mini',
-    cols: [],
-  },
+  defaults: { ...defaults, visible: true },
   preview: { component: ButtonGroupPreview },
-  rows: { form: rows },
+  variants: { portal: { defaults } },
+  rows: { form: rows, portal: portalRows },
 })

@@ -2,8 +2,11 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import {
   colourKinds,
   display,
+  fixedName,
   mobileHidden,
+  namedSizes,
   nameRow,
+  rowsAt,
   sizes,
   spacing,
   verticalAlign,
@@ -89,24 +92,38 @@ export const buttonEvents: readonly EventRow[] = [
   { key: 'clickevent', label: '点击事件', title: '按钮点击,参数:itemdata(绑定容器中有效)' },
 ]
 
+const portalRows: readonly PanelRow[] = [
+  fixedName,
+  mobileHidden,
+  { label: '按钮类型', path: 'btntype', editor: select(colourKinds), placeholder: '请选择' },
+  ...rowsAt(buttonRows, 'icon', 'text'),
+  { label: '按钮大小', path: 'size', editor: buttons(...namedSizes) },
+  ...spacing,
+  display,
+]
+
+const defaults = {
+  type: 'button',
+  title: '按钮',
+  icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
+  name: '',
+  clickevent: '',
+  disabled: false,
+  btntype: 'primary',
+  text: '按钮',
+  margin: '',
+  padding: '',
+  size: 'small',
+}
+
 export const button = defineDesign({
   type: 'button',
-  defaults: {
-    type: 'button',
-    title: '按钮',
-    icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
-    name: '',
-    visible: true,
-    text: '按钮',
-    btnfun: 'custom',
-    btntype: 'primary',
-    size: 'small',
-    margin: '0 0 18px 0',
-    padding: '',
-    disabled: false,
-    clickevent: '',
-  },
+  defaults: { ...defaults, visible: true, btnfun: 'custom', margin: '0 0 18px 0' },
   preview: { component: ButtonPreview },
-  rows: { form: buttonRows },
-  events: { form: buttonEvents },
+  variants: { portal: { defaults } },
+  rows: { form: buttonRows, portal: portalRows },
+  events: {
+    form: buttonEvents,
+    portal: [{ key: 'clickevent', label: '点击事件', title: '按钮点击' }],
+  },
 })

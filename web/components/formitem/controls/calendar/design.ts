@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { nameRow } from '@/components/designer/panel/common-rows'
+import { fixedName, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { filled, is, on } from '@/components/designer/panel/conditions'
 import {
   buttons,
@@ -51,6 +51,8 @@ const resourceRows: readonly PanelRow[] = [
   { label: '默认多级展开显示', path: 'expanded', editor: onOff(), when: filled('childname') },
 ]
 
+const dataHeading: PanelRow = { label: '数据源及字段', editor: heading() }
+
 const rows: readonly PanelRow[] = [
   nameRow,
   { label: '高度', path: 'height', editor: number() },
@@ -89,7 +91,7 @@ const rows: readonly PanelRow[] = [
   { label: '允许拖动修改事件区间', path: 'alloweventresize', editor: onOff() },
   { label: '隐藏工具栏', path: 'hidetool', editor: onOff() },
   { label: '显示事件的时间', path: 'displayeventtime', editor: onOff() },
-  { label: '数据源及字段', editor: heading() },
+  dataHeading,
   { label: '数据源名称', path: 'datasource', editor: dataSet(eventSets) },
   ...resourceRows,
   { label: '事件ID字段', path: 'idfield', editor: text(), note: '事件主键' },
@@ -100,6 +102,36 @@ const rows: readonly PanelRow[] = [
   { label: '背景颜色字段', path: 'bgcolorfield', editor: text() },
   { label: '边框颜色字段', path: 'bordercolorfield', editor: text() },
   { label: '字体颜色字段', path: 'textcolorfield', editor: text() },
+]
+
+const portalRows: readonly PanelRow[] = [
+  fixedName,
+  ...rowsAt(rows, 'height'),
+  { label: '宽度', path: 'width', editor: number() },
+  ...rowsAt(
+    rows,
+    'monthview',
+    'weekview',
+    'dayview',
+    'defview',
+    'alloweventmove',
+    'hidetool',
+    'displayeventtime',
+  ),
+  dataHeading,
+  ...rowsAt(rows, 'datasource'),
+  { label: '左侧列显示字段', path: 'labelfield', editor: text(), note: '左侧显示项目' },
+  ...rowsAt(
+    rows,
+    'idfield',
+    'startfield',
+    'endfield',
+    'titlefield',
+    'colorfield',
+    'bgcolorfield',
+    'bordercolorfield',
+    'textcolorfield',
+  ),
 ]
 
 const events: readonly EventRow[] = [
@@ -123,13 +155,25 @@ const events: readonly EventRow[] = [
   },
 ]
 
+const portalEvents: readonly EventRow[] = [
+  { key: 'selectevent', label: '日期选择事件', title: '日期选择事件,参数:info' },
+  { key: 'eventclickevent', label: '日程点击事件', title: '日程点击事件,参数:info' },
+  { key: 'eventdragevent', label: '日程拖放事件', title: '日程拖放事件,参数:info' },
+]
+
+const look = {
+  type: 'calendar',
+  title: '日历',
+  icon: 'icon iconfont qelu-common-liebiao',
+  name: '',
+  defaultValue: '',
+  cols: [],
+}
+
 export const calendar = defineDesign({
   type: 'calendar',
   defaults: {
-    type: 'calendar',
-    title: '日历',
-    icon: 'icon iconfont qelu-common-liebiao',
-    name: '',
+    ...look,
     visible: true,
     expanded: true,
     options: {},
@@ -138,9 +182,8 @@ export const calendar = defineDesign({
     displayeventtime: false,
     defview: 'dayGridMonth',
     areafields: [],
-    defaultValue: '',
-    cols: [],
   },
-  rows: { form: rows },
-  events: { form: events },
+  variants: { portal: { defaults: look } },
+  rows: { form: rows, portal: portalRows },
+  events: { form: events, portal: portalEvents },
 })

@@ -12,8 +12,9 @@ export const calendar = widgetControl({
   start(widget, { register, compile }) {
     register()
     compile()
-    const { defview, labelfieldid, labelfieldid1 } = widget.config
-    if (textOf(defview).startsWith('resource') && !(labelfieldid && labelfieldid1)) {
+    const { defview, labelfield, labelfieldid, labelfieldid1 } = widget.config
+    const hasResources = labelfield || (labelfieldid && labelfieldid1)
+    if (textOf(defview).startsWith('resource') && !hasResources) {
       widget.msg('日历控件未设置[左(右)测项目编号字段未设置]', 'primary', 3000)
     }
   },

@@ -1,5 +1,12 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { display, mobileHidden, nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import {
+  display,
+  fixedName,
+  mobileHidden,
+  nameRow,
+  rowsAt,
+  titleRow,
+} from '@/components/designer/panel/common-rows'
 import { all, filled, is, not, on } from '@/components/designer/panel/conditions'
 import {
   area,
@@ -91,6 +98,19 @@ const boundRows: readonly PanelRow[] = [
   },
 ]
 
+const buttonKind: PanelRow = {
+  label: '工具栏按钮类型',
+  path: 'btntype',
+  editor: buttons(['', '无'], 'primary', 'success', 'warning', 'danger', 'info'),
+  when: not(hasTemplate),
+}
+
+const newButton = { name: 'btn_', label: '按钮' }
+const buttonInputs: readonly PanelRow[] = [
+  { path: 'name', editor: text() },
+  { path: 'label', editor: text() },
+]
+
 const toolRows: readonly PanelRow[] = [
   { label: '自定义工具栏内容', path: 'istemplate', editor: onOff() },
   {
@@ -105,12 +125,7 @@ const toolRows: readonly PanelRow[] = [
     editor: buttons(['button', '普通按钮'], ['link', '超链接按钮']),
     when: not(hasTemplate),
   },
-  {
-    label: '工具栏按钮类型',
-    path: 'btntype',
-    editor: buttons(['', '无'], 'primary', 'success', 'warning', 'danger', 'info'),
-    when: not(hasTemplate),
-  },
+  buttonKind,
   {
     label: '工具栏按钮样式',
     path: 'btnstyle',
@@ -146,12 +161,26 @@ const rows: readonly PanelRow[] = [
   {
     path: 'btns',
     editor: list({
-      inputs: [
-        { path: 'name', editor: text() },
-        { path: 'label', editor: text() },
-      ],
-      add: { text: '添加按钮', entry: () => ({ name: 'btn_', label: '按钮', visible: true }) },
+      inputs: buttonInputs,
+      add: { text: '添加按钮', entry: () => ({ ...newButton, visible: true }) },
     }),
+  },
+]
+
+const portalRows: readonly PanelRow[] = [
+  fixedName,
+  titleRow,
+  ...pictureRows,
+  ...rowsAt(rows, 'cardstyle', 'titlestyle', 'titleline'),
+  { label: '标题区样式', path: 'titleareastyle', editor: area() },
+  ...rowsAt(rows, 'bodystyle', 'shadow'),
+  { label: '自定义内容显示模板', path: 'contenttemplate', editor: rowTemplate('contenttemplate') },
+  ...rowsAt(rows, 'istemplate', 'usertemplate', 'btnshap'),
+  { ...buttonKind, label: '工具栏按钮样式' },
+  ...rowsAt(rows, 'btnstyle', 'btnplain', 'bcollapse'),
+  {
+    path: 'btns',
+    editor: list({ inputs: buttonInputs, add: { text: '添加按钮', entry: () => ({ ...newButton }) } }),
   },
 ]
 
@@ -175,24 +204,34 @@ const events: readonly EventRow[] = [
   },
 ]
 
+const defaults = {
+  type: 'card',
+  title: '卡片',
+  icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
+  name: '',
+  shadow: 'never',
+  usercssname: 'zolva_vocard',
+  cardstyle: 'margin:0px 8px 8px 8px',
+  bodystyle: 'padding:10px',
+  display: '',
+  cols: [],
+  options: {},
+}
+
 export const card = defineDesign({
   type: 'card',
-  defaults: {
-    type: 'card',
-    title: '卡片',
-    icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-    name: '',
-    visible: true,
-    shadow: 'never',
-    usercssname: 'zolva_vocard',
-    cardstyle: 'margin:0px 8px 8px 8px',
-    bodystyle: 'padding:10px',
-    pagesize: 50,
-    display: '',
-    cols: [],
-    options: {},
-  },
+  defaults: { ...defaults, visible: true, pagesize: 50 },
   preview: { frame: 'grid', component: CardPreview },
-  rows: { form: rows },
-  events: { form: events },
+  variants: { portal: { defaults } },
+  rows: { form: rows, portal: portalRows },
+  events: {
+    form: events,
+    portal: [
+      {
+        key: 'clickevent',
+        label: '按钮点击事件',
+        title: '按钮点击,参数:btnname,通过btnname获取按钮名称',
+      },
+    ],
+  },
 })

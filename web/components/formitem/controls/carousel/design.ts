@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import { fixedName, nameRow, rowsAt, titleRow } from '@/components/designer/panel/common-rows'
 import { all, is, not, on } from '@/components/designer/panel/conditions'
 import {
   buttons,
@@ -53,33 +53,71 @@ const rows: readonly PanelRow[] = [
   },
 ]
 
+const portalRows: readonly PanelRow[] = [
+  titleRow,
+  fixedName,
+  ...rowsAt(
+    rows,
+    'options.height',
+    'options.autoplay',
+    'options.interval',
+    'options.indicatorposition',
+    'options.arrow',
+    'options.type',
+    'options.direction',
+    'options.loop',
+    'options.textcolor',
+    'options.textalign',
+    'options.textposition',
+    'options.fromdatasource',
+    'options.datasource',
+    'options.field',
+    'options.desfield',
+  ),
+  {
+    label: '图片集合',
+    path: 'options.options',
+    editor: list({
+      inputs: [
+        { path: 'imgurl', editor: text(), placeholder: '图片地址' },
+        { path: 'imgtext', editor: text(), placeholder: '说明' },
+      ],
+      add: { text: '添加项目', entry: () => ({ label: '', value: '' }) },
+    }),
+    note: '相对于平台根目录地址',
+    when: all(isFree, not(on('options.fromdatasource'))),
+  },
+]
+
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:item' }]
+
+const look = {
+  type: 'carousel',
+  title: '走马灯',
+  icon: 'icon iconfont qelu-common-guochengjiankong-duopingxianshi',
+  name: '',
+}
+
+const options = {
+  options: [],
+  width: '100px',
+  height: '200px',
+  datasource: '',
+  autoplay: true,
+  interval: 3000,
+  indicatorposition: 'outside',
+  arrow: 'hover',
+  type: '',
+  loop: true,
+  direction: 'horizontal',
+  fromdatasource: false,
+}
 
 export const carousel = defineDesign({
   type: 'carousel',
-  defaults: {
-    type: 'carousel',
-    title: '走马灯',
-    icon: 'icon iconfont qelu-common-guochengjiankong-duopingxianshi',
-    name: '',
-    visible: true,
-    field: '',
-    options: {
-      options: [],
-      width: '100px',
-      height: '200px',
-      datasource: '',
-      autoplay: true,
-      interval: 3000,
-      indicatorposition: 'outside',
-      arrow: 'hover',
-      type: '',
-      loop: true,
-      direction: 'horizontal',
-      fromdatasource: false,
-    },
-  },
+  defaults: { ...look, visible: true, field: '', options },
+  variants: { portal: { defaults: { ...look, display: '', options }, preview: { frame: 'grid' } } },
   preview: { labelled: true },
-  rows: { form: rows },
-  events: { form: events },
+  rows: { form: rows, portal: portalRows },
+  events: { form: events, portal: events },
 })

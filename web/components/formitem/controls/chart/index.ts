@@ -8,7 +8,8 @@ const chart = (type: string, view: WidgetEntry['view'], start?: WidgetEntry['sta
   widgetControl({
     type,
     view,
-    rows: { code: 'options.datasource', from: ['remotedata'] },
+    // The rows of lists stand in the record.
+    rows: { code: 'options.datasource', from: ['part.data', 'part.remotedata', 'host.data', 'remotedata'] },
     waitForRows: true,
     heightOf: ({ options }) => Number(options?.height) || 400,
     events: chartEvents,

@@ -1,64 +1,80 @@
-import { controlOptions } from '@common/control-options'
+import { controlOptions, without } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
 import CheckPreview from './CheckPreview.vue'
+import { portalInput } from '../../design/portal-input'
+
+const radioDefaults = {
+  type: 'radiogroup',
+  title: '单选组',
+  icon: 'icon iconfont qelu-common-xingzhuang-tuoyuanxing',
+  name: '',
+  visible: true,
+  field: '',
+  options: controlOptions.radiogroup,
+}
 
 export const radiogroup = defineDesign({
   type: 'radiogroup',
-  defaults: {
-    type: 'radiogroup',
-    title: '单选组',
-    icon: 'icon iconfont qelu-common-xingzhuang-tuoyuanxing',
-    name: '',
-    visible: true,
-    field: '',
-    options: controlOptions.radiogroup,
-  },
+  defaults: radioDefaults,
+  variants: portalInput(radioDefaults, controlOptions.radiogroup),
   preview: { labelled: true },
   events: { form: [labelClickEvent] },
 })
 
+const checkDefaults = {
+  type: 'checkbox',
+  title: '选择框',
+  icon: 'icon iconfont qelu-common-kongjianyixuan',
+  name: '',
+  visible: true,
+  field: '',
+  options: controlOptions.checkbox,
+}
+
 export const checkbox = defineDesign({
   type: 'checkbox',
-  defaults: {
-    type: 'checkbox',
-    title: '选择框',
-    icon: 'icon iconfont qelu-common-kongjianyixuan',
-    name: '',
-    visible: true,
-    field: '',
-    options: controlOptions.checkbox,
-  },
+  defaults: checkDefaults,
+  variants: portalInput(checkDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
   preview: { labelled: true, component: CheckPreview },
   events: { form: [labelClickEvent] },
 })
 
+const checksDefaults = {
+  type: 'checkboxgroup',
+  title: '多选组',
+  icon: 'icon iconfont qelu-common-kongjianyixuan',
+  name: '',
+  visible: true,
+  field: '',
+  options: controlOptions.checkboxgroup,
+}
+
 export const checkboxgroup = defineDesign({
   type: 'checkboxgroup',
-  defaults: {
-    type: 'checkboxgroup',
-    title: '多选组',
-    icon: 'icon iconfont qelu-common-kongjianyixuan',
-    name: '',
-    visible: true,
-    field: '',
-    options: controlOptions.checkboxgroup,
-  },
+  defaults: checksDefaults,
+  variants: portalInput(checksDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
   preview: { labelled: true },
   events: { form: [labelClickEvent] },
 })
 
+const switchDefaults = {
+  type: 'switch',
+  title: '开关',
+  icon: 'icon iconfont qelu-common-gongyezujian-kaiguan',
+  name: '',
+  visible: true,
+  field: '',
+  options: controlOptions.switch,
+}
+
 export const switchControl = defineDesign({
   type: 'switch',
-  defaults: {
-    type: 'switch',
-    title: '开关',
-    icon: 'icon iconfont qelu-common-gongyezujian-kaiguan',
-    name: '',
-    visible: true,
-    field: '',
-    options: controlOptions.switch,
-  },
+  defaults: switchDefaults,
+  variants: portalInput(switchDefaults, {
+    ...without(controlOptions.switch, 'trueval', 'falseval'),
+    defaultValue: false,
+  }),
   preview: { labelled: true },
   events: { form: [labelClickEvent] },
 })

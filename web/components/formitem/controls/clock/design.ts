@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { display, nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import { display, nameRow, rowsAt, titleRow } from '@/components/designer/panel/common-rows'
 import {
   buttons,
   colour,
@@ -29,6 +29,8 @@ const place: readonly PanelRow[] = [
   { label: '右边距', path: 'right', editor: text() },
 ]
 
+const portalPlace = rowsAt(place, 'title', 'width', 'position', 'top', 'left', 'right')
+
 const dateLook: readonly PanelRow[] = [
   { label: '日期字体颜色', path: 'datecolor', editor: colour() },
   { label: '日期字体大小', path: 'datesize', editor: text() },
@@ -48,7 +50,6 @@ const align: PanelRow = {
 }
 
 const clockRows: readonly PanelRow[] = [
-  ...place,
   ...dateLook,
   ...timeLook,
   { label: '显示日期', path: 'showdate', editor: onOff() },
@@ -60,7 +61,6 @@ const timerEvent: EventRow = { key: 'stopevent', label: '计时结束事件', ti
 
 const defaults = {
   icon: 'icon iconfont qelu-RectangleCopy211',
-  visible: true,
   position: 'relative',
   left: '',
   top: '',
@@ -79,16 +79,14 @@ const defaults = {
   options: {},
 }
 
+const clockDefaults = { type: 'clock', title: '数字时钟', text: '数字时钟', ...defaults }
+
 export const clock = defineDesign({
   type: 'clock',
-  defaults: {
-    type: 'clock',
-    title: '数字时钟',
-    text: '数字时钟',
-    ...defaults,
-  },
+  defaults: { ...clockDefaults, visible: true },
   preview: { raised: true },
-  rows: { form: clockRows },
+  variants: { portal: { defaults: clockDefaults, preview: { labelled: true, raised: true } } },
+  rows: { form: [...place, ...clockRows], portal: [...portalPlace, ...clockRows] },
 })
 
 export const timer = defineDesign({
@@ -97,9 +95,13 @@ export const timer = defineDesign({
     type: 'timer',
     title: '倒计时',
     text: '倒计时',
+    visible: true,
     ...defaults,
   },
   preview: { raised: true },
-  rows: { form: [...place, ...timeLook, align] },
+  rows: {
+    form: [...place, ...timeLook, align],
+    portal: [...portalPlace, ...timeLook, align],
+  },
   events: { form: [timerEvent] },
 })

@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { nameRow } from '@/components/designer/panel/common-rows'
+import { nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { all, is, not, on } from '@/components/designer/panel/conditions'
 import {
   area,
@@ -66,6 +66,19 @@ const rows: readonly PanelRow[] = [
   { label: '右边宽度', path: 'aside.width', editor: number(), when: isRight },
 ]
 
+const isTop = is('layout', 'ud')
+
+const portalRows: readonly PanelRow[] = [
+  { label: '布局方式', path: 'layout', editor: buttons(['ud', '上下'], ['lr', '左右'], ['rl', '右左']) },
+  ...rowsAt(rows, 'height'),
+  { label: '显示上层', path: 'header.visible', editor: onOff(), when: isTop },
+  { label: '上层高度', path: 'header.height', editor: number(), when: isTop },
+  { label: '显示左侧', path: 'aside.visible', editor: onOff(), when: isLeft },
+  { label: '左边宽度', path: 'aside.width', editor: number(), when: isLeft },
+  { label: '显示右侧', path: 'aside.visible', editor: onOff(), when: isRight },
+  { label: '右边宽度', path: 'aside.width', editor: number(), when: isRight },
+]
+
 export const container = defineDesign({
   type: 'container',
   defaults: {
@@ -92,5 +105,5 @@ export const container = defineDesign({
       ...(!isBlank(visible) && isOff(visible) ? { display: 'none' } : {}),
     }),
   },
-  rows: { form: rows },
+  rows: { form: rows, portal: portalRows },
 })

@@ -11,20 +11,23 @@ const rows: readonly PanelRow[] = [
   { label: '线条方向', path: 'options.direction', editor: buttons('horizontal', 'vertical') },
 ]
 
+const look = {
+  type: 'divider',
+  title: '分割线',
+  icon: 'icon iconfont qelu-common-ditu-youxia-suofang',
+  name: '',
+  visible: true,
+  textalign: 'left',
+  options: { datasource: '', direction: 'horizontal', contentposition: 'center', label: '' },
+}
+
 export const divider = defineDesign({
   type: 'divider',
-  defaults: {
-    type: 'divider',
-    title: '分割线',
-    icon: 'icon iconfont qelu-common-ditu-youxia-suofang',
-    name: '',
-    visible: true,
-    textalign: 'left',
-    options: { datasource: '', direction: 'horizontal', contentposition: 'center', label: '' },
-  },
+  defaults: look,
+  variants: { portal: { defaults: { ...look, display: '' } } },
   preview: {
     frame: 'grid',
     box: ({ options }) => (options?.direction === 'vertical' ? { display: 'inline-block' } : {}),
   },
-  rows: { form: rows },
+  rows: { form: rows, portal: rows },
 })

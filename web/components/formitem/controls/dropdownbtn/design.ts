@@ -8,7 +8,15 @@ import {
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
-import { dataSet, list, onOff, select, text, type PanelRow } from '@/components/designer/panel/rows'
+import {
+  dataSet,
+  list,
+  onOff,
+  select,
+  text,
+  type EventRow,
+  type PanelRow,
+} from '@/components/designer/panel/rows'
 import DropdownPreview from './DropdownPreview.vue'
 
 const isRemote = on('bremote')
@@ -39,6 +47,12 @@ const rows: readonly PanelRow[] = [
   ...spacing,
 ]
 
+const events: readonly EventRow[] = [
+  { key: 'clickevent', label: '点击事件', title: '按钮点击' },
+  { key: 'clickevent1', label: '下拉项点击', title: '下拉菜单点击,参数:item' },
+]
+
+/** Portal pages show it in groups of buttons. */
 export const dropdownbtn = defineDesign({
   type: 'dropdownbtn',
   defaults: {
@@ -56,11 +70,6 @@ export const dropdownbtn = defineDesign({
     clickevent: '',
   },
   preview: { component: DropdownPreview },
-  rows: { form: rows },
-  events: {
-    form: [
-      { key: 'clickevent', label: '点击事件', title: '按钮点击' },
-      { key: 'clickevent1', label: '下拉项点击', title: '下拉菜单点击,参数:item' },
-    ],
-  },
+  rows: { form: rows, portal: rows },
+  events: { form: events, portal: events },
 })

@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { display, nameRow, verticalAlign } from '@/components/designer/panel/common-rows'
+import { display, nameRow, rowsAt, verticalAlign } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
 import {
   buttons,
@@ -14,6 +14,13 @@ import {
 import ImagePreview from './ImagePreview.vue'
 
 const isRemote = on('options.bremote')
+
+const addressField: PanelRow = {
+  label: '图片地址字段',
+  path: 'options.field',
+  editor: text(),
+  note: '(本地图片只返回相对路径即可)',
+}
 
 const rows: readonly PanelRow[] = [
   nameRow,
@@ -31,7 +38,7 @@ const rows: readonly PanelRow[] = [
   { label: '右边距', path: 'right', editor: text() },
   { label: '远程数据源', path: 'options.bremote', editor: onOff() },
   { label: '数据源', path: 'options.datasource', editor: dataSet(['ajax', 'userdef']), when: isRemote },
-  { label: '图片地址字段', path: 'options.field', editor: text(), note: '(本地图片只返回相对路径即可)' },
+  addressField,
   { label: '显示文本绑定字段', path: 'options.labelfield', editor: text(), when: isRemote },
   {
     label: '文本显示位置',
@@ -65,32 +72,72 @@ const rows: readonly PanelRow[] = [
   { label: '外边距(Margin)', path: 'options.margin', editor: text(), placeholder: '2px 5px 2px 5px' },
 ]
 
+const portalRows: readonly PanelRow[] = [
+  ...rowsAt(
+    rows,
+    'name',
+    'borderradius',
+    'position',
+    'top',
+    'left',
+    'right',
+    'options.bremote',
+    'options.datasource',
+  ),
+  { ...addressField, when: isRemote },
+  ...rowsAt(rows, 'options.labelfield', 'options.position'),
+  {
+    label: '行内显示方式',
+    path: 'display',
+    editor: select([
+      ['block', '块级元素'],
+      ['inline-block', '内联块元素'],
+    ]),
+    when: isRemote,
+  },
+  ...rowsAt(rows, 'valign', 'options.display'),
+  { ...addressField, when: not(isRemote) },
+  ...rowsAt(
+    rows,
+    'options.imgurl',
+    'options.width',
+    'options.height',
+    'options.fontsize',
+    'options.fontcolor',
+    'options.preview',
+    'display',
+    'options.margin',
+  ),
+]
+
 const events: readonly EventRow[] = [
   { key: 'clickevent', label: '点击事件(需将显示放大图片设为否)', title: '按钮点击，参数row' },
 ]
 
+const look = {
+  type: 'image',
+  title: '图片',
+  icon: 'icon iconfont qelu-common-tupian1',
+  name: '',
+}
+
+const options = {
+  width: '100px',
+  height: '100px',
+  datasource: '',
+  field: '',
+  labelfield: '',
+  margin: '10px',
+  position: 'top',
+  fontsize: '14px',
+  fontcolor: '',
+}
+
 export const image = defineDesign({
   type: 'image',
-  defaults: {
-    type: 'image',
-    title: '图片',
-    icon: 'icon iconfont qelu-common-tupian1',
-    name: '',
-    visible: true,
-    field: '',
-    options: {
-      width: '100px',
-      height: '100px',
-      datasource: '',
-      field: '',
-      labelfield: '',
-      margin: '10px',
-      position: 'top',
-      fontsize: '14px',
-      fontcolor: '',
-    },
-  },
+  defaults: { ...look, visible: true, field: '', options },
+  variants: { portal: { defaults: { ...look, display: '', options } } },
   preview: { component: ImagePreview },
-  rows: { form: rows },
-  events: { form: events },
+  rows: { form: rows, portal: portalRows },
+  events: { form: events, portal: events },
 })

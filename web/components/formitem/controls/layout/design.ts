@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { mobileHidden, nameRow, plainSpacing } from '@/components/designer/panel/common-rows'
+import { mobileHidden, nameRow, plainSpacing, rowsAt } from '@/components/designer/panel/common-rows'
 import {
   area,
   colour,
@@ -85,20 +85,37 @@ const rows: readonly PanelRow[] = [
   { label: '内边距-移动端', path: 'padding_mobile', editor: text() },
 ]
 
+const portalRows: readonly PanelRow[] = [
+  ...rowsAt(rows, 'cols', 'justify'),
+  {
+    label: '垂直对齐方式',
+    path: 'align',
+    editor: select([
+      ['top', '居上'],
+      ['middle', '居中'],
+      ['bottom', '居下'],
+    ]),
+  },
+  ...rowsAt(rows, 'textalign', 'gutter', 'bgcolor'),
+  ...plainSpacing,
+]
+
+const defaults = {
+  type: 'layout',
+  title: '等分网格',
+  icon: 'icon iconfont qelu-common-icon_yingyongguanli',
+  justify: '',
+  align: 'middle',
+  cols: [
+    { span: 12, items: [] },
+    { span: 12, items: [] },
+  ],
+}
+
 export const layout = defineDesign({
   type: 'layout',
-  defaults: {
-    type: 'layout',
-    title: '等分网格',
-    icon: 'icon iconfont qelu-common-icon_yingyongguanli',
-    visible: true,
-    justify: '',
-    align: 'middle',
-    cols: [
-      { span: 12, items: [] },
-      { span: 12, items: [] },
-    ],
-  },
+  defaults: { ...defaults, visible: true },
   preview: { frame: 'grid', component: LayoutPreview },
-  rows: { form: rows },
+  variants: { portal: { defaults } },
+  rows: { form: rows, portal: portalRows },
 })

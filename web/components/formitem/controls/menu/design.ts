@@ -1,15 +1,18 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { mobileHidden, nameRow } from '@/components/designer/panel/common-rows'
+import { fixedName, mobileHidden, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import {
   action,
   buttons,
   colour,
+  number,
   onOff,
   text,
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
 import { openMenuItems } from './design/items'
+
+const itemsRow: PanelRow = { editor: action('添加菜单', openMenuItems) }
 
 const rows: readonly PanelRow[] = [
   nameRow,
@@ -32,23 +35,46 @@ const rows: readonly PanelRow[] = [
     editor: text(),
     note: '从0开始，默认第二个菜单填写1,默认第一级第一个子菜单填写00',
   },
-  { editor: action('添加菜单', openMenuItems) },
+  itemsRow,
+]
+
+const portalRows: readonly PanelRow[] = [
+  fixedName,
+  ...rowsAt(
+    rows,
+    'mobilehidden',
+    'options.bgcolor',
+    'options.fontcolor',
+    'options.activecolor',
+    'options.mode',
+    'options.unique',
+    'options.collapse',
+  ),
+  {
+    label: '当前菜单序号',
+    path: 'defindex',
+    editor: number(),
+    note: '从0开始，默认第二个菜单填写1',
+  },
+  itemsRow,
 ]
 
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '菜单点击，参数item' }]
 
+const look = {
+  type: 'menu',
+  title: '菜单导航',
+  icon: 'icon iconfont qelu-common-shouye-xiangmushishi',
+  name: '',
+}
+
+const options = { mode: 'vertical', options: [] }
+
 export const menu = defineDesign({
   type: 'menu',
-  defaults: {
-    type: 'menu',
-    title: '菜单导航',
-    icon: 'icon iconfont qelu-common-shouye-xiangmushishi',
-    name: '',
-    visible: true,
-    activeindex: '',
-    options: { mode: 'vertical', options: [] },
-  },
+  defaults: { ...look, visible: true, activeindex: '', options },
   preview: { frame: 'none' },
-  rows: { form: rows },
-  events: { form: events },
+  variants: { portal: { defaults: { ...look, display: '', options } } },
+  rows: { form: rows, portal: portalRows },
+  events: { form: events, portal: events },
 })

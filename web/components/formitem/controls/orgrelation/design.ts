@@ -163,6 +163,6 @@ export const orgrelation = defineDesign({
     defaultValue: '',
     cols: [],
   },
-  rows: { form: rows },
-  events: { form: events },
+  rows: { form: rows, portal: rows },
+  events: { form: events, portal: events },
 })

@@ -7,10 +7,10 @@ import {
   titleRow,
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
-import { is, not } from '@/components/designer/panel/conditions'
-import { colour, number, type PanelRow } from '@/components/designer/panel/rows'
+import { is, not, on } from '@/components/designer/panel/conditions'
+import { colour, number, text, type PanelRow } from '@/components/designer/panel/rows'
 
-const rows: readonly PanelRow[] = [
+const look: readonly PanelRow[] = [
   fixedName,
   titleRow,
   { label: '标题颜色', path: 'options.labelcolor', editor: colour() },
@@ -19,7 +19,6 @@ const rows: readonly PanelRow[] = [
   display,
   verticalAlign,
   ...spacing,
-  { ...boundField, when: not(is('frommasterdata', true)) },
 ]
 
 export const qrcode = defineDesign({
@@ -35,5 +34,9 @@ export const qrcode = defineDesign({
     options: { fontsize: 12, itemwidth: 80, itemheight: 80, span: 6, size: 200 },
   },
   preview: { labelled: true },
-  rows: { form: rows },
+  variants: { portal: { preview: { frame: 'grid' } } },
+  rows: {
+    form: [...look, { ...boundField, when: not(is('frommasterdata', true)) }],
+    portal: [...look, { ...boundField, editor: text(), when: not(on('frommasterdata')) }],
+  },
 })

@@ -2,6 +2,7 @@ import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { boundField, labelClickEvent, nameRow } from '@/components/designer/panel/common-rows'
 import { number, onOff, type PanelRow } from '@/components/designer/panel/rows'
+import { portalInput } from '../../design/portal-input'
 
 const rows: readonly PanelRow[] = [
   nameRow,
@@ -14,17 +15,20 @@ const rows: readonly PanelRow[] = [
   { label: '默认值', path: 'options.defaultValue', editor: number() },
 ]
 
+const defaults = {
+  type: 'rate',
+  title: '评分',
+  icon: 'icon iconfont qelu-common-shoucang',
+  name: '',
+  visible: true,
+  field: '',
+  options: controlOptions.rate,
+}
+
 export const rate = defineDesign({
   type: 'rate',
-  defaults: {
-    type: 'rate',
-    title: '评分',
-    icon: 'icon iconfont qelu-common-shoucang',
-    name: '',
-    visible: true,
-    field: '',
-    options: controlOptions.rate,
-  },
+  defaults,
+  variants: portalInput(defaults, controlOptions.rate),
   preview: { labelled: true },
   rows: { form: rows },
   events: { form: [labelClickEvent] },

@@ -1,8 +1,9 @@
-import { controlOptions } from '@common/control-options'
+import { controlOptions, without } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
-import { labelClickEvent } from '@/components/designer/panel/common-rows'
+import { eventsAt, labelClickEvent } from '@/components/designer/panel/common-rows'
 import type { EventRow } from '@/components/designer/panel/rows'
 import ReferPreview from './ReferPreview.vue'
+import { portalInput } from '../../design/portal-input'
 
 const events: readonly EventRow[] = [
   labelClickEvent,
@@ -20,20 +21,26 @@ const events: readonly EventRow[] = [
   { key: 'afterrefer', label: '参照后事件', title: '参照后,参数:refertype,fieldname' },
 ]
 
+const defaults = {
+  type: 'refer',
+  title: '参照框',
+  icon: 'icon iconfont qelu-common-icon_rukou',
+  name: '',
+  visible: true,
+  textlength: 100,
+  field: '',
+  display: '',
+  btnclick: '',
+  options: controlOptions.refer,
+}
+
 export const refer = defineDesign({
   type: 'refer',
-  defaults: {
-    type: 'refer',
-    title: '参照框',
-    icon: 'icon iconfont qelu-common-icon_rukou',
-    name: '',
-    visible: true,
+  defaults,
+  variants: portalInput(defaults, without(controlOptions.refer, 'opentype'), {
     textlength: 100,
-    field: '',
-    display: '',
     btnclick: '',
-    options: controlOptions.refer,
-  },
+  }),
   preview: { labelled: true, component: ReferPreview },
-  events: { form: events },
+  events: { form: events, portal: eventsAt(events, 'clickevent', 'beforerefer', 'afterrefer') },
 })

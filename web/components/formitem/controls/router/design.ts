@@ -1,10 +1,11 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import { fixedName, rowsAt } from '@/components/designer/panel/common-rows'
 import { on } from '@/components/designer/panel/conditions'
-import { buttons, list, number, onOff, readOnly, text, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, list, number, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
 import RouterPreview from './RouterPreview.vue'
 
 const rows: readonly PanelRow[] = [
-  { label: '名称', path: 'name', editor: readOnly() },
+  fixedName,
   { label: '默认路由', path: 'path', editor: text() },
   { label: '高度', path: 'height', editor: text(), placeholder: '默认100%' },
   { label: '切换动画', path: 'animition', editor: onOff() },
@@ -38,5 +39,8 @@ export const router = defineDesign({
     second: 10,
   },
   preview: { component: RouterPreview },
-  rows: { form: rows },
+  rows: {
+    form: rows,
+    portal: rowsAt(rows, 'name', 'path', 'animition', 'animitype', 'autodisplay', 'displayitems', 'second'),
+  },
 })

@@ -1,8 +1,9 @@
-import { controlOptions } from '@common/control-options'
+import { controlOptions, without } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
 import { on } from '@/components/designer/panel/conditions'
 import type { EventRow } from '@/components/designer/panel/rows'
+import { portalInput } from '../../design/portal-input'
 
 const events: readonly EventRow[] = [
   labelClickEvent,
@@ -14,17 +15,20 @@ const events: readonly EventRow[] = [
   },
 ]
 
+const defaults = {
+  type: 'select',
+  title: '下拉列表',
+  icon: 'icon iconfont qelu-common-biaodanzujian-xialakuang',
+  name: '',
+  visible: true,
+  field: '',
+  options: controlOptions.select,
+}
+
 export const select = defineDesign({
   type: 'select',
-  defaults: {
-    type: 'select',
-    title: '下拉列表',
-    icon: 'icon iconfont qelu-common-biaodanzujian-xialakuang',
-    name: '',
-    visible: true,
-    field: '',
-    options: controlOptions.select,
-  },
+  defaults,
+  variants: portalInput(defaults, without(controlOptions.select, 'remotesearch')),
   preview: { labelled: true },
   events: { form: events },
 })

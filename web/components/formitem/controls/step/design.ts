@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { copiedField, nameRow } from '@/components/designer/panel/common-rows'
+import { copiedField, fixedName, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
 import { buttons, dataSet, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
 import StepPreview from './StepPreview.vue'
@@ -41,29 +41,49 @@ const rows: readonly PanelRow[] = [
   },
 ]
 
+const portalRows: readonly PanelRow[] = [
+  fixedName,
+  ...rowsAt(rows, 'options.simple', 'options.direction'),
+  { label: '绑定字段名', path: 'field', editor: text(), placeholder: '主数据集字段名' },
+  { label: '默认值', path: 'options.defaultValue', editor: text() },
+  ...rowsAt(rows, 'options.bremote'),
+  { label: '数据源', path: 'options.datasource', editor: dataSet(), when: isRemote },
+  ...rowsAt(rows, 'options.titlefield', 'options.desfield', 'options.options'),
+]
+
+const look = {
+  type: 'step',
+  title: '步骤条',
+  icon: 'icon iconfont qelu-common-guizeyinqing',
+  name: '',
+}
+
+const options = {
+  options: [{ title: '步骤1', description: '描述' }],
+  labelcolor: '',
+  labelfontsize: '14',
+  defaultValue: 0,
+  simple: false,
+  direction: 'horizontal',
+  titlefield: '',
+  desfield: '',
+}
+
 export const step = defineDesign({
   type: 'step',
-  defaults: {
-    type: 'step',
-    title: '步骤条',
-    icon: 'icon iconfont qelu-common-guizeyinqing',
-    name: '',
-    visible: true,
-    field: '',
-    textalign: 'left',
-    options: {
-      options: [{ title: '步骤1', description: '描述' }],
-      labelcolor: '',
-      labelfontsize: '14',
-      defaultValue: 0,
-      simple: false,
-      direction: 'horizontal',
-      titlefield: '',
-      desfield: '',
+  defaults: { ...look, visible: true, field: '', textalign: 'left', options },
+  preview: { component: StepPreview },
+  variants: {
+    portal: {
+      defaults: {
+        ...look,
+        display: '',
+        textalign: 'left',
+        options: { ...options, labelcolor: '#606266', defaultValue: 1 },
+      },
     },
   },
-  preview: { component: StepPreview },
-  rows: { form: rows },
+  rows: { form: rows, portal: portalRows },
   events: {
     form: [
       {

@@ -1,30 +1,39 @@
 import { gridColumnDefaults, tableDefaults } from '@common/control-options'
+import type { ControlDescriptor } from '@common/design'
 import { defineDesign } from '@/components/designer/core/control-design'
-import { gridEventRows } from './design/event-rows'
+import { formColumns, portalColumns } from './design/column-dialogs'
+import { buttonEvent, gridEventRows } from './design/event-rows'
 import { gridRows } from './design/grid-rows'
+import { tableOnPage } from '../tableview/design'
 import TablePreview from './TablePreview.vue'
 
-const sampleColumn = (position: number, more: object) => ({
+const sampleColumn = (position: number, more: object = {}) => ({
   ...gridColumnDefaults,
   field: `field${position}`,
   label: `text${position}`,
   ...more,
 })
+const otherColumns = [sampleColumn(2, { automerge: false }), sampleColumn(3, { automerge: false })]
+
+const defaults = {
+  title: '表格',
+  icon: 'icon iconfont qelu-common-biaodanzujian-biaoge',
+  ...tableDefaults,
+  datasource: '',
+}
+
+const portalDefaults: ControlDescriptor = {
+  ...defaults,
+  cols: [sampleColumn(1), ...otherColumns],
+  options: {},
+}
+delete portalDefaults.minheight
 
 export const table = defineDesign({
   type: 'table',
-  defaults: {
-    title: '表格',
-    icon: 'icon iconfont qelu-common-biaodanzujian-biaoge',
-    ...tableDefaults,
-    datasource: '',
-    cols: [
-      sampleColumn(1, { enumarr: [] }),
-      sampleColumn(2, { automerge: false }),
-      sampleColumn(3, { automerge: false }),
-    ],
-  },
+  defaults: { ...defaults, cols: [sampleColumn(1, { enumarr: [] }), ...otherColumns] },
   preview: { frame: 'grid', component: TablePreview },
-  rows: { form: gridRows },
-  events: { form: gridEventRows },
+  variants: { portal: { defaults: portalDefaults, preview: tableOnPage } },
+  rows: { form: gridRows(formColumns), portal: gridRows(portalColumns) },
+  events: { form: gridEventRows, portal: [buttonEvent, ...gridEventRows] },
 })

@@ -1,5 +1,9 @@
+import type { ControlDescriptor } from '@common/design'
 import { widgetControl } from '../widget-control'
 import { tableViewEvents } from './events'
+
+/** Whether it fills the box around it. */
+export const isWhole = ({ autoflex, height }: ControlDescriptor) => Boolean(autoflex) || height === '100%'
 
 const tableView = (type: string) =>
   widgetControl(
@@ -9,7 +13,7 @@ const tableView = (type: string) =>
       rows: { code: 'datasource', from: ['part.data', 'part.remotedata', 'host.data', 'host.remotedata'] },
       events: tableViewEvents,
     },
-    { box: ({ autoflex, height }) => ({ height: autoflex || height === '100%' ? '100%' : 'auto' }) },
+    { box: (config) => ({ height: isWhole(config) ? '100%' : 'auto' }) },
   )
 
 export const tableview = tableView('tableview')

@@ -1,6 +1,6 @@
 import { textOf } from '@/lib/format/text'
 import { defineDesign } from '@/components/designer/core/control-design'
-import { mobileHidden, nameRow } from '@/components/designer/panel/common-rows'
+import { mobileHidden, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import {
   buttons,
   buttonsOf,
@@ -69,17 +69,33 @@ const rows: readonly PanelRow[] = [
   { label: '默认tab页', path: 'value', editor: paneChoice('label') },
 ]
 
+const portalRows: readonly PanelRow[] = [
+  ...rowsAt(rows, 'cols'),
+  {
+    label: '风格类型',
+    path: 'tabtype',
+    editor: buttons('card', 'border-card', ['—', '无']),
+  },
+  ...rowsAt(rows, 'stretch', 'tabPosition', 'value'),
+]
+
+const events = [{ key: 'clickevent', label: 'tab点击事件', title: '点击事件,参数:tab' }]
+
+const defaults = {
+  type: 'tabpanel',
+  title: '多页签',
+  icon: 'icon iconfont qelu-common-xinwenzixun-xianxing',
+  name: '',
+  tabtype: 'card',
+  tabPosition: 'top',
+}
+
 export const tabpanel = defineDesign({
   type: 'tabpanel',
   defaults: {
-    type: 'tabpanel',
-    title: '多页签',
-    icon: 'icon iconfont qelu-common-xinwenzixun-xianxing',
-    name: '',
+    ...defaults,
     visible: true,
     bgcolor: '#ffffff',
-    tabtype: 'card',
-    tabPosition: 'top',
     bodystyle: '',
     value: 'pan_1',
     margin: '',
@@ -87,6 +103,9 @@ export const tabpanel = defineDesign({
     cols: [{ label: '标签1', name: 'pan_1', visible: true, items: [] }],
   },
   preview: { component: TabPanelPreview },
-  rows: { form: rows },
-  events: { form: [{ key: 'clickevent', label: 'tab点击事件', title: '点击事件,参数:tab' }] },
+  variants: {
+    portal: { defaults: { ...defaults, value: '', cols: [{ label: '标签1', name: 'pan_1', items: [] }] } },
+  },
+  rows: { form: rows, portal: portalRows },
+  events: { form: events, portal: events },
 })

@@ -1,9 +1,12 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import {
+  boundField,
   colourKinds,
   copiedField,
   display,
+  namedSizes,
   nameRow,
+  rowsAt,
   sizes,
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
@@ -98,6 +101,16 @@ const badgeRows: readonly PanelRow[] = [
   { label: '只显示标记点', path: 'showbadgedot', editor: onOff(), when: hasBadge },
 ]
 
+const theme: PanelRow = {
+  label: '主题',
+  path: 'options.effect',
+  editor: select([
+    ['dark', '深色'],
+    ['light', '亮色'],
+    ['plain', '无'],
+  ]),
+}
+
 const rows: readonly PanelRow[] = [
   nameRow,
   ...sourceRows,
@@ -111,15 +124,18 @@ const rows: readonly PanelRow[] = [
   },
   { label: '尺寸', path: 'options.size', editor: select(sizes) },
   { label: '尺寸-移动端', path: 'options.size1', editor: select(sizes) },
-  {
-    label: '主题',
-    path: 'options.effect',
-    editor: select([
-      ['dark', '深色'],
-      ['light', '亮色'],
-      ['plain', '无'],
-    ]),
-  },
+  theme,
+  display,
+  verticalAlign,
+]
+
+const portalRows: readonly PanelRow[] = [
+  nameRow,
+  ...sourceRows.map((row) => (row.path === 'field' ? { ...boundField, when: row.when } : row)),
+  ...badgeRows.filter(({ path }) => path !== 'options.effect'),
+  ...rowsAt(rows, 'options.color', 'options.hit', 'options.tagtype'),
+  { label: '尺寸', path: 'options.size', editor: select(namedSizes) },
+  theme,
   display,
   verticalAlign,
 ]
@@ -128,28 +144,30 @@ const events: readonly EventRow[] = [
   { key: 'clickevent', label: '点击事件', title: '点击事件,参数config,item(选择从数据源加载时有效)' },
 ]
 
+const look = {
+  type: 'tag',
+  title: '标签',
+  icon: 'icon iconfont qelu-common-zitiyanse',
+  name: '',
+  display: 'inline-block',
+  field: '',
+  isbind: false,
+  options: {
+    tagtype: '',
+    closable: false,
+    hit: false,
+    color: '',
+    effect: 'light',
+    locked: false,
+    customClass: '',
+  },
+}
+
 export const tag = defineDesign({
   type: 'tag',
-  defaults: {
-    type: 'tag',
-    title: '标签',
-    icon: 'icon iconfont qelu-common-zitiyanse',
-    name: '',
-    visible: true,
-    display: 'inline-block',
-    field: '',
-    isbind: false,
-    options: {
-      tagtype: '',
-      closable: false,
-      hit: false,
-      color: '',
-      effect: 'light',
-      locked: false,
-      customClass: '',
-    },
-  },
+  defaults: { ...look, visible: true },
+  variants: { portal: { defaults: look } },
   preview: { component: TagPreview },
-  rows: { form: rows },
-  events: { form: events },
+  rows: { form: rows, portal: portalRows },
+  events: { form: events, portal: events },
 })

@@ -3,6 +3,7 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
 import { any, filled } from '@/components/designer/panel/conditions'
 import type { EventRow } from '@/components/designer/panel/rows'
+import { portalInput } from '../../design/portal-input'
 
 const events: readonly EventRow[] = [
   labelClickEvent,
@@ -15,38 +16,44 @@ const events: readonly EventRow[] = [
   { key: 'txtfocusevent', label: '焦点事件', title: '焦点事件' },
 ]
 
+const textDefaults = {
+  type: 'text',
+  title: '文本框',
+  icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
+  name: '',
+  visible: true,
+  field: '',
+  textlength: 100,
+  prechar: '',
+  endchar: '',
+  predisplay: 'text',
+  enddisplay: 'text',
+  options: controlOptions.text,
+}
+
 export const text = defineDesign({
   type: 'text',
-  defaults: {
-    type: 'text',
-    title: '文本框',
-    icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
-    name: '',
-    visible: true,
-    field: '',
-    textlength: 100,
-    prechar: '',
-    endchar: '',
-    predisplay: 'text',
-    enddisplay: 'text',
-    options: controlOptions.text,
-  },
+  defaults: textDefaults,
+  variants: portalInput(textDefaults, { ...controlOptions.text, breadonly: true }, { textlength: 100 }),
   preview: { labelled: true },
   events: { form: events },
 })
 
+const areaDefaults = {
+  type: 'textarea',
+  title: '多行文本',
+  icon: 'icon iconfont qelu-common-icon_shiyongwendang',
+  name: '',
+  visible: true,
+  field: '',
+  textlength: 100,
+  options: controlOptions.textarea,
+}
+
 export const textarea = defineDesign({
   type: 'textarea',
-  defaults: {
-    type: 'textarea',
-    title: '多行文本',
-    icon: 'icon iconfont qelu-common-icon_shiyongwendang',
-    name: '',
-    visible: true,
-    field: '',
-    textlength: 100,
-    options: controlOptions.textarea,
-  },
+  defaults: areaDefaults,
+  variants: portalInput(areaDefaults, { ...controlOptions.textarea, breadonly: true }, { textlength: 100 }),
   preview: { labelled: true },
   events: { form: [labelClickEvent] },
 })

@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import { fixedName, nameRow, rowsAt, titleRow } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
 import { dataSet, number, onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 import { rowTemplate } from '@/components/designer/panel/row-template'
@@ -27,38 +27,51 @@ const rows: readonly PanelRow[] = [
   { label: '颜色值字段', path: 'options.colorfield', editor: text() },
 ]
 
+const portalRows: readonly PanelRow[] = [
+  fixedName,
+  titleRow,
+  ...rowsAt(rows, 'options.width', 'options.cardview', 'options.datebottom'),
+  { label: '数据源', path: 'options.datasource', editor: dataSet() },
+  ...rowsAt(rows, 'options.datefield'),
+  { label: '描述字段', path: 'options.desfield', editor: text() },
+  ...rowsAt(rows, 'options.iconfield', 'options.sizefield', 'options.typefield', 'options.colorfield'),
+]
+
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:item' }]
+
+const look = {
+  type: 'timeline',
+  title: '时间线',
+  icon: 'icon iconfont qelu-common-qingdantianchong',
+  name: '',
+}
+
+const options = {
+  datasource: '',
+  datefield: 'timestamp',
+  desfield: 'content',
+  iconfield: 'icon',
+  sizefield: 'size',
+  typefield: 'type',
+  colorfield: 'color',
+  options: [
+    {
+      content: '支持使用图标',
+      timestamp: '2018-04-12 20:46',
+      size: 'large',
+      type: 'primary',
+      icon: 'el-icon-more',
+    },
+    { content: '支持自定义颜色', timestamp: '2018-04-03 20:46', color: '#0bbd87' },
+    { content: '支持自定义尺寸', timestamp: '2018-04-03 20:46', size: 'large' },
+    { content: '默认样式的节点', timestamp: '2018-04-03 20:46' },
+  ],
+}
 
 export const timeline = defineDesign({
   type: 'timeline',
-  defaults: {
-    type: 'timeline',
-    title: '时间线',
-    icon: 'icon iconfont qelu-common-qingdantianchong',
-    name: '',
-    visible: true,
-    options: {
-      datasource: '',
-      datefield: 'timestamp',
-      desfield: 'content',
-      iconfield: 'icon',
-      sizefield: 'size',
-      typefield: 'type',
-      colorfield: 'color',
-      options: [
-        {
-          content: '支持使用图标',
-          timestamp: '2018-04-12 20:46',
-          size: 'large',
-          type: 'primary',
-          icon: 'el-icon-more',
-        },
-        { content: '支持自定义颜色', timestamp: '2018-04-03 20:46', color: '#0bbd87' },
-        { content: '支持自定义尺寸', timestamp: '2018-04-03 20:46', size: 'large' },
-        { content: '默认样式的节点', timestamp: '2018-04-03 20:46' },
-      ],
-    },
-  },
-  rows: { form: rows },
-  events: { form: events },
+  defaults: { ...look, visible: true, options },
+  variants: { portal: { defaults: { ...look, display: '', options } } },
+  rows: { form: rows, portal: portalRows },
+  events: { form: events, portal: events },
 })

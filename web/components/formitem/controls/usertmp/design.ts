@@ -17,23 +17,30 @@ const rows: readonly PanelRow[] = [
   ...plainSpacing,
 ]
 
+const defaults = {
+  type: 'usertmp',
+  title: '模板组件',
+  icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
+  name: '',
+  visible: true,
+  cols: [],
+  options: {
+    data: '',
+    methods: [],
+    created: { para: '', body: '' },
+    mounted: { para: '', body: '' },
+    temp: '<!-- 显示模板 -->',
+  },
+}
+
 export const usertmp = defineDesign({
   type: 'usertmp',
-  defaults: {
-    type: 'usertmp',
-    title: '模板组件',
-    icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-    name: '',
-    visible: true,
-    cols: [],
-    options: {
-      data: '',
-      methods: [],
-      created: { para: '', body: '' },
-      mounted: { para: '', body: '' },
-      temp: '<!-- 显示模板 -->',
-    },
+  defaults,
+  preview: {
+    component: placeholder('自定义模板', { plain: true }),
+    // The placeholder has it inside.
+    box: () => ({ padding: '' }),
   },
-  preview: { component: placeholder('自定义模板', { plain: true }) },
-  rows: { form: rows },
+  variants: { portal: { defaults: { ...defaults, display: '' } } },
+  rows: { form: rows, portal: rows },
 })

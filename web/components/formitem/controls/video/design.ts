@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { placeholder } from '@/components/designer/controlitem/placeholder'
-import { nameRow } from '@/components/designer/panel/common-rows'
+import { nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
@@ -30,18 +30,35 @@ const events: readonly EventRow[] = [
   },
 ]
 
+const progress =
+  '播放进度,参数:player,config; player.cache_.duration 总时长、player.currentTime() 当前时间进度'
+
+const portalEvents: readonly EventRow[] = [
+  {
+    key: 'readyvent',
+    label: '播放准备完成事件',
+    title:
+      '播放准备完成,参数:player,config; player.cache_.duration 总时长、player.currentTime(60) 设置播放进度(秒)',
+  },
+  { key: 'timeupdatevent', label: '播放进度事件', title: progress },
+  { key: 'endevent', label: '播放完毕事件', title: progress },
+]
+
+const defaults = {
+  type: 'video',
+  title: '视频播放',
+  icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
+  name: '',
+  visible: true,
+  cols: [],
+  options: {},
+}
+
 export const video = defineDesign({
   type: 'video',
-  defaults: {
-    type: 'video',
-    title: '视频播放',
-    icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-    name: '',
-    visible: true,
-    cols: [],
-    options: {},
-  },
-  preview: { component: placeholder('视频播放器(只允许mp4格式)', { plain: true }) },
-  rows: { form: rows },
-  events: { form: events },
+  defaults,
+  preview: { component: placeholder('视频播放器(只允许mp4格式)', { plain: true, sized: true }) },
+  variants: { portal: { defaults: { ...defaults, display: '' } } },
+  rows: { form: rows, portal: rowsAt(rows, 'name', 'width', 'hiddenprocess') },
+  events: { form: events, portal: portalEvents },
 })

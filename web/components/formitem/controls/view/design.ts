@@ -1,7 +1,16 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { display, mobileHidden, nameRow, plainSpacing } from '@/components/designer/panel/common-rows'
+import { display, mobileHidden, nameRow, plainSpacing, rowsAt } from '@/components/designer/panel/common-rows'
 import { blank, filled, on } from '@/components/designer/panel/conditions'
-import { area, buttons, colour, onOff, select, text, type PanelRow } from '@/components/designer/panel/rows'
+import {
+  area,
+  buttons,
+  colour,
+  onOff,
+  select,
+  text,
+  type Choice,
+  type PanelRow,
+} from '@/components/designer/panel/rows'
 import ViewPreview from './ViewPreview.vue'
 
 const drawerEdges = buttons(
@@ -11,6 +20,17 @@ const drawerEdges = buttons(
   ['btt', '底部滑出'],
   ['', '无'],
 )
+
+const vertical: readonly Choice[] = [
+  ['flex-start', '开头'],
+  ['center', '中心'],
+  ['flex-end', '结尾'],
+]
+const horizontal: readonly Choice[] = [
+  ['flex-start', '左对齐'],
+  ['center', '居中对齐'],
+  ['flex-end', '右对齐'],
+]
 
 const rows: readonly PanelRow[] = [
   nameRow,
@@ -61,21 +81,14 @@ const rows: readonly PanelRow[] = [
   {
     label: '纵轴对齐方式',
     path: 'alignitems',
-    editor: select([
-      ['flex-start', '开头'],
-      ['center', '中心'],
-      ['flex-end', '结尾'],
-      ['stretch', '填充'],
-    ]),
+    editor: select([...vertical, ['stretch', '填充']]),
     when: on('flex'),
   },
   {
     label: '单元格内容水平对齐方式',
     path: 'justify',
     editor: select([
-      ['flex-start', '左对齐'],
-      ['center', '居中对齐'],
-      ['flex-end', '右对齐'],
+      ...horizontal,
       ['space-between', '两端对齐'],
       ['space-around', '空白围绕'],
       ['stretch', '填充'],
@@ -96,24 +109,41 @@ const rows: readonly PanelRow[] = [
   { label: '内边距-移动端', path: 'padding_mobile', editor: text() },
 ]
 
+const portalRows: readonly PanelRow[] = [
+  ...rowsAt(rows, 'name', 'width', 'height', 'bgcolor', 'borderradius'),
+  { label: '显示样式', path: 'viewstyle', editor: text(), placeholder: '如：border:1px solid #ccc' },
+  ...rowsAt(rows, 'display', 'flex'),
+  { label: '纵轴对齐方式', path: 'alignitems', editor: select(vertical), when: on('flex') },
+  {
+    label: '单元格内容水平对齐方式',
+    path: 'justify',
+    editor: select(horizontal),
+    when: on('flex'),
+  },
+  ...rowsAt(rows, 'flexdirection', 'margin', 'padding'),
+]
+
+const defaults = {
+  type: 'view',
+  title: '显示块',
+  icon: 'icon iconfont el-icon-c-scale-to-original',
+  visible: true,
+  align: 'middle',
+  display: 'block',
+  contentdisplay: 'block',
+  width: '100%',
+  height: '200px',
+  flex: false,
+  alignitems: 'center',
+  justify: 'center',
+  gutter: 0,
+  cols: [],
+}
+
 export const view = defineDesign({
   type: 'view',
-  defaults: {
-    type: 'view',
-    title: '显示块',
-    icon: 'icon iconfont el-icon-c-scale-to-original',
-    visible: true,
-    align: 'middle',
-    display: 'block',
-    contentdisplay: 'block',
-    width: '100%',
-    height: '200px',
-    flex: false,
-    alignitems: 'center',
-    justify: 'center',
-    gutter: 0,
-    cols: [],
-  },
+  defaults,
   preview: { frame: 'grid', component: ViewPreview },
-  rows: { form: rows },
+  variants: { portal: { defaults: { ...defaults, height: '600px' } } },
+  rows: { form: rows, portal: portalRows },
 })

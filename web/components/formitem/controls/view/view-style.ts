@@ -9,12 +9,14 @@ const growing = { flex: '1', display: 'flex', flexDirection: 'inherit' } as cons
 export function outerStyle(config: ControlDescriptor, isPhone: boolean): StyleValue {
   const { display, width, height, dockheight, mobilepos, padding, margin, padding_mobile, margin_mobile } =
     config
+  const ownHeight = textOf(mobilepos && isPhone ? dockheight : height)
   return [
     config.autoflex ? growing : {},
     {
       display: textOf(display),
       width: textOf(width),
-      height: textOf(mobilepos && isPhone ? dockheight : height),
+      height: ownHeight,
+      '--own-height': ownHeight || 'auto',
       padding: textOf(isPhone ? padding_mobile : padding),
       margin: textOf(isPhone ? margin_mobile : margin),
       background: themeColour(config.bgcolor),

@@ -1,5 +1,11 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { nameRow, titleRow } from '@/components/designer/panel/common-rows'
+import {
+  colourCollection,
+  fixedName,
+  nameRow,
+  rowsAt,
+  titleRow,
+} from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
 import {
   action,
@@ -15,6 +21,22 @@ import {
 import { openIconPage } from '@/components/designer/panel/icon-page'
 
 const isRemote = on('options.bremote')
+
+const entryRows: readonly PanelRow[] = [
+  { label: '显示项目', editor: action('图标查看', openIconPage), when: not(isRemote) },
+  {
+    path: 'options.options',
+    editor: list({
+      inputs: [
+        { path: 'icon', editor: text(), placeholder: '图标' },
+        { path: 'label', editor: text(), placeholder: '标题' },
+        { path: 'color', editor: colour() },
+      ],
+      add: { text: '添加项目', entry: () => ({ label: '标题', icon: '', color: 'skyblue' }) },
+    }),
+    when: not(isRemote),
+  },
+]
 
 const rows: readonly PanelRow[] = [
   nameRow,
@@ -32,53 +54,56 @@ const rows: readonly PanelRow[] = [
   { label: '显示文本字段名', path: 'options.labelfield', editor: text(), when: isRemote },
   { label: '显示图标字段名', path: 'options.iconfield', editor: text(), when: isRemote },
   { label: '显示颜色字段名', path: 'options.colorfield', editor: text(), when: isRemote },
-  {
-    label: '图标颜色集合',
-    path: 'colors',
-    editor: list({
-      inputs: [{ path: 'color', editor: colour() }],
-      add: { text: '添加颜色', entry: () => ({ color: '#cccccc' }) },
-    }),
-    note: '如果数据源未指定颜色，系统默认从颜色集合随机取色',
-    when: isRemote,
-  },
-  { label: '显示项目', editor: action('图标查看', openIconPage), when: not(isRemote) },
-  {
-    path: 'options.options',
-    editor: list({
-      inputs: [
-        { path: 'icon', editor: text(), placeholder: '图标' },
-        { path: 'label', editor: text(), placeholder: '标题' },
-        { path: 'color', editor: colour() },
-      ],
-      add: { text: '添加项目', entry: () => ({ label: '标题', icon: '', color: 'skyblue' }) },
-    }),
-    when: not(isRemote),
-  },
+  { ...colourCollection, when: isRemote },
+  ...entryRows,
+]
+
+/** The second form of the menu, in older designs, has fewer settings. */
+const secondRows: readonly PanelRow[] = [
+  fixedName,
+  titleRow,
+  ...rowsAt(rows, 'options.fontsize', 'options.span', 'options.itemwidth', 'options.itemheight'),
+  colourCollection,
+  ...rowsAt(
+    rows,
+    'options.bremote',
+    'options.datasource',
+    'options.labelfield',
+    'options.iconfield',
+    'options.colorfield',
+  ),
+  ...entryRows,
 ]
 
 const events: readonly EventRow[] = [
   { key: 'clickevent', label: '节点点击事件', title: '点击事件,参数:data' },
 ]
 
+const look = {
+  type: 'zolvaboxmenu',
+  title: '宫格导航',
+  icon: 'icon iconfont qelu-common-shouye-yulixiang',
+  name: '',
+}
+
+const options = { fontsize: 12, itemwidth: 80, itemheight: 80, span: 6 }
+
 export const zolvaboxmenu = defineDesign({
   type: 'zolvaboxmenu',
   defaults: {
-    type: 'zolvaboxmenu',
-    title: '宫格导航',
-    icon: 'icon iconfont qelu-common-shouye-yulixiang',
-    name: '',
+    ...look,
     visible: true,
-    options: {
-      fontsize: 12,
-      itemwidth: 80,
-      itemheight: 80,
-      span: 6,
-      radius: 50,
-      iconsize: '30px',
-      itemmargin: '',
-    },
+    options: { ...options, radius: 50, iconsize: '30px', itemmargin: '' },
   },
-  rows: { form: rows },
-  events: { form: events },
+  variants: { portal: { defaults: { ...look, display: '', options }, preview: { labelled: true } } },
+  rows: { form: rows, portal: rows.filter(({ path }) => path !== 'options.paddingtop') },
+  events: { form: events, portal: events },
+})
+
+/** No palette offers it. */
+export const zolvaboxmenu1 = defineDesign({
+  type: 'zolvaboxmenu1',
+  defaults: { ...look, type: 'zolvaboxmenu1', options },
+  preview: { labelled: true },
+  rows: { portal: secondRows },
 })

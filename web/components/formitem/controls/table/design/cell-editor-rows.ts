@@ -82,7 +82,7 @@ export const cellEditorRows: readonly PanelRow[] = [
   { label: '参照检查: ', path: setting('autocheck'), editor: onOff(), when: of('refer') },
   { label: '下拉式参照: ', path: setting('droprefer'), editor: onOff(), when: of('refer') },
   {
-    label: '下拉显示模板: ',
+    label: ' 下拉显示模板: ',
     path: setting('droptemplate'),
     editor: area(),
     placeholder: '如：名称:{{cname}} 编号:{{ccode}},必须通过 {{参照窗口字段名}} 来绑定字段',

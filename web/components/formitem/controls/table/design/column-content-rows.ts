@@ -1,8 +1,15 @@
 import { buttonKinds } from '@/components/designer/panel/common-rows'
 import { all, off, on } from '@/components/designer/panel/conditions'
-import { action, buttons, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import {
+  action,
+  buttons,
+  list,
+  onOff,
+  text,
+  type ListEditor,
+  type PanelRow,
+} from '@/components/designer/panel/rows'
 import { custom, kind, link } from './column-kinds'
-import { elementList } from './elements'
 import { codedField } from './fields'
 import { openedFormRows } from './opened-form-rows'
 import { openRowTemplate } from '@/components/designer/panel/row-template'
@@ -16,7 +23,7 @@ const templateButton = action(
 )
 
 /** What columns show that are more than a value: links, templates, buttons and other elements. */
-export const columnContentRows: readonly PanelRow[] = [
+export const columnContentRows = (elements: ListEditor): readonly PanelRow[] => [
   {
     label: '显示类型',
     path: 'csstype',
@@ -36,7 +43,7 @@ export const columnContentRows: readonly PanelRow[] = [
   { path: 'template', editor: templateButton, when: kind('expand') },
   { label: ' 模板显示:', path: 'istemplate', editor: onOff(), when: custom },
   { path: 'template', editor: templateButton, when: all(custom, on('istemplate')) },
-  { path: 'options.custom', editor: list(elementList), when: withElements },
+  { path: 'options.custom', editor: list(elements), when: withElements },
   { label: '内容盒子布局(移动) ', path: 'isflex', editor: onOff(), when: withElements },
   {
     label: '水平对齐方式 ',

@@ -6,6 +6,7 @@ import {
   onOff,
   own,
   text,
+  type ListEditor,
   type PanelRow,
 } from '@/components/designer/panel/rows'
 import { columnContentRows } from './column-content-rows'
@@ -78,15 +79,15 @@ const generalRows: readonly PanelRow[] = [
     path: 'cellcolorset',
     editor: codeArea(),
     placeholder: '示例:return {background:blue}',
-    note: "参数：row 行数据，column 字段名；返回样式对象，如 return {background:'blue',color:'#fff'}",
+    note: '参数:row,column，Json对象作为返回值,如 {backgroundColor:"#ccc",color:"#fff"} ',
     when: bound,
   },
   {
     label: ' 关联表达式 ',
     path: 'visibleformula',
     editor: codeArea(2),
-    placeholder: "示例:return this.form.data.ctype=='1'",
-    note: '返回 true 或 false 动态显示或隐藏该列，通过 this.form 读取窗体数据',
+    placeholder: "示例:return this.form.data.cmemo=='1'",
+    note: '可动态控制隐藏显示(返回true/false方式),通过this.form获取窗体数据,返回true/false；如 return this.form.data.cmemo=="1" ',
   },
 ]
 
@@ -115,10 +116,10 @@ const dataRows: readonly PanelRow[] = [
   { label: '禁止自定义隐藏: ', path: 'nothidden', editor: onOff(), when: bound },
 ]
 
-/** The settings of a grid column, as its dialog has them. Panels that offer fewer leave out rows by their paths. */
-export const columnRows: readonly PanelRow[] = [
+/** The settings of a grid column, as its dialog has them. */
+export const columnRows = (elements: ListEditor): readonly PanelRow[] => [
   ...generalRows,
   ...dataRows,
-  ...columnContentRows,
+  ...columnContentRows(elements),
   ...columnValueRows,
 ]

@@ -40,7 +40,11 @@ export const columnValueRows: readonly PanelRow[] = [
       ['number', '数字'],
       ['time', '时间'],
     ),
-    afterEdit: (column, panel) => panel.edit(column, 'align', column.viewtype === 'text' ? 'left' : 'right'),
+    afterEdit(column, panel) {
+      panel.edit(column, 'align', column.viewtype === 'text' ? 'left' : 'right')
+      // A date without any format shows as it is stored, with its time zone.
+      column.viewformatter ??= ''
+    },
     when: bound,
   },
   {
@@ -52,14 +56,14 @@ export const columnValueRows: readonly PanelRow[] = [
   },
   { label: '显示零值 ', path: 'zeroshow', editor: onOff(), when: all(bound, is('viewtype', 'number')) },
   {
-    label: '计算公式: ',
+    label: ' 计算公式: ',
     path: 'formula',
     editor: text(),
     placeholder: '例如 {iquan}*{iprice} 上下文用_this',
     when: all(bound, notEmptyText('field')),
   },
   {
-    label: '触发对象: ',
+    label: ' 触发对象: ',
     path: 'formulafields',
     editor: own(FormulaTriggers),
     when: all(bound, notEmptyText('field')),

@@ -3,7 +3,9 @@ import { reactive } from 'vue'
 import { createPanel } from '@/components/designer/panel/create-panel'
 import type { EntryDialog } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
+import { formColumns, portalColumns } from './column-dialogs'
 import { openTableColumnWin, refreshCols } from './columns'
+import { elementRows } from './element-rows'
 import { elementList } from './elements'
 
 /** A panel over a grid; `dialog` is the one that was opened last. */
@@ -13,19 +15,24 @@ function panelOver(cols: Target[], source: Target[] = []) {
     { type: 'vobody', sourcecode: 'lines', dscode: 'order', title: '', cols: source },
   ] as const
   const touch = vi.fn()
-  const { panel, dialogs } = createPanel({ config, datasource }, { touch })
+  const selection = { config, datasource }
+  const { panel, dialogs } = createPanel(selection, { touch })
   const dialog = () => {
     const last = dialogs.at(-1)
     if (last?.kind !== 'entry') throw new Error('No dialog is open')
     return { ...last.dialog, entry: reactive(last.dialog.entry), panel: last.panel }
   }
-  return { panel, config, touch, dialog }
+  return { panel, config, touch, dialog, selection }
 }
 
 const fields = (config: Target) => (config.cols as Target[]).map(({ field, label }) => field ?? label)
 
 test('a refresh follows the data set, keeps settings and other columns, and brings new fields hidden', () => {
-  const columns = [{ field: 'a' }, { field: 'b', width: 7 }, { coltype: 'formula', label: 'F' }]
+  const columns = [
+    { coltype: '', field: 'a' },
+    { field: 'b', width: 7 },
+    { coltype: 'formula', label: 'F' },
+  ]
   const { panel, config } = panelOver(columns, [
     { field: 'b', key: 1 },
     { field: 'c', key: 2 },
@@ -48,7 +55,7 @@ test('a column is edited as a copy, which takes its place only when it is kept',
     { key: 'k', field: 'a', parentlabel: 'P' },
     { field: 'b' },
   ])
-  openTableColumnWin(panel, 0)
+  openTableColumnWin(panel, formColumns, 0)
   const { entry, keep, panel: inside } = dialog()
   inside.edit(entry, 'coltype', 'index')
   inside.edit(entry, 'options.options.min', 3)
@@ -67,17 +74,29 @@ const faultOf = ({ fault, entry }: Pick<EntryDialog, 'fault' | 'entry'>, change:
 
 test('a column is kept only with what it needs to work', () => {
   const { panel, dialog } = panelOver([])
-  openTableColumnWin(panel)
+  openTableColumnWin(panel, formColumns)
   expect(faultOf(dialog(), { formulafields: ['a'], formula: '' })).toBe('关联计算公式未填写')
   expect(faultOf(dialog(), { coltype: 'link' })).toBe('虚拟按钮名称未填写')
   expect(faultOf(dialog(), { coltype: 'link', islink: true })).toBeUndefined()
+})
+
+test('portal pages keep a column as it was left, in its own table', () => {
+  const { panel, config, dialog, selection } = panelOver([{ key: 'k', field: 'a', parentlabel: 'P' }])
+  openTableColumnWin(panel, portalColumns, 0)
+  const { entry, fault, keep } = dialog()
+  Object.assign(entry, { coltype: 'link' })
+  expect(fault?.(entry)).toBeUndefined()
+  Object.assign(entry, { coltype: 'index' })
+  selection.config = { type: 'table', cols: [] }
+  keep?.(entry)
+  expect(config.cols).toMatchObject([{ key: 'k', coltype: 'index', parentlabel: 'P' }])
 })
 
 test('scripts tell the parts of custom columns apart: a name stands once, in the column at hand as well', () => {
   const stored = { key: 1, coltype: 'custom', options: { custom: [{ name: 'print' }] } }
   const { panel, dialog } = panelOver([stored])
   const column = reactive<Target>({ coltype: 'custom' })
-  const add = () => elementList.add?.run?.(column, panel)
+  const add = () => elementList(elementRows).add?.run?.(column, panel)
   add()
   expect(faultOf(dialog(), { name: 'print' })).toBe('名称有重复')
   expect(faultOf(dialog(), {})).toBeUndefined()

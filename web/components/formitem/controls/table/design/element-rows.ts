@@ -21,21 +21,23 @@ const button = kind('button')
 const progress = kind('proccess')
 const plainKind = not(kind('proccess', 'rate', 'icon'))
 
+export const elementKinds = [
+  ['button', '按钮'],
+  ['tag', '标签'],
+  ['link', '超链接'],
+  ['linkbutton', '超链接按钮'],
+  ['icon', '图标'],
+  ['proccess', '进度条'],
+  ['rate', '评分'],
+  ['image', '图片'],
+] as const
+
 /** What can be set of a part of a custom column. Scripts know it by its name, which holds from the first save on. */
 export const elementRows = (isNew: boolean): readonly PanelRow[] => [
   {
     label: '类型',
     path: 'type',
-    editor: select([
-      ['button', '按钮'],
-      ['tag', '标签'],
-      ['link', '超链接'],
-      ['linkbutton', '超链接按钮'],
-      ['icon', '图标'],
-      ['proccess', '进度条'],
-      ['rate', '评分'],
-      ['image', '图片'],
-    ]),
+    editor: select(elementKinds),
   },
   { label: '名称', path: 'name', editor: isNew ? text() : readOnly() },
   { label: '点击提示', path: 'clickwarn', editor: onOff(), when: button },

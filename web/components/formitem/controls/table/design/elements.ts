@@ -1,8 +1,7 @@
 import { isBlank } from '@common/blank'
 import { copyObject, textOf } from '@/lib/format/text'
 import type { Panel } from '@/components/designer/panel/panel'
-import type { ListEditor, Target } from '@/components/designer/panel/rows'
-import { elementRows } from './element-rows'
+import type { ListEditor, PanelRow, Target } from '@/components/designer/panel/rows'
 
 const partsOf = (column: Target) => ((column.options as Target | undefined)?.custom ?? []) as Target[]
 
@@ -21,22 +20,22 @@ function allParts(column: Target, { config }: Panel): Target[] {
 
 const dialog = { title: '自定义内容', width: '890px' }
 
-function openElement(element: Target, panel: Panel): void {
+function openElement(element: Target, rows: readonly PanelRow[], panel: Panel): void {
   panel.openEntry({
     ...dialog,
     entry: element,
-    rows: elementRows(false),
+    rows,
     fault: faultIn,
     // It has been edited in place.
     keep: () => undefined,
   })
 }
 
-function addElement(column: Target, panel: Panel): void {
+function addElement(column: Target, rows: readonly PanelRow[], panel: Panel): void {
   panel.openEntry({
     ...dialog,
     entry: { type: 'button', label: '按钮', csstype: 'primary', size: 'medium', name: 'button1' },
-    rows: elementRows(true),
+    rows,
     fault: (element) =>
       faultIn(element) ??
       (allParts(column, panel).some(({ name }) => name === element.name) ? '名称有重复' : undefined),
@@ -55,12 +54,12 @@ const isButton = ({ type }: Target) => type === 'button'
 const question = '确定要删除按钮吗'
 
 /** The parts of a custom column; those of buttons have a menu of further ones. */
-export const elementList: ListEditor = {
+export const elementList = (rows: (isNew: boolean) => readonly PanelRow[]): ListEditor => ({
   link: {
     text: ({ name }) => textOf(name) || '-',
-    open: (element, _index, panel) => openElement(element, panel),
+    open: (element, _index, panel) => openElement(element, rows(false), panel),
   },
-  add: { text: '添加新项', run: addElement },
+  add: { text: '添加新项', run: (column, panel) => addElement(column, rows(true), panel) },
   confirm: question,
   buttons: [
     {
@@ -81,4 +80,4 @@ export const elementList: ListEditor = {
       confirm: question,
     },
   },
-}
+})

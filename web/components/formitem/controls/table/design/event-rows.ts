@@ -1,5 +1,12 @@
 import type { EventRow } from '@/components/designer/panel/rows'
 
+/** For the buttons that portal pages and parts draw above a grid. */
+export const buttonEvent: EventRow = {
+  key: 'clickevent',
+  label: '按钮点击事件',
+  title: '按钮点击,参数 btnname',
+}
+
 /** The scripts that a grid can have; `zolvatable/events.ts` makes methods of them. */
 export const gridEventRows: readonly EventRow[] = [
   { key: 'valuechanged', label: '值变更事件', title: '值变更,参数:row,field,value' },

@@ -12,8 +12,12 @@ const choicesBy = (text: (field: string, label: string) => string) => (panel: Pa
 /** Fields by their titles, with the code behind them. */
 const codedFields = choicesBy((field, label) => `${label}[${field}]`)
 
+/** The other way round. */
+const slashedFields = choicesBy((field, label) => `${field}/${label}`)
+
 const titledFields = choicesBy((_field, label) => label)
 
 const isFree = { free: true, clearable: true }
 export const codedField = (): Editor => select((_target, panel) => codedFields(panel), isFree)
+export const slashedField = (): Editor => select((_target, panel) => slashedFields(panel), isFree)
 export const titledField = (): Editor => select((_target, panel) => titledFields(panel), isFree)

@@ -15,7 +15,8 @@ import {
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
-import { CardColumns, ColumnOrder } from './column-lists'
+import { cardColumns, columnOrder } from './column-lists'
+import type { ColumnDialog } from './columns'
 import { titledField } from './fields'
 import { cardExample, rowTemplate } from '@/components/designer/panel/row-template'
 import { toolbarButtonList } from './toolbar-buttons'
@@ -31,7 +32,7 @@ const isSummed = ({ cols }: Target) =>
   Array.isArray(cols) && (cols as Target[]).some(({ autosum }) => isOn(autosum))
 
 /** The settings of a grid. */
-export const gridRows: readonly PanelRow[] = [
+export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
   mobileHidden,
   { label: '禁止单元格点击自动选中', path: 'autoselect', editor: onOff() },
   { label: '背景色', path: 'bgcolor', editor: colour() },
@@ -134,10 +135,10 @@ export const gridRows: readonly PanelRow[] = [
   {
     label: '移动显示模板 ',
     path: 'cols',
-    editor: own(CardColumns),
+    editor: own(cardColumns(columns)),
     when: all(asTable, is('mobiletype', 'template')),
   },
-  { label: '显示列 ', path: 'cols', editor: own(ColumnOrder) },
+  { label: '显示列 ', path: 'cols', editor: own(columnOrder(columns)) },
 
   { label: '工具栏按钮', path: 'btns', editor: list(toolbarButtonList) },
   { label: '工具栏按钮类型', path: 'toolbartype', editor: buttons(...colourKinds, ['', '无']) },

@@ -47,6 +47,7 @@ function addTableButton(panel: Panel, stored?: Target): void {
 }
 
 export const toolbarButtonList: ListEditor = {
+  head: { handle: '操作', link: '字段' },
   link: {
     text: ({ btntitle }) => textOf(btntitle) || '-',
     open: (button, _index, panel) => addTableButton(panel, button),

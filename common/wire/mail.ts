@@ -1,0 +1,95 @@
+/** A received mail, as the inbox and the trash list it. */
+export interface ReceivedRow {
+  id: string
+  /** "1" = read. */
+  bread: string
+  cfrom: string
+  ctitle: string
+  ddate: string
+  /** The account that received it. */
+  cemail: string
+  /** In the trash only: whom the mail was written to. */
+  mailto?: string
+}
+
+export interface ReceivedMail {
+  id: string
+  cfrom: string
+  /** Joined by ",", as `ccc`. */
+  cto: string
+  ccc: string
+  ctitle: string
+  ccontent: string
+  ddate: string
+}
+
+export interface MailAttachment {
+  id: string
+  cfilename: string
+}
+
+/** A mail that somebody writes, or has sent. */
+export interface MailMessage {
+  mailfrom: string
+  /** Joined by ",", as `mailcc`: an address, or "[code]name" in internal mail. */
+  mailto: string
+  mailcc: string
+  title: string
+  content: string
+  id: string
+  /** "1" = to users of the platform, "0" = to outside addresses. */
+  innermail: string
+}
+
+export interface StoredMail extends MailMessage {
+  ddate: string
+  /** The account that the mail belongs to. */
+  email: string
+  /** Of the page that wrote it last. */
+  editkey?: string
+}
+
+type Flag = 'true' | 'false'
+
+export interface MailAccount {
+  /** Empty = not stored yet. */
+  id: string
+  opercode: string
+  email: string
+  defaccount: Flag
+  emailpwd: string
+  pop3: string
+  popssl: Flag
+  popport: number
+  smtp: string
+  smtpssl: Flag
+  smtpport: number
+  autodel: Flag
+}
+
+/** Stands in lists for a stored password. Sent back, it means that the password stays. */
+export const keptPassword = '••••••••'
+
+export interface MailSignature {
+  ctemplate: string
+  bactive: string
+  copercode: string
+}
+
+/**
+ * The result of a refusal: the mail under this key went out, or was written on in another window. What the page holds
+ * can become a mail of its own.
+ */
+export const wentOn = 'wentOn'
+
+/** What `sendmail` and `savemail` take. */
+export interface MailRequest {
+  /** A `MailMessage` as JSON text. */
+  data: string
+  /** "1" = the mail's `id` names the original of a copy, else "". */
+  savetype: '' | '1'
+  /** Made up by the page for each mail that it writes: a copy that is sent or saved again after a lost answer stays one mail. */
+  editkey: string
+  /** The `editkey` that the mail had when the page opened it. */
+  basekey: string
+}

@@ -1,0 +1,78 @@
+import { keptPassword, type MailAccount } from '../../common/wire/mail'
+import type { Db } from '../core/database'
+import { operation, record, refuse, required } from '../core/operation'
+import { accountsOf, flag, readAccount, type AccountRow } from './accounts'
+import { checkFetching } from './receive'
+import { serverAt } from './servers'
+
+const mostAccounts = 20
+
+const sentAccount = (account: AccountRow): MailAccount => ({
+  id: account.id,
+  opercode: account.owner,
+  email: account.email,
+  defaccount: flag(account.is_default),
+  emailpwd: keptPassword,
+  pop3: account.fetch_host,
+  popssl: flag(account.fetch_ssl),
+  popport: account.fetch_port,
+  smtp: account.send_host,
+  smtpssl: flag(account.send_ssl),
+  smtpport: account.send_port,
+  autodel: flag(account.autodel === 'true'),
+})
+
+const data = { fields: { data: record }, right: 'user' } as const
+
+export const accountOperations = [
+  operation('sysrun_getmailaccount', { right: 'user' }, (_, { db, user }) =>
+    accountsOf(db, user).map(sentAccount),
+  ),
+  operation('sysrun_savemailaccount', data, ({ data }, context) => {
+    saveAccount(readAccount(data, context), context.db)
+  }),
+  operation('sysrun_testmailaccount', data, async ({ data }, context) => {
+    const account = readAccount(data, context)
+    checkFetching(account)
+    await serverAt(account.fetch_host).testFetching(account, context)
+    await serverAt(account.send_host).testSending(account, context)
+  }),
+  operation(
+    'sysrun_deletemailaccount',
+    { fields: { mailid: required }, right: 'user' },
+    ({ mailid }, { db, user }) => {
+      db.run('delete from mail_accounts where id = ? and owner = ?', mailid, user.code)
+    },
+  ),
+]
+
+function saveAccount(account: AccountRow, db: Db): void {
+  const { id, owner, email } = account
+  db.transaction(() => {
+    const others = db.all<AccountRow>('select * from mail_accounts where owner = ? and id <> ?', owner, id)
+    if (others.some((other) => other.email.toLowerCase() === email.toLowerCase())) refuse('该邮箱账号已存在')
+    if (others.length >= mostAccounts) refuse(`邮箱账号最多 ${mostAccounts} 个`)
+    if (account.is_default) db.run('update mail_accounts set is_default = 0 where owner = ?', owner)
+    db.run(
+      `insert into mail_accounts (id, owner, email, is_default, password, fetch_host, fetch_ssl, fetch_port,
+         send_host, send_ssl, send_port, autodel)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+       on conflict (id) do update set email = excluded.email, is_default = excluded.is_default,
+         password = excluded.password, fetch_host = excluded.fetch_host, fetch_ssl = excluded.fetch_ssl,
+         fetch_port = excluded.fetch_port, send_host = excluded.send_host, send_ssl = excluded.send_ssl,
+         send_port = excluded.send_port, autodel = excluded.autodel`,
+      id,
+      owner,
+      email,
+      account.is_default,
+      account.password,
+      account.fetch_host,
+      account.fetch_ssl,
+      account.fetch_port,
+      account.send_host,
+      account.send_ssl,
+      account.send_port,
+      account.autodel,
+    )
+  })
+}

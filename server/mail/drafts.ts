@@ -1,0 +1,124 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { wentOn, type MailMessage } from '../../common/wire/mail'
+import { textOf } from '../core/call'
+import { refuse, type CallContext } from '../core/operation'
+import { findAccount } from './accounts'
+import { addFiles, copyFiles, deleteMails, dropFiles } from './attachments'
+import { checkRoom } from './quota'
+import { isSending } from './sending'
+import { claimKey, entryOf, knownMail, ownMail, writableMail, type MailRow } from './store'
+
+/** A mail as its page sends it. */
+export interface WrittenMail {
+  mail: MailMessage
+  /** The `id` names the mail that this one is a copy of. */
+  isCopy: boolean
+  /** Made up by the page: what comes twice under it is one mail. */
+  editkey: string
+  /** The `editkey` that the mail had when the page opened it. */
+  basekey: string
+}
+
+const longestLine = 100_000
+const longestTitle = 1000
+
+export function readMail(data: Record<string, unknown>): MailMessage {
+  const line = (name: string) => {
+    const text = textOf(data[name]).trim()
+    return text.length > longestLine ? refuse(`参数 ${name} 太长`) : text
+  }
+  const title = line('title').replace(/\s+/g, ' ')
+  return {
+    mailfrom: line('mailfrom'),
+    mailto: line('mailto'),
+    mailcc: line('mailcc'),
+    title: title.length > longestTitle ? refuse(`主题太长，最多 ${longestTitle} 个字符`) : title,
+    content: textOf(data.content),
+    id: line('id') || refuse('缺少参数 id'),
+    innermail: line('innermail') === '1' ? '1' : '0',
+  }
+}
+
+/** The key that a written mail has or gets. */
+export function keyOf({ mail, isCopy, editkey }: WrittenMail, { user }: CallContext): string {
+  if (!isCopy) return mail.id
+  if (!editkey) return randomUUID()
+  return createHash('sha256')
+    .update(JSON.stringify([user.code, mail.id, editkey]))
+    .digest('hex')
+    .slice(0, 32)
+}
+
+/** Stores a written mail among the drafts. A copy gets copies of the original's attachments, once. */
+export async function storeDraft(written: WrittenMail, key: string, context: CallContext): Promise<void> {
+  const { db, user, now } = context
+  const { mail, isCopy } = written
+  checkRoom(db, user.code)
+  if (isCopy) knownMail(db, user, mail.id)
+  const files = isCopy && !ownMail(db, user, key) ? await copyFiles(context, mail.id) : []
+  let areFiled = false
+  try {
+    db.transaction(() => {
+      // The same copy may have come in a second request meanwhile.
+      const isNew = !ownMail(db, user, key)
+      claimKey(db, user, key, now)
+      const stored = writableMail(db, user, key)
+      checkIsLatest(written, stored)
+      writeMail(written, stored, context)
+      if (isNew) addFiles(db, { id: key, owner: user.code }, files, now)
+      areFiled = isNew
+    })
+  } finally {
+    if (!areFiled) await dropFiles(context, files)
+  }
+}
+
+/** Another window may have written on since the page opened the mail. */
+function checkIsLatest({ editkey, basekey }: WrittenMail, stored: MailRow): void {
+  if (!editkey || !stored.editkey || [editkey, basekey].includes(stored.editkey)) return
+  refuse('这封草稿已在另一个窗口中修改。再次点击“发送”会作为新邮件发出', { result: wentOn })
+}
+
+function writeMail({ mail, editkey }: WrittenMail, stored: MailRow, { db, user, now }: CallContext): void {
+  const isInternal = mail.innermail === '1'
+  const account = isInternal ? undefined : findAccount(db, user, mail.mailfrom)
+  db.run(
+    `update mails set folder = 'draft', internal = ?, sender = ?, account = ?, recipients = ?, copies = ?,
+       title = ?, content = ?, time = ?, editkey = ?, delivered = ? where id = ?`,
+    Number(isInternal),
+    isInternal ? entryOf(user) : (account?.email ?? ''),
+    account?.email ?? '',
+    mail.mailto,
+    mail.mailcc,
+    mail.title,
+    mail.content,
+    now.toISOString(),
+    editkey,
+    // Whoever got the earlier text has not got this one.
+    mail.title === stored.title && wordsOf(mail.content) === wordsOf(stored.content)
+      ? stored.delivered
+      : '[]',
+    stored.id,
+  )
+}
+
+/** Editors write the same text in different ways. */
+const wordsOf = (html: string) => html.replace(/<[^<>]*>|&nbsp;|\s/g, '')
+
+/** What a page has uploaded for a mail that it never saved. */
+export async function dropAbandoned(context: CallContext): Promise<void> {
+  const { db, user, now } = context
+  const limit = new Date(now.getTime() - 7 * 86_400_000).toISOString()
+  const keys = db
+    .all<Pick<MailRow, 'id'>>(
+      "select id from mails where owner = ? and folder = '' and time < ?",
+      user.code,
+      limit,
+    )
+    .map(({ id }) => id)
+  if (keys.length) await deleteMails(context, keys, [''])
+}
+
+export function checkNotSending(key: string): void {
+  if (isSending(key)) refuse('邮件正在发送，请稍候')
+}

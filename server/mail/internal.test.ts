@@ -1,0 +1,118 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, it } from 'vitest'
+import { wentOn } from '../../common/wire/mail'
+import { startTestServer } from '../testing'
+import { mailUser } from './testing'
+
+const server = startTestServer()
+afterAll(() => server.stop())
+
+const [sunyue, lina, chenhai] = ['sunyue', 'lina', 'chenhai'].map((code) => mailUser(server, code)) as [
+  ReturnType<typeof mailUser>,
+  ReturnType<typeof mailUser>,
+  ReturnType<typeof mailUser>,
+]
+const newest = async (user: typeof lina) => (await user.list('myrec'))[0]?.id ?? ''
+const refused = { bsuc: false }
+
+it('brings a mail with its attachments to each recipient, who alone may read theirs', async () => {
+  const mail = sunyue.mail({ mailto: '[lina]李娜娜', mailcc: '[chenhai]陈海宁', mailfrom: '[admin]周明远' })
+  await sunyue.attach(mail.id, '报价.xlsx')
+  expect(await sunyue.write('sendmail', mail)).toMatchObject({ bsuc: true })
+
+  const key = await newest(lina)
+  const { result, result1 } = await lina.call('recmaildata', { mailid: key })
+  expect(result).toMatchObject({
+    cfrom: '[sunyue]孙悦',
+    cto: mail.mailto,
+    ccc: mail.mailcc,
+    ccontent: mail.content,
+  })
+  expect(await lina.list('myrec')).toMatchObject([
+    { id: key, bread: '1' },
+    ...(await lina.list('myrec')).slice(1),
+  ])
+  const attachment = result1[0]?.id ?? ''
+  expect((await lina.download(attachment)).body).toBe('报价.xlsx')
+  expect((await lina.download(attachment)).headers['content-disposition']).toMatch(/^attachment/)
+
+  // What one recipient does with theirs is nobody else's concern.
+  const others = await newest(chenhai)
+  expect((await chenhai.download(attachment)).statusCode).toBe(400)
+  expect(await chenhai.call('recmaildata', { mailid: key })).toMatchObject(refused)
+  expect(await chenhai.files(key)).toContain('没有')
+  expect(await chenhai.attach(key, 'x')).toMatchObject(refused)
+  await chenhai.call('delmail', { mailids: `${key},${others}` })
+  expect(await chenhai.list('mydel')).toMatchObject([{ id: others, mailto: mail.mailto }])
+  await chenhai.call('delmail1', { mailids: `${key},${others}` })
+  await sunyue.call('delmysent', { keys: mail.id })
+  expect(await lina.files(key)).toEqual(['报价.xlsx'])
+  expect((await lina.download(attachment)).body).toBe('报价.xlsx')
+  expect(readdirSync(join(server.folder, 'files/stored'))).toHaveLength(1)
+})
+
+it('sends a mail once, however often it is asked to', async () => {
+  const before = (await lina.list('myrec')).length
+  const mail = sunyue.mail({ mailto: '[lina]李娜娜' })
+  const replies = await Promise.all([1, 2, 3].map(() => sunyue.write('sendmail', mail)))
+  replies.push(await sunyue.write('sendmail', mail))
+  expect(replies.map(({ bsuc }) => bsuc)).toEqual([true, true, true, true])
+  const gone = { ...refused, result: wentOn }
+  expect(await sunyue.write('sendmail', { ...mail, title: '改过' })).toMatchObject(gone)
+  expect(await sunyue.write('savemail', mail)).toMatchObject(gone)
+  expect(await sunyue.attach(mail.id, 'x')).toMatchObject(refused)
+
+  const copy = { savetype: '1', editkey: 'opened-once' }
+  for (let time = 0; time < 2; time++) await sunyue.write('sendmail', mail, copy)
+  expect(await lina.list('myrec')).toHaveLength(before + 2)
+  expect(await sunyue.list('mysent')).toHaveLength(2)
+})
+
+it('keeps a copy apart from its original', async () => {
+  const original = await newest(lina)
+  const forward = lina.mail({ id: original, mailto: '[nobody]', title: 'Fw:报价' })
+  const { result: key } = await lina.write<string>('savemail', forward, { savetype: '1', editkey: 'a' })
+  await lina.attach(key, '补充.txt')
+  expect(await lina.files(key)).toEqual(['补充.txt'])
+  expect(await lina.files(original)).toEqual([])
+  // A mail that can't be sent stays what it was: a draft, with all that was written.
+  const [draft] = await lina.list('mydraft')
+  expect(await lina.write('sendmail', { ...forward, id: key })).toMatchObject({
+    msg: '找不到收件人 [nobody]',
+  })
+  expect(await lina.list('mydraft')).toMatchObject([{ id: draft?.id }])
+  expect(await chenhai.write('savemail', { ...forward, id: key })).toMatchObject(refused)
+})
+
+it('replaces no draft that another window has written on', async () => {
+  const draft = lina.mail({ title: '初稿' })
+  const save = (title: string, editkey: string, basekey = '') =>
+    lina.write('savemail', { ...draft, title }, { editkey, basekey })
+  await save('初稿', 'a')
+  expect(await save('改自另一窗口', 'b', 'a')).toMatchObject({ bsuc: true })
+  expect(await save('改自第一个窗口', 'a')).toMatchObject({ ...refused, result: wentOn })
+  expect(await save('再改', 'b', 'a')).toMatchObject({ bsuc: true })
+})
+
+it('does not pass another text for sent that comes while the mail is on its way', async () => {
+  const mail = sunyue.mail({ mailto: '[lina]李娜娜' })
+  await sunyue.attach(mail.id, '报价.xlsx')
+  const replies = await Promise.all(
+    ['报价', '改过'].map((title) => sunyue.write('sendmail', { ...mail, title })),
+  )
+  expect(replies.map(({ bsuc }) => bsuc).sort()).toEqual([false, true])
+  expect(replies.find(({ bsuc }) => !bsuc)?.result).toBe(wentOn)
+})
+
+it('loses nothing when a mailbox is full', async () => {
+  server.db.run(
+    `insert into mails (id, owner, folder, time) with recursive n (i) as
+       (select 1 union all select i + 1 from n where i < 10000) select 'full' || i, 'chenhai', 'inbox', '' from n`,
+  )
+  const mail = sunyue.mail({ mailto: '[lina]李娜娜,[chenhai]陈海宁' })
+  const before = (await lina.list('myrec')).length
+  expect(await sunyue.write('sendmail', mail)).toMatchObject({ msg: '邮件没有发送：陈海宁 的邮箱已满' })
+  expect(await lina.list('myrec')).toHaveLength(before)
+  expect(await sunyue.list('mydraft')).toMatchObject([{ id: mail.id }])
+})

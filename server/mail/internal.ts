@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import { refuse, type CallContext } from '../core/operation'
+import { eachInPieces } from '../core/pace'
+import { megabyte } from '../core/quota'
+import { addFiles, copyFiles, dropFiles } from './attachments'
+import { isFull, roomOf } from './quota'
+import { usersIn } from './recipients'
+import { addMail, type MailRow } from './store'
+
+/** Everybody gets the text once more, in one go. */
+const mostMegabytes = 100
+
+/** Brings a mail to users of the platform: to all of them or to nobody. Each gets a mail and files of their own. */
+export async function deliverInside(mail: MailRow, context: CallContext): Promise<void> {
+  const { db, now } = context
+  const named = [...usersIn(db, mail.recipients), ...usersIn(db, mail.copies)]
+  const people = [...new Map(named.map((person) => [person.code, person])).values()]
+  if (!people.length) refuse('请选择收件人')
+  if (Buffer.byteLength(mail.content) * people.length > mostMegabytes * megabyte)
+    refuse('正文中的图片太大，收件人太多，请把图片作为附件发送')
+  await eachInPieces(people, ({ code, name }) => {
+    if (isFull(roomOf(db, code))) refuse(`邮件没有发送：${name} 的邮箱已满`)
+  })
+
+  const deliveries: { id: string; owner: string; files: Awaited<ReturnType<typeof copyFiles>> }[] = []
+  try {
+    for (const { code } of people) {
+      deliveries.push({ id: randomUUID(), owner: code, files: await copyFiles(context, mail.id) })
+    }
+    db.transaction(() => {
+      for (const { id, owner, files } of deliveries) {
+        const { internal, sender, recipients, copies, title, content } = mail
+        addMail(db, {
+          id,
+          owner,
+          folder: 'inbox',
+          time: now.toISOString(),
+          ...{ internal, sender, recipients, copies, title, content },
+        })
+        addFiles(db, { id, owner }, files, now)
+      }
+      markSent(mail, context)
+    })
+  } catch (error) {
+    for (const { files } of deliveries) await dropFiles(context, files)
+    throw error
+  }
+}
+
+export function markSent({ id }: MailRow, { db, now }: CallContext): void {
+  db.run("update mails set folder = 'sent', sending = '', time = ? where id = ?", now.toISOString(), id)
+}

@@ -1,0 +1,125 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
+import { MailParser, type AddressObject, type AttachmentStream, type MessageText } from 'mailparser'
+
+export interface ParsedFile {
+  /** Where its content lies, as a received file. */
+  received: string
+  name: string
+}
+
+export interface ParsedMail {
+  sender: string
+  senderName: string
+  recipients: string[]
+  copies: string[]
+  title: string
+  /** HTML, also of a mail that came as plain text. */
+  content: string
+  files: ParsedFile[]
+}
+
+/** In characters. What is longer stays in the original mail. */
+const longestContent = 30_000_000
+
+interface Part extends ParsedFile {
+  stream: AttachmentStream
+}
+
+const pieceSize = 64 * 1024
+
+/**
+ * Reads a mail as it travels, and writes its attachments into the folder. This runs in a process of its own, so it may
+ * wait for the disk, which is a good deal faster.
+ */
+export async function parseMail(source: Uint8Array, folder: string): Promise<ParsedMail> {
+  const parser = new MailParser({ checksumAlgo: false, skipHtmlToText: true })
+  // What breaks off in the middle of an attachment would leave it waiting for the rest.
+  const failure = new Promise<never>((_, fail) => parser.once('error', fail))
+  failure.catch(() => undefined)
+  const parts: Part[] = []
+  let text: MessageText | undefined
+  try {
+    Readable.from(piecesOf(source)).pipe(parser)
+    for await (const part of parser as AsyncIterable<AttachmentStream | MessageText>) {
+      if (part.type === 'text') text = part
+      else {
+        const received = join(folder, randomUUID())
+        parts.push({ stream: part, received, name: part.filename ?? '' })
+        writeFileSync(received, await Promise.race([buffer(part.content), failure]))
+        part.release?.()
+      }
+    }
+    const { content, shown } = await withPictures(parser, readable(text?.textAsHtml ?? ''), parts)
+    if (content.length > longestContent) throw new Error('The text is too long')
+    drop(shown)
+    const [sender] = addressesOf(parser.from)
+    return {
+      sender: sender?.address ?? '',
+      senderName: sender?.name ?? '',
+      recipients: addressesOf(parser.to).map(({ address }) => address),
+      copies: addressesOf(parser.cc).map(({ address }) => address),
+      title: parser.subject ?? '',
+      content,
+      files: parts
+        .filter((part) => !shown.includes(part))
+        .map(({ received, name, stream }) => ({ received, name: name || nameFor(stream) })),
+    }
+  } catch (error) {
+    drop(parts)
+    throw error
+  }
+}
+
+function* piecesOf(bytes: Uint8Array): Generator<Uint8Array> {
+  for (let at = 0; at < bytes.length; at += pieceSize) yield bytes.subarray(at, at + pieceSize)
+}
+
+function drop(files: readonly ParsedFile[]): void {
+  for (const { received } of files) rmSync(received, { force: true })
+}
+
+/** The parser writes every sign but the plainest as a reference. Those that mean something in HTML stay so. */
+const readable = (html: string) =>
+  html.replace(/&#x([0-9A-F]+);/g, (reference, code: string) => {
+    const sign = parseInt(code, 16)
+    return sign > 0xa0 ? String.fromCodePoint(sign) : reference
+  })
+
+/** Puts pictures that the text refers to into it. Those that it then shows are no attachments any more. */
+async function withPictures(parser: MailParser, plain: string, parts: Part[]) {
+  if (!parser.html) return { content: plain, shown: [] }
+  const used: Part[] = []
+  const content = await new Promise<string>((done, failed) => {
+    parser.updateImageLinks(
+      (stream, answer) => {
+        const part = parts.find((each) => each.stream === stream)
+        if (!part) return answer(null)
+        used.push(part)
+        answer(null, `data:${stream.contentType};base64,${readFileSync(part.received, 'base64')}`)
+      },
+      (error, html) => (error ? failed(error) : done(html || plain)),
+    )
+  })
+  // There is a limit to how much is put into a text.
+  const shown = used.filter(({ stream }) => stream.related && !content.includes(`cid:${stream.cid ?? ''}`))
+  return { content, shown }
+}
+
+function addressesOf(header: AddressObject | AddressObject[] | undefined) {
+  return [header ?? []]
+    .flat()
+    .flatMap(({ value }) => value)
+    .flatMap((entry) => entry.group ?? [entry])
+    .flatMap(({ address, name }) => (address ? [{ address, name }] : []))
+}
+
+/** A mail that is forwarded as an attachment often has no name. */
+function nameFor({ contentType }: AttachmentStream): string {
+  if (contentType === 'message/rfc822') return '邮件.eml'
+  const [, extension = ''] = /^\w+\/(\w{1,5})$/.exec(contentType) ?? []
+  return extension ? `附件.${extension}` : '附件'
+}

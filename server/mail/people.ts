@@ -1,0 +1,45 @@
+import { operation } from '../core/operation'
+import { accountsOf } from './accounts'
+import { addressesIn } from './recipients'
+
+interface Contact {
+  email: string
+  name: string
+}
+
+/** Whom a mail can go to, and from which address. */
+export const peopleOperations = [
+  operation('myaccount', { right: 'user' }, (_, { db, user }) =>
+    accountsOf(db, user).map(({ email, is_default }) => ({ email, defaccount: String(Boolean(is_default)) })),
+  ),
+
+  operation('person', { right: 'user' }, (_, { db }) =>
+    db
+      .all<{ code: string; name: string }>('select code, name from people order by code')
+      // Recipients are joined by ",".
+      .map(({ code, name }) => ({ code, name: name.replaceAll(',', ' ') })),
+  ),
+
+  // Colleagues, and everybody with whom the user has exchanged mails.
+  operation('mycontact', { right: 'user' }, (_, { db, user }) => {
+    const colleagues = db.all<Contact>("select email, name from people where email <> '' order by code")
+    const senders = db.all<Contact>(
+      `select sender as email, max(sender_name) as name from mails
+       where owner = ? and folder = 'inbox' and internal = 0 and sender <> '' group by sender order by sender`,
+      user.code,
+    )
+    const recipients = db
+      .all<{ addresses: string }>(
+        `select distinct recipients || ',' || copies as addresses from mails
+         where owner = ? and folder = 'sent' and internal = 0`,
+        user.code,
+      )
+      .flatMap(({ addresses }) => addressesIn(addresses).map((email): Contact => ({ email, name: '' })))
+    const contacts = new Map<string, Contact>()
+    for (const { email, name } of [...senders, ...recipients, ...colleagues]) {
+      const known = contacts.get(email.toLowerCase())
+      contacts.set(email.toLowerCase(), { email, name: known?.name || name })
+    }
+    return [...contacts.values()]
+  }),
+]

@@ -1,0 +1,59 @@
+import { wentOn } from '../../common/wire/mail'
+import type { Db } from '../core/database'
+import { refuse, type User } from '../core/operation'
+
+export type Folder = 'draft' | 'sent' | 'inbox' | 'trash'
+
+export interface MailRow {
+  id: string
+  owner: string
+  folder: Folder | ''
+  internal: number
+  sender: string
+  sender_name: string
+  recipients: string
+  copies: string
+  title: string
+  account: string
+  time: string
+  read: number
+  sending: string
+  delivered: string
+  editkey: string
+  content: string
+}
+
+/** The caller's own mail, whatever key they name. */
+export function ownMail(db: Db, { code }: User, key: string): MailRow | undefined {
+  return db.one<MailRow>('select * from mails where id = ? and owner = ?', key, code)
+}
+
+export const knownMail = (db: Db, user: User, key: string): MailRow =>
+  ownMail(db, user, key) ?? refuse('邮件不存在或已被删除')
+
+/** A key is made up by the page that writes the mail. It belongs to whoever first saves or files under it. */
+export function claimKey(db: Db, { code }: User, key: string, now: Date): void {
+  db.run('insert or ignore into mails (id, owner, time) values (?, ?, ?)', key, code, now.toISOString())
+}
+
+/** The mail under a key, if it may still be written. */
+export function writableMail(db: Db, user: User, key: string): MailRow {
+  const mail = knownMail(db, user, key)
+  if (mail.folder === 'sent') refuse('这封邮件已经发送，不能再修改', { result: wentOn })
+  if (mail.folder === 'inbox' || mail.folder === 'trash') refuse('收到的邮件不能修改')
+  return mail
+}
+
+export type NewMail = Pick<MailRow, 'id' | 'owner' | 'folder' | 'time'> & Partial<MailRow>
+
+export function addMail(db: Db, mail: NewMail): void {
+  const columns = Object.entries(mail)
+  db.run(
+    `insert into mails (${columns.map(([name]) => name).join(', ')}) values (${columns.map(() => '?').join(', ')})`,
+    ...columns.map(([, value]) => value),
+  )
+}
+
+/** How a user of the platform stands among recipients, which are joined by ",". */
+export const entryOf = ({ code, name }: Pick<User, 'code' | 'name'>): string =>
+  `[${code}]${name.replaceAll(',', ' ')}`

@@ -1,0 +1,80 @@
+import { wentOn, type MailSignature } from '../../common/wire/mail'
+import { textOf } from '../core/call'
+import { operation, record, refuse, reply, text, type CallContext, type ValuesOf } from '../core/operation'
+import { megabyte } from '../core/quota'
+import { checkNotSending, dropAbandoned, keyOf, readMail, storeDraft, type WrittenMail } from './drafts'
+import { deliverInside } from './internal'
+import { deliverOutside } from './outside'
+import { isSending, onceAtATime } from './sending'
+import { knownMail, ownMail, type MailRow } from './store'
+
+const written = { data: record, savetype: text, editkey: text, basekey: text }
+
+/** Pictures stand in the text. */
+const ofMail = { fields: written, right: 'user', bodyLimit: 40 * megabyte } as const
+
+const readWritten = ({ data, savetype, ...keys }: ValuesOf<typeof written>): WrittenMail => ({
+  mail: readMail(data),
+  isCopy: savetype === '1',
+  ...keys,
+})
+
+export const writingOperations = [
+  operation('savemail', ofMail, async (values, context) => {
+    const sent = readWritten(values)
+    const key = keyOf(sent, context)
+    checkNotSending(key)
+    await dropAbandoned(context)
+    await storeDraft(sent, key, context)
+    return sent.isCopy ? key : reply({})
+  }),
+
+  operation('sendmail', ofMail, async (values, context) => {
+    const sent = readWritten(values)
+    const key = keyOf(sent, context)
+    const own = ownMail(context.db, context.user, key)
+    if (own?.folder === 'sent') return checkIsSame(own, sent)
+    const isRepeat = isSending(key)
+    if (isRepeat) knownMail(context.db, context.user, key)
+    await onceAtATime(key, () => send(sent, key, context))
+    return isRepeat ? checkIsSame(knownMail(context.db, context.user, key), sent) : reply({})
+  }),
+
+  operation('gettmp', { right: 'user' }, (_, { db, user }) =>
+    db.one<Omit<MailSignature, 'copercode'>>(
+      'select content as ctemplate, active as bactive from mail_signatures where person = ?',
+      user.code,
+    ),
+  ),
+  operation(
+    'savetmp',
+    { fields: { data: record }, right: 'user', bodyLimit: 10 * megabyte },
+    ({ data }, { db, user }) => {
+      db.run(
+        'insert or replace into mail_signatures (person, active, content) values (?, ?, ?)',
+        user.code,
+        textOf(data.bactive) === '0' ? '0' : '1',
+        textOf(data.ctemplate),
+      )
+    },
+  ),
+]
+
+/** The page that got no answer sends its mail again. */
+function checkIsSame(stored: MailRow, { mail }: WrittenMail) {
+  const isSame =
+    stored.recipients === mail.mailto &&
+    stored.copies === mail.mailcc &&
+    stored.title === mail.title &&
+    stored.content === mail.content
+  if (isSame) return reply({})
+  return refuse('这封邮件先前已经发送成功，之后的修改没有发送。再次点击“发送”会作为新邮件发出', {
+    result: wentOn,
+  })
+}
+
+async function send(written: WrittenMail, key: string, context: CallContext): Promise<void> {
+  await storeDraft(written, key, context)
+  const mail = knownMail(context.db, context.user, key)
+  await (mail.internal ? deliverInside(mail, context) : deliverOutside(mail, context))
+}

@@ -1,0 +1,20 @@
+import type { ControlDescriptor } from '@common/design'
+
+/** What the tool box of one designer offers. */
+export interface Palette {
+  groups: readonly PaletteGroup[]
+  /** The search tells capitals from small letters. */
+  mindsCapitals?: boolean
+}
+
+export interface PaletteGroup {
+  title: string
+  /** What stands there, or asks the server for it. Nobody writes into these: a drop takes a copy. */
+  entries: readonly ControlDescriptor[] | (() => Promise<ControlDescriptor[]>)
+  /** "false": shown whatever is searched for. */
+  isSearched?: false
+  /** Two to a line, for titles of any length. */
+  isWide?: boolean
+  /** The address of an entry's picture, which it has in place of an icon. Such entries have a line each. */
+  pictureOf?(entry: ControlDescriptor): string
+}

@@ -1,0 +1,126 @@
+import { is, not, on } from '../conditions'
+import { buttons, colour, dataSet, number, onOff, text, type Choice, type PanelRow } from '../rows'
+import { fixedName } from '../common-rows'
+
+/** Rows of all charts, and those that several kinds share. Portal pages and big screens have the same. */
+
+const hasTitle = on('options.title.show')
+
+const titleRows: readonly PanelRow[] = [
+  { label: '显示标题', path: 'options.title.show', editor: onOff() },
+  { label: '标题', path: 'options.title.text', editor: text(), when: hasTitle },
+  { label: '副标题', path: 'options.title.subtext', editor: text(), when: hasTitle },
+  {
+    label: '标题位置',
+    path: 'options.title.left',
+    editor: buttons(['left', '居左'], ['center', '居中'], ['right', '居右']),
+    when: hasTitle,
+  },
+  { label: '标题颜色', path: 'options.title.color', editor: colour(), when: hasTitle },
+  { label: '标题字体大小', path: 'options.title.fontsize', editor: number(), when: hasTitle },
+  { label: '副标题颜色', path: 'options.title.subcolor', editor: colour(), when: hasTitle },
+  { label: '副标题字体大小', path: 'options.title.subfontsize', editor: number(), when: hasTitle },
+]
+
+/** They stand above those of the chart's kind. */
+export const chartRows: readonly PanelRow[] = [
+  fixedName,
+  { label: '高度', path: 'options.height', editor: number() },
+  { label: '画布上边距', path: 'options.gridtop', editor: number() },
+  { label: '画布左边距', path: 'options.gridleft', editor: number() },
+  { label: '画布右边距', path: 'options.gridright', editor: number() },
+  { label: '画布下边距', path: 'options.gridbottom', editor: number() },
+  ...titleRows,
+  { label: '数据源', path: 'options.datasource', editor: dataSet() },
+  {
+    label: '横坐标字段',
+    path: 'options.xfield',
+    editor: text(),
+    when: not(is('type', 'chart-gauge', 'chart-scatter', 'chart-sunburst', 'chart-tree')),
+  },
+]
+
+export const valueField: PanelRow = { label: '值字段', path: 'options.yfield', editor: text() }
+
+const hasLegend = on('options.legend.show')
+
+export const legendShown: PanelRow = { label: '显示图例', path: 'options.legend.show', editor: onOff() }
+export const legendLayout: PanelRow = {
+  label: '图例布局',
+  path: 'options.legend.orient',
+  editor: buttons(['horizontal', '横向'], ['vertical', '纵向']),
+  when: hasLegend,
+}
+export const legendPlace: readonly PanelRow[] = [
+  { label: '图例左边距', path: 'options.legend.left', editor: number(), when: hasLegend },
+  { label: '图例上边距', path: 'options.legend.top', editor: number(), when: hasLegend },
+]
+export const legendFont: readonly PanelRow[] = [
+  { label: '例字体颜色', path: 'options.legend.color', editor: colour(), when: hasLegend },
+  { label: '例字体大小', path: 'options.legend.fontsize', editor: number(), when: hasLegend },
+]
+
+export const hasLabels = on('options.series.label.show')
+
+/** The labels of slices, stages, bars and bubbles. */
+export const labelShown: PanelRow = {
+  label: '显示系列文本',
+  path: 'options.series.label.show',
+  editor: onOff(),
+}
+
+const sides: readonly Choice[] = [
+  ['outside', '外侧'],
+  ['inside', '内测'],
+]
+export const labelPlace = (...more: Choice[]): PanelRow => ({
+  label: '系列文本位置',
+  path: 'options.series.label.position',
+  editor: buttons(...sides, ...more),
+  when: hasLabels,
+})
+
+export const hasRaisedLabel = on('options.series.emphasis.label.show')
+
+/** The label under the pointer. */
+export const raisedLabelShown: PanelRow = {
+  label: '显示高亮系列文本',
+  path: 'options.series.emphasis.label.show',
+  editor: onOff(),
+}
+export const raisedLabelFont: readonly PanelRow[] = [
+  {
+    label: '高亮文本字体大小',
+    path: 'options.series.emphasis.label.fontSize',
+    editor: number(),
+    when: hasRaisedLabel,
+  },
+  {
+    label: '显示高亮系列字体类型',
+    path: 'options.series.emphasis.label.fontWeight',
+    editor: buttons(['normal', '正常'], ['bold', '加粗']),
+    when: hasRaisedLabel,
+  },
+]
+
+/** The colours of slices and stages, as one text. */
+export const colourList = (label: string): PanelRow => ({
+  label,
+  path: 'options.color',
+  editor: text(),
+  note: '填写颜色值，多个用逗号分开,比如: #cccccc,#f1f1f1,#e2f1f1',
+})
+
+/** Of the axis below the chart. */
+export const axisTitle: PanelRow = { label: 'X轴名称', path: 'options.xtitle', editor: text() }
+export const axisLineColour: PanelRow = {
+  label: 'X轴线颜色',
+  path: 'options.axislinecolor',
+  editor: colour(),
+}
+export const axisLineWidth: PanelRow = { label: 'X轴宽度', path: 'options.axislinewidth', editor: number() }
+export const axisTextAngle: PanelRow = {
+  label: 'x轴文本旋转角度(0-180)',
+  path: 'options.rotate',
+  editor: number(),
+}

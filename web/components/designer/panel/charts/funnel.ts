@@ -1,0 +1,33 @@
+import { buttons, number, text, type PanelRow } from '../rows'
+import {
+  colourList,
+  hasLabels,
+  labelPlace,
+  labelShown,
+  legendPlace,
+  legendShown,
+  raisedLabelFont,
+  raisedLabelShown,
+  valueField,
+} from './common'
+
+export const funnelRows: readonly PanelRow[] = [
+  valueField,
+  { label: '图形左边距', path: 'options.series.left', editor: number() },
+  { label: '图形上边距', path: 'options.series.top', editor: number() },
+  { label: '图形宽度', path: 'options.series.width', editor: text() },
+  legendShown,
+  ...legendPlace,
+  { label: '层级间距', path: 'options.series.gap', editor: number() },
+  labelShown,
+  labelPlace(),
+  { label: '显示格式', path: 'options.series.label.formatter', editor: text(), when: hasLabels },
+  {
+    label: '排序方式',
+    path: 'options.series.sort',
+    editor: buttons(['ascending', '正序'], ['descending', '倒序']),
+  },
+  raisedLabelShown,
+  ...raisedLabelFont,
+  colourList('颜色区间'),
+]

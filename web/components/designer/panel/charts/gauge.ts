@@ -1,0 +1,33 @@
+import { colour, list, number, text, type PanelRow } from '../rows'
+import { valueField } from './common'
+
+export const gaugeRows: readonly PanelRow[] = [
+  { label: '指标名称', path: 'options.seriesname', editor: text() },
+  valueField,
+  { label: '值显示格式', path: 'options.formater', editor: text(), placeholder: '例如{value}%' },
+  {
+    label: '鼠标悬浮显示格式',
+    path: 'options.mouseformater',
+    editor: text(),
+    placeholder: '默认{b} : {c}',
+  },
+  { label: '起始角度', path: 'options.startangle', editor: number() },
+  { label: '终止角度', path: 'options.endangle', editor: number() },
+  { label: '最小值', path: 'options.min', editor: number() },
+  { label: '最大值', path: 'options.max', editor: number() },
+  { label: '最小值字段', path: 'options.minfield', editor: text() },
+  { label: '最大值字段', path: 'options.maxfield', editor: text() },
+  { label: '圆环厚度', path: 'options.circlewidth', editor: number() },
+  {
+    label: '区间颜色',
+    path: 'options.rangecolor',
+    note: '值：0-1之间，代表不同阶梯，颜色自选',
+    editor: list({
+      inputs: [
+        { path: 'range', editor: number(), placeholder: '最大值1' },
+        { path: 'color', editor: colour() },
+      ],
+      add: { text: '添加', entry: () => ({ color: '', range: 0 }) },
+    }),
+  },
+]

@@ -1,0 +1,127 @@
+import { copyObject, textOf } from '@/lib/format/text'
+import { is, not, off, valueAt } from '../conditions'
+import type { Panel } from '../panel'
+import {
+  buttons,
+  buttonsOf,
+  colour,
+  list,
+  number,
+  onOff,
+  text,
+  type Editor,
+  type PanelRow,
+  type Target,
+} from '../rows'
+
+/** Value axes and series of a bar chart, each edited in a dialog. */
+
+export const barShape = (group = ''): PanelRow[] => [
+  { label: '条形宽度', path: `${group}barwidth`, editor: number() },
+  { label: '条形弧度', path: `${group}barborderradius`, editor: number() },
+]
+
+export const marksAndFigures = (group = ''): PanelRow[] => {
+  const hasFigures = off(`${group}notshowvalue`)
+  return [
+    { label: '标记最大值', path: `${group}showmax`, editor: onOff() },
+    { label: '标记最小值', path: `${group}showmin`, editor: onOff() },
+    { label: '标记平均值', path: `${group}showavg`, editor: onOff() },
+    { label: '不显示值', path: `${group}notshowvalue`, editor: onOff() },
+    { label: '字体大小', path: `${group}fontsize`, editor: number(), when: hasFigures },
+    {
+      label: '字体粗细',
+      path: `${group}fontweight`,
+      editor: number(),
+      placeholder: '如100、400、600',
+      when: hasFigures,
+    },
+  ]
+}
+
+const axisRows: readonly PanelRow[] = [
+  { label: '名称', path: 'name', editor: text() },
+  { label: '最大值', path: 'max', editor: number() },
+  { label: '最小值', path: 'min', editor: number() },
+  { label: '显示位置', path: 'position', editor: buttons('left', 'right') },
+  { label: '坐标轴颜色', path: 'seriescolor', editor: colour() },
+]
+
+const isArea = is('charttype', 'area')
+
+const seriesRows = (chart: Target): readonly PanelRow[] => [
+  { label: '名称', path: 'title', editor: text() },
+  { label: '字段名', path: 'field', editor: text() },
+  { label: '小数位数', path: 'digital', editor: number() },
+  {
+    label: '图形类型',
+    path: 'charttype',
+    editor: buttons(['line', '折线图'], ['area', '区域图'], ['bar', '条形图']),
+  },
+  { label: '图形颜色', path: 'linecolor', editor: colour(), when: not(isArea) },
+  { label: '起始颜色', path: 'fromcolor', editor: colour(), when: isArea },
+  { label: '终止颜色', path: 'tocolor', editor: colour(), when: isArea },
+  ...barShape(),
+  {
+    label: '对应系列',
+    path: 'seriesname',
+    editor: buttonsOf(() => entriesOf(chart, 'options.yaxis').map(({ name }) => textOf(name))),
+  },
+  ...marksAndFigures(),
+]
+
+interface DialogList {
+  path: string
+  /** The dialog's. */
+  title: string
+  /** The setting that the entries are shown by. */
+  shown: string
+  add: string
+  fresh: Target
+  rows(chart: Target): readonly PanelRow[]
+}
+
+const entriesOf = (chart: Target, path: string) => (valueAt(chart, path) ?? []) as Target[]
+
+function listWithDialog({ path, title, shown, add, fresh, rows }: DialogList): Editor {
+  /** Without an entry it makes a new one. */
+  function open(chart: Target, panel: Panel, entry?: Target): void {
+    panel.openEntry({
+      title,
+      width: '600px',
+      entry: copyObject(entry ?? fresh),
+      isCopy: true,
+      rows: rows(chart),
+      keep(edited) {
+        if (entry) Object.assign(entry, edited)
+        else panel.edit(chart, path, [...entriesOf(chart, path), copyObject(edited)])
+      },
+    })
+  }
+  return list({
+    link: {
+      text: (entry) => textOf(entry[shown]),
+      open: (entry, _index, panel) => open(panel.config, panel, entry),
+    },
+    add: { text: add, run: open },
+    fixed: true,
+  })
+}
+
+export const axisList = listWithDialog({
+  path: 'options.yaxis',
+  title: '系列定义',
+  shown: 'name',
+  add: '添加序列',
+  fresh: { name: '', min: 0, max: 0, position: 'left', fontcolor: '' },
+  rows: () => axisRows,
+})
+
+export const seriesList = listWithDialog({
+  path: 'options.seriesvalue',
+  title: '线条定义',
+  shown: 'field',
+  add: '添加图形',
+  fresh: { charttype: 'bar', field: '' },
+  rows: seriesRows,
+})

@@ -1,0 +1,7 @@
+import { withMembers } from '../../variant'
+import { date } from '.'
+
+/** The default that the designer of a page picks is no day to come. */
+export const portalDate = withMembers(date, (item) => ({
+  forbidsDay: (day: Date) => Boolean(item.bdev) && day.getTime() > Date.now(),
+}))

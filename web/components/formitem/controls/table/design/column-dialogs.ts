@@ -1,0 +1,56 @@
+import { isBlank } from '@common/blank'
+import { cellEditorOptions } from '@common/control-options'
+import { isOn } from '@common/design'
+import type { Target } from '@/components/designer/panel/rows'
+import { copyObject } from '@/lib/format/text'
+import { columnRows } from './column-rows'
+import type { ColumnDialog } from './columns'
+import { elementRows } from './element-rows'
+import { elementList } from './elements'
+import { portalElementRows } from './portal-element-rows'
+
+/** What the column and its editor have in common. */
+const commonOptions: Target = copyObject(cellEditorOptions)
+for (const name of ['csstype', 'options']) delete commonOptions[name]
+
+const newSettings = { ...commonOptions, options: [] }
+
+const newColumn = {
+  label: '',
+  width: 100,
+  fixed: '',
+  showoverflow: false,
+  coltype: '',
+  columnkey: '',
+  prop: '',
+  renderheader: '',
+  sortable: false,
+  resizable: true,
+  formatter: '',
+  align: 'center',
+  headeralign: 'center',
+  visible: true,
+  options: { ...commonOptions, options: newSettings },
+}
+
+export const formColumns: ColumnDialog = {
+  rows: columnRows(elementList(elementRows)),
+  added: newColumn,
+  settings: cellEditorOptions,
+  fault({ formula, formulafields, coltype, islink, linkbtnname }) {
+    if (Array.isArray(formulafields) && formulafields.length && isBlank(formula)) return '关联计算公式未填写'
+    const isUnnamed = coltype === 'link' && !isOn(islink) && isBlank(linkbtnname)
+    return isUnnamed ? '虚拟按钮名称未填写' : undefined
+  },
+  tidy(column) {
+    // Only columns with data stand below a common header.
+    if (column.coltype && column.coltype !== 'link') column.parentlabel = ''
+  },
+}
+
+/** Portal pages and parts store a column as it was left. */
+export const portalColumns: ColumnDialog = {
+  rows: columnRows(elementList(portalElementRows)),
+  added: { ...newColumn, curtabledatasource: {} },
+  settings: newSettings,
+}

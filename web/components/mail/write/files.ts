@@ -1,0 +1,80 @@
+import { watch } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import { pictureTypes } from '@/kit/richtext/mail-settings'
+import type { Host, HostFeature } from '@/components/host'
+import type { Upload } from '@/components/widgets/zolvaupload/upload'
+import type { Delivery } from './delivery'
+import type { DraftState } from './draft'
+import type { People } from './people'
+
+export const uploadConfig: ControlDescriptor = {
+  type: 'upload',
+  name: 'upload_1664269163548',
+  title: '附件',
+  visible: true,
+  options: {
+    atttype: 'mail',
+    maxsize: 25,
+    disabled: false,
+    multiple: true,
+    width: 100,
+    height: 100,
+    classcode: '01',
+    classname: '附件',
+    listtype: '',
+  },
+}
+
+const uploadOf = (host: Host) => host.attachment.upload_01 as Upload | undefined
+
+/**
+ * Until a copy is stored, its page shows the files of the copied mail. Those stay as they are: before the first change
+ * the copy is stored and gets files of its own.
+ */
+export interface Files {
+  /** Attaches what was dropped or pasted anywhere on the page. The text takes pictures itself. */
+  attach(event: DragEvent | ClipboardEvent): void
+}
+
+export const files: HostFeature<Files, DraftState & People & Delivery> = (host) => {
+  function guard(upload: Upload): void {
+    const { pick, remove, doAppUpload } = upload
+
+    upload.pick = async (picked) => {
+      if (!(await host.ownKey())) return
+      await pick(picked)
+      if (host.bwritenew === '1' && !host.savedAt && upload.fileList.length) host.hasLooseFiles = true
+    }
+    upload.doAppUpload = async (type) => {
+      if (await host.ownKey()) doAppUpload(type)
+    }
+    upload.remove = async (file) => {
+      const { keyid } = host.mailinfo
+      const same = ({ name, size }: typeof file) => name === file.name && size === file.size
+      const place = upload.fileList.filter(same).findIndex(({ fileid }) => fileid === file.fileid)
+      if (!(await host.ownKey())) return
+      if (host.mailinfo.keyid === keyid) return remove(file)
+      await upload.loadImageList()
+      const own = upload.fileList.filter(same)[place]
+      if (own) await remove(own)
+    }
+  }
+  watch(
+    () => uploadOf(host),
+    (control) => control && guard(control),
+  )
+  return {
+    attach(event) {
+      const isDrop = 'dataTransfer' in event
+      const given = isDrop ? event.dataTransfer : event.clipboardData
+      const place = event.target instanceof Element ? event.target : undefined
+      // Copied cells are text and a picture: the text is meant.
+      if (!given?.files.length || place?.closest('.zolvaupload') || (!isDrop && given.getData('text'))) return
+      const isText = Boolean(place?.closest('.ql-editor'))
+      const attached = [...given.files].filter(({ type }) => !isText || !pictureTypes.includes(type))
+      // The browser would leave the page for a dropped file.
+      if (isDrop || attached.length) event.preventDefault()
+      if (attached.length) void uploadOf(host)?.pick(attached)
+    },
+  }
+}

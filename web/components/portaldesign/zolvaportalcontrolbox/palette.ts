@@ -1,0 +1,63 @@
+import type { ControlDescriptor } from '@common/design'
+import { loadComponents, loadParts } from '@/components/designer/controlbox/loaded-lists'
+import type { Palette, PaletteGroup } from '@/components/designer/controlbox/palette'
+import { findDesign } from '@/components/formitem/design'
+import { pictureOf } from './pictures'
+
+const offered = (types: string): readonly ControlDescriptor[] =>
+  types
+    .trim()
+    .split(/\s+/)
+    .flatMap((type) => {
+      const design = findDesign(type, 'portal')
+      return design ? [design.defaults] : []
+    })
+
+const row = (title: string, columns: number): ControlDescriptor => ({
+  type: 'layout',
+  title,
+  icon: 'qelu-common-yingyongchengxu-xianxing',
+  justify: '',
+  align: 'middle',
+  gutter: 0,
+  cols: Array.from({ length: columns }, () => ({ span: 24 / columns, items: [] })),
+})
+
+export const layoutlist: readonly ControlDescriptor[] = [
+  row('单列布局', 1),
+  row('双列布局', 2),
+  row('三列布局', 3),
+  row('四列布局', 4),
+  ...offered('view'),
+]
+
+export const commonlist = offered(`
+  layout btngroup dropdownbtn button table divider calendar gantt collapse orgrelation date time datetime text refer
+  textarea number marquee carousel clock radiogroup checkbox checkboxgroup rate tabpanel select switch slider tag label
+  step image zolvaboxmenu menu router card cardmenu qrcode usertmp video timeline
+`)
+
+/** Data cards and charts. */
+export const controllist = offered(`
+  data-tabs data-box data-img data-cardtext data-display data-icons data-progress data-rotate data-panel datatext
+  statistic cardblock data-price
+  chart-pie chart-radar chart-scatter chart-gauge chart-funnel chart-tree chart-bar
+`)
+
+const groupsWith = (common: readonly ControlDescriptor[]): readonly PaletteGroup[] => [
+  { title: '布局容器', entries: layoutlist, isSearched: false },
+  { title: '标准组件', entries: common },
+  { title: '数据组件', entries: controllist, pictureOf },
+  { title: '自定义组件', entries: loadComponents, isWide: true },
+]
+
+export const pagePalette: Palette = {
+  mindsCapitals: true,
+  groups: [...groupsWith(commonlist), { title: '数据部件', entries: loadParts, isWide: true }],
+}
+
+/** Parts hold no other parts and no place for pages. */
+export const partPalette: Palette = {
+  mindsCapitals: true,
+  groups: groupsWith(commonlist.filter(({ type }) => type !== 'router')),
+}

@@ -1,0 +1,59 @@
+import { formEvents } from '@/components/controlset/form/events'
+import { formRows } from '@/components/controlset/form/rows'
+import type { PanelTables } from '@/components/controlset/sections'
+import { eventsAt, namedSizes, rowsAt, shownRow } from '@/components/designer/panel/common-rows'
+import { not, on } from '@/components/designer/panel/conditions'
+import { buttons, number, onOff, text, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
+import { portalInputRows } from './inputs'
+
+const commonRows: readonly PanelRow[] = [{ label: 'css名称', path: 'usercssname', editor: text() }, shownRow]
+
+/** What shows rows of a data set may ask for them again and again. */
+const refreshRows: readonly PanelRow[] = [
+  { label: '自动刷新', path: 'options.autorefresh', editor: onOff() },
+  {
+    label: '刷新频率(秒)',
+    path: 'options.seconds',
+    editor: number(),
+    when: on('options.autorefresh'),
+  },
+]
+const refreshes = (type: string) => type.startsWith('data-') || type.startsWith('chart') || type === 'table'
+
+const pageRows: readonly PanelRow[] = [
+  ...commonRows,
+  ...rowsAt(formRows, 'title', 'labelPosition', 'labelPosition1', 'labelWidth'),
+  ...rowsAt(formRows, 'uiSize', 'uiSize1').map((row) => ({ ...row, editor: buttons(...namedSizes) })),
+  ...rowsAt(
+    formRows,
+    'bgcolor',
+    'water.show',
+    'water.fontsize',
+    'water.width',
+    'water.height',
+    'water.text',
+    'stopuse',
+    'checklogin',
+  ),
+]
+
+/** A part has one script, which it keeps under the same key as a page. */
+const settingsEvents: readonly EventRow[] = [
+  ...eventsAt(formEvents, 'aftervoucherinit').map((event) => ({
+    ...event,
+    label: '部件格式加载后事件',
+    when: on('ispart'),
+  })),
+  ...eventsAt(formEvents, 'headChange', 'aftervoucherinit').map((event) => ({
+    ...event,
+    when: not(on('ispart')),
+  })),
+]
+
+/** The property panel of portal pages and parts. */
+export const portalTables: PanelTables = {
+  designer: 'portal',
+  settings: { rows: pageRows, events: settingsEvents },
+  common: (type) => (refreshes(type) ? [...commonRows, ...refreshRows] : commonRows),
+  inputs: portalInputRows,
+}
