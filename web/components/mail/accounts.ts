@@ -3,6 +3,7 @@ import { isRefused } from '@common/reply'
 import { keptPassword, type MailAccount } from '@common/wire/mail'
 import { withBusy } from '@/lib/busy'
 import { confirm, msg, suc } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { askUser } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
@@ -42,6 +43,8 @@ export function createAccounts() {
     logincode: '',
     maillist: [] as MailAccount[],
     isLoaded: false,
+    /** Why the list did not come. */
+    listFault: '',
     mailinfo: { ...blank },
     /** What is wrong with the address. */
     fault: '',
@@ -53,7 +56,7 @@ export function createAccounts() {
         accounts.logincode = accounts.mailinfo.opercode = result.opercode ?? ''
         await accounts.load()
       } catch (error) {
-        tellFailure(error)
+        accounts.listFault = failureText(error)
       }
     },
 
@@ -62,6 +65,7 @@ export function createAccounts() {
         await callOperation('sysrun_getmailaccount', { code: accounts.logincode }),
       )
       accounts.isLoaded = true
+      accounts.listFault = ''
       // Stored again without it, the account would be there twice.
       const stored = accounts.maillist.find(({ email }) => email === sent?.email)
       if (sent && stored) sent.id = stored.id
