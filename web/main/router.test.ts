@@ -19,3 +19,14 @@ test('paths lead to the first of their routes, relative paths replace the last s
   expect(at('wxlogin?openid=1', '/ddcode')[0]?.path).toBe('/wxlogin')
   expect(at('/', '/login')).toHaveLength(0)
 })
+
+test('an address that changes while the first page loads is followed', async () => {
+  location.hash = '#/pop'
+  const router = buildRouter()
+  const opening = router.push(router.options.history.location)
+  location.hash = '#/err'
+  window.dispatchEvent(new PopStateEvent('popstate', { state: null }))
+  await opening
+  await expect.poll(() => router.currentRoute.value.path).toBe('/err')
+  expect(location.hash).toBe('#/err')
+})

@@ -1,4 +1,10 @@
-import { createRouter, createWebHashHistory, type LocationQuery, type LocationQueryRaw } from 'vue-router'
+import {
+  createRouter,
+  createWebHashHistory,
+  type LocationQuery,
+  type LocationQueryRaw,
+  type Router,
+} from 'vue-router'
 import { addressPart } from '@common/address-part'
 import { routes } from './routes'
 
@@ -33,5 +39,17 @@ export function buildRouter() {
   router.beforeEach((to) => {
     if (to.meta.title) document.title = String(to.meta.title)
   })
+  followEarlyChange(router)
   return router
+}
+
+/** The router doesn't listen while its first page loads, and would then put the old address back. */
+function followEarlyChange(router: Router): void {
+  let changed = ''
+  const stop = router.options.history.listen((to) => (changed = to))
+  const follow = () => {
+    stop()
+    if (changed) void router.replace(changed)
+  }
+  router.isReady().then(follow, stop)
 }
