@@ -1,42 +1,22 @@
 // Opening, selecting and editing on the canvas, with few controls and with many.
 import type { Page } from 'playwright-core'
-import { signIn, startProfile, type TestServer } from '../harness'
+import type { TestServer } from '../harness'
 import { serveDesign } from '../own-design'
+import { asDesigner, textField, threeInARow } from './designer'
 import { note } from './figures'
-import { stopwatch, timeAct, timeStart } from './stopwatch'
+import { timeAct, timeStart } from './stopwatch'
 
 const rounds = 7
 
 export async function designForms(server: TestServer): Promise<void> {
-  const browser = await startProfile()
-  try {
-    await browser.addInitScript({ content: stopwatch })
-    const page = await browser.newPage()
-    await page.goto(server.page('/login'))
-    await signIn(page, 'sheji')
-    await page.waitForURL(/#\/index$/)
+  await asDesigner(server, async (page) => {
     for (const count of [10, 300]) await design(page, server, count)
-  } finally {
-    await browser.close()
-  }
+  })
 }
 
 async function design(page: Page, server: TestServer, count: number): Promise<void> {
-  const texts = Array.from({ length: count }, (_, place) => ({
-    type: 'text',
-    key: `k${place}`,
-    name: `text_${place}`,
-    title: `字段${place}`,
-    // Unbound ones would each complain in the form.
-    field: `field${place}`,
-    options: {},
-  }))
-  const rows = Array.from({ length: Math.ceil(count / 3) }, (_, row) => ({
-    type: 'layout',
-    key: `row${row}`,
-    cols: texts.slice(3 * row, 3 * row + 3).map((text) => ({ span: 8, items: [text] })),
-  }))
-  await serveDesign(page, { form: {}, list: rows })
+  const texts = Array.from({ length: count }, (_, place) => textField(place))
+  await serveDesign(page, { form: {}, list: threeInARow(texts) })
   const isDrawn = `document.querySelectorAll('.field input').length >= ${count}`
   for (let round = 0; round < rounds; round++) {
     for (const [what, route] of Object.entries({ form: '/show', canvas: '/formdesign' }))

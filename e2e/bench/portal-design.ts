@@ -1,23 +1,18 @@
 // Selecting and dropping on the canvas of a portal page, with few widgets and with many, twelve of them charts.
-import type { BrowserContext } from 'playwright-core'
-import { signIn, startProfile, type TestServer } from '../harness'
+import type { Page } from 'playwright-core'
+import type { TestServer } from '../harness'
 import { serveDesign } from '../own-design'
+import { asDesigner, textField, threeInARow } from './designer'
 import { median } from './figures'
-import { stopwatch, timeAct } from './stopwatch'
+import { timeAct } from './stopwatch'
 
 const rounds = 9
 const charts = 12
 
 export async function designPages(server: Pick<TestServer, 'page'>): Promise<void> {
-  const browser = await startProfile()
-  try {
-    await browser.addInitScript({ content: stopwatch })
-    const page = await browser.newPage()
-    await page.goto(server.page('/login'))
-    await signIn(page, 'sheji')
-    await page.waitForURL(/#\/index$/)
-    const few = await design(browser, server, 10)
-    const many = await design(browser, server, 300)
+  await asDesigner(server, async (page) => {
+    const few = await design(page, server, 10)
+    const many = await design(page, server, 300)
     for (const act of ['select', 'drop'] as const) {
       const [fast, slow] = [median(few[act]), median(many[act])]
       console.info(
@@ -25,18 +20,9 @@ export async function designPages(server: Pick<TestServer, 'page'>): Promise<voi
       )
     }
     console.info(`charts of ${charts} that this created anew: ${many.renewed}`)
-  } finally {
-    await browser.close()
-  }
+  })
 }
 
-const text = (place: number) => ({
-  type: 'text',
-  key: `text${place}`,
-  name: `text${place}`,
-  title: `字段${place}`,
-  options: {},
-})
 const chart = (place: number) => ({
   type: 'chart-bar',
   key: `chart${place}`,
@@ -44,18 +30,14 @@ const chart = (place: number) => ({
   options: { height: 300, xfield: 'x', yaxis: [], seriesvalue: [] },
 })
 
-async function design(browser: BrowserContext, server: Pick<TestServer, 'page'>, count: number) {
-  const page = await browser.newPage()
+async function design(page: Page, server: Pick<TestServer, 'page'>, count: number) {
   const widgets = Array.from({ length: count }, (_, place) =>
-    count > 10 * charts && place % Math.floor(count / charts) === 9 ? chart(place) : text(place),
+    count > 10 * charts && place % Math.floor(count / charts) === 9 ? chart(place) : textField(place),
   )
-  const rows = Array.from({ length: Math.ceil(count / 3) }, (_, row) => ({
-    type: 'layout',
-    key: `row${row}`,
-    cols: widgets.slice(3 * row, 3 * row + 3).map((widget) => ({ span: 8, items: [widget] })),
-  }))
-  await serveDesign(page, { form: {}, list: rows })
-  await page.goto(server.page(`/pdesign?formid=sales_board`))
+  await serveDesign(page, { form: {}, list: threeInARow(widgets) })
+  // The same address alone would not load again.
+  await page.goto('about:blank')
+  await page.goto(server.page('/pdesign?formid=sales_board'))
   const canvas = page.getByRole('application', { name: '画布' })
   const wanted = count > 10 ? charts : 0
   await page.waitForFunction(
@@ -95,7 +77,6 @@ async function design(browser: BrowserContext, server: Pick<TestServer, 'page'>,
   const renewed = await page.evaluate<number>(
     `[...document.querySelectorAll('.canvas-item canvas')].filter((canvas) => !drawn.has(canvas)).length`,
   )
-  await browser.unroute(/getdesignmodel/)
-  await page.close()
+  await page.context().unroute(/getdesignmodel/)
   return { ...times, renewed }
 }
