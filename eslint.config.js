@@ -18,9 +18,9 @@ const wings = [
   ['zolvatable', 'chart', 'screencontrol', 'comment', 'wps', 'office'],
   ['listfilter', 'login'],
   ['formitem'],
-  ['formshow', 'portaldesign', 'frame'],
+  ['formshow', 'portaldesign', 'screenshow', 'frame'],
   ['designer'],
-  ['controls', 'controlset', ...designingPortals, 'flow', 'mail'],
+  ['controls', 'controlset', ...designingPortals, 'screendesign', 'flow', 'mail'],
 ]
 
 const downwards = importFloors({
@@ -41,6 +41,13 @@ const downwards = importFloors({
   lazyViews: 'web/components/dialogs/views.ts',
   // The build reads its paths.
   relativeOnly: 'web/main/pages.ts',
+})
+
+/** The phone app is a program of its own: it shares `common` and nothing of the web client. */
+const downwardsInShell = importFloors({
+  floors: ['common', 'shell/device', 'shell/lib', 'shell/kit', 'shell/pages', 'shell/main'].map((floor) => [
+    floor,
+  ]),
 })
 
 const forbid = (...patterns) => ({ 'no-restricted-imports': ['error', { patterns }] })
@@ -81,9 +88,15 @@ export default defineConfig(
     plugins: { house: { rules: { downwards } } },
     rules: { 'house/downwards': 'error' },
   },
+  {
+    files: ['shell/**'],
+    ignores: ['shell/*.ts'],
+    plugins: { house: { rules: { downwards: downwardsInShell } } },
+    rules: { 'house/downwards': 'error' },
+  },
   // The server runs unbundled, with what it shares: both go by relative paths.
   { files: ['common/**'], rules: forbid('vue', 'node:*', '@common/*') },
-  { files: ['server/**'], rules: forbid('vue', '**/web/**', '@/*', '@common/*') },
+  { files: ['server/**'], rules: forbid('vue', '**/web/**', '**/shell/**', '@/*', '@common/*') },
   { files: ['web/**'], ignores: ['web/kit/**', 'web/env.d.ts'], rules: forbid('element-plus*') },
   {
     files: ['web/components/**/events.ts'],

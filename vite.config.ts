@@ -1,6 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { alias } from './scripts/aliases.ts'
+import { mendedDrawingKit } from './scripts/drawing-kit.ts'
 import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
 import { pageChunks } from './scripts/page-chunks.ts'
@@ -22,11 +23,12 @@ export default defineConfig(({ command }) => ({
     iconSheets(),
     packageFiles(Object.fromEntries(pdfFolders.map((name) => ['pdf/web/' + name, 'pdfjs-dist/' + name]))),
     regionMapFiles(),
+    mendedDrawingKit(),
     entryPages(['go', 'iconfont/iconset', 'pdf/web/viewer']),
     earlyPages('web/main/pages.ts'),
     compiledEarly(),
     compressed(),
-    watchFirstChunk(),
+    watchFirstChunk('go.htm'),
   ],
   build: {
     outDir: '../dist',
@@ -47,13 +49,16 @@ export default defineConfig(({ command }) => ({
     strictPort: true,
     // Everything but the client itself. The server sees the address that the browser asked for.
     proxy: {
-      '^/(?!zolva/(?!settings\\.js))': { target: `http://127.0.0.1:${serverPort}`, changeOrigin: false },
+      '^/(?!zolva/(?!settings\\.js|img/screenimg/))': {
+        target: `http://127.0.0.1:${serverPort}`,
+        changeOrigin: false,
+      },
     },
   },
   test: {
     root: '.',
     // Some tests hash passwords or load the control kit, which takes its time on a busy machine.
     testTimeout: 30_000,
-    include: ['{common,web,server,scripts}/**/*.test.ts'],
+    include: ['{common,web,shell,server,scripts}/**/*.test.ts'],
   },
 }))

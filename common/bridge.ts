@@ -39,6 +39,13 @@ export interface AppReferSetRequest {
   optype: 'setrefervalue'
 }
 
+/** A form to open in a page of its own. */
+export interface AppWindowRequest {
+  formid: string
+  title: string
+  formpara: Record<string, unknown>
+}
+
 export interface AppUploadRequest {
   url: string
   type?: 'canmera' | 'photo'
@@ -77,4 +84,28 @@ function callText(work: object): string {
   const standsAlone = /^(async\s*)?(function\b|\(|[^\s(){}]+\s*=>)/.test(source)
   const callable = standsAlone ? `(${source})` : `Object.values({${source}})[0]`
   return `$fun$(){return ${callable}.apply(this,arguments)}`
+}
+
+/**
+ * In a browser the phone app shows pages in inline frames of this name. That tells a page where the app around it begins
+ * before any script of either has run.
+ */
+export const phoneViewName = 'zolva-phone-view'
+
+/** Has a page run a function of one of its page-wide objects: what the phone app sends to a page of another origin. */
+export interface PageCall {
+  object: string
+  member: string
+  args: unknown[]
+}
+
+/** The page-wide object by which the phone app learns what to do before it closes a page of the client. */
+export const phonePageObject = 'zolvaPhonePage'
+
+export interface PhonePage {
+  holdsUnsaved(): boolean
+  /** Closes the newest dialog or drawer, as the Back button does; false when none is open. */
+  closeNewest(): boolean
+  /** The server can be reached again. */
+  reconnected(): boolean
 }

@@ -108,7 +108,7 @@ interface Reply {
 }
 
 /** What the canvas gives controls that lack it. */
-const completions = /^form\.water|\.enumarr$|\.rangecolor$|\.colors$|\.cols\.\d+\.index$/
+const completions = /^form\.water|\.(enumarr|rangecolor|colors|scflag|flag|borderpadding|cols\.\d+\.index)$/
 
 test.each([
   '/pdesign?formid=52bdecf1-a193-4fa6-8ff1-c8468e1a116c',
@@ -116,6 +116,7 @@ test.each([
   '/pdesign?formid=receivables',
   '/partdesign?formid=low_stock',
   '/partdesign?formid=sales_note',
+  '/scdesign?formid=business_screen',
 ])('%s: opened and saved, the design is what it was', async (route) => {
   const stored = async () => {
     const page = await openAs('sheji', '/welcome')

@@ -1,2 +1,2 @@
 export const limit: number
-export function firstChunk(folder: string): { file: string; size: number }[]
+export function firstChunk(folder: string, entry: string): { file: string; size: number }[]

@@ -15,7 +15,7 @@ export function importFloors({ floors, movedUp, lazyViews, relativeOnly }) {
     .flatMap((names, floor) => names.map((name) => ({ name, floor })))
     .sort((one, other) => other.name.length - one.name.length)
   const folderOf = (path) => folders.find(({ name }) => `${path}/`.startsWith(`${name}/`))
-  const standingOf = (path) => folderOf(movedUp.files.test(path) ? movedUp.to : path)
+  const standingOf = (path) => folderOf(movedUp?.files.test(path) ? movedUp.to : path)
 
   function faultOf(file, source, isLazy) {
     const target = targetOf(file, source)
@@ -26,7 +26,7 @@ export function importFloors({ floors, movedUp, lazyViews, relativeOnly }) {
       return `${to.name} stands above ${from.name}. Move what both need down, or list a lazy view in ${lazyViews}.`
     }
     if (source.startsWith('.') && folderOf(file) !== folderOf(target) && file !== relativeOnly) {
-      return 'Across folders, import by "@/" or "@common/".'
+      return 'Across folders, import by "@/", "@shell/" or "@common/".'
     }
     return undefined
   }
@@ -51,5 +51,5 @@ export function importFloors({ floors, movedUp, lazyViews, relativeOnly }) {
 function targetOf(file, source) {
   if (source.startsWith('.')) return posix.join(posix.dirname(file), source)
   if (source.startsWith('@/')) return 'web' + source.slice(1)
-  return source.startsWith('@common/') ? source.slice(1) : undefined
+  return /^@(common|shell)\//.test(source) ? source.slice(1) : undefined
 }

@@ -8,6 +8,10 @@ test.each<[file: string, code: string, isAllowed: boolean]>([
   ['common/a.ts', "import '@/kit/escape'", false],
   ['server/a.ts', "import '@/lib/store'", false],
   ['web/kit/a.ts', "import '@/lib/store'", false],
+  ['web/lib/a.ts', "import '@shell/lib/storage'", false],
+  ['shell/lib/a.ts', "import '@/lib/store'", false],
+  ['shell/lib/a.ts', "import '@shell/kit/pages'", false],
+  ['shell/pages/home/a.ts', "import '@shell/kit/pages'; import '@common/encoding'", true],
   ['web/lib/a.ts', "import '../components/host'", false],
   ['web/lib/a.ts', "import '../../server/app'", false],
   ['web/lib/a.ts', "import 'element-plus/es'", false],
@@ -39,7 +43,7 @@ test.each<[file: string, code: string, isAllowed: boolean]>([
   ['formshow/a.ts', "import '@/components/formitem/design'", false],
   ['widgets/a/events.ts', "import './Widget.vue'", false],
 ])('%s: %s', { timeout: 30_000 }, async (file, code, isAllowed) => {
-  const filePath = /^(common|server|web)\//.test(file) ? file : `web/components/${file}`
+  const filePath = /^(common|server|shell|web)\//.test(file) ? file : `web/components/${file}`
   const [result] = await linter.lintText(code, { filePath })
   expect(result?.fatalErrorCount).toBe(0)
   expect(result?.messages.every(({ ruleId }) => !borders.includes(ruleId ?? ''))).toBe(isAllowed)

@@ -64,11 +64,11 @@ export function install() {
 }
 
 export function build() {
-  const sources = ['common', 'web', 'scripts', 'vite.config.ts', 'package-lock.json']
+  const sources = ['common', 'web', 'shell', 'scripts', 'vite.config.ts', 'package-lock.json']
   const state = sources.flatMap(filesBelow).map((file) => `${file} ${statSync(file).mtimeMs}`)
   whenChanged('dist/.built', hash(state), () => {
-    console.log('构建网页客户端…')
-    run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'])
+    console.log('构建网页客户端和手机应用…')
+    run('npm', ['run', '--silent', 'build'])
   })
 }
 

@@ -132,7 +132,7 @@ export function compressed(): Plugin {
 }
 
 /** Every tab is another start of the client, so what all pages load stays small. */
-export function watchFirstChunk(): Plugin {
+export function watchFirstChunk(entry: string): Plugin {
   return {
     name: 'watch-first-chunk',
     apply: 'build',
@@ -140,7 +140,7 @@ export function watchFirstChunk(): Plugin {
       sequential: true,
       order: 'post',
       handler({ dir = '.' }) {
-        const size = firstChunk(dir).reduce((sum, file) => sum + file.size, 0)
+        const size = firstChunk(dir, entry).reduce((sum, file) => sum + file.size, 0)
         if (size > limit)
           this.warn(`Every page loads ${size.toFixed(0)} KB, more than ${limit} KB: npm run size`)
       },

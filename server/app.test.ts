@@ -11,8 +11,9 @@ import { operations } from './operations'
 import { startTestServer } from './testing'
 
 const clientFolder = mkdtempSync(join(tmpdir(), 'client-'))
-mkdirSync(join(clientFolder, 'assets'))
-for (const file of ['go.htm', 'settings.js', 'assets/a.js', 'assets/a.js.br']) {
+for (const folder of ['assets', 'shell']) mkdirSync(join(clientFolder, folder))
+const phoneApp = ['shell/index.html', 'shell/index.html.br']
+for (const file of ['go.htm', 'settings.js', 'assets/a.js', 'assets/a.js.br', ...phoneApp]) {
   writeFileSync(join(clientFolder, file), file)
 }
 
@@ -242,4 +243,6 @@ test('the client comes from the same server', async () => {
   const page = await app.inject('/zolva/go.htm')
   expect(page.headers).toMatchObject({ 'cache-control': 'no-cache', etag: expect.any(String) as string })
   expect((await app.inject('/')).headers.location).toBe('/zolva/go.htm#/login')
+  const phone = await app.inject({ url: '/shell/', headers: { 'accept-encoding': 'br' } })
+  expect(phone.body).toBe('shell/index.html.br')
 })

@@ -3,6 +3,7 @@ import cookies from '@fastify/cookie'
 import multipart from '@fastify/multipart'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import { createCipher } from '../common/encoding'
+import { namedUser } from './accounts/user-info'
 import { answerOperations } from './core/answer'
 import { longestAddress, longestPath, operationPaths } from './core/call'
 import { serveClient } from './core/client'
@@ -11,6 +12,9 @@ import { failureLine } from './core/log'
 import type { Operation } from './core/operation'
 import { operations as allOperations } from './operations'
 import { addAuthorizePage } from './outside/authorize'
+import { addInvoiceReader } from './outside/recognition'
+import { serveBanners } from './phone/banners'
+import { serveScreenPictures } from './screen-pictures'
 import type { ServerSettings } from './settings'
 
 export interface AppOptions {
@@ -50,12 +54,14 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     return response.code(statusCode).type('text/plain; charset=utf-8').send('服务器不能处理这个请求')
   })
 
+  const cipher = createCipher(settings.encodingKey)
   const handler = answerOperations({
     settings,
     db,
     clock,
     log,
-    cipher: createCipher(settings.encodingKey),
+    cipher,
+    readUserInfo: (userinfo) => namedUser(userinfo, { db, settings, cipher, now: clock() }),
     operations: new Map(operations.map((operation) => [operation.name, operation])),
   })
   // The compression knows only routes that are added after it has loaded.
@@ -63,6 +69,9 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     for (const url of operationPaths) app.route({ method: ['GET', 'POST'], url, handler })
   })
   addAuthorizePage(app, db, clock)
+  addInvoiceReader(app)
+  serveBanners(app)
+  serveScreenPictures(app)
   serveClient(app, settings)
   return app
 }

@@ -41,7 +41,9 @@ async function start(): Promise<void> {
   const password = settings.demoPassword
     ? '由 DEMO_PASSWORD 设定'
     : '见首次启动时的输出，可以用 DEMO_PASSWORD 重新设定'
-  console.info(`打开 http://${host}:${settings.pagePort}/zolva/go.htm#/login （手机请用 #/app）`)
+  const address = `http://${host}:${settings.pagePort}`
+  console.info(`打开 ${address}/zolva/go.htm#/login （手机请用 #/app）`)
+  console.info(`手机应用 ${address}/shell/`)
   console.info(`演示用户：${somePeople(db)}${madePassword ? '' : `；密码${password}`}`)
   console.info(`短信验证码写入 ${outboxFile(settings, 'sms')}`)
 }

@@ -14,6 +14,7 @@ import { importOperations } from './imports'
 import { allListOperations } from './lists'
 import { mailOperations } from './mail'
 import { outsideOperations } from './outside'
+import { phoneOperations } from './phone'
 import { recordDataOperations } from './record-data'
 import { recordOperations } from './records'
 
@@ -36,4 +37,5 @@ export const operations: Operation[] = [
   ...allListOperations,
   ...outsideOperations,
   ...mailOperations,
+  ...phoneOperations,
 ]

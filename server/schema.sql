@@ -65,7 +65,8 @@ create table sessions (
   business_date text not null default '', -- empty: today
   started text not null,
   last_active text not null,
-  ended integer not null default 0 -- 1: signed out, never to be revived
+  ended integer not null default 0, -- 1: signed out, never to be revived
+  push_id text not null default '' -- under which a push service knows the phone that signed in
 );
 
 create table wechat_users (identity text primary key, person text not null references people);
@@ -524,3 +525,57 @@ create table fetched_mails (
   uid integer not null,
   primary key (owner, email, host, validity, uid)
 ) without rowid;
+
+-- Where and when people check in for work by phone.
+create table attendance_groups (
+  code text primary key,
+  name text not null,
+  kind text not null, -- "01": at a place and by shifts; "02": anywhere, at any time
+  latitude real not null, -- as Chinese maps count them (GCJ-02)
+  longitude real not null,
+  distance integer not null, -- in metres, within which people count as being there
+  photo integer not null default 0 -- 1: nobody checks in without one
+);
+
+create table attendance_members (
+  grp text not null references attendance_groups,
+  person text not null references people,
+  primary key (grp, person)
+);
+
+create table attendance_shifts (
+  id integer primary key,
+  grp text not null references attendance_groups,
+  begins text not null, -- "hh:mm"
+  ends text not null
+);
+
+create table check_ins (
+  id integer primary key,
+  file_key text not null unique, -- made up by the phone: its photos are filed under it
+  person text not null references people,
+  grp text not null references attendance_groups,
+  shift integer references attendance_shifts,
+  clock_type text not null, -- "on" or "off" a shift
+  created text not null,
+  latitude real not null,
+  longitude real not null,
+  distance real not null,
+  address text not null,
+  city text not null,
+  province text not null,
+  remark text not null,
+  result text not null -- what the phone found wrong, joined by ","
+);
+
+create index check_ins_of_person on check_ins (person, created);
+
+-- Push notices that phones have reported, as JSON.
+create table phone_notices (
+  id integer primary key autoincrement,
+  person text not null references people,
+  notice text not null,
+  received text not null
+);
+
+create index phone_notices_of_person on phone_notices (person);

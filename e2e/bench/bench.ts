@@ -15,6 +15,7 @@ import { workOnLargeList } from './large-list'
 import { workOnOrder } from './order'
 import { comparePortal } from './portal'
 import { designPages } from './portal-design'
+import { watchScreen } from './screen'
 import { coldStarts, hastyTabs, warmStarts, warmTabs } from './starting'
 import { stopwatch } from './stopwatch'
 
@@ -55,6 +56,7 @@ try {
   await designPages(server)
   await compareCharts(browser)
   await compareFlows(browser)
+  await watchScreen(browser, server)
 } finally {
   await browser.close()
   await server.remove()

@@ -8,6 +8,8 @@ export interface Sample {
   data?: Record<string, unknown>
   /** It is drawn as portal pages draw it. */
   isOnPage?: boolean
+  /** It is drawn as big screens draw it. */
+  isOnScreen?: boolean
   /** Pixels. */
   width?: number
   height?: number

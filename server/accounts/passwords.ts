@@ -1,4 +1,5 @@
 import { bare, operation, rawText, refuse, required } from '../core/operation'
+import type { CallContext, User } from '../core/operation'
 import { newPasswordFault, passwordRule } from './password-rule'
 import { hashPassword, passwordFault } from './password-check'
 import { endPendingOf, findPending, pendingCookie } from './pending-sign-ins'
@@ -10,34 +11,51 @@ export const passwordOperations = [
   operation(
     'savepwd',
     { fields: { user: required, pwd: rawText, oldpwd: rawText }, right: 'open' },
-    async ({ user: person, pwd, oldpwd }, context) => {
-      const { db, now, user, cookie } = context
-      const found = findPending(db, cookie(pendingCookie), person, now)
-      const pending = found?.confirmed ? found : undefined
-      if (oldpwd || user?.code !== person) {
-        const fault = await passwordFault(db, person, oldpwd, now, '原始密码错误')
-        if (fault) refuse(fault)
-      }
-      const fault = newPasswordFault(pwd, oldpwd)
-      if (fault) refuse(fault)
-
-      // A sign-in page that asks for a better password has not kept its session yet: the cookie has.
-      const session = sessionInRequest(context, person)
-      const confirmsBySms = db.one('select 1 from people where code = ? and sms_check = 1', person)
-      if (confirmsBySms && !session && !pending) refuse('请先在登录页面完成短信验证')
-
-      const hash = await hashPassword(pwd)
-      if (pending?.openid) bindVisitor(context, pending.openid, person)
-      db.transaction(() => {
-        db.run(
-          'update people set password = ?, demo_password = 0, must_change = 0 where code = ?',
-          hash,
-          person,
-        )
-        endOtherSessions(db, person, session)
-        endPendingOf(db, person)
-      })
-      return pending || !session ? completeSignIn(context, person, pending?.businessDate) : session
+    ({ user: person, pwd, oldpwd }, context) => changePassword(context, { person, pwd, oldpwd }),
+  ),
+  operation(
+    'saveUserPwdForApp',
+    { fields: { usercode: required, pwd: rawText, pwd1: rawText }, right: 'open' },
+    async ({ usercode, pwd: oldpwd, pwd1: pwd }, context) => {
+      if (!oldpwd) refuse('请填写原密码')
+      await changePassword(context, { person: usercode, pwd, oldpwd })
     },
   ),
 ]
+
+interface Change {
+  person: string
+  pwd: string
+  /** May be left out by those who are signed in. */
+  oldpwd: string
+}
+
+/** Gives the flag of the session with which the person goes on. */
+async function changePassword(
+  context: CallContext<User | undefined>,
+  { person, pwd, oldpwd }: Change,
+): Promise<string> {
+  const { db, now, user, cookie } = context
+  const found = findPending(db, cookie(pendingCookie), person, now)
+  const pending = found?.confirmed ? found : undefined
+  if (oldpwd || user?.code !== person) {
+    const fault = await passwordFault(db, person, oldpwd, now, '原始密码错误')
+    if (fault) refuse(fault)
+  }
+  const fault = newPasswordFault(pwd, oldpwd)
+  if (fault) refuse(fault)
+
+  // A sign-in page that asks for a better password has not kept its session yet: the cookie has.
+  const session = sessionInRequest(context, person)
+  const confirmsBySms = db.one('select 1 from people where code = ? and sms_check = 1', person)
+  if (confirmsBySms && !session && !pending) refuse('请先在登录页面完成短信验证')
+
+  const hash = await hashPassword(pwd)
+  if (pending?.openid) bindVisitor(context, pending.openid, person)
+  db.transaction(() => {
+    db.run('update people set password = ?, demo_password = 0, must_change = 0 where code = ?', hash, person)
+    endOtherSessions(db, person, session)
+    endPendingOf(db, person)
+  })
+  return pending || !session ? completeSignIn(context, person, pending?.businessDate) : session
+}

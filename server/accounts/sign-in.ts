@@ -4,9 +4,11 @@ import type { CallContext, User } from '../core/operation'
 import { countFailure, forgetFailures, passwordFault } from './password-check'
 import { codeFault, endPending, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
-import { sessionInRequest } from '../core/sessions'
+import { findSession, notePushId, reviveSession, sessionCookie, sessionInRequest } from '../core/sessions'
 import { writeOutbox } from '../outside/outbox'
 import { bindWeChatUser } from '../outside/wechat-users'
+import { findUserCard } from './user'
+import { readUserInfo } from './user-info'
 
 type Context = CallContext<User | undefined>
 
@@ -32,12 +34,15 @@ export const signInOperations = [
         openid: text,
         dovalidate: flag,
         validatecode: text,
+        fromportal: flag,
+        cid: text,
       },
       right: 'open',
       plain: true,
     },
-    async ({ code, pwd, ddate, usrtype, openid, dovalidate, validatecode }, context) => {
+    async ({ code, pwd, ddate, usrtype, openid, dovalidate, validatecode, fromportal, cid }, context) => {
       const { db, now, cipher } = context
+      const notAccepted = fromportal ? refuse : failedAttempt
       const businessDate = ddate && (readDay(ddate) ?? refuse('业务日期无效'))
       const fault = await passwordFault(db, code, cipher.decode(pwd.replaceAll(' ', '+')), now)
       if (fault) return notAccepted(fault)
@@ -45,6 +50,8 @@ export const signInOperations = [
       if (['inner', 'outer'].includes(usrtype) && usrtype !== person.kind) {
         return notAccepted('该用户不能从这里登录')
       }
+
+      if (fromportal && person.sms_check) return notAccepted('该用户需要短信验证，请在电脑上登录')
 
       const start = { businessDate, openid }
       if (person.sms_check && !dovalidate) {
@@ -58,7 +65,9 @@ export const signInOperations = [
         return accepted(context, code, info, { loginpwd: '1' })
       }
       if (openid) bindVisitor(context, openid, code)
-      return accepted(context, code, completeSignIn(context, code, businessDate))
+      const info = fromportal ? renewSignIn(context, code) : completeSignIn(context, code, businessDate)
+      if (cid) notePushId(db, info, cid)
+      return accepted(context, code, info)
     },
   ),
   operation(
@@ -78,17 +87,13 @@ export const signInOperations = [
     'sysrun_applogin',
     { fields: { userinfo: requiredLongText, check: text, app: text }, right: 'open', plain: true },
     async ({ userinfo, check }, context) => {
-      const { db, cipher, now, settings } = context
-      const [code = '', password = '', time] = cipher.decode(userinfo.replaceAll(' ', '+')).split('&')
-      if (!code || !password || time === undefined) refuse('登录信息无效')
-      if (time || check !== '1') checkTime(time, now, settings.signOnHours)
-      const fault = await passwordFault(db, code, cipher.decode(password), now)
-      if (fault) refuse(fault)
+      const { code, checkPassword } = readUserInfo(userinfo, context, check === '1')
+      await checkPassword()
       const { sms_check, must_change } = findPerson(context, code)
-      // The phone app's pages follow the app's own sign-in, which asked for the code and left its cookie.
+      // A session that the browser has already was confirmed by the code.
       const isConfirmed = !sms_check || sessionInRequest(context, code)
       if (must_change || !isConfirmed) refuse('请先登录并完成短信验证或修改密码')
-      return reply({ info: completeSignIn(context, code) })
+      return reply({ info: renewSignIn(context, code) })
     },
   ),
 ]
@@ -103,6 +108,19 @@ export function completeSignIn(context: Context, person: string, businessDate = 
     setCookie(pendingCookie, '')
   }
   return signIn(person, businessDate)
+}
+
+/**
+ * Goes on with the person's living session in the cookie, which the phone app and the pages in it share, and so with
+ * the company chosen there. Without one a new session starts.
+ */
+function renewSignIn(context: Context, person: string): string {
+  const { db, now, settings, cookie } = context
+  const info = cookie(sessionCookie)
+  if (!findSession(db, { info, person }, now, settings.sessionHours)) return completeSignIn(context, person)
+  forgetFailures(db, person)
+  reviveSession(db, info, now)
+  return info
 }
 
 /** Has the WeChat user who opened the sign-in page signed in as this person from now on. */
@@ -132,21 +150,19 @@ function findPerson({ db }: Context, code: string): Person {
   return found ?? refuse('用户名或密码错误')
 }
 
-function accepted({ settings }: Context, userCode: string, info: string, asked: Record<string, string> = {}) {
+function accepted(
+  { db, settings }: Context,
+  userCode: string,
+  info: string,
+  asked: Record<string, string> = {},
+) {
   const nothing = { code: '', loginpwd: '0', loginmobile: '0', phone: '' }
-  return reply({ result: '1', ...nothing, ...asked, info, soketurl: settings.chatUrl, data: { userCode } })
+  // There is no session yet when something more is asked for.
+  const data = findUserCard(db, info) ?? { userCode }
+  return reply({ result: '1', ...nothing, ...asked, info, soketurl: settings.chatUrl, data })
 }
 
-/** An answered attempt that failed: clients count these, which they don't do with refusals. */
-function notAccepted(msg: string) {
+/** An answered attempt that failed: the web client counts these, which it doesn't do with refusals. */
+function failedAttempt(msg: string) {
   return reply({ msg, result: '0' })
-}
-
-/** The phone app writes its own time into the token, which keeps an old token from being used again. */
-function checkTime(time: string | undefined, now: Date, hours: number): void {
-  const parts = /^(\d{4})\/(\d\d?)\/(\d\d?) (\d\d?):(\d\d?):(\d\d?)$/.exec(time ?? '')
-  if (!parts) return refuse('登录信息无效')
-  const [year = 0, month = 0, ...rest] = parts.slice(1).map(Number)
-  const distance = Math.abs(new Date(year, month - 1, ...rest).getTime() - now.getTime())
-  if (distance > hours * 3_600_000) refuse('登录信息已过期，请重新登录')
 }

@@ -26,6 +26,28 @@ export function findUserRecord(db: Db, { company, code }: User): UserRecord | un
   return db.one<UserRecord>(userRecord, company, code)
 }
 
+interface UserCard {
+  userCode: string
+  userName: string
+  depName: string
+  posName: string
+  mobile: string
+  email: string
+  corpName: string
+}
+
+/** Whom a session belongs to, as the phone app shows them. */
+export function findUserCard(db: Db, info: string): UserCard | undefined {
+  return db.one<UserCard>(
+    `select p.code as userCode, p.name as userName, d.name as depName, p.position_name as posName, p.mobile, p.email,
+       c.name as corpName
+     from sessions s join people p on p.code = s.person join departments d on d.code = p.department
+       join companies c on c.code = s.company
+     where s.info = ?`,
+    info,
+  )
+}
+
 export const userOperations = [
   operation('sysrun_logininfo', { right: 'open' }, (_, { db, user, now, businessDate, ip }) => {
     const sysdate = dayOf(now)

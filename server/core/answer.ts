@@ -24,6 +24,14 @@ export interface Platform {
   operations: ReadonlyMap<string, Operation>
   clock: () => Date
   log: (line: string) => void
+  readUserInfo: (userinfo: string) => NamedUser
+}
+
+/** Whom a request itself names. */
+export interface NamedUser {
+  code: string
+  /** Refuses a wrong password. */
+  verify: () => Promise<User>
 }
 
 const longestMessage = 10_000
@@ -45,10 +53,10 @@ export function answerOperations(platform: Platform) {
         platform.operations.get(name) ??
         refuse(name ? `服务器没有操作 ${name.slice(0, 100)}` : '没有指明操作')
 
-      const { page, right, bodyLimit = usualBodyLimit } = operation.declaration
+      const { page, right, userinfo, bodyLimit = usualBodyLimit } = operation.declaration
       const caller = readCaller(request, response, platform.cipher, page)
       // Before the body: that of a refused caller is thrown away unread.
-      const isKnown = admit(platform, operation, caller) !== undefined && right !== 'open'
+      const isKnown = admit(platform, operation, caller, userinfo) !== undefined && right !== 'open'
       const limit = isKnown ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)
       const fields = unnamed ?? (await readFields(request, call, limit))
       return send(response, await serialized(await run(platform, operation, fields, caller, request)))
@@ -72,12 +80,29 @@ function admit(
   { db, settings, clock }: Platform,
   operation: Operation,
   { claim }: Caller,
+  mayNameUser = false,
 ): Session | undefined {
   const session = findSession(db, claim, clock(), settings.sessionHours)
   const { right, guests } = operation.declaration
-  if (mayUse(session?.user, right) || (!session && guests)) return session
+  if (mayUse(session?.user, right) || (!session && (guests || mayNameUser))) return session
   if (session) throw new Denied('没有使用这项功能的权限')
   throw new Denied('没有登录或登录已失效，请重新登录', { nosession: true })
+}
+
+/** The user whom the request names with their password; nothing when their session is alive or nobody is named. */
+async function signOn(
+  { db, settings, clock, readUserInfo }: Platform,
+  { declaration }: Operation,
+  fields: Map<string, string>,
+  { claim }: Caller,
+): Promise<User | undefined> {
+  const userinfo = declaration.userinfo && fields.get('userinfo')
+  if (!userinfo) return undefined
+  const { code, verify } = readUserInfo(userinfo)
+  if (findSession(db, claim, clock(), settings.sessionHours)?.user.code === code) return undefined
+  const user = await verify()
+  if (!mayUse(user, declaration.right)) throw new Denied('没有使用这项功能的权限')
+  return user
 }
 
 async function readFields(request: FastifyRequest, call: Call, limit: number): Promise<Map<string, string>> {
@@ -112,8 +137,9 @@ async function run(
 ): Promise<unknown> {
   const { db, settings, cipher } = platform
   const { values, rest, auto } = await readValues(operation, fields, settings.encodingKey)
+  const named = await signOn(platform, operation, fields, caller)
   // Once more: a body can take minutes to arrive, and the session may have been ended meanwhile.
-  const session = admit(platform, operation, caller)
+  const session = named ? undefined : admit(platform, operation, caller)
   const now = platform.clock()
   if (session && (!auto || operation.declaration.keepsAlive)) {
     noteActivity(db, session, now, settings.sessionHours)
@@ -125,7 +151,7 @@ async function run(
     settings,
     cipher,
     now,
-    user: session?.user ?? (operation.declaration.guests ? guest : undefined),
+    user: named ?? session?.user ?? (operation.declaration.guests ? guest : undefined),
     businessDate: session?.businessDate ?? dayOf(now),
     ip: request.ip,
     rest,

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { basename, dirname } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import files from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
 import type { ServerSettings } from '../settings'
@@ -10,7 +10,10 @@ const entry = '/zolva/go.htm'
 export function serveClient(app: FastifyInstance, settings: ServerSettings): void {
   const { encodingKey, clientSettings, clientFolder, mapKey } = settings
   const maps = mapKey && { mapKey, mapServicePath: '_AMapService' }
-  const pageSettings = JSON.stringify({ ...maps, ...clientSettings, encodingKey }).replaceAll('<', '\\u003c')
+  // Invoices that phones photograph go to a service of the company's own; this server plays one.
+  const phone = { invoiceUrl: '/demo/invoice/ocr' }
+  const shared = { ...maps, phone, ...clientSettings, encodingKey }
+  const pageSettings = JSON.stringify(shared).replaceAll('<', '\\u003c')
 
   // The entry page is empty without a route. Phones have a home of their own, which signs people in too.
   for (const path of ['/', '/zolva', '/zolva/']) {
@@ -28,12 +31,20 @@ export function serveClient(app: FastifyInstance, settings: ServerSettings): voi
       .header('cache-control', 'no-cache')
       .send(`window.zolvaSettings = ${pageSettings}\n`),
   )
-  if (!existsSync(clientFolder)) return
+  serveFolder(app, '/zolva/', clientFolder)
+  serveFolder(app, '/shell/', join(clientFolder, 'shell'), ['index.html'])
+}
+
+/** Without a build there is nothing to serve, and the server starts all the same. */
+function serveFolder(app: FastifyInstance, prefix: string, root: string, index: string[] = []): void {
+  if (!existsSync(root)) return
+  if (index.length) app.get(prefix.slice(0, -1), (_, response) => response.redirect(prefix))
   app.register(files, {
-    root: clientFolder,
-    prefix: '/zolva/',
+    root,
+    prefix,
+    index,
+    decorateReply: false,
     preCompressed: true,
-    index: false,
     cacheControl: false,
     setHeaders(response, path) {
       // Names of built assets change with their content.

@@ -38,12 +38,13 @@ test('no operation waits for the body of a stranger, a forged request or a calle
   const clerk = server.signIn('sunyue')
   for (const { name, declaration } of operations) {
     const answer = (headers = {}) => answerToEndlessBody(`/plat/${name}`, headers)
-    const refusal = declaration.right === 'open' || declaration.guests ? '请求内容太大' : '没有登录'
+    const { right, guests, userinfo } = declaration
+    const refusal = right === 'open' || guests || userinfo ? '请求内容太大' : '没有登录'
     expect(await answer(), name).toContain(refusal)
     for (const headers of declaration.page ? [] : forged) {
       expect(await answer({ cookie, ...headers }), `${name} ${JSON.stringify(headers)}`).toContain(refusal)
     }
-    if (!['open', 'user'].includes(declaration.right)) expect(await answer(clerk), name).toContain('权限')
+    if (!['open', 'user'].includes(right)) expect(await answer(clerk), name).toContain('权限')
   }
   expect(await answerToEndlessBody(`/${frameworkHandler}`, clerk)).toContain('请求内容太大')
   expect(await answerToEndlessBody('/plat/unknown', clerk)).toContain('没有操作')

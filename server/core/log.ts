@@ -1,5 +1,5 @@
 const secrets =
-  'userinfo|pwd|emailpwd|oldpwd|loginpwd|password|token|connstr|info|cookie|flag|openid|validatecode'
+  'userinfo|pwd1?|emailpwd|oldpwd|loginpwd|password|token|connstr|info|cookie|flag|openid|validatecode'
 const inAddress = new RegExp(`\\b(${secrets})=[^&\\s"']*`, 'gi')
 const inRecord = new RegExp(
   `(["']?\\b(?:${secrets})["']?\\s*:\\s*)(?:"(?:[^"\\\\]|\\\\.)*"|'[^']*'|[^,}\\s]+)`,

@@ -79,6 +79,8 @@ export interface Declaration<F extends Fields> {
   right: Right
   /** Strangers are answered too, as `guest`: the handler sees to it that they get what open forms show. */
   guests?: boolean
+  /** Without a session of theirs, the field `userinfo` can name the user with their password. */
+  userinfo?: boolean
   /** Values arrive as they are; without this they arrive encoded. */
   plain?: boolean
   /** The operation takes fields of the caller's choice, found in `rest`. */

@@ -94,11 +94,23 @@ export function reviveSession(db: Db, info: string, now: Date): void {
 }
 
 export function endSession(db: Db, info: string): void {
-  db.run('update sessions set ended = 1 where info = ?', info)
+  db.run("update sessions set ended = 1, push_id = '' where info = ?", info)
 }
 
 export function endOtherSessions(db: Db, person: string, keptInfo = ''): void {
-  db.run('update sessions set ended = 1 where person = ? and info <> ?', person, keptInfo)
+  db.run("update sessions set ended = 1, push_id = '' where person = ? and info <> ?", person, keptInfo)
+}
+
+/** Notices for a phone go to whoever signed in on it last. */
+export function notePushId(db: Db, info: string, pushId: string): void {
+  db.run("update sessions set push_id = '' where push_id = ? and info <> ?", pushId, info)
+  db.run('update sessions set push_id = ? where info = ?', pushId, info)
+}
+
+export function pushIdsOf(db: Db, person: string): string[] {
+  return db
+    .all<{ push_id: string }>("select push_id from sessions where person = ? and push_id <> ''", person)
+    .map(({ push_id }) => push_id)
 }
 
 export function noteActivity(db: Db, { info, lastActive }: Session, now: Date, idleHours: number): void {

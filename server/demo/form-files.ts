@@ -31,9 +31,11 @@ export type DataSet =
   | { kind: 'datalist'; code: string; list: string; notAutoLoad?: boolean }
   | { kind: 'refer'; code: string; refer: string }
   | { kind: 'script'; code: string; script: string }
+  /** A data source, by its code, whose reply the script makes the rows of. */
+  | { kind: 'ajax'; code: string; source: string; script?: string }
   /** A query of its own, in lines, or that of the JSON definition with the same code. */
   | {
-      kind: 'userdef'
+      kind: 'userdef' | 'datamaster'
       code: string
       sql?: string[]
       params?: Record<string, string | number>
@@ -108,7 +110,15 @@ function settingsOf(set: Exclude<DataSet, { kind: 'filter' }>): Partial<DataSetD
       return { crefertype: known(refers, set.refer, 'reference') }
     case 'script':
       return { cscript: set.script, cparams: '{}' }
-    case 'userdef': {
+    case 'ajax':
+      return {
+        cjsonurl: set.source,
+        cmethod: 'get',
+        cparams: '{}',
+        ...(set.script && { cscript: set.script }),
+      }
+    case 'userdef':
+    case 'datamaster': {
       const { sql, params } = set.sql
         ? { sql: set.sql.join('\n'), params: JSON.stringify(set.params ?? {}) }
         : definitionOf(set.code)

@@ -9,6 +9,7 @@ import { storeComponent } from '../forms/user-components'
 import { tableOf } from '../records/model'
 import { models } from '../records/models'
 import { fillTable } from '../records/tables'
+import { fillAttendance } from './attendance'
 import { readDemoFile } from './files'
 import { demoModels } from './models'
 import { storeFormFile, type FormFile } from './form-files'
@@ -41,6 +42,8 @@ type Taker = (db: Db, name: string) => void
 const takers: Record<string, Taker> = {
   forms: (db, id) => takeDesign(db, id, readDemoFile<FormFile>(`forms/${id}.json`)),
   portals: (db, id) => takeDesign(db, id, { ...readDemoFile<FormFile>(`portals/${id}.json`), kind: 'data' }),
+  screens: (db, id) =>
+    takeDesign(db, id, { ...readDemoFile<FormFile>(`screens/${id}.json`), kind: 'screen' }),
   components(db, id) {
     if (db.one('select 1 from user_components where id = ?', id)) return
     const { html, compcss = [], ...file } = readDemoFile<ComponentFile>(`components/${id}.json`)
@@ -103,6 +106,7 @@ export function takeFiles(db: Db, orders?: number): void {
       const isEmpty = !db.one(`select 1 from ${tableOf(model)} limit 1`)
       if (isNew(`models/${model.code}`) && isEmpty) fillTable(db, model, rows(orders))
     }
+    if (isNew('company/attendance.json')) fillAttendance(db)
     for (const [name, path] of Object.entries(texts)) {
       if (isNew(path)) storeText(db, name, readFileSync(new URL(path, import.meta.url), 'utf8'))
     }

@@ -7,7 +7,9 @@ import { decodeField } from '../lists/fields'
 import { recognise } from '../outside/recognition'
 import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
-import { checkReader, checkWriter, currentKey, documentClass, type FileOwner, type FileRow } from './owners'
+import { checkSelf } from '../phone/self'
+import { checkReader, checkWriter, currentKey, documentClass, hasOwnRule } from './owners'
+import type { FileOwner, FileRow } from './owners'
 import { fileStore, type FileStore } from './store'
 import { acceptsFile } from './accepted-types'
 
@@ -22,16 +24,21 @@ export const fileOperations = [
     'sysrun_savefile',
     { fields: { ...uploadFields, ocrtype: text }, right: 'user', plain: true },
     async (address, context) => {
-      const owner = ownerOf(address, context)
+      const named = ownerOf(address, context)
       const ocrtype = decodeField(context, 'ocrtype', address.ocrtype)
-      checkWriter(context.db, context.user, owner)
+      // The phone app names the key in the form, behind the file's address.
+      if (named.record_key || !hasOwnRule(named)) checkWriter(context.db, context.user, named)
       const store = storeOf(context)
       await store.sweep(context.now)
       const { whole, name, values } = await receiveFile(context, store)
       if (whole === undefined) return reply({ result: [] })
-      if (!acceptsFile(context.db, owner, name)) {
+      let owner: UploadOwner
+      try {
+        owner = ownerOf(withForm(address, values, context), context)
+        if (!acceptsFile(context.db, owner, name)) refuse('不允许上传这种类型的文件')
+      } catch (error) {
         await store.drop(whole)
-        refuse('不允许上传这种类型的文件')
+        throw error
       }
       // The phone app sends nothing but the file.
       const kind = values.get('atttype') || address.atttype
@@ -55,6 +62,17 @@ export const fileOperations = [
     ({ key }, context) => send(key, context, 'attachment'),
   ),
 ]
+
+/** What the address leaves out may stand in the form. */
+function withForm(
+  address: ValuesOf<typeof uploadFields>,
+  values: ReadonlyMap<string, string>,
+  context: CallContext,
+): ValuesOf<typeof uploadFields> {
+  const sent = (name: string) => text(values.get(name) ?? '', name)
+  checkSelf(context.user, decodeField(context, 'usercode', sent('usercode')))
+  return { ...address, key: address.key || sent('key'), attclass: address.attclass || sent('attclass') }
+}
 
 interface UploadOwner extends FileOwner {
   class: string
@@ -113,7 +131,7 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
     user.code,
     created,
   )
-  return { filename: storedName, makername: user.name, ...sentFile({ id, created }) }
+  return { filename: storedName, name, makername: user.name, ...sentFile({ id, created }) }
 }
 
 /** Removes files from the store of which the database knows nothing any more. */
@@ -130,6 +148,7 @@ export async function dropStored(
 
 export interface SentFile {
   filename: string
+  name: string
   fileid: string
   url: string
   downloadurl: string

@@ -5,6 +5,7 @@ import { isApprover, mayChange } from '../flows/record-task'
 import { hasTask } from '../flows/task-access'
 import { allowedModel, allowedRecord, mayUseModel } from '../forms/forms'
 import { mailFiles } from '../mail/file-owner'
+import { attendanceFiles, attendanceModel } from '../phone/attendance-files'
 import { bodyTableOf, tableOf, type DataModel } from '../records/model'
 import { findModel, models } from '../records/models'
 import { checkOpen } from '../records/store'
@@ -36,7 +37,12 @@ interface OwnerRule {
 }
 
 /** By what stands in place of a data model. */
-const otherOwners: ReadonlyMap<string, OwnerRule> = new Map([['mail', mailFiles]])
+const otherOwners: ReadonlyMap<string, OwnerRule> = new Map([
+  ['mail', mailFiles],
+  [attendanceModel, attendanceFiles],
+])
+
+export const hasOwnRule = ({ model }: FileOwner): boolean => otherOwners.has(model)
 
 /** How the class of a record's office document begins. The name of its field follows. */
 export const documentClass = 'document '

@@ -1,12 +1,12 @@
 import type { Db } from '../core/database'
-import { readDay, timeOf } from '../core/dates'
+import { timeOf } from '../core/dates'
 import { commaList, flag, operation, refuse, reply, required, text, type Field } from '../core/operation'
-import { count } from '../lists/fields'
-import { tableOf, type DataModel } from '../records/model'
+import { count, day } from '../lists/fields'
 import { models } from '../records/models'
 import { takeBack } from './decisions'
 import type { Task } from './engine'
 import { withOutside } from './outside'
+import { describeRecord, taskColumns, tasks, type WorkItem } from './work-items'
 
 /** What the inbox calls the kinds of tasks. */
 const kinds = new Map<string, Task['kind']>([
@@ -17,38 +17,9 @@ const kinds = new Map<string, Task['kind']>([
 
 const taskKind: Field<Task['kind']> = (value) => kinds.get(value) ?? refuse('参数 verytype 无效')
 
-const day: Field<string> = (value, name) => value && (readDay(value) ?? refuse(`参数 ${name} 不是有效的日期`))
-
-interface Item {
-  cvoucherno: string
-  cvoucherid: string
-  [column: string]: string
-}
-
-/** The columns of a task that both lists have. */
-const columns = `r.model as cvoucherno, r.record_key as cvoucherid, t.node as cnodeid, r.id || '' as cversion,
-  r.form as cformid, r.record_key as keyid, p.name as ccommit, r.submitted as dcommit`
-const tasks = `flow_tasks t join flow_runs r on r.id = t.run join people p on p.code = r.submitter`
-
 /** What a record is about, as markup. */
-function summaryOf(db: Db, { cvoucherno, cvoucherid }: Item): string {
-  const model = models.get(cvoucherno)
-  const record = model && db.one(`select * from ${tableOf(model)} where keyid = ?`, cvoucherid)
-  if (!model || !record) return ''
-  return summaryFields(model)
-    .filter(({ name }) => (record[name] ?? '') !== '')
-    .map(({ name, title, choices, precision }) => {
-      const stored = record[name]
-      const value = precision && typeof stored === 'number' ? stored.toFixed(precision) : String(stored)
-      return `${title}：${choices?.find(({ code }) => code === value)?.name ?? value}`
-    })
-    .join('，')
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-}
-
-const summaryFields = ({ fields, summary = fields.slice(1, 4).map(({ name }) => name) }: DataModel) =>
-  summary.flatMap((name) => fields.find((field) => field.name === name) ?? [])
+const summaryOf = (db: Db, item: WorkItem): string =>
+  (describeRecord(db, item)?.summary ?? '').replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 
 const mostTasks = 1000
 
@@ -58,8 +29,8 @@ export const inboxOperations = [
     { fields: { verytype: taskKind, all: flag }, right: 'user' },
     ({ verytype, all }, { db, user }) => {
       const isOpen = verytype === 'notice' ? "t.state = '未读'" : 't.ready = 1'
-      const found = db.all<Item>(
-        `select ${columns}, r.title as ctitle, t.held || '' as bhold, t.urged as curgtype, r.urgent || '' as burgent,
+      const found = db.all<WorkItem>(
+        `select ${taskColumns}, r.title as ctitle, t.held || '' as bhold, t.urged as curgtype, r.urgent || '' as burgent,
            t.id || '' as bs_flowdetail_autoid
          from ${tasks} where t.person = ? and t.kind = ? and t.arrived <> '' and (${isOpen} or ?)
          order by r.submitted desc, t.id desc limit ${mostTasks}`,
@@ -90,8 +61,8 @@ export const inboxOperations = [
         const from = `from ${tasks} where t.person = ? and ${isDone} and t.done <> '' and t.state <> '撤销'
           and t.done >= ? and t.done < ? || ' 24' and instr(lower(r.title || p.name || t.memo), lower(?)) > 0`
         const values = [user.code, bdate, edate || '9999', memo]
-        const found = db.all<Item>(
-          `select ${columns}, r.title, t.id || '' as version ${from} order by t.done desc, t.id desc limit ? offset ?`,
+        const found = db.all<WorkItem>(
+          `select ${taskColumns}, r.title, t.id || '' as version ${from} order by t.done desc, t.id desc limit ? offset ?`,
           ...values,
           size,
           Math.max((page || 1) - 1, 0) * size,

@@ -102,3 +102,12 @@ export function settleMessages(db: Db, person: string, key: string): void {
     `&key=${encodeURIComponent(key)}&`,
   )
 }
+
+/** The keys of records of which a person has unread messages. */
+export function unreadRecords(db: Db, person: string): Set<string> {
+  const addresses = db.all<{ address: string }>(
+    "select address from web_messages where person = ? and read = 0 and instr(address, '&key=') > 0",
+    person,
+  )
+  return new Set(addresses.flatMap(({ address }) => new URLSearchParams(address).get('key') ?? []))
+}

@@ -4,6 +4,7 @@ import { shortened } from '../../common/shortened'
 import { fetchOutside } from '../outside/fetch'
 import { writeOutbox, type Outbox } from '../outside/outbox'
 import { refuse, Refused, type CallContext } from '../core/operation'
+import { pushIdsOf } from '../core/sessions'
 import type { ServerSettings } from '../settings'
 import type { Actor } from './runs'
 
@@ -55,7 +56,8 @@ export async function withOutside<Result>(
         later.push(() => post(settings, call).catch((error: unknown) => onFailure((error as Error).message)))
       },
       remind(outbox, to, text) {
-        later.push(() => writeOutbox(settings, outbox, { to, text }, now))
+        const phones = outbox === 'app' ? { phones: pushIdsOf(db, to) } : {}
+        later.push(() => writeOutbox(settings, outbox, { to, text, ...phones }, now))
       },
     }
     try {

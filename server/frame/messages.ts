@@ -11,8 +11,7 @@ interface Message {
 
 export const messageOperations = [
   operation('sysrun_getwebmsg', { right: 'user' }, (_, { db, user, now }) => {
-    deliverWaiting(db, user.code, now)
-    remind(db, user.code, now)
+    receiveMessages(db, user.code, now)
     const unread = unreadOf(db, user.code)
     return {
       icount: unread.length,
@@ -28,6 +27,12 @@ export const messageOperations = [
   }),
   operation('sysrun_unreamsgcount', { right: 'user' }, (_, { db, user }) => unreadOf(db, user.code).length),
 ]
+
+/** Whatever has fallen due since the person last asked becomes a message. */
+export function receiveMessages(db: Db, person: string, now: Date): void {
+  deliverWaiting(db, person, now)
+  remind(db, person, now)
+}
 
 function unreadOf(db: Db, person: string): Message[] {
   return db.all<Message>(

@@ -5,7 +5,7 @@ import { operation, reply, text } from '../core/operation'
 import { readDemoFile } from '../demo/files'
 
 export const systemOperations = [
-  operation('systime', { right: 'user' }, (_, { now }) => reply({ time: timeOf(now) })),
+  operation('systime', { right: 'open' }, (_, { now }) => reply({ time: timeOf(now) })),
   operation('sysrun_publicfun', { right: 'open' }, () =>
     readdirSync(new URL('../demo/functions', import.meta.url))
       .filter((name) => name.endsWith('.json'))

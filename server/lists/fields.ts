@@ -1,3 +1,4 @@
+import { readDay } from '../core/dates'
 import { parseSent, refuse, type CallContext, type Field } from '../core/operation'
 import type { SortEntry } from './source'
 
@@ -9,6 +10,10 @@ export const count: Field<number | undefined> = (value) => {
   const number = Number(value || NaN)
   return Number.isSafeInteger(number) && number >= 0 ? number : undefined
 }
+
+/** A day, as the platform writes it, or nothing. */
+export const day = (value: string, name: string): string =>
+  value && (readDay(value) ?? refuse(`参数 ${name} 不是有效的日期`))
 
 export const sortEntries: Field<SortEntry[]> = async (value, name) => {
   const parsed = await parseSent(value || '[]')

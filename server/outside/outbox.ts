@@ -13,7 +13,7 @@ export function outboxFile({ dataFolder }: Pick<ServerSettings, 'dataFolder'>, o
 export function writeOutbox(
   settings: Pick<ServerSettings, 'dataFolder'>,
   outbox: Outbox,
-  message: { to: string; text: string },
+  message: { to: string; text: string; phones?: string[] },
   now: Date,
 ): void {
   mkdirSync(join(settings.dataFolder, 'outbox'), { recursive: true })

@@ -29,6 +29,7 @@ export async function tell(text: string, ok: string): Promise<void> {
   await ElMessageBox.alert(text, {
     confirmButtonText: ok,
     showClose: false,
+    closeOnPressEscape: true,
     customClass,
     closeOnHashChange,
   }).catch(() => undefined)

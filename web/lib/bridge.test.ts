@@ -1,13 +1,19 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest'
-import { appCalls } from '@common/bridge'
-import { closeAppWin, openAppWin, showFile } from './bridge'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { appCalls, phoneViewName } from '@common/bridge'
+import { bridge, closeAppWin, openAppWin, showFile } from './bridge'
+import { isOutermost } from './session-doubt'
 import { store } from './store'
 
 beforeEach(() => {
   delete window.zolvaAppPosts
   delete window.zolvaApp
   localStorage.clear()
+})
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  window.name = ''
 })
 
 const lastPost = () => JSON.parse(String(window.zolvaAppPosts?.at(-1)?.data))
@@ -50,4 +56,30 @@ test('a document opens in the phone app and in WeChat, and nowhere else', async 
   expect(previewFile).toHaveBeenCalledWith({ url: address, name: 'a.pdf', size: '12' })
   vi.stubGlobal('fetch', async () => new Response('', { status: 404 }))
   await expect(showFile(address, 'a.pdf')).rejects.toBe('获取文件大小失败')
+})
+
+test('in a frame of the phone app they reach the app, whoever else stands around the page', () => {
+  const postMessage = vi.fn()
+  vi.stubGlobal('origin', location.origin)
+  vi.stubGlobal('parent', { origin, postMessage })
+  expect(isOutermost()).toBe(false)
+  bridge.post('a')
+  expect(postMessage).not.toHaveBeenCalled()
+
+  window.name = phoneViewName
+  bridge.post('b')
+  expect(postMessage.mock.calls).toEqual([['b', origin]])
+  // The app has a session of its own.
+  expect(isOutermost()).toBe(true)
+
+  const stranger = Object.defineProperty({ postMessage }, 'origin', {
+    get: () => {
+      throw new DOMException('Blocked', 'SecurityError')
+    },
+  })
+  vi.stubGlobal('parent', stranger)
+  bridge.post('c')
+  window.zolvaSettings = { phoneAppOrigins: ['https://phone'] }
+  bridge.post('d')
+  expect(postMessage.mock.calls.slice(1)).toEqual([['d', 'https://phone']])
 })

@@ -5,9 +5,11 @@ import {
   type AppMessage,
   type AppParentCall,
   type AppReferSetRequest,
+  type AppWindowRequest,
 } from '@common/bridge'
 import { safeUrl } from '@common/safe-url'
 import { mobiletype } from './environment'
+import { phoneAround } from './phone-around'
 import { openPlatform } from './platforms/platform'
 
 interface AppPost {
@@ -16,7 +18,7 @@ interface AppPost {
 
 declare global {
   interface Window {
-    /** What the phone app puts into the pages that it shows. */
+    /** What a packaged phone app puts into the pages that it shows. Its browser build stands around them instead. */
     zolvaApp?: { postMessage(post: AppPost): void }
     /** What pages would have told the phone app, while they run without one. */
     zolvaAppPosts?: AppPost[]
@@ -26,7 +28,9 @@ declare global {
 /** The way to the phone app around the page. Nothing comes back on it. */
 export const bridge = {
   post(data: unknown): void {
+    const phone = phoneAround()
     if (window.zolvaApp) window.zolvaApp.postMessage({ data })
+    else if (phone) phone.post(data)
     else (window.zolvaAppPosts ??= []).push({ data })
   },
 }
@@ -37,7 +41,7 @@ export function postAppMessage(message: AppMessage): void {
 
 /** Opens a form in a new page of the phone app. */
 export function openAppWin(formid: string, title: string, formpara: Record<string, unknown>): void {
-  postStandard('openWindow', { formid, title, formpara })
+  postStandard('openWindow', { formid, title, formpara } satisfies AppWindowRequest)
 }
 
 /** Calls a method of the other form pages that are open in the phone app. */

@@ -1,9 +1,15 @@
+import { phoneViewName } from '@common/bridge'
+
 const doubt = 'zolva-session-doubt'
 
-/** The outermost page of the client: it looks after the session for all pages inside it. */
+/**
+ * The outermost page of the client: it looks after the session for all pages inside it. The phone app around it is a
+ * program of its own.
+ */
 function outermost(page: Window = window): Window {
   try {
-    return page.parent !== page && page.parent.origin === page.origin ? outermost(page.parent) : page
+    const isInside = page.name !== phoneViewName && page.parent !== page && page.parent.origin === page.origin
+    return isInside ? outermost(page.parent) : page
   } catch {
     // A page of another origin stands around this one.
     return page

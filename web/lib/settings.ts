@@ -11,6 +11,8 @@ export interface DeploymentSettings {
   devServer?: string
   /** When set, the entry page's address may name only these servers; otherwise any, if the user agrees. */
   trustedHosts?: string[]
+  /** Where a phone app runs that shows this client's pages in frames without coming from this server: its origins. */
+  phoneAppOrigins?: string[]
   /** Key and address of the reverse-geocoding service. */
   geokey?: string
   geocoderUrl?: string

@@ -59,6 +59,13 @@ export class BackButton {
     if (this.mobile && entryMarker() === this.currentMarker) history.back()
   }
 
+  /** Does what the Back button would, when it would close something on the page. */
+  closeNewest(): boolean {
+    if (!this.stack.length) return false
+    history.back()
+    return true
+  }
+
   emptyBackListener(): void {
     if (!this.mobile) return
     window.removeEventListener('popstate', this.onBack)

@@ -7,6 +7,7 @@ export const designerPages: Record<string, PageLoader> = {
   '/index1': () => import('@/pages/formdesign/FormDesignPage.vue'),
   '/pdesign': () => import('@/pages/pdesign/PortalDesignPage.vue'),
   '/partdesign': () => import('@/pages/partdesign/PartDesignPage.vue'),
+  '/scdesign': () => import('@/pages/scdesign/ScreenDesignPage.vue'),
   '/help': () => import('@/pages/help/HelpPage.vue'),
   '/usertmp': () => import('@/pages/usertmp/UserComponentDesigner.vue'),
   '/entity': () => import('@/pages/entity/EntityPage.vue'),

@@ -7,6 +7,7 @@ import { installTextOperations } from '@/lib/format/text'
 import { lazyView } from '@/lib/lazy-view'
 import { notePath } from '@/lib/page/address'
 import { standBy, standbyAddress, standDown } from '@/lib/page/standby'
+import { isPhoneView } from '@/lib/phone-around'
 import { provideStatusControl } from '@/lib/status-control'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
@@ -41,6 +42,7 @@ async function start(): Promise<void> {
   const router = buildRouter()
   const backButton = new BackButton(router)
   provideStatusControl(backButton)
+  if (isPhoneView()) void import('@/lib/phone-page').then(({ standInPhone }) => standInPhone(backButton))
 
   const app = createApp(Root, { backButton })
   app.use(router)
@@ -64,6 +66,8 @@ async function start(): Promise<void> {
       const note = holder?.firstElementChild
       if (note) note.textContent = getLang('页面加载失败，请检查网络后刷新页面')
       note?.removeAttribute('hidden')
+      // There is nothing yet that could get lost.
+      addEventListener('online', () => location.reload(), { once: true })
     },
   )
 }

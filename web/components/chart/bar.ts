@@ -35,7 +35,7 @@ interface Content {
 }
 
 /** Bars, lines and areas over categories. */
-export function drawBars({ config, rows, bdev, width }: ChartSource): Drawing {
+export function drawBars({ config, rows, bdev, isOnDark, width }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
@@ -43,18 +43,18 @@ export function drawBars({ config, rows, bdev, width }: ChartSource): Drawing {
   const isAutomatic = isOn(group(settings, 'series').auto)
   const content = bdev ? example(settings) : isAutomatic ? automatic(settings, list) : manual(settings, list)
   const series = content.series.map((one) => (isOn(settings.stack) ? { ...one, stack: 'all' } : one))
-  const categoryAxis = { ...categoryAxisOf(settings), data: content.categories }
+  const categoryAxis = { ...categoryAxisOf(settings, isOnDark), data: content.categories }
   const isTurned = isOn(settings.xtoy)
   const names = content.titles ?? series.map(({ name }) => textOf(name))
   const fit = fitted(settings, names, width)
   const option = {
     color: ['#80FFA5', '#00DDFF', '#37A2FF', '#FF0087', '#FFBF00'],
-    title: title(settings),
+    title: title(settings, width),
     legend: legend(fit, content.titles),
     grid: {
       // The figures of average lines stand behind the lines' ends.
       ...(!isTurned && series.some(({ markLine }) => markLine) && { right: 56 }),
-      ...grid(fit, names, 70),
+      ...grid(fit, names, { top: 70, width }),
     },
     tooltip: {
       trigger: 'axis',
@@ -68,7 +68,7 @@ export function drawBars({ config, rows, bdev, width }: ChartSource): Drawing {
   return { option, pointAt: content.pointAt }
 }
 
-function categoryAxisOf(settings: Settings): Axis {
+function categoryAxisOf(settings: Settings, isOnDark?: boolean): Axis {
   const size = number(settings.axislabelsize) ?? 12
   return given({
     type: 'category',
@@ -78,7 +78,7 @@ function categoryAxisOf(settings: Settings): Axis {
       rotate: number(settings.rotate) ?? 0,
       fontSize: size,
       fontWeight: text(settings.axislabelweight) ?? 200,
-      ...given({ color: readable(settings.axislabelcolor) }),
+      ...given({ color: isOnDark ? text(settings.axislabelcolor) : readable(settings.axislabelcolor) }),
       formatter: (name: string) => shortened(name, size * 9, size),
     },
     axisLine: {

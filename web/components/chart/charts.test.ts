@@ -108,6 +108,37 @@ test('a legend as high as the plot has a side of its own, however long its names
   expect(gridOf('vertical', companies.slice(0, 2))).not.toHaveProperty('left')
 })
 
+test.each([
+  [
+    { orient: 'horizontal', top: 0 },
+    { top: 61, bottom: 0 },
+  ],
+  [
+    { orient: 'horizontal', top: 350 },
+    { top: 27, bottom: 60 },
+  ],
+  [
+    { orient: 'vertical', left: 10 },
+    { left: 92, right: 0 },
+  ],
+  [
+    { orient: 'vertical', left: 700 },
+    { left: 0, right: 110 },
+  ],
+])('title and a legend at %j leave the pie %j', (legend, expected) => {
+  const options = { xfield: 'month', yfield: 'amount', title: { show: true, text: '销售额' } }
+  const config: ControlDescriptor = { options: { ...options, legend: { show: true, ...legend } } }
+  const rows = [{ month: '十二月', amount: 1 }]
+  const { option } = drawPie({ config, rows, bdev: false, width: 800 })
+  expect(option?.series).toMatchObject([expected])
+})
+
+test('a radar holds values above the ends of its axes', () => {
+  const indicator = ['a', 'b', 'c'].map((field) => ({ field, max: 10 }))
+  const { option } = draw(drawRadar, { xfield: 'name', indicator }, [{ name: 'x', a: 25, b: '7', c: null }])
+  expect(option).toMatchObject({ radar: { indicator: [{ max: 25 }, { max: 10 }, { max: 10 }] } })
+})
+
 test('on a phone a legend stands above its chart, and labels of a pie end at the edge', () => {
   const stored = {
     legend: { show: true, orient: 'vertical', left: 10, top: 0 },
@@ -135,6 +166,20 @@ test.each([
 ])('a gauge shows %j as %i value', (amount, count) => {
   const { option } = draw(drawGauge, { yfield: 'amount' }, [{ amount }])
   expect(option.series[0]?.data).toHaveLength(count)
+})
+
+test('bands that end early leave the gauge its whole scale', () => {
+  const { option } = draw(drawGauge, { rangecolor: [{ range: 0.5, color: 'red' }, { range: 0 }] }, [])
+  expect(option.series[0]).toMatchObject({
+    axisLine: {
+      lineStyle: {
+        color: [
+          [0.5, 'red'],
+          [1, expect.anything()],
+        ],
+      },
+    },
+  })
 })
 
 const rows = [{ name: '<b>食品</b>', value: 3, children: [{ name: '米', value: 3 }] }]

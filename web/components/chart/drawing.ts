@@ -8,6 +8,8 @@ export interface ChartSource {
   rows: unknown
   /** On a designer's canvas, with examples in place of rows. */
   bdev: boolean
+  /** On a part of the page that is dark in every theme, such as a big screen. */
+  isOnDark?: boolean
   /** Of the chart, in pixels; undefined before it has one. */
   width?: number
 }

@@ -4,17 +4,30 @@ import { given, group, isOn, number, place, text, type Settings } from './settin
 
 /** What all charts take from their settings alike. */
 
-export function title(settings: Settings): ChartOption['title'] {
+/** Lines of the title that are longer than the chart is wide end there. */
+export function title(settings: Settings, width = Infinity): ChartOption['title'] {
   const title = group(settings, 'title')
+  const fitting = (lines: unknown, size: number) =>
+    text(lines)
+      ?.split('\n')
+      .map((line) => shortened(line, width - 20, size))
+      .join('\n')
   return given({
     show: isOn(title.show),
-    text: text(title.text),
-    subtext: text(title.subtext),
+    text: fitting(title.text, number(title.fontsize) ?? 16),
+    subtext: fitting(title.subtext, number(title.subfontsize) ?? 12),
     left: place(title.left),
-    textStyle: given({ color: readable(title.color), fontSize: number(title.fontsize) }),
-    subtextStyle: given({ color: text(title.subcolor), fontSize: number(title.subfontsize) }),
+    textStyle: given({ color: readable(title.color), ...line(title.fontsize) }),
+    subtextStyle: given({ color: text(title.subcolor), ...line(title.subfontsize) }),
   })
 }
+
+function line(fontsize: unknown) {
+  const fontSize = number(fontsize)
+  return fontSize && { fontSize, lineHeight: lineHeight(fontSize) }
+}
+
+const lineHeight = (fontSize: number) => fontSize * 1.3
 
 /** The grey that every new chart begins with is meant for dark grounds. While it stands, the theme has a better one. */
 export function readable(colour: unknown): string | undefined {
@@ -54,7 +67,7 @@ export const legendLine = (size = 12) => ({ lineHeight: size * 1.5 })
 const legendTextWidth = 132
 
 /** Chinese characters are as wide as their font's size, others about half of it. */
-function textWidth(name: string, size: number): number {
+export function textWidth(name: string, size: number): number {
   return [...name].reduce((width, character) => width + (character > '\u2e80' ? size : size * 0.6), 0)
 }
 
@@ -75,25 +88,32 @@ export function shortened(name: string, width: number, size: number): string {
 export function belowTitle(settings: Settings): number | undefined {
   const title = group(settings, 'title')
   if (!isOn(title.show) || !text(title.text)) return undefined
-  const line = (size: number) => size * 1.3
-  const subtitle = text(title.subtext) ? line(number(title.subfontsize) ?? 12) + 4 : 0
-  return Math.round(line(number(title.fontsize) ?? 16) + subtitle + 6)
+  const subtitle = text(title.subtext) ? lineHeight(number(title.subfontsize) ?? 12) + 4 : 0
+  return Math.round(lineHeight(number(title.fontsize) ?? 16) + subtitle + 6)
 }
 
 /** The area between the axes. Their labels and names always have room, and so has a legend that reaches beside it. */
-export function grid(settings: Settings, legendNames: readonly string[], top?: number): ChartOption['grid'] {
+export function grid(
+  settings: Settings,
+  legendNames: readonly string[],
+  { top, width }: { top?: number; width?: number },
+): ChartOption['grid'] {
   const { orient, top: legendTop, fontsize } = group(settings, 'legend')
-  const legendEnd = (number(legendTop) ?? 0) + legendNames.length * (number(fontsize) ?? 12) * 2
-  const isBeside = orient === 'vertical' && legendEnd > (number(settings.gridtop) ?? top ?? 60) - 10
-  const free = isBeside ? freeArea(settings, legendNames) : undefined
+  const legendStart = number(legendTop) ?? belowTitle(settings) ?? 0
+  const legendEnd = legendStart + legendNames.length * (number(fontsize) ?? 12) * 2
+  const usualTop = top ?? 60
+  const isAbove = orient === 'vertical' && legendEnd <= (number(settings.gridtop) ?? usualTop) - 10
+  const free = isAbove ? undefined : freeArea(settings, legendNames, { width })
+  // Names of axes stand above them.
+  const below = free && free.top + 14 > usualTop ? free.top + 14 : top
   return {
     outerBoundsMode: 'same',
     outerBoundsContain: 'all',
     ...given({
-      top: place(settings.gridtop) ?? top,
-      left: place(settings.gridleft) ?? (free?.left ? free.left + 16 : undefined),
-      right: place(settings.gridright) ?? (free?.right ? free.right + 16 : undefined),
-      bottom: place(settings.gridbottom),
+      top: place(settings.gridtop) ?? below,
+      left: place(settings.gridleft) ?? (free?.left || undefined),
+      right: place(settings.gridright) ?? (free?.right || undefined),
+      bottom: place(settings.gridbottom) ?? (free?.bottom || undefined),
     }),
   }
 }
@@ -152,32 +172,70 @@ export function labels(settings: Settings) {
 }
 
 /** What title and legend leave free for a chart without axes. */
-export function freeArea(settings: Settings, legendNames: readonly string[] = [], fontSize = 12) {
-  const { show, orient, left, top } = group(settings, 'legend')
+export function freeArea(
+  settings: Settings,
+  legendNames: readonly string[] = [],
+  { width: chartWidth = Infinity, fontSize = 12 }: { width?: number; fontSize?: number } = {},
+) {
+  const { show, orient, left, top, fontsize } = group(settings, 'legend')
   const area = { top: belowTitle(settings) ?? 0, right: 0, bottom: 0, left: 0 }
   if (!isOn(show)) return area
-  const size = number(group(settings, 'legend').fontsize) ?? fontSize
+  const size = number(fontsize) ?? fontSize
   if (orient === 'vertical') {
     const longest = Math.max(0, ...legendNames.map((name) => textWidth(name, size)))
-    const width = Math.min(legendTextWidth, longest) + 18
+    // Beside the text stand its mark and some space.
+    const width = Math.min(legendTextWidth, longest) + 34
+    const start = number(left) ?? 10
     if (isFar(left, 'right')) area.right = width + 10
-    else area.left = width + (number(left) ?? 10)
-  } else if (isFar(top, 'bottom')) area.bottom = size + 16
-  else area.top = (number(top) ?? area.top) + size * 1.5 + 10
+    else if (start > chartWidth / 2) area.right = chartWidth - start + 10
+    else area.left = width + start
+    return area
+  }
+  const height = heightOf(settings)
+  const start = number(top) ?? area.top
+  if (isFar(top, 'bottom')) area.bottom = size + 16
+  else if (start > height / 2) area.bottom = height - start + 10
+  else area.top = start + size * 1.5 + 10
   return area
 }
 
-/** On a phone a legend beside the chart would leave it too little, so that it stands above instead. */
+/** Of the whole chart, in pixels. */
+export const heightOf = (settings: Settings): number => number(settings.height) ?? 400
+
+/**
+ * The settings with a legend that is in nobody's way. On a phone one beside the chart would leave it too little, so that
+ * it stands above instead. Labels may need `room` of their own.
+ */
 export function fitted(
   settings: Settings,
   names: readonly string[],
   width?: number,
-  fontSize = 12,
+  { fontSize, room = 0 }: { fontSize?: number; room?: number } = {},
 ): Settings {
-  const { left, right } = freeArea(settings, names, fontSize)
-  if (!width || left + right < width * 0.4) return settings
-  const legend = { ...group(settings, 'legend'), orient: 'horizontal', left: 'center', top: undefined }
-  return { ...settings, legend }
+  const legend = group(settings, 'legend')
+  const { left, right } = freeArea(settings, names, { width, fontSize })
+  if (width && left + right >= (width - room) * 0.4)
+    return { ...settings, legend: { ...legend, orient: 'horizontal', left: 'center', top: undefined } }
+  const [titleStart, titleEnd] = titleSpan(settings, width)
+  const isBesideTitle =
+    legend.orient === 'vertical'
+      ? left <= titleStart && (!right || titleEnd <= (width ?? Infinity) - right)
+      : isFar(legend.left, 'right')
+  // Every new chart begins with 0, where the title stands.
+  if (number(legend.top) !== 0 || isBesideTitle || !belowTitle(settings)) return settings
+  return { ...settings, legend: { ...legend, top: undefined } }
+}
+
+/** From where to where the title reaches, in pixels. */
+function titleSpan(settings: Settings, width = Infinity): [start: number, end: number] {
+  const title = group(settings, 'title')
+  const widths = [
+    textWidth(textOf(title.text), number(title.fontsize) ?? 16),
+    textWidth(textOf(title.subtext), number(title.subfontsize) ?? 12),
+  ]
+  const taken = Math.min(Math.max(...widths) + 8, width)
+  const start = title.left === 'center' ? (width - taken) / 2 : isFar(title.left, 'right') ? width - taken : 0
+  return [start, start + taken]
 }
 
 /** Whether a place is nearer to the far end. Bare numbers are pixels from the near one. */

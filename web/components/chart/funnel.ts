@@ -3,9 +3,9 @@ import { funnelParts } from '@/kit/chart/parts/funnel'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { colours, fitted, freeArea, labels, legend, title } from './frame'
+import { colours, fitted, freeArea, labels, legend, textWidth, title } from './frame'
 import { rowList } from './rows'
-import { given, group, isSet, number, place, settingsOf, text } from './settings'
+import { given, group, isOn, isSet, number, place, settingsOf, text, type Settings } from './settings'
 
 const examples = [
   { value: 60, name: '访问' },
@@ -38,11 +38,13 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
   const names = bdev ? ['展现', '点击', '访问', '咨询', '订单'] : stages.map((stage) => stage.name)
   const settings = fitted(stored, names, width)
   const own = group(settings, 'series')
-  const area = freeArea(settings, names)
+  const area = freeArea(settings, names, { width })
+  const texts = labels(settings)
+  const labelWidth = isSet(own.width) ? 0 : widthBeside(group(own, 'label'), stages, width)
   const isPushed = !isSet(own.left) && !isSet(own.width) && area.left > 100
   const option = {
     ...given({ color: colours(settings.color) }),
-    title: title(settings),
+    title: title(settings, width),
     legend: legend(settings, [...new Set(names)]),
     tooltip: {
       trigger: 'item',
@@ -55,18 +57,35 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
         left: place(own.left) ?? Math.max(Math.min(100, (width ?? Infinity) * 0.15), area.left),
         top: place(own.top) ?? Math.max(50, area.top),
         bottom: 20,
-        ...(isPushed ? { right: 16 } : { width: place(own.width) ?? '70%' }),
+        ...(isPushed || labelWidth ? { right: labelWidth + 16 } : { width: place(own.width) ?? '70%' }),
         minSize: '0%',
         maxSize: '100%',
         ...given({ sort: text(own.sort), gap: number(own.gap) }),
         labelLine: { length: 10, lineStyle: { width: 1, type: 'solid' } },
         itemStyle: { borderColor: '#fff', borderWidth: 1 },
-        ...labels(settings),
-        data: stages,
+        ...texts,
+        ...(labelWidth && { label: { ...texts.label, width: labelWidth, overflow: 'truncate' } }),
+        // In labels, the library would write "undefined" for a value that is missing.
+        data: stages.map((stage) => ({ ...stage, value: stage.value ?? '-' })),
       },
     ],
   } as ChartOption
   return { option, pointAt: (_series, index) => ({ ...stages[index], row: list[index] }) }
+}
+
+/** What labels take beside the funnel: all they need, up to a good part of the chart. */
+function widthBeside(
+  { show, position, formatter }: Settings,
+  stages: readonly { name: string; value: unknown }[],
+  chartWidth = Infinity,
+): number {
+  if (!isOn(show) || position !== 'outside') return 0
+  const pattern = text(formatter) ?? '{b}'
+  const widths = stages.map(({ name, value }) => {
+    const label = pattern.replace('{b}', () => name).replace('{c}', () => textOf(value))
+    return textWidth(label, 12)
+  })
+  return Math.min(Math.ceil(Math.max(0, ...widths)) + 4, chartWidth * 0.35)
 }
 
 export default chartView(drawFunnel, funnelParts)

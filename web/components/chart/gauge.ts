@@ -25,7 +25,7 @@ const usualBands = [
 ]
 
 /** A dial with the value of the first row. */
-export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
+export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const list = rowList(rows)
   const [first] = list
@@ -37,12 +37,14 @@ export function drawGauge({ config, rows, bdev }: ChartSource): Drawing {
   // One without a colour is on its way.
   const bands = entries(settings, 'rangecolor')
     .filter(({ color }) => isSet(color))
-    .map(({ range, color }) => [number(range) ?? 1, textOf(color)])
-  const head = title(settings) as { textStyle?: object; subtextStyle?: object }
+    .map<[number, string]>(({ range, color }) => [number(range) ?? 1, textOf(color)])
+  // The library ends the whole scale with the last band.
+  if ((bands.at(-1)?.[0] ?? 1) < 1) bands.push([1, 'rgba(128,144,168,0.3)'])
+  const head = title(settings, chartWidth) as { textStyle?: object; subtextStyle?: object }
   const titleSettings = group(settings, 'title')
   const option = {
     title: {
-      ...(!isSet(titleSettings.color) && { ...onDark, padding: [4, 8] }),
+      ...(!isOnDark && !isSet(titleSettings.color) && { ...onDark, padding: [4, 8] }),
       ...head,
       show: isOn(titleSettings.show) && isSet(titleSettings.text),
       textStyle: { color: '#fff', fontSize: 16, ...head.textStyle },

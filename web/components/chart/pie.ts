@@ -28,7 +28,7 @@ const widthInside = ({ align, labelRect: { x, width } }: PlacedLabel, chartWidth
   Math.max(0, (align === 'right' ? x + width : chartWidth - x) - 4)
 
 /** One slice for each row, in a disc or a ring. */
-export function drawPie({ config, rows, bdev, width }: ChartSource): Drawing {
+export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): Drawing {
   const stored = settingsOf(config)
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
@@ -37,21 +37,20 @@ export function drawPie({ config, rows, bdev, width }: ChartSource): Drawing {
   const value = textOf(stored.yfield)
   const slices = bdev ? examples : list.map((row) => ({ name: textOf(row[name]), value: row[value] }))
   const names = slices.map((slice) => slice.name)
-  const settings = fitted(stored, names, width, 16)
-  const radius = group(settings, 'radius')
-  const area = freeArea(settings, names, 16)
-  const label = group(group(settings, 'series'), 'label')
+  const label = group(group(stored, 'series'), 'label')
   const isOutside = isOn(label.show) && !['inside', 'inner', 'center'].includes(textOf(label.position))
-  if (isOutside) {
-    area.left += labelRoom
-    area.right += labelRoom
-  }
+  const room = isOutside ? labelRoom : 0
+  const settings = fitted(stored, names, width, { fontSize: 16, room: 2 * room })
+  const radius = group(settings, 'radius')
+  const area = freeArea(settings, names, { width, fontSize: 16 })
+  area.left += room
+  area.right += room
   const texts = labels(settings)
   const option = {
     ...given({ color: colours(settings.color) }),
-    title: title(settings),
+    title: title(settings, width),
     legend: {
-      ...(!isSet(group(settings, 'legend').color) && onDark),
+      ...(!isOnDark && !isSet(group(settings, 'legend').color) && onDark),
       ...legend(settings, [...new Set(names)], { color: '#fff', fontSize: 16 }),
     },
     tooltip: { trigger: 'item', confine: true, formatter: '{b}:{c} ({d}%)' },
@@ -68,7 +67,8 @@ export function drawPie({ config, rows, bdev, width }: ChartSource): Drawing {
         ...texts,
         ...(isOutside &&
           width && {
-            label: { ...texts.label, overflow: 'break' },
+            // On the page itself they need no rim.
+            label: { ...texts.label, overflow: 'break', textBorderColor: 'transparent' },
             labelLayout: (label: PlacedLabel) => ({ ...labelLayout, width: widthInside(label, width) }),
           }),
         data: slices,

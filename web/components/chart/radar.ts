@@ -20,7 +20,7 @@ interface Shape {
 }
 
 /** One shape for each value of a field, over axes that the design lists. */
-export function drawRadar({ config, rows, bdev }: ChartSource): Drawing {
+export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
@@ -35,6 +35,9 @@ export function drawRadar({ config, rows, bdev }: ChartSource): Drawing {
         name,
         value: rows.flatMap((row) => indicators.map(({ field }) => row[field])),
       }))
+  // A shape that leaves the radar would lie over the title and everything else.
+  const end = ({ max }: Indicator, index: number) =>
+    max && Math.max(max, ...shapes.map(({ value }) => number(value[index]) ?? 0))
   // There is no radar without axes.
   if (!indicators.length) return {}
 
@@ -42,7 +45,7 @@ export function drawRadar({ config, rows, bdev }: ChartSource): Drawing {
   const legendBottom = number(settings.legendbottom) ?? 10
   const { top } = freeArea({ ...settings, legend: undefined })
   const option = {
-    title: title(settings),
+    title: title(settings, width),
     tooltip: { trigger: 'item', confine: true },
     legend: {
       type: 'scroll',
@@ -61,8 +64,13 @@ export function drawRadar({ config, rows, bdev }: ChartSource): Drawing {
       ...(!bdev && { seriesIndex: [] }),
     },
     radar: {
-      indicator: indicators.map(({ name, max, color }) =>
-        given({ name, max, color, nameTruncate: { maxWidth: 100, ellipsis: '…' } }),
+      indicator: indicators.map((indicator, index) =>
+        given({
+          name: indicator.name,
+          max: end(indicator, index),
+          color: indicator.color,
+          nameTruncate: { maxWidth: 100, ellipsis: '…' },
+        }),
       ),
       shape: text(settings.shap) ?? 'circle',
       center: ['50%', top ? '49%' : '46%'],

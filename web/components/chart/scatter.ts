@@ -21,7 +21,7 @@ import {
 import { exampleSeries } from './scatter-example'
 
 /** Bubbles by two values of their rows; one series for each value of a class field. */
-export function drawScatter({ config, rows, bdev, width }: ChartSource): Drawing {
+export function drawScatter({ config, rows, bdev, isOnDark = false, width }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
@@ -48,16 +48,27 @@ export function drawScatter({ config, rows, bdev, width }: ChartSource): Drawing
       }))
   const classNames = series.map(({ name }) => name)
   const fit = fitted(settings, classNames, width)
-  const head = title(settings) as { textStyle?: object }
-  const upwards = axis(settings, settings.ytitle, settings.yaxiscolor, settings.yaxislinecolor)
+  const head = title(settings, width) as { textStyle?: object }
+  const paper = isOnDark ? darkPaper : lightPaper
+  const { ground, ink } = paper
+  const upwards = axis(settings, paper, {
+    name: settings.ytitle,
+    colour: settings.yaxiscolor,
+    lineColour: settings.yaxislinecolor,
+  })
   const option = {
     backgroundColor: ground,
     title: { ...head, textStyle: { color: ink, ...head.textStyle } },
     legend: legend(fit, classNames, { color: ink }),
-    grid: grid(fit, classNames),
+    grid: grid(fit, classNames, { width }),
     tooltip: { show: false },
     xAxis: {
-      ...axis(settings, settings.xtitle, settings.axiscolor, settings.axislinecolor, settings.rotate),
+      ...axis(settings, paper, {
+        name: settings.xtitle,
+        colour: settings.axiscolor,
+        lineColour: settings.axislinecolor,
+        angle: settings.rotate,
+      }),
       ...(bdev
         ? { min: 0, max: 'dataMax' }
         : {
@@ -82,25 +93,43 @@ export function drawScatter({ config, rows, bdev, width }: ChartSource): Drawing
   return bdev ? { option } : { option, pointAt }
 }
 
-/** The ground is light in every theme, so what is written on it is dark. */
-const ink = '#4a5565'
-const ground = {
-  type: 'radial',
-  x: 0.3,
-  y: 0.3,
-  r: 0.8,
-  colorStops: [
-    { offset: 0, color: '#f7f8fa' },
-    { offset: 1, color: '#cdd0d5' },
-  ],
+/** What the chart is drawn on: light in every theme, so what is written on it is dark. */
+const lightPaper = {
+  ground: {
+    type: 'radial',
+    x: 0.3,
+    y: 0.3,
+    r: 0.8,
+    colorStops: [
+      { offset: 0, color: '#f7f8fa' },
+      { offset: 1, color: '#cdd0d5' },
+    ],
+  },
+  ink: '#4a5565',
+  line: '#b9c1cd',
+  grid: '#d4dae3',
 }
 
+/** On the wall of a dark room it would be a lamp. */
+const darkPaper = { ground: 'transparent', ink: '#ccc', line: '#566173', grid: '#3d4656' }
+
 /** The usual grey of labels can't be read on the ground without it. */
-const outline = { textBorderColor: ink, textBorderWidth: 3 }
+const outline = { textBorderColor: lightPaper.ink, textBorderWidth: 3 }
 
 const shortNumber = new Intl.NumberFormat('en', { maximumSignificantDigits: 5 })
 
-function axis(settings: Settings, name: unknown, colour: unknown, lineColour: unknown, angle?: unknown) {
+interface AxisLook {
+  name: unknown
+  colour: unknown
+  lineColour: unknown
+  angle?: unknown
+}
+
+function axis(
+  settings: Settings,
+  { ink, line, grid }: Pick<typeof lightPaper, 'ink' | 'line' | 'grid'>,
+  { name, colour, lineColour, angle }: AxisLook,
+) {
   return given({
     type: 'value',
     name: text(name),
@@ -114,9 +143,9 @@ function axis(settings: Settings, name: unknown, colour: unknown, lineColour: un
     },
     axisLine: {
       show: true,
-      lineStyle: given({ color: text(lineColour) ?? '#b9c1cd', width: number(settings.axislinewidth) }),
+      lineStyle: given({ color: text(lineColour) ?? line, width: number(settings.axislinewidth) }),
     },
-    splitLine: { lineStyle: { type: 'dashed', color: '#d4dae3' } },
+    splitLine: { lineStyle: { type: 'dashed', color: grid } },
   })
 }
 

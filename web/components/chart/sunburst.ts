@@ -3,22 +3,23 @@ import { sunburstParts } from '@/kit/chart/parts/sunburst'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { freeArea, labelLayout, title } from './frame'
+import { freeArea, heightOf, labelLayout, title } from './frame'
 import { rootNodes, type ChartNode } from './nodes'
 import { entries, settingsOf } from './settings'
 
 const usualColours = ['#2F93C8', '#AEC48F', '#FFDB5C', '#F98862']
 
 /** Nested nodes as rings around each other. */
-export function drawSunburst({ config, rows, bdev }: ChartSource): Drawing {
+export function drawSunburst({ config, rows, bdev, width = Infinity }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const data = bdev ? examples : rootNodes(rows)
   if (!data.length) return {}
 
   const colours = entries(settings, 'mapcolor').map(({ color }) => textOf(color))
   const { top } = freeArea({ ...settings, legend: undefined })
+  const height = Math.max(0, heightOf(settings) - top)
   const option = {
-    title: title(settings),
+    title: title(settings, width),
     visualMap: {
       type: 'continuous',
       min: 0,
@@ -30,8 +31,8 @@ export function drawSunburst({ config, rows, bdev }: ChartSource): Drawing {
     series: [
       {
         type: 'sunburst',
-        top,
-        radius: [0, '90%'],
+        center: ['50%', top + height / 2],
+        radius: [0, Math.min(width, height) * 0.45],
         label: { rotate: 'radial', minAngle: 8 },
         labelLayout,
         data,

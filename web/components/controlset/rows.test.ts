@@ -10,6 +10,7 @@ import { choicesOf } from '@/components/designer/panel/editors/choices'
 import type { EventRow, ListEditor, PanelRow, Target } from '@/components/designer/panel/rows'
 import { allDesigns, findDesign } from '@/components/formitem/design'
 import { portalTables } from '@/components/portaldesign/zolvaportalcontrolset/tables'
+import { screenTables } from '@/components/screendesign/sccontrolset/tables'
 import { copyObject } from '@/lib/format/text'
 import type { EventScript } from '@/lib/scripts/events'
 import { eventsOf, formTables, rowsOf } from './sections'
@@ -87,7 +88,7 @@ function faultsInList(list: ListEditor, target: Target, opened: OpenPanel): stri
 const unknownEvents = (events: readonly EventRow[], record: Target, { panel }: OpenPanel) =>
   events.filter(({ key, when }) => (when?.(record, panel), !knownKeys.has(key))).map(({ key }) => key)
 
-const selections = [formTables, portalTables].flatMap((tables) => {
+const selections = [formTables, portalTables, screenTables].flatMap((tables) => {
   const { designer } = tables
   const controls = allDesigns.map(({ type }) => findDesign(type, designer)?.defaults ?? {})
   return [{ type: 'form' }, ...controls].map(
@@ -101,6 +102,7 @@ test.each(selections)('%s: %s', (_designer, type, defaults, tables) => {
   const { watches = [] } = tables.settings
   const rows = [...rowsOf(record, tables), ...(type === 'form' ? watches : [])]
   expect(faultsIn(rows, record, opened)).toEqual([])
+  expect(rows.filter(({ path }) => path === 'name').length).toBeLessThan(2)
   expect(unknownEvents(eventsOf(record, tables), record, opened)).toEqual([])
 
   // Older and pasted controls lack most records.

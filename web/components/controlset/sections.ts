@@ -34,7 +34,9 @@ export function rowsOf(selected: Target, tables: PanelTables): readonly PanelRow
   if (isForm(selected)) return tables.settings.rows
   const type = textOf(selected.type)
   const own = findDesign(type, tables.designer)?.rows?.[tables.designer] ?? []
-  return [...tables.common(type), ...own, ...tables.inputs(type)]
+  // A type may have its own way of editing what all controls have.
+  const common = tables.common(type).map((row) => own.find(({ path }) => path && path === row.path) ?? row)
+  return [...common, ...own.filter((row) => !common.includes(row)), ...tables.inputs(type)]
 }
 
 export function eventsOf(selected: Target, { designer, settings }: PanelTables): readonly EventRow[] {

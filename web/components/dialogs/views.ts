@@ -1,14 +1,12 @@
 import { type Component } from 'vue'
 import { lazyView } from '@/lib/lazy-view'
 
-const notBuilt = lazyView(() => import('@/components/shared/notbuilt/NotBuilt.vue'))
-
 /** What dialogs show. Views take `name`, `formpara`, `dialogid` and the host around as `parentwin`. */
 export const formView: Component = lazyView(() => import('@/components/formshow/FormShow.vue'))
 export const portalView: Component = lazyView(
   () => import('@/components/portaldesign/zolvaportalshow/ZolvaPortal.vue'),
 )
-export const screenView: Component = notBuilt
+export const screenView: Component = lazyView(() => import('@/components/screenshow/ZolvaScreen.vue'))
 
 /** A portal part, which forms, pages and designers place. */
 export const loadPartView = () => import('@/components/portaldesign/zolvapartview/PartView.vue')

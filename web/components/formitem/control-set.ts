@@ -10,8 +10,8 @@ import { formItems } from './item/set-up'
  */
 export interface ControlSet {
   find(type?: string): ControlDefinition
-  /** The same with other or more types, and perhaps with other members of its items. */
-  with(types: readonly ControlDefinition[], members?: ItemMembers): ControlSet
+  /** The same with other or more types, and perhaps with other members of its items or other steps. */
+  with(types: readonly ControlDefinition[], members?: ItemMembers, items?: ItemSteps): ControlSet
   readonly items: ItemSteps
   /** What its items have in common. */
   readonly itemPrototype: object
@@ -49,8 +49,8 @@ function makeSet(
   const own = Object.create(common, Object.getOwnPropertyDescriptors(members)) as object
   return {
     find: (type = '') => byType.get(type) ?? unknown,
-    with: (more, otherMembers) =>
-      makeSet({ types: [...types, ...more], unknown, items, members: otherMembers }, own),
+    with: (more, otherMembers, otherItems = items) =>
+      makeSet({ types: [...types, ...more], unknown, items: otherItems, members: otherMembers }, own),
     items,
     itemPrototype: own,
   }

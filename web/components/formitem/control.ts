@@ -59,5 +59,7 @@ export interface ItemSlots {
     card?: string
     /** Children are as wide as their design says. */
     ownWidths?: boolean
+    /** Children find the row where data sets are otherwise, as widgets of big screens expect it. */
+    rowIsData?: boolean
   }): unknown
 }

@@ -1,6 +1,8 @@
 import type { ControlDesign, DesignerName } from '@/components/designer/core/control-design'
 import { affix } from './controls/affix/design'
 import { amap } from './controls/amap/design'
+import { capsule, scrollranking, scrolltable } from './controls/boards/design'
+import { border } from './controls/border/design'
 import { btngroup } from './controls/btngroup/design'
 import { button } from './controls/button/design'
 import { calendar } from './controls/calendar/design'
@@ -16,6 +18,7 @@ import {
   pieChart,
   radarChart,
   scatterChart,
+  sunburstChart,
   treeChart,
 } from './controls/chart/design'
 import { checkbox, checkboxgroup, radiogroup, switchControl } from './controls/choice/design'
@@ -28,6 +31,8 @@ import { container } from './controls/container/design'
 import { dataCards } from './controls/datacards/design'
 import { datatext } from './controls/datatext/design'
 import { date, datetime } from './controls/date/design'
+import { decoration } from './controls/decoration/design'
+import { digital } from './controls/digital/design'
 import { divider } from './controls/divider/design'
 import { doccompare } from './controls/doccompare/design'
 import { dropdownbtn } from './controls/dropdownbtn/design'
@@ -35,6 +40,7 @@ import { esign } from './controls/esign/design'
 import { flowaprrove } from './controls/flowaprrove/design'
 import { flowurgent } from './controls/flowurgent/design'
 import { gantt } from './controls/gantt/design'
+import { circle, percent, percentguage, ring, water } from './controls/gauges/design'
 import { icon } from './controls/icon/design'
 import { iframe } from './controls/iframe/design'
 import { image } from './controls/image/design'
@@ -44,6 +50,7 @@ import { layout } from './controls/layout/design'
 import { license } from './controls/license/design'
 import { link } from './controls/link/design'
 import { login } from './controls/login/design'
+import { map } from './controls/map/design'
 import { marquee } from './controls/marquee/design'
 import { menu } from './controls/menu/design'
 import { number } from './controls/number/design'
@@ -86,6 +93,10 @@ import { zolvaheadertab } from './controls/zolvaheadertab/design'
 export const allDesigns: readonly ControlDesign[] = [
   affix,
   amap,
+  capsule,
+  scrollranking,
+  scrolltable,
+  border,
   btngroup,
   button,
   calendar,
@@ -99,6 +110,7 @@ export const allDesigns: readonly ControlDesign[] = [
   scatterChart,
   gaugeChart,
   funnelChart,
+  sunburstChart,
   treeChart,
   barChart,
   radiogroup,
@@ -116,6 +128,8 @@ export const allDesigns: readonly ControlDesign[] = [
   datatext,
   date,
   datetime,
+  decoration,
+  digital,
   divider,
   doccompare,
   dropdownbtn,
@@ -123,6 +137,11 @@ export const allDesigns: readonly ControlDesign[] = [
   flowaprrove,
   flowurgent,
   gantt,
+  percentguage,
+  circle,
+  ring,
+  percent,
+  water,
   icon,
   iframe,
   image,
@@ -132,6 +151,7 @@ export const allDesigns: readonly ControlDesign[] = [
   license,
   link,
   login,
+  map,
   marquee,
   menu,
   number,

@@ -4,6 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { OpReply } from '@common/reply'
 import { alertBox, msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { createHost } from './create-host'
+import { dataSets } from './data-sets'
 import type { FormHost } from './host'
 import { fakeHost } from './testing'
 
@@ -74,6 +76,17 @@ test('a script data set keeps its data when the script gives none', async () => 
   expect(host.remotedata.s1).toEqual({ a: 1 })
   await host.loadScriptData('none')
   expect(msg).toHaveBeenCalledWith('javascript函数请求定义不存在', '4')
+})
+
+test('a script data set that failed is well again when its script has run through, with data or without', async () => {
+  const host = createHost({ common: { dataSets: dataSets({ showsFaults: true }) }, features: [] })
+  const { faults } = host.dataRules
+  host.script_s1 = () => Promise.reject(new Error('lost'))
+  await host.loadScriptData('s1')
+  expect([...(faults ?? [])]).toEqual(['s1'])
+  host.script_s1 = () => undefined
+  await host.loadScriptData('s1')
+  expect(faults?.size).toBe(0)
 })
 
 test('reloaded login information keeps the ids and the address, and calls back without a reply too', async () => {

@@ -1,7 +1,9 @@
 import { ask, loadAjaxData1, loadUserDefDataAnsyc, tellFault, userDefRows } from '@/lib/actions/data-sets'
 import type { DataRules } from '@/lib/actions/host'
+import { asMarkup } from '@/kit/escape'
 import { getStr } from '@/lib/format/text'
 import { msg } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
 import type { Script } from '@/lib/scripts/compile'
 import { askUser, takeUser, type LoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
@@ -47,11 +49,13 @@ const macros: readonly (readonly [string, keyof LoginInfo])[] = [
   ['@@ip', 'ip'],
 ]
 
-export interface DataSetOptions extends DataRules {
+export interface DataSetOptions extends Omit<DataRules, 'faults'> {
   /** Macros that stay as they are. */
   unknownMacros?: readonly string[]
   /** A script that is given no parameters runs with those of the last time. */
   scriptsRemember?: boolean
+  /** Keeps `faults`. */
+  showsFaults?: boolean
 }
 
 export const dataSets =
@@ -61,9 +65,9 @@ export const dataSets =
 
 const dataSetsOf = (
   host: Host,
-  { unknownMacros = [], scriptsRemember, ...dataRules }: DataSetOptions,
+  { unknownMacros = [], scriptsRemember, showsFaults, ...dataRules }: DataSetOptions,
 ): DataSets => ({
-  dataRules,
+  dataRules: { ...dataRules, ...(showsFaults && { faults: new Set() }) },
 
   loadAjaxData(code, parameters, onData) {
     void loadAjaxData1(host, code, parameters, onData)
@@ -72,7 +76,7 @@ const dataSetsOf = (
   loadUserDefData(code, parameters, onData) {
     loadUserDefDataAnsyc(host, code, parameters)
       .then((rows) => rows !== undefined && onData?.(rows))
-      .catch((error: unknown) => tellFault(host, code, () => tell(error)))
+      .catch((error: unknown) => tellFault(host, code, () => tell(error), error))
   },
 
   loadMasterData(code, parameters, onData) {
@@ -83,7 +87,7 @@ const dataSetsOf = (
         if (question.take()) Object.assign(host.data, (rows as Row[])[0])
         onData?.()
       })
-      .catch((error: unknown) => tellFault(host, code, () => tell(error)))
+      .catch((error: unknown) => tellFault(host, code, () => tell(error), error))
   },
 
   async loadScriptData(code, parameters, onData) {
@@ -94,11 +98,19 @@ const dataSetsOf = (
       return msg(text, '4')
     }
     const question = ask(host, code, parameters ?? (scriptsRemember && host.filterpara[code]) ?? {})
-    const answer = script.call(host, question.params)
-    // What is there at once can be read at once.
-    const data: unknown = answer instanceof Promise ? await answer : answer
-    // A script that failed has no answer.
-    if (data !== undefined && question.take()) host.remotedata[code] = data
+    let data: unknown
+    try {
+      const answer = script.call(host, question.params)
+      // What is there at once can be read at once.
+      data = answer instanceof Promise ? await answer : answer
+    } catch (error) {
+      console.error(code, error)
+      const text = asMarkup(`数据集[${code}]脚本执行错误:${failureText(error)}`)
+      tellFault(host, code, () => msg(text, 3), error)
+      return onData?.()
+    }
+    // A script may answer nothing, because it has stored its data itself.
+    if (question.take() && data !== undefined) host.remotedata[code] = data
     onData?.(data)
   },
 

@@ -56,6 +56,7 @@ export const load: FormFeature<FormLoad> = (host) => {
   return {
     loadFault: '',
     loadMayRetry: false,
+    loadNeedsUser: false,
 
     async load() {
       window.activehost = host

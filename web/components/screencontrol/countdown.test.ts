@@ -28,6 +28,16 @@ test('counts by the server, reads its time again and ends once', async () => {
   expect([text.value, onEnd.mock.calls.length, vi.getTimerCount()]).toEqual(['计时结束', 1, 0])
 })
 
+test('starts by itself when the server was away', async () => {
+  const readTime = vi.fn(async () => (Date.now() < 60_000 ? undefined : new Date(Date.now())))
+  const { text, start, stop } = createCountdown(readTime, () => undefined)
+  await start(new Date(90_000))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(text.value).toBe('00:30')
+  stop()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
 test.each(['stopped', 'started again'])(
   'nothing goes on that was %s while the server was asked',
   async (how) => {

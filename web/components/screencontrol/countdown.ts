@@ -13,6 +13,9 @@ const minute = 60 * second
 const hour = 60 * minute
 const day = 24 * hour
 
+/** After which a start that could not read the server's time tries again: nobody stands before a screen on a wall. */
+const retryPeriod = 30 * second
+
 const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 /** As in "1天2小时03:04". */
@@ -49,25 +52,26 @@ export function createCountdown(readTime: () => Promise<Date | undefined>, onEnd
     clearInterval(timer)
   }
 
-  return {
-    text,
-    stop,
-    async start(end) {
-      stop()
-      const call = newest
-      if (!(await read(call))) return
-      const tick = () => {
-        const left = end.getTime() - ahead - performance.now()
-        if (left < 0) {
-          text.value = '计时结束'
-          stop()
-          return onEnd()
-        }
-        text.value = remainingText(left)
-        if (performance.now() - readAt >= minute) void read(call)
+  async function start(end: Date): Promise<void> {
+    stop()
+    const call = newest
+    if (!(await read(call))) {
+      if (call === newest) timer = setTimeout(() => void start(end), retryPeriod)
+      return
+    }
+    const tick = () => {
+      const left = end.getTime() - ahead - performance.now()
+      if (left < 0) {
+        text.value = '计时结束'
+        stop()
+        return onEnd()
       }
-      timer = setInterval(tick, second)
-      tick()
-    },
+      text.value = remainingText(left)
+      if (performance.now() - readAt >= minute) void read(call)
+    }
+    timer = setInterval(tick, second)
+    tick()
   }
+
+  return { text, start, stop }
 }

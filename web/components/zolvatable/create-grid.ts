@@ -73,6 +73,8 @@ const features: readonly GridFeature<object>[] = [
 
 /** Makes a grid for the component that shows it; it lives as long as that component's scope. */
 export function createGrid(props: GridProps, host: Host | null, part: Host | null = null): Grid {
+  // A table set up by hand may have no columns yet.
+  props.config.cols ??= []
   const state: Omit<GridState, 'mytable' | 'ismobile' | 'isdbmodel' | 'uiSize'> = {
     tableflag: '1',
     config: props.config,

@@ -64,6 +64,8 @@ export interface GridProps {
   modelfields?: unknown[]
   /** Adds and removes rows, where these don't belong to the host's record. */
   rowkeeper?: RowKeeper
+  /** There is no row of sums, whatever the columns say. */
+  nosums?: boolean
   /** The last filter of the rows of a page. */
   userfilterfun?: (rows: Row[]) => Row[]
   /** Some embedding components give these; they count for nothing. */

@@ -34,7 +34,8 @@ function makeTheme(style: CSSStyleDeclaration) {
       top: 0,
       padding: [2, 4],
       itemGap: 4,
-      textStyle: { color: text, fontSize: size('large'), fontWeight: 600 },
+      // Characters need more than the size of their font, and are cut at the chart's edge.
+      textStyle: { color: text, fontSize: size('large'), lineHeight: size('large') * 1.3, fontWeight: 600 },
       subtextStyle: { color: faint, fontSize: size('small') },
     },
     legend: {
@@ -68,7 +69,12 @@ function makeTheme(style: CSSStyleDeclaration) {
       shadowStyle: { color: isDark ? 'rgba(255,255,255,0.05)' : 'rgba(24,39,75,0.05)' },
       label: { backgroundColor: soft, color: surface },
     },
-    visualMap: { textStyle: small, contentColor: token('accent'), inactiveColor: line },
+    // Its figures may lie on a map.
+    visualMap: {
+      textStyle: { ...small, textBorderColor: surface, textBorderWidth: 2 },
+      contentColor: token('accent'),
+      inactiveColor: line,
+    },
     bar: { select: { itemStyle: { borderColor: text } } },
     line: { symbolSize: 5 },
     pie: { itemStyle: { borderColor: surface } },
@@ -90,42 +96,65 @@ function makeTheme(style: CSSStyleDeclaration) {
       defaultItemStyleColor: token('surface-hover'),
       label: { color: soft, textBorderColor: surface, textBorderWidth: 2 },
       itemStyle: { borderColor: token('line-strong'), areaColor: token('surface-hover') },
-      emphasis: { label: { color: text }, itemStyle: { areaColor: token('accent-soft') } },
+      emphasis: {
+        label: { color: token('on-accent'), textBorderColor: token('accent'), textBorderWidth: 2 },
+        itemStyle: { areaColor: token('accent') },
+      },
       select: { label: { color: text }, itemStyle: { color: token('accent-soft') } },
     },
   }
 }
 
-const charts = new Set<(theme: ChartTheme) => void>()
-let current: { key: string; theme: ChartTheme } | undefined
-let watcher: MutationObserver | undefined
+/** `isDarkPart`: the place is dark in every theme. */
+type Wear = (theme: ChartTheme, isDarkPart: boolean) => void
 
-/** Gives the page's theme now and after each change of it, until the answer is called. */
-export function followTheme(wear: (theme: ChartTheme) => void): () => void {
-  if (!watcher) {
-    watcher = new MutationObserver(changed)
-    watcher.observe(document.body, { attributeFilter: ['class'] })
+interface Wearer {
+  element: Element
+  wear: Wear
+  /** What it wears. */
+  key?: string
+}
+
+const charts = new Set<Wearer>()
+let watcher: MutationObserver | undefined
+/** Those of the page and of its parts that are dark, or light, in every theme. */
+let themes = new WeakMap<Element, { key: string; theme: ChartTheme }>()
+
+/** Gives the theme of the place that a chart stands in, now and after each change of it, until the answer is called. */
+export function followTheme(element: Element, wear: Wear): () => void {
+  watcher ??= new MutationObserver(changed)
+  // Any element around the chart can be the one that makes it dark or light.
+  for (let around: Element | null = element; around; around = around.parentElement) {
+    watcher.observe(around, { attributeFilter: ['class'] })
   }
   // While nobody was watching, the page may have changed.
-  if (!charts.size) current = read()
-  charts.add(wear)
-  if (current) wear(current.theme)
+  if (!charts.size) themes = new WeakMap()
+  const chart: Wearer = { element, wear }
+  charts.add(chart)
+  dress(chart)
   return () => {
-    charts.delete(wear)
+    charts.delete(chart)
     if (charts.size) return
     watcher?.disconnect()
     watcher = undefined
   }
 }
 
-function read() {
-  const theme = makeTheme(getComputedStyle(document.body))
-  return { key: JSON.stringify(theme), theme }
+function changed(): void {
+  themes = new WeakMap()
+  for (const chart of charts) dress(chart)
 }
 
-function changed(): void {
-  const now = read()
-  if (now.key === current?.key) return
-  current = now
-  for (const wear of charts) wear(now.theme)
+function dress(chart: Wearer): void {
+  const place = chart.element.closest('.dark-surface, .light-surface') ?? document.body
+  const isDarkPart = place.matches('.dark-surface')
+  let found = themes.get(place)
+  if (!found) {
+    const theme = makeTheme(getComputedStyle(place))
+    found = { key: JSON.stringify([theme, isDarkPart]), theme }
+    themes.set(place, found)
+  }
+  if (found.key === chart.key) return
+  chart.key = found.key
+  chart.wear(found.theme, isDarkPart)
 }

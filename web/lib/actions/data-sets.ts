@@ -6,11 +6,12 @@ import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { alertBox, msg } from '../messages'
-import { failureText } from '../request/failure'
+import { failureText, TransportError } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
 import { turns, type Turn, type Turns } from '../request/turns'
 import { compileScript } from '../scripts/compile'
+import { doubtSession } from '../session-doubt'
 import { server } from '../server'
 import type { AjaxDataSet, DataHost } from './host'
 import { callWebApi } from './table'
@@ -36,6 +37,7 @@ export async function loadAjaxData1(
     received = await askAddress(dataSet, question.params)
   } catch {
     // The request has written it to the log. Screens that refresh themselves would fill up with messages.
+    host.dataRules?.faults?.add(code)
     return
   }
   try {
@@ -49,7 +51,7 @@ export async function loadAjaxData1(
     onData?.(data)
   } catch (error) {
     console.error(code, dataSet.url, error)
-    tellFault(host, code, () => void alertBox('ajax调用错误:' + failureText(error)))
+    tellFault(host, code, () => tellRefusal(host, question.params, 'ajax调用错误:' + failureText(error)))
   }
 }
 
@@ -76,9 +78,11 @@ export async function dataOf(
 ): Promise<{ data: unknown } | undefined> {
   const reply = parseRecord(received)
   if (!isRefused(reply)) return { data: parseRecord(await convert(host, dataSet, reply)) }
-  const text = (reply as OpReply).msg
+  const { msg: text, nosession } = reply as OpReply
   console.error(text)
-  tellFault(host, dataSet.name, () => msg(text, '4'))
+  // Whose session has ended is asked to sign in again.
+  if (nosession) doubtSession()
+  else tellFault(host, dataSet.name, () => msg(text, '4'))
   return undefined
 }
 
@@ -113,15 +117,16 @@ export async function userDefRows(
   { params }: Pick<Question, 'params'>,
   { more = {}, refusal = '' }: { more?: Params; refusal?: string | undefined } = {},
 ): Promise<unknown> {
-  const reply = await callOperation('sysrun_userdefdata', {
-    formid: host.formid,
-    dscode: code,
-    params: JSON.stringify(params),
-    ...more,
-  })
+  const reply = await callOperation(
+    'sysrun_userdefdata',
+    { formid: host.formid, dscode: code, params: JSON.stringify(params), ...more },
+    ...timedCall(params),
+  )
   if (!isRefused(reply)) return reply.result ?? []
   // Whose session has ended is asked to sign in again.
-  if (!reply.nosession) tellFault(host, code, () => void alertBox(refusal + (reply.msg ?? '')))
+  if (!reply.nosession) {
+    tellFault(host, code, () => tellRefusal(host, params, refusal + (reply.msg ?? '')))
+  }
   return undefined
 }
 
@@ -133,7 +138,7 @@ export interface Question extends Turn {
 const loads = new WeakMap<object, Turns>()
 
 function loadsOf(host: DataHost): Turns {
-  const ofHost = loads.get(toRaw(host)) ?? turns(host.dataRules?.takesLate)
+  const ofHost = loads.get(toRaw(host)) ?? turns(host.dataRules?.takesLate, host.dataRules?.faults)
   loads.set(toRaw(host), ofHost)
   return ofHost
 }
@@ -145,13 +150,23 @@ export function ask(host: DataHost, code: string, params: unknown): Question {
 }
 
 /** Tells what failed, but not each time that a timer fails, and nobody whose page has gone. */
-export function tellFault(host: DataHost, code: string, tell: () => void): void {
+export function tellFault(host: DataHost, code: string, tell: () => void, error?: unknown): void {
   if (host.scope?.active === false) return
-  loadsOf(host).tellFault(code, isTimed(host.filterpara[code]), tell)
+  const isQuiet = host.dataRules?.faults && error instanceof TransportError
+  loadsOf(host).tellFault(code, isTimed(host.filterpara[code]), isQuiet ? () => undefined : tell)
 }
 
+/** In a box, but not what a timer asked for on a screen: nobody may be there to close it when all is well again. */
+export function tellRefusal({ dataRules }: DataHost, params: unknown, text: string): void {
+  if (dataRules?.faults && isTimed(params)) msg(text, '4')
+  else void alertBox(text)
+}
+
+/** How a timer asks: what it asks for is asked again soon, so without a server the questions would pile up. */
+export const timedCall = (params: unknown) => (isTimed(params) ? [{ timeout: 120_000 }] : [])
+
 /** Timers mark the parameters that they load with. */
-function isTimed(params: unknown): boolean {
+export function isTimed(params: unknown): boolean {
   return String((params as { sys_auto?: unknown } | null | undefined)?.sys_auto ?? '') === '1'
 }
 

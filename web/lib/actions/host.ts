@@ -24,6 +24,11 @@ export interface DataRules {
   tellsTimers?: boolean
   /** Stands before the server's reason when it refuses user-defined data. */
   refusal?: string
+  /**
+   * The data sets whose newest answer failed, where the page itself shows that and asks again. Then no message tells
+   * each time that a timer finds no server.
+   */
+  faults?: Set<string>
 }
 
 /** What the data-set actions know of a host. */

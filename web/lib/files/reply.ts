@@ -1,9 +1,12 @@
+import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { failureText } from '../request/failure'
 import { Refusal } from '../request/operation'
 
 export interface StoredFile {
   filename: string
+  /** As its owner calls it, which not every server tells. */
+  name?: string
   url?: string
   fileid?: string
   downloadurl?: string
@@ -24,6 +27,15 @@ export function storedReply<Reply extends OpReply = UploadReply>(reply: unknown)
   const body = (typeof reply === 'object' && reply !== null ? reply : {}) as Reply
   if (!body.bsuc || isRefused(body)) throw new Refusal(body.msg ? body : { msg: '文件上传失败' })
   return body
+}
+
+/** The phone app hands over what it was answered, be it the error page of a server in between. */
+export function phoneReply(text: string): unknown {
+  try {
+    return parseRecord(text)
+  } catch {
+    return undefined
+  }
 }
 
 /** Finds the reply that completes the file in what `uploadChunks` gave. Anything else is an error to show. */

@@ -17,13 +17,13 @@ export interface Turns {
 /**
  * Numbers the loads of lists and other data sets, each by its name. An answer is late as soon as a newer load has begun.
  * With `takesLate` it is late only when the answer to a newer one has been taken: what is asked again and again would
- * else never be shown.
+ * else never be shown. In `faults` stand those whose newest answer failed.
  */
-export function turns(takesLate = false): Turns {
-  const states = new Map<string, { begun: number; taken: number; isFaulty: boolean }>()
+export function turns(takesLate = false, faults = new Set<string>()): Turns {
+  const states = new Map<string, { begun: number; taken: number }>()
 
   function stateOf(name: string) {
-    const state = states.get(name) ?? { begun: 0, taken: 0, isFaulty: false }
+    const state = states.get(name) ?? { begun: 0, taken: 0 }
     states.set(name, state)
     return state
   }
@@ -40,16 +40,15 @@ export function turns(takesLate = false): Turns {
         take() {
           if (isLate()) return false
           state.taken = mine
-          state.isFaulty = false
+          faults.delete(name)
           return true
         },
       }
     },
 
     tellFault(name, isTimed, tell) {
-      const state = stateOf(name)
-      if (!isTimed || !state.isFaulty) tell()
-      state.isFaulty = true
+      if (!isTimed || !faults.has(name)) tell()
+      faults.add(name)
     },
   }
 }

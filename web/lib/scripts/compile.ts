@@ -17,6 +17,8 @@ export interface ScriptSource {
   host?: object
   /** What the script knows as `_this`, where that is another object. */
   holder?: object | undefined
+  /** What the script knows by name besides. It may give these names to something of its own. */
+  around?: Readonly<Record<string, unknown>> | undefined
   /** What the console says before the reason when the text is no script. */
   logs?: string | undefined
   /** Told when the text is no script. Without it the user reads it in a box. */
@@ -63,7 +65,8 @@ export function compileScript(source: ScriptSource): Script | undefined {
 
 const AsyncFunction = (async () => undefined).constructor as FunctionConstructor
 
-function read({ owner, name, params = [], body, async = false }: ScriptSource): (self: unknown) => Script {
+function read(source: ScriptSource): (self: unknown) => Script {
+  const { owner, name, params = [], body, async = false, around = {} } = source
   const names = params.join(',')
   // A look at the text alone: inside the frame below a stray brace could end the script early.
   const Code = async ? AsyncFunction : Function
@@ -76,5 +79,6 @@ function read({ owner, name, params = [], body, async = false }: ScriptSource): 
   ]
   // `_this` comes from outside the script, because many scripts declare their own.
   // eslint-disable-next-line no-restricted-syntax
-  return new Function('_this', lines.join('\n')) as (self: unknown) => Script
+  const made = new Function('_this', ...Object.keys(around), lines.join('\n'))
+  return (self) => made(self, ...Object.values(around)) as Script
 }

@@ -32,7 +32,10 @@ export interface EventScript<Method extends string = string> {
   throws?: boolean
 }
 
-export interface EventOptions extends Pick<ScriptSource, 'owner' | 'host' | 'holder' | 'onCompileError'> {
+export interface EventOptions extends Pick<
+  ScriptSource,
+  'owner' | 'host' | 'holder' | 'around' | 'onCompileError'
+> {
   /** Takes what a script throws and answers in its place. */
   onError?: (error: unknown, event: EventScript) => unknown
 }
@@ -68,7 +71,7 @@ export function compileEvent(
   if (!body.trim() && !event.evenBlank) return undefined
   if (event.when && !event.when(settings as Settings)) return undefined
 
-  const { owner, host, holder, onCompileError, onError } = options
+  const { owner, host, holder, around, onCompileError, onError } = options
   const { params, async, fault, lightly, throws } = event
   const logs = event.logs && withSettings(event.logs, settings)
   const name = withSettings(event.method, settings)
@@ -85,6 +88,7 @@ export function compileEvent(
     async,
     host,
     holder,
+    around,
     logs,
     onCompileError: onCompileError ?? (fault ? showFault : logs ? () => undefined : undefined),
     onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? toConsole(logs)),

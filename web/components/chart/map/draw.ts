@@ -1,7 +1,8 @@
 import type { ChartOption } from '@/kit/chart/option'
+import { isLight } from '@/kit/chart/parts/map'
 import { textOf } from '@/lib/format/text'
 import type { ChartSource } from '../drawing'
-import { labelLayout } from '../frame'
+import { labelLayout, readable } from '../frame'
 import { rowList } from '../rows'
 import { given, group, isOn, number, numberNot0, place, text } from '../settings'
 import type { Region } from './outlines'
@@ -24,13 +25,14 @@ export function drawMap({ config, rows, bdev }: ChartSource, { map, parts }: Reg
     ? examples
     : rowList(rows).map((row) => ({ name: textOf(row[nameField]), value: row[valueField] }))
   const labelColour = text(config.labelcolor)
+  const fill = text(config.defcolor) ?? '#3E8763'
   const option = {
     title: {
       text: textOf(config.title),
       subtext: textOf(config.subtitle),
       ...given({ left: place(config.titleleft), top: place(config.titletop) }),
-      textStyle: given({ color: text(config.titlecolor) }),
-      subtextStyle: given({ color: text(config.subtitlecolor) }),
+      textStyle: given({ color: readable(config.titlecolor) }),
+      subtextStyle: given({ color: readable(config.subtitlecolor) }),
     },
     tooltip: {
       trigger: 'item',
@@ -45,24 +47,29 @@ export function drawMap({ config, rows, bdev }: ChartSource, { map, parts }: Reg
       {
         type: 'map',
         map,
+        // A click is the script's, and leaves a region the colour of its value.
+        selectedMode: false,
         // Its own colour is chosen for the map's, and needs no rim.
         label: {
           show: true,
-          ...(labelColour && { color: labelColour, textBorderWidth: 0 }),
+          ...(labelColour ? { color: labelColour, textBorderWidth: 0 } : isLight(fill) && dark),
         },
         labelLayout,
         itemStyle: {
-          areaColor: text(config.defcolor) ?? '#3E8763',
+          areaColor: fill,
           borderColor: text(config.bordercolor) ?? '#1dc199',
           borderWidth: 1,
         },
         data: [...points, ...withoutValue(parts, points)],
       },
     ],
-    media: [narrow],
+    media: isOn(config.showvisulmap) ? [beside, narrow, low] : [],
   } as ChartOption
   return { option, points }
 }
+
+/** The theme's names are made for its own map, which is dark on dark pages. */
+const dark = { color: '#222b38', textBorderColor: 'rgba(255,255,255,0.85)' }
 
 /** The library would show their missing value as "NaN". */
 function withoutValue(parts: Region['parts'], points: RegionDrawing['points']) {
@@ -72,11 +79,17 @@ function withoutValue(parts: Region['parts'], points: RegionDrawing['points']) {
     .map((name) => ({ name, tooltip: { formatter: '{b}' } }))
 }
 
+/** Where the map is nearly as wide as its chart, it leaves the scale its side. */
+const beside = { query: { minWidth: 481, maxAspectRatio: 1.6 }, option: { series: [{ left: 92 }] } }
+
 /** On a phone the scale lies below the map. */
 const narrow = {
   query: { maxWidth: 480 },
   option: { visualMap: { orient: 'horizontal', left: 'center', bottom: 0 } },
 } as const
+
+/** Where the map is as high as its chart, it ends above that scale. */
+const low = { query: { maxWidth: 480, minAspectRatio: 1.2 }, option: { series: [{ top: 30, bottom: 56 }] } }
 
 /** Colours from low to high. Without bounds of its own it spans the values on the map. */
 function scale(config: ChartSource['config'], points: readonly { value: unknown }[]) {
@@ -95,7 +108,7 @@ function scale(config: ChartSource['config'], points: readonly { value: unknown 
     text: [textOf(high), textOf(low)],
     calculable: true,
     realtime: false,
-    textStyle: given({ color: text(group(settings, 'textstyle').color) }),
+    textStyle: given({ color: readable(group(settings, 'textstyle').color) }),
     inRange: given({ color: colours.length ? colours.slice(0, 3) : undefined }),
   }
 }

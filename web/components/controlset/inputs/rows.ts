@@ -38,6 +38,7 @@ import {
 } from '@/components/designer/panel/rows'
 import { dateDefaults, defaultChoices } from './default-values'
 import { labelFormats, pickerFormats } from './formats'
+import { allButOf } from './matrix'
 import { emptyField, fieldOrNone, pickReferForm, setCkValue } from './operations'
 
 const inputTypes = [
@@ -68,7 +69,7 @@ interface InputRow extends PanelRow {
   types: readonly InputType[]
 }
 
-const allBut = (...types: InputType[]) => inputTypes.filter((type) => !types.includes(type))
+const allBut = allButOf(inputTypes)
 
 /** What has a width, a placeholder and can be made read-only. */
 const boxes = allBut('switch', 'slider', 'label', 'checkbox', 'upload', 'comment')

@@ -15,6 +15,10 @@ export interface PaletteGroup {
   isSearched?: false
   /** Two to a line, for titles of any length. */
   isWide?: boolean
+  /** Entries show their titles alone. */
+  isPlain?: boolean
+  /** The group of lists that take its entries, where that is another than usual. */
+  dragged?: string
   /** The address of an entry's picture, which it has in place of an icon. Such entries have a line each. */
   pictureOf?(entry: ControlDescriptor): string
 }

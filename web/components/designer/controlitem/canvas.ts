@@ -18,6 +18,7 @@ import { msg, suc } from '@/lib/messages'
 import type { Designer } from '../core/designer'
 import { receive, type DropRule, type DropRules } from '../core/drop'
 import { keysFor } from '../core/keys'
+import { pathTo } from '../core/tree'
 
 /** What the items and lists of one canvas share. */
 export interface Canvas {
@@ -87,8 +88,11 @@ export function provideCanvas(designer: Designer): Canvas {
       void nextTick(() => {
         const place = placeIn(list, control)
         if (place < 0) return
+        const { selected, kind, controls } = designer
+        const isLost = kind.forgetsDeleted && selected && pathTo([control], selected).length > 0
         list.splice(place, 1)
         designer.touch()
+        if (isLost) designer.doSelect(controls.form)
       })
     },
   }

@@ -1,9 +1,7 @@
 import { onMounted, onUnmounted, type Ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { dragGroup } from '../core/drop'
 import { edgeScroll } from './edge-scroll'
-
-/** What palette, data model panel and all lists of a canvas agree on. */
-export const dragGroup = 'description'
 
 export const dragOptions = {
   group: dragGroup,

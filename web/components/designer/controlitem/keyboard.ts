@@ -47,7 +47,7 @@ export function canvasKeys(
     const found = selected()
     const target = found && targetOf(found.element, key)
     const into = target && lists.get(target.list)
-    if (!found || !into) return
+    if (!found || !into || into.rule.group !== found.holder.rule.group) return
     const { control, holder } = found
     const rest = holder.current().filter((other) => toRaw(other) !== toRaw(control))
     if (into === holder) {

@@ -19,10 +19,11 @@ export const placeholder = (text: string, { plain = false, sized = false }: Plac
       ({ item }) =>
       () => {
         const { config } = item
-        const { width, height } = optionsOf(config)
+        const { width, height, bgcolor } = optionsOf(config)
         const size = sized && {
           width: withUnit(config.width || width),
           height: heightInBox(config.height || height),
+          background: textOf(bgcolor) || undefined,
         }
         return h(CaptionBox, {
           text: getLang(text),

@@ -7,13 +7,16 @@ import { renewKeys } from '@/lib/format/keys'
 import { msg } from '@/lib/messages'
 import type { DesignerMembers } from './designer'
 import { keysFor } from './keys'
-import { findHolder } from './tree'
+import { findHolder, roomIn } from './tree'
 
 /** Controls travel between designs as JSON text. */
 export interface ControlClipboard {
   /** Copies what is selected, with its old keys. */
   copyControl(): void
-  /** Places a copied control at the end of the list that holds the selected one. Any other text is ignored. */
+  /**
+   * Places a copied control at the end of the list that holds the selected one, or in the selected row when it can't
+   * stand on the page itself. Any other text is ignored.
+   */
   pasteControl(text: string): void
 }
 
@@ -30,11 +33,15 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
     const key = host.selected?.key
     const holder = control && typeof key === 'string' && key && findHolder(host.controls.list, key)
     if (!holder) return
+    const { holds } = host.kind.rules.page
+    const isForRows = holder.list === host.controls.list && holds && !holds.includes(control.type ?? '')
+    const list = isForRows ? roomIn(holder.list[holder.index]) : holder.list
+    if (!list) return
     control.key ||= 'new'
     renewKeys([control], keysFor(host.controls.list))
-    holder.list.push(control)
+    list.push(control)
     // The list's own, which the canvas follows.
-    host.selected = holder.list.at(-1) ?? null
+    host.selected = list.at(-1) ?? null
     host.touch()
     msg('粘贴成功', '2')
   },

@@ -18,7 +18,13 @@ export function createDesigner(
   options: Partial<HostOptions> = {},
 ): Designer {
   const designer = createHost({
-    features: [members(kind), kind.buttonStates, clipboard, designStore(kind)] as const,
+    features: [
+      members(kind),
+      kind.buttonStates,
+      clipboard,
+      designStore(kind),
+      kind.look ?? (() => ({})),
+    ] as const,
     ...options,
     design: true,
   })

@@ -1,8 +1,17 @@
 import { isBlank } from '@common/blank'
 import type { ControlDescriptor } from '@common/design'
 
+/** What palette, data model panel and the lists of a canvas agree on, but for those that name another group. */
+export const dragGroup = 'description'
+
 /** What becomes of a control that arrives in a list of the canvas. */
 export interface DropRule {
+  /** The list takes controls only from lists, and from parts of the palette, that name the same group. */
+  group?: string
+  /** The types that can be pasted here; any, when it names none. */
+  holds?: readonly string[]
+  /** What the list says while it is empty. */
+  hint?: string
   /** Turned away, with what the user is told. */
   refuses?: { type: string; warning: string }
   /** The one type that belongs here. Others stay, and the user is told. */
@@ -11,6 +20,10 @@ export interface DropRule {
   rekeysMoved?: boolean
   /** So do controls of these types, even where others keep theirs. */
   rekeys?: RegExp
+  /** These get their key first and are no longer fresh then: they keep the name and the spacing that they came with. */
+  keyedFirst?: RegExp
+  /** What else a control needs in this list. */
+  complete?(control: ControlDescriptor, newKey: () => string): void
   /** These get a key for each entry of their `cols`. */
   keysEntriesOf: readonly string[]
   /** Layouts are keyed as columns are, and get no name. */
@@ -52,10 +65,11 @@ export function receive(control: ControlDescriptor, rule: DropRule, tools: DropT
   if (rule.refuses?.type === type) {
     return { isRefused: true, selects: 'same', warning: rule.refuses.warning }
   }
-  const isFresh = !control.key
+  const isUnkeyed = !control.key
+  const isFresh = isUnkeyed && !rule.keyedFirst?.test(type)
   const isColumn = rule.layoutsAreColumns && type === 'layout'
   if (isColumn) control.key = `col_${tools.now()}`
-  else if (isFresh || rule.rekeysMoved || rule.rekeys?.test(type)) control.key = tools.newKey()
+  else if (isUnkeyed || rule.rekeysMoved || rule.rekeys?.test(type)) control.key = tools.newKey()
 
   if (isFresh && rule.clearsSpacing) Object.assign(control, { margin: '', padding: '' })
   const usual = rule.names?.test(type) ? 'missing' : rule.naming[isFresh ? 'fresh' : 'moved']
@@ -64,6 +78,7 @@ export function receive(control: ControlDescriptor, rule: DropRule, tools: DropT
     control.name = `${rule.nameStart ?? type}_${tools.now()}`
   }
   if (rule.keysEntriesOf.includes(type)) for (const entry of control.cols ?? []) entry.key = tools.newKey()
+  rule.complete?.(control, tools.newKey)
 
   return {
     isRefused: false,

@@ -1,5 +1,5 @@
 import { isOn, type FormDesign, type FormSettings } from '@common/design'
-import type { HostFeature } from '@/components/host'
+import type { Host, HostFeature } from '@/components/host'
 import type { ControlSet } from '@/components/formitem/control-set'
 import { formControls } from '@/components/formitem/form-controls'
 import { buttonStates, type ButtonStates } from './button-states'
@@ -41,6 +41,10 @@ export interface DesignerKind {
   hasStyles: boolean
   /** The page has one colour behind its controls; a form's lie on a sheet of their own. */
   hasOneGround?: boolean
+  /** What the designed page looks like, where that is not the look of forms. */
+  look?(host: Host): object
+  /** When a control is deleted while it or something in it is selected, the settings are selected instead. */
+  forgetsDeleted?: boolean
   /** A click beside all controls selects the settings of the whole design. */
   canvasSelectsSettings: boolean
   /** A mask lies over the page while a design is loaded or saved. */

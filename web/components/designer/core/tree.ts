@@ -56,3 +56,9 @@ export function pathTo(controls: readonly ControlDescriptor[], wanted: object): 
   }
   return []
 }
+
+/** For what can't stand on the page itself: the first empty column of a row, else its last one. */
+export function roomIn(row: ControlDescriptor | undefined): ControlDescriptor[] | undefined {
+  const column = row?.cols?.find(({ items }) => !items?.length) ?? row?.cols?.at(-1)
+  return column && (column.items ??= [])
+}

@@ -38,7 +38,7 @@ export interface EntryDialog {
   /** What the rows edit: a copy where "取 消" is to leave the original alone. */
   entry: Target
   rows?: readonly PanelRow[]
-  /** For what rows can't draw; it gets `entry` and `panel`. */
+  /** For what rows can't draw; it gets `entry` and `panel`, and may close the dialog by the event `done`. */
   component?: Component
   /** What is wrong with the entry; the dialog stays open. */
   fault?(entry: Target): string | undefined

@@ -3,6 +3,7 @@ import { lateView } from '@/components/host/late-view'
 import type { WidgetEntry } from '@/components/widgets/widget'
 import { defineControl, type ControlDefinition } from '../control'
 import type { FormItem } from '../item/item'
+import { useContainer } from './container-mark'
 import { lazily } from './lazily'
 
 /** The control that places a widget. */
@@ -15,7 +16,7 @@ export function widgetControl(
     const { default: WidgetBox } = await import('@/components/widgets/widget/WidgetBox.vue')
     const Widget = ({ item }: { item: FormItem }) => {
       const { config, bdev, remotedata, formdata } = item
-      return h(WidgetBox, { entry, view, config, bdev, remotedata, formdata })
+      return h(WidgetBox, { entry, view, config, bdev, remotedata, formdata, container: useContainer() })
     }
     Widget.props = ['item']
     return { default: Widget as never }

@@ -1,12 +1,26 @@
 import type { ControlDescriptor } from '@common/design'
 import type { DesignVariant } from '@/components/designer/core/control-design'
 
+type Options = Record<string, unknown>
+
+const offered = ({ type, title, icon }: ControlDescriptor, options: Options, more: ControlDescriptor) => ({
+  defaults: { type, title, icon, name: '', display: '', ...more, options },
+})
+
 /** An input as the palette of portal pages offers it: its title has a colour, and its place and field are open. */
 export function portalInput(
-  { type, title, icon }: ControlDescriptor,
-  options: Record<string, unknown>,
+  form: ControlDescriptor,
+  options: Options,
   more: ControlDescriptor = {},
 ): { portal: DesignVariant } {
-  const defaults = { type, title, icon, name: '', display: '', ...more }
-  return { portal: { defaults: { ...defaults, options: { ...options, labelcolor: '#606266' } } } }
+  return { portal: offered(form, { ...options, labelcolor: '#606266' }, more) }
+}
+
+/** The same for big screens too, where titles take the colour of the screen's settings. */
+export function pageInput(
+  form: ControlDescriptor,
+  options: Options,
+  more: ControlDescriptor = {},
+): { portal: DesignVariant; screen: DesignVariant } {
+  return { ...portalInput(form, options, more), screen: offered(form, options, more) }
 }

@@ -25,6 +25,7 @@ export const access: ItemAccess & ThisType<FormItem> = {
       ? ''
       : (this.form.fieldErrors?.[this.config.field ?? ''] ?? '')
   },
+  isScreen: false,
   get ismobile() {
     return this.form.ismobile
   },

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { withUnit } from '@/kit/design-values'
 import type { ControlDefinition } from '../control'
 import { isBlank, optionsOf, textOf } from './item'
 
@@ -35,6 +36,6 @@ export function placeStyle(config: ControlDescriptor): CSSProperties {
   const sides = (['left', 'right', 'top'] as const).filter((side) => !isBlank(config[side]))
   return {
     position: textOf(config.position) as CSSProperties['position'],
-    ...Object.fromEntries(sides.map((side) => [side, textOf(config[side])])),
+    ...Object.fromEntries(sides.map((side) => [side, withUnit(config[side])])),
   }
 }

@@ -74,7 +74,8 @@ export function createItem(
   const item = reactive(plain) as FormItem
   if (control.members) Object.defineProperties(item, Object.getOwnPropertyDescriptors(control.members(item)))
   if (control.entryEvents) {
-    for (const entry of props.config.cols ?? []) addScripts(item, control.entryEvents, entry)
+    for (const [index, entry] of (props.config.cols ?? []).entries())
+      addScripts(item, control.entryEvents, entry, { item: entry, index })
   }
   controls.items.prepare?.(item)
   control.created?.(item)

@@ -89,6 +89,8 @@ export interface ItemAccess {
   /** What is wrong with the value. */
   readonly fault: string
   readonly ismobile: boolean
+  /** It stands on a big screen. */
+  readonly isScreen: boolean
   readonly mobilehidden: boolean
   visible_formula(): unknown
   /** The descriptor to draw for a child: inside cards a script may change a copy of it. */

@@ -10,11 +10,12 @@ export function addScripts(
   item: FormItem,
   events: readonly EventScript[],
   config: ControlDescriptor = item.config,
+  around?: Readonly<Record<string, unknown>>,
 ): void {
   const owner = config.name ?? config.type ?? ''
   for (const event of events) {
     const host = event.onHost ? item.form : item
-    Object.assign(host, compileEvents([event], config, { owner, host, holder: item }))
+    Object.assign(host, compileEvents([event], config, { owner, host, holder: item, around }))
   }
 }
 

@@ -12,27 +12,35 @@ import { isBlank, optionsOf, textOf, type FormItem } from './item'
 /** The first drawing shows all this already, so that no field is drawn twice. */
 function prepare(item: FormItem): void {
   addScripts(item, [visibleFormula])
+  addPlaceholder(item)
   const { config, control } = item
-  if (control.asksFor && item.ismobile && !textOf(optionsOf(config).placeholder)) {
-    const words = [control.asksFor === 'choice' ? '请选择' : '请输入', textOf(config.title)]
-    const placeholder = words.map(getLang).join(isChinese() ? '' : ' ')
-    config.options = { ...config.options, placeholder }
-  }
   if (control.value && config.field) prepareValue(item, config.field)
+}
+
+/** Phones say in an empty box what belongs there. */
+export function addPlaceholder({ config, control, ismobile }: FormItem): void {
+  if (!control.asksFor || !ismobile || textOf(optionsOf(config).placeholder)) return
+  const words = [control.asksFor === 'choice' ? '请选择' : '请输入', textOf(config.title)]
+  const placeholder = words.map(getLang).join(isChinese() ? '' : ' ')
+  config.options = { ...config.options, placeholder }
 }
 
 /** A design that misses a setting is told to its user. */
 function setUp(item: FormItem): void {
-  const { config, control } = item
-  if (control.asksFor && !config.field) msg(asMarkup(`控件[${textOf(config.name)}]未绑定数据源字段`), 4)
-
-  const gap = missingRowSource(item)
-  if (gap) return msg(asMarkup(`控件[${textOf(config.name)}]${gap}`))
-
+  if (!checkBinding(item)) return
   addScripts(item, [labelClick])
   addOwnScripts(item)
   item.progressVisible = true
   if (item.parentrow) item.currentitem = item.formdata ?? {}
+}
+
+/** Tells what an input is not bound to. False: its set-up ends there. */
+export function checkBinding(item: FormItem): boolean {
+  const { config, control } = item
+  if (control.asksFor && !config.field) msg(asMarkup(`控件[${textOf(config.name)}]未绑定数据源字段`), 4)
+  const gap = missingRowSource(item)
+  if (gap) msg(asMarkup(`控件[${textOf(config.name)}]${gap}`))
+  return !gap
 }
 
 /** Makes methods of the scripts of its type; a setting that is missing is told in their place. */

@@ -23,7 +23,7 @@ export function askDesign({ formid }: FormHost): Promise<DesignReply> {
 
 /** Takes parameters and button states of the reply and gives the design, which the host has not got yet. */
 export function readDesign(host: FormHost, { msg: refusal = '', ...reply }: DesignReply): FormDesign {
-  if (isRefused(reply)) return stopWith(refusal || '操作失败')
+  if (isRefused(reply)) return stopWith(refusal || '操作失败', reply.nosession)
   if (reply.result === 'forbidden' && isProduc()) return refuse(host)
   takeFormParameters(host, parseRecord<FormParameter[] | null>(reply.result1) ?? [], formParameter)
   const { formcontrols, btnstatus } = (typeof reply.result === 'object' && reply.result) || {}
@@ -48,9 +48,9 @@ export function parseDesign(formid: string, text: unknown): FormDesign {
   }
 }
 
-export function stopWith(fault: string): never {
+export function stopWith(fault: string, needsUser?: boolean): never {
   void alertBox(getLang(fault))
-  throw new LoadStop(fault)
+  throw new LoadStop(fault, needsUser)
 }
 
 /** Forms read a parameter from their opener, else from the page's address. */

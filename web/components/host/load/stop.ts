@@ -1,6 +1,7 @@
 import { asMarkup } from '@/kit/escape'
 import { error as tell } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
+import { isOutermost } from '@/lib/session-doubt'
 import type { Host } from '../host'
 
 export interface LoadState {
@@ -8,11 +9,16 @@ export interface LoadState {
   loadFault: string
   /** The fault is the connection's, so another try may do. */
   loadMayRetry: boolean
+  /** Nobody is signed in, and strangers may not see the page. */
+  loadNeedsUser: boolean
 }
 
 /** Ends a load before the form stands. With a fault the page says it; without one it stays as it is. */
 export class LoadStop extends Error {
-  constructor(readonly fault = '') {
+  constructor(
+    readonly fault = '',
+    readonly needsUser = false,
+  ) {
     super(fault)
   }
 }
@@ -39,6 +45,8 @@ export function takeFailure(host: Host & LoadState, error: unknown): void {
   if (host.visible) return tell(asMarkup(fault))
   host.loadFault = fault
   host.loadMayRetry = error instanceof TransportError
+  // The page around it has its user sign in again.
+  host.loadNeedsUser = error instanceof LoadStop && error.needsUser && !host.options.name && isOutermost()
   host.formloading = false
 }
 

@@ -9,7 +9,7 @@ import { addScripts } from '../scripts'
 export interface PortalDataSets {
   /** Where lists have their empty rows before the first load. */
   emptyRows: 'data' | 'remotedata'
-  /** Whether the parameters and the data sets of the kind "filter" are filter values. */
+  /** Whether the data sets of the kind "filter" give filter values. */
   takesFilters: boolean
 }
 
@@ -35,7 +35,7 @@ export function portalBuilders({ emptyRows, takesFilters }: PortalDataSets): Par
     script(host, definition) {
       const { DsCode: code } = definition
       // Those who load it read its data at once.
-      addScripts(host, [{ ...dataSetEvent, async: false }], definition)
+      addScripts(host, [{ ...dataSetEvent, async: false, throws: true }], definition)
       host.remotedata[code] = emptyData(definition)
       return () => host.loadScriptData(code, parametersOf(host, definition))
     },

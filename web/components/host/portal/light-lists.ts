@@ -3,8 +3,8 @@ import { parseRecord } from '@common/record-text'
 import type { TableDescriptor } from '@common/design'
 import { encode } from '@/lib/encoding'
 import { uuid } from '@/lib/format/keys'
-import { alertBox } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { isTimed, tellRefusal, timedCall } from '@/lib/actions/data-sets'
+import { failureText, TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { turns } from '@/lib/request/turns'
 import { tellFailure } from '@/lib/tell-failure'
@@ -19,19 +19,26 @@ export interface LightLists {
   loadListData1(name: string, options?: Row, onLoaded?: (result?: ListResult) => void): void
 }
 
+type List = Pick<TableDescriptor, 'datasource' | 'guid' | 'loading'>
+
 export interface LightListRules {
   /** Lists that no grid shows are known by their own name. */
   takesLists?: boolean
   /** A caller's own `lockwhere`, which comes encoded, goes before the condition that is kept. */
   takesLocks?: boolean
+  /** The host has no other loads: grids show this one, and its condition also travels as it was written. */
+  isOnly?: boolean
 }
 
 export const lightLists =
-  ({ takesLists, takesLocks }: LightListRules = {}): HostFeature<LightLists> =>
+  ({ takesLists, takesLocks, isOnly }: LightListRules = {}): HostFeature<LightLists> =>
   (host) => {
-    const loads = turns(true)
+    const { faults } = host.dataRules
+    const loads = turns(true, faults)
+    /** By grid: the request that it shows its waiting state for. Grids may show the same list. */
+    const awaited = new Map<string, Promise<unknown>>()
 
-    function findList(name: string): Pick<TableDescriptor, 'datasource' | 'guid' | 'loading'> | undefined {
+    function findList(name: string): List | undefined {
       const grid = host.gridControls.find((control) => control.name === name)
       if (grid || !takesLists) return grid
       return name.toLowerCase() in host.bodyitems ? { datasource: name } : undefined
@@ -41,6 +48,27 @@ export const lightLists =
       const list = findList(name)
       if (!list) return undefined
       const source = sourceOf(list)
+      try {
+        return await loadSource(name, list, source, options)
+      } catch (error) {
+        console.error(error)
+        const isQuiet = faults && error instanceof TransportError
+        tell(name, source, () => isQuiet || tellFailure(error))
+        return { bsuc: false, msg: failureText(error) }
+      }
+    }
+
+    /** A timer's faults are told once, until the list has loaded again. */
+    function tell(name: string, source: string, tellUser: () => unknown): void {
+      if (host.scope.active) loads.tellFault(source, isTimed(host.filterpara[name]), tellUser)
+    }
+
+    async function loadSource(
+      name: string,
+      list: List,
+      source: string,
+      options: Row | undefined,
+    ): Promise<ListResult> {
       const known = host.bodyitems[source]
       if (!known) {
         console.error(`表格${name}未找到指定数据源`)
@@ -52,19 +80,27 @@ export const lightLists =
       list.guid ||= uuid()
       const lockwhere = (takesLocks && asked.lockwhere) || host.remotefilter[kept]
       const turn = loads.begin(source)
-      const reply = await callOperation<unknown>('sysrun_getvolistdata', {
+      if (isOnly) list.loading = '1'
+      const query = {
         typeid: source,
         listkey: list.guid,
-        limit: 100,
         filtermemo: '',
         ...limitValues(host, ({ DsCode }) => DsCode === known.dscode),
         ...asked,
+        limit: asked.limit ?? 100,
+        ...(isOnly && where ? { where } : {}),
         ...(lockwhere ? { lockwhere } : {}),
-      }).finally(() => turn.isNewest() && (list.loading = '0'))
+      }
+      const request = callOperation<unknown>('sysrun_getvolistdata', query, ...timedCall(asked))
+      awaited.set(name, request)
+      const reply = await request.finally(() => {
+        if (awaited.get(name) === request) list.loading = '0'
+      })
       if (!host.scope.active) return undefined
       const page = parseRecord<OpReply & { data?: Row[] | null }>(reply)
       if (isRefused(page)) {
-        void alertBox(page.msg ?? '')
+        // Whose session has ended is asked to sign in again.
+        if (!page.nosession) tell(name, source, () => tellRefusal(host, asked, page.msg ?? ''))
         return { bsuc: false, msg: page.msg ?? '' }
       }
       if (!turn.take()) return undefined
@@ -81,12 +117,7 @@ export const lightLists =
 
     return {
       loadListData1(name, options, onLoaded) {
-        const ended = load(name, options).catch((error: unknown): ListResult => {
-          console.error(error)
-          if (host.scope.active) tellFailure(error)
-          return { bsuc: false, msg: failureText(error) }
-        })
-        void ended.then((result) => runCallback('加载列表数据错误:', () => onLoaded?.(result)))
+        void load(name, options).then((result) => runCallback('加载列表数据错误:', () => onLoaded?.(result)))
       },
     }
   }

@@ -17,7 +17,7 @@ import { addScripts } from '../scripts'
 import { portalBuilders, type PortalDataSets } from './data-sets'
 import { loadFirstLists, loadOtherLists } from './first-lists'
 import { addFields, enterDefaults } from './input-defaults'
-import { startRefreshing } from './refresh'
+import { startRefreshing, type RefreshWish } from './refresh'
 import type { PortalWalks } from './walks'
 
 /** How a portal page or part comes to stand, and the scripts of its design that are there afterwards. */
@@ -39,17 +39,25 @@ export interface PortalKind extends PortalDataSets {
   scripts: readonly (keyof PortalLoad)[]
   /** It has a user of its own. A part on a page has that of the page. */
   asksUser: boolean
-  /** What a parameter is that nobody gave. */
+  /** The parameters are filter values too. */
+  parametersFilter?: boolean
+  /** What a parameter is that the opener did not give. */
   defaultOf(host: Host, parameter: FormParameter): unknown
   /** Default values of inputs are there before the first lists are asked for, or come after. Without it there are none. */
   defaults?: 'first' | 'last'
-  /** Its data sets may refresh themselves. */
-  refreshes: boolean
+  /** The default of a box that is not ticked. */
+  unticked?: string
+  /** The data sets that are to refresh themselves. Asked before anything is drawn. */
+  refreshes?: (host: PortalHost) => RefreshWish[]
 
   /** What has to be there first: the parameters, and perhaps a user who signs on. */
   begin(host: Host): Promise<void> | void
   /** Looks at the settings, and may end the load. */
   check?(host: Host, settings: FormSettings, isSignedIn: boolean): void
+  /** Tells whether a stranger has been signed on, now that the scripts of the design are there. */
+  signOn?(host: Host, settings: FormSettings): Promise<boolean>
+  /** Stands without data sets when the server refuses them. */
+  standsAlone?: boolean
   /** Runs when the design is drawn, before its first script. */
   drawn?(host: Host, settings: FormSettings): void
 }
@@ -61,6 +69,7 @@ export const portalLoad =
   (host) => ({
     loadFault: '',
     loadMayRetry: false,
+    loadNeedsUser: false,
     async load() {
       host.loadFault = ''
       host.formloading = true
@@ -84,7 +93,8 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   const { formid } = host
   const user = kind.asksUser ? ahead(askUser()) : undefined
   const publicFunctions = kind.asksUser ? host.setPublicFun() : undefined
-  const formData = ahead(callOperation('sysrun_formdata', { formid }))
+  const askFormData = () => ahead(callOperation('sysrun_formdata', { formid }))
+  let formData = askFormData()
   const reply = await still(host, askDesign(host, kind))
   const isSignedIn = user ? takeUser(host, await still(host, user)) : true
 
@@ -92,7 +102,7 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   kind.check?.(host, design.form, isSignedIn)
   const parameters = parseRecord<FormParameter[] | null>(reply.result1) ?? []
   takeFormParameters(host, parameters, valueOf(kind), /^True$/)
-  if (kind.takesFilters) Object.assign(host.filterdata, host.datapara)
+  if (kind.parametersFilter) Object.assign(host.filterdata, host.datapara)
   host.controls = design
   host.options.preload?.(host)
   const events = [...earlyFormEvents, ...laterFormEvents]
@@ -103,9 +113,20 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
     design.form,
   )
   await still(host, publicFunctions)
+  if (!isSignedIn && (await still(host, kind.signOn?.(host, design.form)))) {
+    takeUser(host, await still(host, askUser()))
+    formData = askFormData()
+  }
   const isMissing = !kind.asksUser && kind.isPart && !reply.result
-  takeFormData(host, await still(host, formData), isMissing)
+  const data = await still(host, formData)
+  if (kind.standsAlone && isRefused(data)) draw(host)
+  takeFormData(host, data, isMissing)
   return design.form
+}
+
+function draw(host: PortalHost): void {
+  host.visible = true
+  host.formloading = false
 }
 
 function askDesign({ formid }: Host, { isPart }: PortalKind): Promise<OpReply> {
@@ -113,7 +134,7 @@ function askDesign({ formid }: Host, { isPart }: PortalKind): Promise<OpReply> {
 }
 
 function readDesign(host: Host, { isPart, refusal = '' }: PortalKind, reply: OpReply) {
-  if (isRefused(reply)) return stopWith(refusal + (reply.msg || '操作失败'))
+  if (isRefused(reply)) return stopWith(refusal + (reply.msg || '操作失败'), reply.nosession)
   const { result } = reply
   if (result === 'forbidden') return stopWith(refusal + '无权限')
   const stored = isPart ? result : (result as { formcontrols?: unknown } | null | undefined)?.formcontrols
@@ -132,7 +153,8 @@ function takeFormData(host: Host, reply: OpReply, isMissing: boolean): void {
   if (isRefused(reply)) {
     const fault = reply.msg || '操作失败'
     if (!isMissing) void alertBox(fault)
-    throw new LoadStop(fault)
+    // Who sees the page has read it now.
+    throw new LoadStop(host.visible ? '' : fault)
   }
   host.precisionData = readStored('小数位', reply.result4, [])
   host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
@@ -142,25 +164,22 @@ function takeFormData(host: Host, reply: OpReply, isMissing: boolean): void {
 async function show(host: PortalHost, kind: PortalKind, settings: FormSettings): Promise<void> {
   // The labels of a part write nothing into the record around it.
   const isInput = ({ type }: ControlDescriptor) => kind.asksUser || type !== 'label'
-  const enter = () => enterDefaults(host, host.inputControls.filter(isInput))
-  const draw = () => {
-    host.visible = true
-    host.formloading = false
-  }
+  const enter = () => enterDefaults(host, host.inputControls.filter(isInput), kind.unticked)
+  const wishes = kind.refreshes?.(host) ?? []
   addFields(host)
   if (kind.defaults === 'first') enter()
   if (definitionsOf(host).some(loadsByScript)) {
     // Scripts find all controls, also the scripts that bring data.
-    draw()
+    draw(host)
     await still(host, host.whenReady())
   }
 
   buildDataSets(host, portalBuilders(kind))
   loadFirstLists(host)
   if (kind.isPart) loadOtherLists(host)
-  if (kind.refreshes) startRefreshing(host)
+  if (kind.refreshes) startRefreshing(host, wishes)
   if (kind.defaults === 'last') enter()
-  if (!host.visible) draw()
+  if (!host.visible) draw(host)
 
   await still(host, host.whenReady())
   kind.drawn?.(host, settings)

@@ -7,27 +7,59 @@ import { parametersOf } from './data-sets'
 import { firstPage } from './first-lists'
 import type { PortalWalks } from './walks'
 
-/** Loads the data sets again and again that their widgets ask it for, until the host goes. */
-export function startRefreshing(host: Host & PortalWalks): void {
-  for (const [name, seconds] of periods(host)) {
-    const refresh = refreshOf(host, name)
-    if (!refresh) continue
-    const timer = setInterval(refresh, seconds * 1000)
-    host.scope.run(() => onScopeDispose(() => clearInterval(timer)))
-  }
+/** What a control says of its data set: that it is to load again, and after how many seconds. */
+export interface RefreshWish {
+  code: unknown
+  /** Where `autorefresh` and `seconds` stand. */
+  settings: Record<string, unknown> | undefined
+  /** Takes the place of what others have said of the same data set. Else the first one counts. */
+  replaces?: boolean
 }
 
-/** Seconds by data set. What a grid says counts before the widgets, and the first widget before the others. */
-function periods({ dataControls, chartControls, tableControls, bodyitems }: Host & PortalWalks) {
+export function pageWishes({ dataControls, chartControls, tableControls }: PortalWalks): RefreshWish[] {
+  const wishOf = (code: unknown, { options }: ControlDescriptor) => ({ code, settings: options })
+  return [
+    ...[...dataControls, ...chartControls].map((widget) => wishOf(widget.options?.datasource, widget)),
+    ...tableControls.map((table) => ({ ...wishOf(table.datasource, table), replaces: true })),
+  ]
+}
+
+/** Seconds after which a data set that has failed is asked for again, if it is not refreshed by then. */
+const retryPeriod = 30
+
+/** Loads the data sets again and again that their controls ask it for, until the host goes. */
+export function startRefreshing(host: Host, wishes: readonly RefreshWish[]): void {
+  const soon = new Set<string>()
+  for (const [name, seconds] of periods(host, wishes)) {
+    const refresh = refreshOf(host, name)
+    if (!refresh) continue
+    if (seconds <= retryPeriod) soon.add(name)
+    every(host, seconds, refresh)
+  }
+  const { faults } = host.dataRules
+  if (!faults) return
+  every(host, retryPeriod, () => {
+    for (const name of faults) if (!soon.has(name)) refreshOf(host, name)?.()
+  })
+}
+
+/** The browser takes a longer one for none at all. */
+const longestPeriod = 2 ** 31 - 1
+
+function every(host: Host, seconds: number, work: () => unknown): void {
+  const timer = setInterval(work, Math.min(seconds * 1000, longestPeriod))
+  host.scope.run(() => onScopeDispose(() => clearInterval(timer)))
+}
+
+/** Seconds by data set. */
+function periods({ bodyitems }: Host, wishes: readonly RefreshWish[]): Map<string, number> {
   const found = new Map<string, number>()
   const nameOf = (code: string) => (code.toLowerCase() in bodyitems ? code.toLowerCase() : code)
-  const add = (code: unknown, { options }: ControlDescriptor, replaces: boolean) => {
-    const seconds = Number(options?.seconds)
-    if (typeof code !== 'string' || !code || !isOn(options?.autorefresh) || !(seconds > 0)) return
+  for (const { code, settings, replaces } of wishes) {
+    const seconds = Number(settings?.seconds)
+    if (typeof code !== 'string' || !code || !isOn(settings?.autorefresh) || !(seconds > 0)) continue
     if (replaces || !found.has(nameOf(code))) found.set(nameOf(code), seconds)
   }
-  for (const widget of [...dataControls, ...chartControls]) add(widget.options?.datasource, widget, false)
-  for (const table of tableControls) add(table.datasource, table, true)
   return found
 }
 

@@ -32,6 +32,8 @@ export interface EntryStart {
 
 export interface TypedValue extends EnteredValue {
   settings: ReferSettings
+  /** What the reference fills, when its settings are read in another way than usual. */
+  pairs?: ReferPair[]
   condition: ReferCondition
   start: EntryStart
   /** Tells of fields that the target lacks and gives the ones to write. */
@@ -132,7 +134,7 @@ export function entryStart(host: object, entered: EnteredValue): EntryStart {
 export async function checkTyped(host: object, typed: TypedValue): Promise<Checked> {
   const { settings, condition, target, field, value, writable } = typed
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
-  const pairs = referPairs(referfield, retfield)
+  const { pairs = referPairs(referfield, retfield) } = typed
   const column = keyfield || keyColumn(pairs, field) || ''
   const { isUntouched } = typed.start
   forgetLost(host, typed)

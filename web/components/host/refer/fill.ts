@@ -6,17 +6,23 @@ export interface ReferPair {
   column: string
 }
 
-/** Reads the two parallel lists of a reference, which are texts with commas or true lists. Blank targets fall out. */
-export function referPairs(referfield: unknown, retfield: unknown): ReferPair[] {
+/**
+ * Reads the two parallel lists of a reference, which are texts with commas or true lists. Blank targets fall out.
+ * `isExact`: blanks around a target's name are part of it.
+ */
+export function referPairs(referfield: unknown, retfield: unknown, isExact = false): ReferPair[] {
   const columns = listed(referfield)
   return listed(retfield)
-    .map((target, place) => ({ target, column: columns[place] ?? '' }))
-    .filter(({ target }) => target)
+    .map((target, place) => ({
+      target: isExact ? target : target.trim(),
+      column: columns[place]?.trim() ?? '',
+    }))
+    .filter(({ target }) => target.trim())
 }
 
 function listed(value: unknown): string[] {
   const entries = Array.isArray(value) ? value : String(value ?? '').split(',')
-  return entries.map((entry) => String(entry ?? '').trim())
+  return entries.map((entry) => String(entry ?? ''))
 }
 
 /** The column that a field's own value is looked up in. A field that its reference does not fill has none. */

@@ -6,6 +6,7 @@ import { members } from '@/components/host/members'
 import {
   addAddress,
   lightLists,
+  pageWishes,
   portalCommon,
   portalDialogRules,
   portalDialogs,
@@ -37,7 +38,7 @@ const placed: PortalKind = {
   emptyRows: 'data',
   asksUser: false,
   defaultOf: (_part, { cdefvalue }) => cdefvalue,
-  refreshes: true,
+  refreshes: pageWishes,
   begin(part) {
     addAddress(part)
     // One record, which loads and timers share.
@@ -115,7 +116,6 @@ const alone: PortalKind = {
   emptyRows: 'remotedata',
   asksUser: true,
   defaultOf: () => undefined,
-  refreshes: false,
   begin: takeAddress,
 }
 

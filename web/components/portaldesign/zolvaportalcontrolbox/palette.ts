@@ -1,35 +1,12 @@
 import type { ControlDescriptor } from '@common/design'
 import { loadComponents, loadParts } from '@/components/designer/controlbox/loaded-lists'
+import { layoutRows, offeredIn } from '@/components/designer/controlbox/offered'
 import type { Palette, PaletteGroup } from '@/components/designer/controlbox/palette'
-import { findDesign } from '@/components/formitem/design'
 import { pictureOf } from './pictures'
 
-const offered = (types: string): readonly ControlDescriptor[] =>
-  types
-    .trim()
-    .split(/\s+/)
-    .flatMap((type) => {
-      const design = findDesign(type, 'portal')
-      return design ? [design.defaults] : []
-    })
+const offered = offeredIn('portal')
 
-const row = (title: string, columns: number): ControlDescriptor => ({
-  type: 'layout',
-  title,
-  icon: 'qelu-common-yingyongchengxu-xianxing',
-  justify: '',
-  align: 'middle',
-  gutter: 0,
-  cols: Array.from({ length: columns }, () => ({ span: 24 / columns, items: [] })),
-})
-
-export const layoutlist: readonly ControlDescriptor[] = [
-  row('单列布局', 1),
-  row('双列布局', 2),
-  row('三列布局', 3),
-  row('四列布局', 4),
-  ...offered('view'),
-]
+export const layoutlist: readonly ControlDescriptor[] = [...layoutRows, ...offered('view')]
 
 export const commonlist = offered(`
   layout btngroup dropdownbtn button table divider calendar gantt collapse orgrelation date time datetime text refer

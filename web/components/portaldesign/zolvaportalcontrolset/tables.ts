@@ -3,21 +3,12 @@ import { formRows } from '@/components/controlset/form/rows'
 import type { PanelTables } from '@/components/controlset/sections'
 import { eventsAt, namedSizes, rowsAt, shownRow } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
-import { buttons, number, onOff, text, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
+import { refreshRows } from '@/components/designer/panel/refresh-rows'
+import { buttons, text, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
 import { portalInputRows } from './inputs'
 
 const commonRows: readonly PanelRow[] = [{ label: 'css名称', path: 'usercssname', editor: text() }, shownRow]
 
-/** What shows rows of a data set may ask for them again and again. */
-const refreshRows: readonly PanelRow[] = [
-  { label: '自动刷新', path: 'options.autorefresh', editor: onOff() },
-  {
-    label: '刷新频率(秒)',
-    path: 'options.seconds',
-    editor: number(),
-    when: on('options.autorefresh'),
-  },
-]
 const refreshes = (type: string) => type.startsWith('data-') || type.startsWith('chart') || type === 'table'
 
 const pageRows: readonly PanelRow[] = [
@@ -54,6 +45,6 @@ const settingsEvents: readonly EventRow[] = [
 export const portalTables: PanelTables = {
   designer: 'portal',
   settings: { rows: pageRows, events: settingsEvents },
-  common: (type) => (refreshes(type) ? [...commonRows, ...refreshRows] : commonRows),
+  common: (type) => (refreshes(type) ? [...commonRows, ...refreshRows('options.')] : commonRows),
   inputs: portalInputRows,
 }

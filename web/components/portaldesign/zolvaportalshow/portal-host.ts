@@ -11,6 +11,7 @@ import { drawWatermark } from '@/components/host/load/watermark'
 import { members } from '@/components/host/members'
 import {
   lightLists,
+  pageWishes,
   portalCommon,
   portalDialogRules,
   portalDialogs,
@@ -26,11 +27,12 @@ const page: PortalKind = {
   isPart: false,
   emptyRows: 'remotedata',
   takesFilters: true,
+  parametersFilter: true,
   scripts: ['loginfail', 'afterListLoad', 'afterFormInit', 'valueChanged1'],
   asksUser: true,
   defaultOf: (host, { cdefvalue }) => host.transLateValue(cdefvalue),
   defaults: 'last',
-  refreshes: true,
+  refreshes: pageWishes,
 
   async begin(host) {
     window.activehost = host

@@ -4,7 +4,8 @@ import type { EventScript } from '@/lib/scripts/events'
 import type { Widget } from './widget'
 
 /** Where a widget looks for its rows: among what it was given, or in its host or its part. */
-export type RowPlace = 'remotedata' | 'host.data' | 'host.remotedata' | 'part.data' | 'part.remotedata'
+export type RowPlace =
+  'formdata' | 'remotedata' | 'host.data' | 'host.remotedata' | 'part.data' | 'part.remotedata'
 
 /** The registries of a host that widgets enter by their name. */
 export type WidgetRegistry = 'calendar' | 'timerrefs' | 'treerefs' | 'videorefs'

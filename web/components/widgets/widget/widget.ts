@@ -53,6 +53,7 @@ export function createWidget(
   { form, part }: Surroundings,
 ): Widget {
   const places: Record<RowPlace, () => Row | undefined> = {
+    formdata: () => given.formdata,
     remotedata: () => given.remotedata ?? form?.remotedata,
     'host.data': () => form?.data,
     'host.remotedata': () => form?.remotedata,

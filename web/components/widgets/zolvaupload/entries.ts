@@ -58,8 +58,8 @@ export function listedEntry(file: ListedFile): FileEntry {
   }
 }
 
-/** Phones don't tell the name of what they upload. */
-export function uploadedEntry(file: StoredFile, name = file.filename, ocr?: unknown): FileEntry {
+/** Of what phones upload by themselves, the server alone knows the name. */
+export function uploadedEntry(file: StoredFile, name = file.name || file.filename, ocr?: unknown): FileEntry {
   const { filename, url, fileid = '', makername = '', downloadurl = '', ddate = '' } = file
   return {
     name,

@@ -1,7 +1,6 @@
-import { parseRecord } from '@common/record-text'
 import type { OpReply } from '@common/reply'
 import type { UploadReply } from '@/lib/files'
-import { storedReply } from '@/lib/files/reply'
+import { phoneReply, storedReply } from '@/lib/files/reply'
 import { alertBox, confirm, info, suc } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { latest } from '@/lib/request/latest'
@@ -101,7 +100,7 @@ export function listing(self: () => Upload): Listing {
     getAppFiles(text) {
       const upload = self()
       try {
-        const entry = upload.take(parseRecord(text), upload.appkey || upload.ownKey())
+        const entry = upload.take(phoneReply(text), upload.appkey || upload.ownKey())
         if (entry) void upload.afterupload?.(entry, upload.fileList, 0)
       } catch (error) {
         tellFailure(error)

@@ -202,7 +202,12 @@ test('the phone app hands over what it has uploaded', async () => {
   const { upload, props } = await controlOf({}, {}, { ismobile: true })
   upload.getAppFiles("{bsuc:true,result:[{filename:'1.png',fileid:'1'}]}")
   upload.getAppFiles("{bsuc:false,msg:'空间不足'}")
-  expect([names(upload), vi.mocked(msg).mock.calls]).toEqual([['1.png'], [['空间不足', 4]]])
+  upload.getAppFiles('<html>502 Bad Gateway</html>')
+  expect(names(upload)).toEqual(['1.png'])
+  expect(vi.mocked(msg).mock.calls).toEqual([
+    ['空间不足', 4],
+    ['文件上传失败', 4],
+  ])
 
   upload.doAppUpload('photo')
   props.modelValue = 'another'

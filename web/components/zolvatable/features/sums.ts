@@ -64,8 +64,10 @@ export const sums: GridFeature<Sums> = (grid) => {
   }
 
   return {
-    showSummary: computed(() =>
-      grid.config.cols.some((column) => isSummed(column) && column.viewtype === 'number'),
+    showSummary: computed(
+      () =>
+        !grid.props.nosums &&
+        grid.config.cols.some((column) => isSummed(column) && column.viewtype === 'number'),
     ),
     autosumconfig: computed(() => flagsByField(grid.config.cols, 'autosum')),
     sumsChanged: 0,

@@ -2,11 +2,10 @@ import { onScopeDispose, toRaw } from 'vue'
 import { appCalls, appMessageKinds, type AppUploadRequest } from '@common/bridge'
 import { isOn, type GridColumn } from '@common/design'
 import { allowedTypes, isOfType } from '@common/file-types'
-import { parseRecord } from '@common/record-text'
 import { asMarkup } from '@/kit/escape'
 import { postAppMessage } from '@/lib/bridge'
 import { withBusy } from '@/lib/busy'
-import { storedReply } from '@/lib/files/reply'
+import { phoneReply, storedReply } from '@/lib/files/reply'
 import { uploadFile, type UploadReply } from '@/lib/files'
 import { uploadAddress } from '@/lib/files/addresses'
 import { pictureText } from '@/lib/files/pictures'
@@ -85,7 +84,7 @@ export function askForPhoto(edited: EditedFile, type: Source): void {
   const receiver = {
     getAppFiles(text: string): void {
       try {
-        const [stored] = storedReply<UploadReply>(parseRecord(text)).result ?? []
+        const [stored] = storedReply<UploadReply>(phoneReply(text)).result ?? []
         if (!stored?.filename) throw new Error(getLang('文件上传失败'))
         row[column.field ?? ''] = stored.filename
         grid.rowWritten(row)

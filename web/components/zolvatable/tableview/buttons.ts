@@ -6,6 +6,7 @@ export interface HeadButton {
   name?: string
   label?: string
   btntype?: string
+  icon?: string
   size?: string
   round?: unknown
   padding?: string

@@ -1,5 +1,5 @@
 import { all, off, on } from '../conditions'
-import { buttons, colour, number, onOff, text, type PanelRow } from '../rows'
+import { buttons, colour, number, onOff, text } from '../rows'
 import {
   axisLineColour,
   axisLineWidth,
@@ -7,11 +7,15 @@ import {
   axisTitle,
   labelPlace,
   labelShown,
+  legendFont,
   legendLayout,
   legendPlace,
   legendShown,
+  onPages,
+  onScreens,
   raisedLabelFont,
   raisedLabelShown,
+  type ChartRow,
 } from './common'
 import { axisList, barShape, marksAndFigures, seriesList } from './series'
 
@@ -19,29 +23,46 @@ const isAutomatic = on('options.series.auto')
 const isManual = off('options.series.auto')
 
 /** For series that the chart makes of the values of a field. */
-const automaticRows: readonly PanelRow[] = [
+const automaticRows: readonly ChartRow[] = [
   { label: '序列字段名', path: 'options.series.seriesfield', editor: text() },
   { label: '序列值字段', path: 'options.series.valuefield', editor: text() },
   { label: '小数位数', path: 'options.series.digital', editor: number() },
   { label: 'Y轴名称', path: 'options.series.ytitle', editor: text() },
-  {
+  ...onPages({
     label: '图形类型',
     path: 'options.series.chartshap',
     editor: buttons(['bar', '条形图'], ['line', '折线图']),
-  },
+  }),
   { label: '最大值', path: 'options.series.max', editor: number() },
   { label: '最小值', path: 'options.series.min', editor: number() },
   ...barShape('options.series.'),
   ...marksAndFigures('options.series.'),
 ]
 
-export const barRows: readonly PanelRow[] = [
+const drawnSeries = { label: '绑定图形', path: 'options.seriesvalue', when: isManual }
+
+export const barRows: readonly ChartRow[] = [
   axisTitle,
   { label: 'X轴字体颜色', path: 'options.axislabelcolor', editor: colour() },
+  ...onScreens(
+    { label: 'X轴字体大小', path: 'options.axislabelsize', editor: number() },
+    {
+      label: 'X轴字体粗细',
+      path: 'options.axislabelweight',
+      editor: number(),
+      placeholder: '如100、400、600',
+    },
+  ),
   axisLineColour,
   axisLineWidth,
   axisTextAngle,
   { label: '显示标签', path: 'options.series.label.show', editor: onOff() },
+  ...onScreens({
+    label: '相邻条形间隙',
+    path: 'options.barCategoryGap',
+    editor: text(),
+    note: '数字，无间隙填写0',
+  }),
   {
     label: '标签位置',
     path: 'options.series.label.position',
@@ -64,6 +85,7 @@ export const barRows: readonly PanelRow[] = [
   legendShown,
   legendLayout,
   ...legendPlace,
+  ...onScreens(...legendFont()),
   labelShown,
   labelPlace(),
   raisedLabelShown,
@@ -72,6 +94,7 @@ export const barRows: readonly PanelRow[] = [
   { label: '堆积序列', path: 'options.stack', editor: onOff() },
   { label: '自动序列', path: 'options.series.auto', editor: onOff() },
   { label: '显示序列(Y轴)', path: 'options.yaxis', editor: axisList, when: isManual },
-  { label: '绑定图形', path: 'options.seriesvalue', editor: seriesList, when: isManual },
+  ...onPages({ ...drawnSeries, editor: seriesList('portal') }),
+  ...onScreens({ ...drawnSeries, editor: seriesList('screen') }),
   ...automaticRows.map(({ when, ...row }) => ({ ...row, when: when ? all(isAutomatic, when) : isAutomatic })),
 ]

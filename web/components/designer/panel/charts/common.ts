@@ -1,8 +1,24 @@
 import { is, not, on } from '../conditions'
-import { buttons, colour, dataSet, number, onOff, text, type Choice, type PanelRow } from '../rows'
+import { buttons, colour, dataSet, number, onOff, own, text, type Choice, type PanelRow } from '../rows'
 import { fixedName } from '../common-rows'
+import TreeDataExample from './TreeDataExample.vue'
 
-/** Rows of all charts, and those that several kinds share. Portal pages and big screens have the same. */
+/** Rows of all charts, and those that several kinds share. */
+
+/** Portal pages and big screens have one table for each kind of chart. What only one of them offers says so. */
+export interface ChartRow extends PanelRow {
+  only?: 'portal' | 'screen'
+}
+
+export const onPages = (...rows: readonly PanelRow[]): ChartRow[] =>
+  rows.map((row) => ({ ...row, only: 'portal' }))
+export const onScreens = (...rows: readonly PanelRow[]): ChartRow[] =>
+  rows.map((row) => ({ ...row, only: 'screen' }))
+
+export type ChartDesigner = NonNullable<ChartRow['only']>
+
+export const rowsFor = (designer: ChartDesigner, rows: readonly ChartRow[]): readonly PanelRow[] =>
+  rows.filter(({ only = designer }) => only === designer)
 
 const hasTitle = on('options.title.show')
 
@@ -23,14 +39,17 @@ const titleRows: readonly PanelRow[] = [
 ]
 
 /** They stand above those of the chart's kind. */
-export const chartRows: readonly PanelRow[] = [
-  fixedName,
+export const chartRows: readonly ChartRow[] = [
+  // Big screens show it for every type.
+  ...onPages(fixedName),
   { label: '高度', path: 'options.height', editor: number() },
-  { label: '画布上边距', path: 'options.gridtop', editor: number() },
+  ...onPages({ label: '画布上边距', path: 'options.gridtop', editor: number() }),
+  ...onScreens({ label: '画布上边距(默认70)', path: 'options.gridtop', editor: number() }),
   { label: '画布左边距', path: 'options.gridleft', editor: number() },
   { label: '画布右边距', path: 'options.gridright', editor: number() },
   { label: '画布下边距', path: 'options.gridbottom', editor: number() },
   ...titleRows,
+  { editor: own(TreeDataExample), when: is('type', 'chart-sunburst') },
   { label: '数据源', path: 'options.datasource', editor: dataSet() },
   {
     label: '横坐标字段',
@@ -55,9 +74,9 @@ export const legendPlace: readonly PanelRow[] = [
   { label: '图例左边距', path: 'options.legend.left', editor: number(), when: hasLegend },
   { label: '图例上边距', path: 'options.legend.top', editor: number(), when: hasLegend },
 ]
-export const legendFont: readonly PanelRow[] = [
-  { label: '例字体颜色', path: 'options.legend.color', editor: colour(), when: hasLegend },
-  { label: '例字体大小', path: 'options.legend.fontsize', editor: number(), when: hasLegend },
+export const legendFont = (mark = ''): readonly PanelRow[] => [
+  { label: `${mark}字体颜色`, path: 'options.legend.color', editor: colour(), when: hasLegend },
+  { label: `${mark}字体大小`, path: 'options.legend.fontsize', editor: number(), when: hasLegend },
 ]
 
 export const hasLabels = on('options.series.label.show')

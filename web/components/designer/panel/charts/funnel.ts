@@ -1,23 +1,28 @@
-import { buttons, number, text, type PanelRow } from '../rows'
+import { buttons, number, text } from '../rows'
 import {
   colourList,
   hasLabels,
   labelPlace,
   labelShown,
+  legendFont,
   legendPlace,
   legendShown,
+  onPages,
+  onScreens,
   raisedLabelFont,
   raisedLabelShown,
   valueField,
+  type ChartRow,
 } from './common'
 
-export const funnelRows: readonly PanelRow[] = [
+export const funnelRows: readonly ChartRow[] = [
   valueField,
   { label: '图形左边距', path: 'options.series.left', editor: number() },
   { label: '图形上边距', path: 'options.series.top', editor: number() },
   { label: '图形宽度', path: 'options.series.width', editor: text() },
   legendShown,
   ...legendPlace,
+  ...onScreens(...legendFont()),
   { label: '层级间距', path: 'options.series.gap', editor: number() },
   labelShown,
   labelPlace(),
@@ -29,5 +34,5 @@ export const funnelRows: readonly PanelRow[] = [
   },
   raisedLabelShown,
   ...raisedLabelFont,
-  colourList('颜色区间'),
+  ...onPages(colourList('颜色区间')),
 ]

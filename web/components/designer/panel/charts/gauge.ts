@@ -1,7 +1,7 @@
-import { colour, list, number, text, type PanelRow } from '../rows'
-import { valueField } from './common'
+import { colour, list, number, onByDefault, text } from '../rows'
+import { onScreens, valueField, type ChartRow } from './common'
 
-export const gaugeRows: readonly PanelRow[] = [
+export const gaugeRows: readonly ChartRow[] = [
   { label: '指标名称', path: 'options.seriesname', editor: text() },
   valueField,
   { label: '值显示格式', path: 'options.formater', editor: text(), placeholder: '例如{value}%' },
@@ -17,6 +17,10 @@ export const gaugeRows: readonly PanelRow[] = [
   { label: '最大值', path: 'options.max', editor: number() },
   { label: '最小值字段', path: 'options.minfield', editor: text() },
   { label: '最大值字段', path: 'options.maxfield', editor: text() },
+  ...onScreens(
+    { label: '显示详情', path: 'options.detailshow', editor: onByDefault() },
+    { label: '详情字体大小', path: 'options.detailfontsize', editor: text() },
+  ),
   { label: '圆环厚度', path: 'options.circlewidth', editor: number() },
   {
     label: '区间颜色',

@@ -1,4 +1,4 @@
-import { text, type PanelRow } from '../rows'
+import { text } from '../rows'
 import {
   colourList,
   labelPlace,
@@ -7,12 +7,15 @@ import {
   legendLayout,
   legendPlace,
   legendShown,
+  onPages,
+  onScreens,
   raisedLabelFont,
   raisedLabelShown,
   valueField,
+  type ChartRow,
 } from './common'
 
-export const pieRows: readonly PanelRow[] = [
+export const pieRows: readonly ChartRow[] = [
   valueField,
   {
     label: '显示格式',
@@ -25,7 +28,8 @@ export const pieRows: readonly PanelRow[] = [
   legendShown,
   legendLayout,
   ...legendPlace,
-  ...legendFont,
+  ...onPages(...legendFont('例')),
+  ...onScreens(...legendFont()),
   labelShown,
   labelPlace(['center', '中心']),
   raisedLabelShown,

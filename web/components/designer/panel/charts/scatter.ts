@@ -59,7 +59,7 @@ export const scatterRows: readonly PanelRow[] = [
   legendShown,
   legendLayout,
   ...legendPlace,
-  ...legendFont,
+  ...legendFont('例'),
   labelShown,
   labelPlace(),
   raisedLabelShown,

@@ -13,6 +13,7 @@ import {
   type PanelRow,
   type Target,
 } from '../rows'
+import { onPages, onScreens, rowsFor, type ChartDesigner, type ChartRow } from './common'
 
 /** Value axes and series of a bar chart, each edited in a dialog. */
 
@@ -49,7 +50,7 @@ const axisRows: readonly PanelRow[] = [
 
 const isArea = is('charttype', 'area')
 
-const seriesRows = (chart: Target): readonly PanelRow[] => [
+const seriesRows = (chart: Target): readonly ChartRow[] => [
   { label: '名称', path: 'title', editor: text() },
   { label: '字段名', path: 'field', editor: text() },
   { label: '小数位数', path: 'digital', editor: number() },
@@ -58,9 +59,17 @@ const seriesRows = (chart: Target): readonly PanelRow[] => [
     path: 'charttype',
     editor: buttons(['line', '折线图'], ['area', '区域图'], ['bar', '条形图']),
   },
-  { label: '图形颜色', path: 'linecolor', editor: colour(), when: not(isArea) },
-  { label: '起始颜色', path: 'fromcolor', editor: colour(), when: isArea },
-  { label: '终止颜色', path: 'tocolor', editor: colour(), when: isArea },
+  ...onPages(
+    { label: '图形颜色', path: 'linecolor', editor: colour(), when: not(isArea) },
+    { label: '起始颜色', path: 'fromcolor', editor: colour(), when: isArea },
+    { label: '终止颜色', path: 'tocolor', editor: colour(), when: isArea },
+  ),
+  ...onScreens(
+    { label: '区域颜色', path: 'fromcolor', editor: colour(), when: isArea },
+    { label: ' --', path: 'tocolor', editor: colour(), when: isArea },
+    // Of the line too.
+    { label: '图形颜色', path: 'linecolor', editor: colour() },
+  ),
   ...barShape(),
   {
     label: '对应系列',
@@ -117,11 +126,12 @@ export const axisList = listWithDialog({
   rows: () => axisRows,
 })
 
-export const seriesList = listWithDialog({
-  path: 'options.seriesvalue',
-  title: '线条定义',
-  shown: 'field',
-  add: '添加图形',
-  fresh: { charttype: 'bar', field: '' },
-  rows: seriesRows,
-})
+export const seriesList = (designer: ChartDesigner) =>
+  listWithDialog({
+    path: 'options.seriesvalue',
+    title: '线条定义',
+    shown: 'field',
+    add: '添加图形',
+    fresh: { charttype: 'bar', field: '' },
+    rows: (chart) => rowsFor(designer, seriesRows(chart)),
+  })

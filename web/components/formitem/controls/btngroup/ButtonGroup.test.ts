@@ -23,7 +23,7 @@ const cols = [
   button('off', { disabled: true }),
   button('formula', { visibleformula: 'return this.form.data.all' }),
   button('desk', { mobilehidden: 1 }),
-  button('b'),
+  button('b', { clickevent: 'const index1 = index\nthis.form.data.done = item.name + index1' }),
   {
     type: 'dropdownbtn',
     key: 'm',
@@ -56,7 +56,7 @@ test('a group shows the buttons that can be pressed, a phone the first two and a
 test('buttons and menus run their scripts', async () => {
   const { host, page, find } = draw(false)
   find('b')?.click()
-  await vi.waitFor(() => expect(host.data.done).toBe('b'))
+  await vi.waitFor(() => expect(host.data.done).toBe('b4'))
   page.querySelector<HTMLElement>('[aria-haspopup]')?.click()
   await nextTick()
   find('x')?.click()

@@ -102,6 +102,13 @@ const portalRows: readonly PanelRow[] = [
   display,
 ]
 
+const screenRows: readonly PanelRow[] = [
+  ...rowsAt(portalRows, 'btntype', 'icon', 'text', 'size'),
+  ...spacing,
+  display,
+  verticalAlign,
+]
+
 const defaults = {
   type: 'button',
   title: '按钮',
@@ -116,14 +123,13 @@ const defaults = {
   size: 'small',
 }
 
+const pageEvents: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '按钮点击' }]
+
 export const button = defineDesign({
   type: 'button',
   defaults: { ...defaults, visible: true, btnfun: 'custom', margin: '0 0 18px 0' },
   preview: { component: ButtonPreview },
-  variants: { portal: { defaults } },
-  rows: { form: buttonRows, portal: portalRows },
-  events: {
-    form: buttonEvents,
-    portal: [{ key: 'clickevent', label: '点击事件', title: '按钮点击' }],
-  },
+  variants: { portal: { defaults }, screen: { defaults } },
+  rows: { form: buttonRows, portal: portalRows, screen: screenRows },
+  events: { form: buttonEvents, portal: pageEvents, screen: pageEvents },
 })

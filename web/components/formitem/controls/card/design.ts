@@ -11,6 +11,7 @@ import { all, filled, is, not, on } from '@/components/designer/panel/conditions
 import {
   area,
   buttons,
+  colour,
   dataSet,
   list,
   number,
@@ -22,6 +23,7 @@ import {
 } from '@/components/designer/panel/rows'
 import { rowTemplate } from '@/components/designer/panel/row-template'
 import CardPreview from './CardPreview.vue'
+import ScreenCardPreview from './ScreenCardPreview.vue'
 
 const hasPicture = filled('bgimg')
 const isInline = is('display', 'inline-block')
@@ -184,6 +186,14 @@ const portalRows: readonly PanelRow[] = [
   },
 ]
 
+const screenRows: readonly PanelRow[] = [
+  { label: '背景色', path: 'bgcolor', editor: colour() },
+  { label: '高度', path: 'height', editor: text() },
+  { label: '宽度', path: 'width', editor: text() },
+  { label: '元素内边距', path: 'innerpadding', editor: text() },
+  { label: '数据源', path: 'datasource', editor: dataSet() },
+]
+
 const events: readonly EventRow[] = [
   {
     key: 'clickevent',
@@ -218,12 +228,25 @@ const defaults = {
   options: {},
 }
 
+const screenDefaults = {
+  type: 'card',
+  title: '卡片',
+  shadow: 'never',
+  width: '100%',
+  height: '60px',
+  fontsize: 20,
+  cols: [],
+}
+
 export const card = defineDesign({
   type: 'card',
   defaults: { ...defaults, visible: true, pagesize: 50 },
   preview: { frame: 'grid', component: CardPreview },
-  variants: { portal: { defaults } },
-  rows: { form: rows, portal: portalRows },
+  variants: {
+    portal: { defaults },
+    screen: { defaults: screenDefaults, preview: { component: ScreenCardPreview } },
+  },
+  rows: { form: rows, portal: portalRows, screen: screenRows },
   events: {
     form: events,
     portal: [

@@ -89,6 +89,34 @@ const portalRows: readonly PanelRow[] = [
   },
 ]
 
+const screenRows: readonly PanelRow[] = [
+  titleRow,
+  ...rowsAt(
+    rows,
+    'options.height',
+    'options.autoplay',
+    'options.interval',
+    'options.indicatorposition',
+    'options.arrow',
+    'options.type',
+    'options.direction',
+    'options.loop',
+    'options.fromdatasource',
+    'options.datasource',
+    'options.field',
+  ),
+  {
+    label: '图片集合',
+    path: 'options.options',
+    editor: list({
+      inputs: [{ path: 'imgurl', editor: text() }],
+      add: { text: '添加项目', entry: () => ({ label: '', value: '' }) },
+    }),
+    note: '图片路径:1本地图片 直接写平台根目录下的相对路径； 2 网络图片 直接写图片完整http地址 ',
+    when: not(on('options.fromdatasource')),
+  },
+]
+
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:item' }]
 
 const look = {
@@ -113,11 +141,13 @@ const options = {
   fromdatasource: false,
 }
 
+const onPages = { defaults: { ...look, display: '', options }, preview: { frame: 'grid' } } as const
+
 export const carousel = defineDesign({
   type: 'carousel',
   defaults: { ...look, visible: true, field: '', options },
-  variants: { portal: { defaults: { ...look, display: '', options }, preview: { frame: 'grid' } } },
+  variants: { portal: onPages, screen: onPages },
   preview: { labelled: true },
-  rows: { form: rows, portal: portalRows },
+  rows: { form: rows, portal: portalRows, screen: screenRows },
   events: { form: events, portal: events },
 })

@@ -1,7 +1,8 @@
+import type { WidgetEntry } from '@/components/widgets/widget'
 import { widgetControl } from '../widget-control'
 import { carouselEvents } from './events'
 
-export const carousel = widgetControl({
+export const carouselEntry: WidgetEntry = {
   type: 'carousel',
   view: () => import('@/components/widgets/carousel/ZolvaCarousel.vue'),
   rows: {
@@ -9,4 +10,6 @@ export const carousel = widgetControl({
     from: ['part.remotedata', 'part.data', 'host.remotedata', 'host.data'],
   },
   events: carouselEvents,
-})
+}
+
+export const carousel = widgetControl(carouselEntry)

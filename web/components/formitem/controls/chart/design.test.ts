@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { drawBars } from '@/components/chart/bar'
 import type { Draw } from '@/components/chart/drawing'
 import { drawFunnel } from '@/components/chart/funnel'
@@ -8,6 +8,7 @@ import { drawGauge } from '@/components/chart/gauge'
 import { drawPie } from '@/components/chart/pie'
 import { drawRadar } from '@/components/chart/radar'
 import { drawScatter } from '@/components/chart/scatter'
+import { drawSunburst } from '@/components/chart/sunburst'
 import { drawTree } from '@/components/chart/tree'
 import { valueAt } from '@/components/designer/panel/conditions'
 import { createPanel } from '@/components/designer/panel/create-panel'
@@ -59,7 +60,7 @@ function drawn(draw: Draw, given: Target, bdev: boolean): string {
 
 function otherValue({ editor, path = '' }: PanelRow, target: Target, panel: Panel): unknown {
   const value = valueAt(target, path)
-  if (editor.kind === 'switch') return !value
+  if (editor.kind === 'switch') return !(value ?? editor.blankIsOn)
   if (editor.kind === 'number') return 7
   if (editor.kind === 'colour') return 'teal'
   if (editor.kind === 'buttons') {
@@ -98,39 +99,44 @@ const raisedLabel = ['显示高亮系列文本', '高亮文本字体大小', '�
 /** On the canvas invented figures stand in place of these. */
 const aboutData = /字段|小数位数|轴?最[大小]值$/
 
-test.each([
-  ['pieChart', drawPie, margins],
-  ['funnelChart', drawFunnel, margins],
-  ['gaugeChart', drawGauge, margins],
-  ['radarChart', drawRadar, margins],
-  ['treeChart', drawTree, margins],
-  ['scatterChart', drawScatter, []],
-  ['barChart', drawBars, raisedLabel],
-] as const)('each property of a %s shows, on pages and on the canvas', (name, draw, unread) => {
-  const { type, rows = {} } = designs[name]
-  for (const auto of [true, false]) {
-    const config = { type, options: { ...options, series: { ...options.series, auto } } }
-    const { panel } = createPanel({ config }, { touch: () => undefined })
-    const idle = (bdev: boolean) =>
-      idleRows(rows.portal ?? [], config, panel, (target) => drawn(draw, target.options as Target, bdev))
-    expect(idle(false).filter((label) => !elsewhere.test(label))).toEqual(unread)
-    expect(idle(true).filter((label) => !elsewhere.test(label) && !aboutData.test(label))).toEqual(unread)
-  }
-})
+describe.each(['portal', 'screen'] as const)('for a %s', (designer) => {
+  test.each([
+    ['pieChart', drawPie, margins],
+    ['funnelChart', drawFunnel, margins],
+    ['gaugeChart', drawGauge, margins],
+    ['radarChart', drawRadar, margins],
+    ['treeChart', drawTree, margins],
+    ['sunburstChart', drawSunburst, margins],
+    ['scatterChart', drawScatter, []],
+    ['barChart', drawBars, raisedLabel],
+  ] as const)('each property of a %s shows, on pages and on the canvas', (name, draw, unread) => {
+    const { type, rows = {} } = designs[name]
+    for (const auto of [true, false]) {
+      const config = { type, options: { ...options, series: { ...options.series, auto } } }
+      const { panel } = createPanel({ config }, { touch: () => undefined })
+      const idle = (bdev: boolean, isLeftOut: (label: string) => boolean) =>
+        idleRows(rows[designer] ?? [], config, panel, (target) => drawn(draw, target.options as Target, bdev))
+          .map((label) => label.replace('(默认70)', ''))
+          .filter((label) => !elsewhere.test(label) && !isLeftOut(label))
+      expect(idle(false, () => false)).toEqual(unread)
+      expect(idle(true, (label) => aboutData.test(label))).toEqual(unread)
+    }
+  })
 
-test.each(['options.yaxis', 'options.seriesvalue'])('each property of an entry of %s shows', (path) => {
-  const config = { type: 'chart-bar', options }
-  const { panel, dialogs } = createPanel({ config }, { touch: () => undefined })
-  const editor = designs.barChart.rows?.portal?.find((row) => row.path === path)?.editor
-  if (editor?.kind === 'list') editor.list.add?.run?.(config, panel)
-  const [opened] = dialogs
-  const rows = opened?.kind === 'entry' ? (opened.dialog.rows ?? []) : []
-  const [first, ...others] = valueAt(config, path) as Target[]
-  const drawWith = (entry: Target) => {
-    const changed = copyObject(config)
-    writeAt(changed, path, [entry, ...others])
-    return drawn(drawBars, changed.options, false)
-  }
-  expect(rows.length).toBeGreaterThan(4)
-  expect(idleRows(rows, first ?? {}, panel, drawWith)).toEqual([])
+  test.each(['options.yaxis', 'options.seriesvalue'])('each property of an entry of %s shows', (path) => {
+    const config = { type: 'chart-bar', options }
+    const { panel, dialogs } = createPanel({ config }, { touch: () => undefined })
+    const editor = designs.barChart.rows?.[designer]?.find((row) => row.path === path)?.editor
+    if (editor?.kind === 'list') editor.list.add?.run?.(config, panel)
+    const [opened] = dialogs
+    const rows = opened?.kind === 'entry' ? (opened.dialog.rows ?? []) : []
+    const [first, ...others] = valueAt(config, path) as Target[]
+    const drawWith = (entry: Target) => {
+      const changed = copyObject(config)
+      writeAt(changed, path, [entry, ...others])
+      return drawn(drawBars, changed.options, false)
+    }
+    expect(rows.length).toBeGreaterThan(4)
+    expect(idleRows(rows, first ?? {}, panel, drawWith)).toEqual([])
+  })
 })

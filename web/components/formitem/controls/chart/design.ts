@@ -1,14 +1,15 @@
 import type { ControlDescriptor } from '@common/design'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { barRows } from '@/components/designer/panel/charts/bar'
-import { chartRows } from '@/components/designer/panel/charts/common'
+import { chartRows, rowsFor, type ChartRow } from '@/components/designer/panel/charts/common'
 import { funnelRows } from '@/components/designer/panel/charts/funnel'
 import { gaugeRows } from '@/components/designer/panel/charts/gauge'
 import { pieRows } from '@/components/designer/panel/charts/pie'
 import { radarRows } from '@/components/designer/panel/charts/radar'
 import { scatterRows } from '@/components/designer/panel/charts/scatter'
+import { sunburstRows } from '@/components/designer/panel/charts/sunburst'
 import { treeRows } from '@/components/designer/panel/charts/tree'
-import type { PanelRow } from '@/components/designer/panel/rows'
+import type { EventRow } from '@/components/designer/panel/rows'
 
 interface Kind {
   type: string
@@ -16,32 +17,37 @@ interface Kind {
   /** Of a picture in the palette. */
   icon: string
   options: object
-  rows: readonly PanelRow[]
+  rows: readonly ChartRow[]
+  /** What the palette of big screens says otherwise. */
+  screen?: { icon?: string; options?: object }
 }
 
-const chart = ({ type, title, icon, options, rows }: Kind) =>
-  defineDesign({
+const clickEvent = (title: string): EventRow[] => [{ key: 'clickevent', label: '点击事件', title }]
+
+function chart({ type, title, icon, options, rows, screen = {} }: Kind) {
+  const look = { type, title, icon, name: '', clickevent: '' }
+  const own = { ...common, ...options }
+  const allRows = [...chartRows, ...rows]
+  return defineDesign({
     type,
-    defaults: {
-      type,
-      title,
-      icon,
-      name: '',
-      clickevent: '',
-      options: { ...common, ...options },
-    } as ControlDescriptor,
+    defaults: { ...look, options: own } as ControlDescriptor,
+    variants: {
+      screen: {
+        defaults: {
+          ...look,
+          icon: screen.icon ?? icon,
+          options: { ...own, ...screen.options },
+        } as ControlDescriptor,
+      },
+    },
     preview: { frame: 'none' },
-    rows: { portal: [...chartRows, ...rows] },
+    rows: { portal: rowsFor('portal', allRows), screen: rowsFor('screen', allRows) },
     events: {
-      portal: [
-        {
-          key: 'clickevent',
-          label: '点击事件',
-          title: `按钮点击,参数:para,通过para.data${type === 'chart-tree' ? '取值' : ''}`,
-        },
-      ],
+      portal: clickEvent(`按钮点击,参数:para,通过para.data${type === 'chart-tree' ? '取值' : ''}`),
+      screen: clickEvent('按钮点击,参数:para'),
     },
   })
+}
 
 const heading = { text: '', subtext: '', left: 'center', show: true }
 const legend = { orient: 'vertical', show: true, left: 10, top: 0 }
@@ -61,10 +67,12 @@ const plainTooltip = { trigger: 'item', formatter: '{b}: {c} ({d}%)' }
 const radius = { min: '50%', max: '70%' }
 const emphasis = { label: { show: true, fontSize: '30', fontWeight: 'bold' } }
 
+const greyHeading = { ...heading, color: '#ccc' }
+
 const shares = {
   xfield: '',
   radius,
-  title: { ...heading, color: '#ccc' },
+  title: greyHeading,
   legend: named,
   series: { label: { show: false, position: 'center', formatter: '' }, emphasis },
 }
@@ -99,6 +107,7 @@ export const pieChart = chart({
   icon: 'chart_pie',
   options: shares,
   rows: pieRows,
+  screen: { options: { title: { ...greyHeading, fontsize: 16, subcolor: '#ccc', subfontsize: 16 } } },
 })
 
 export const radarChart = chart({
@@ -107,6 +116,7 @@ export const radarChart = chart({
   icon: 'chart_radar',
   options: { ...shares, indicator: [], areacolor: [] },
   rows: radarRows,
+  screen: { icon: 'chart_pie' },
 })
 
 export const scatterChart = chart({
@@ -115,25 +125,33 @@ export const scatterChart = chart({
   icon: 'chart_scatter',
   options: { ...overAxes, rangecolor: [] },
   rows: scatterRows,
+  screen: { icon: 'chart_bar' },
 })
+
+/** The settings of a dial, which another chart carries along. */
+const scale = { radius, seriesname: '', usermax: true, min: 0, max: 100 }
+const dial = { startangle: 225, endangle: 45, formater: '{value}' }
 
 export const gaugeChart = chart({
   type: 'chart-gauge',
   title: '仪表图',
   icon: 'chart_yb',
-  options: {
-    radius,
-    seriesname: '',
-    usermax: true,
-    min: 0,
-    max: 100,
-    rangecolor: [],
-    circlewidth: 30,
-    startangle: 225,
-    endangle: 45,
-    formater: '{value}',
-  },
+  options: { ...scale, rangecolor: [], circlewidth: 30, ...dial },
   rows: gaugeRows,
+  screen: { options: { legend: named } },
+})
+
+/** Only big screens offer it. */
+export const sunburstChart = chart({
+  type: 'chart-sunburst',
+  title: '旭日图',
+  icon: 'chart_yb',
+  options: {
+    ...scale,
+    ...dial,
+    mapcolor: ['#2F93C8', '#AEC48F', '#FFDB5C', '#F98862'].map((color) => ({ color })),
+  },
+  rows: sunburstRows,
 })
 
 export const funnelChart = chart({
@@ -146,6 +164,7 @@ export const funnelChart = chart({
     series: { gap: 2, label: { show: true, position: 'center', formatter: '{b}:{c}' }, emphasis },
   },
   rows: funnelRows,
+  screen: { icon: 'chart_ld' },
 })
 
 export const treeChart = chart({

@@ -2,7 +2,7 @@ import { controlOptions, without } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
 import CheckPreview from './CheckPreview.vue'
-import { portalInput } from '../../design/portal-input'
+import { pageInput } from '../../design/portal-input'
 
 const radioDefaults = {
   type: 'radiogroup',
@@ -17,7 +17,7 @@ const radioDefaults = {
 export const radiogroup = defineDesign({
   type: 'radiogroup',
   defaults: radioDefaults,
-  variants: portalInput(radioDefaults, controlOptions.radiogroup),
+  variants: pageInput(radioDefaults, controlOptions.radiogroup),
   preview: { labelled: true },
   events: { form: [labelClickEvent] },
 })
@@ -35,7 +35,7 @@ const checkDefaults = {
 export const checkbox = defineDesign({
   type: 'checkbox',
   defaults: checkDefaults,
-  variants: portalInput(checkDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
+  variants: pageInput(checkDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
   preview: { labelled: true, component: CheckPreview },
   events: { form: [labelClickEvent] },
 })
@@ -53,7 +53,7 @@ const checksDefaults = {
 export const checkboxgroup = defineDesign({
   type: 'checkboxgroup',
   defaults: checksDefaults,
-  variants: portalInput(checksDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
+  variants: pageInput(checksDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
   preview: { labelled: true },
   events: { form: [labelClickEvent] },
 })
@@ -71,7 +71,7 @@ const switchDefaults = {
 export const switchControl = defineDesign({
   type: 'switch',
   defaults: switchDefaults,
-  variants: portalInput(switchDefaults, {
+  variants: pageInput(switchDefaults, {
     ...without(controlOptions.switch, 'trueval', 'falseval'),
     defaultValue: false,
   }),

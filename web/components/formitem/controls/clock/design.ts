@@ -30,6 +30,7 @@ const place: readonly PanelRow[] = [
 ]
 
 const portalPlace = rowsAt(place, 'title', 'width', 'position', 'top', 'left', 'right')
+const screenPlace = rowsAt(portalPlace, 'width', 'position', 'top', 'left', 'right')
 
 const dateLook: readonly PanelRow[] = [
   { label: '日期字体颜色', path: 'datecolor', editor: colour() },
@@ -59,8 +60,7 @@ const clockRows: readonly PanelRow[] = [
 
 const timerEvent: EventRow = { key: 'stopevent', label: '计时结束事件', title: '计时结束事件,参数:config' }
 
-const defaults = {
-  icon: 'icon iconfont qelu-RectangleCopy211',
+const look = {
   position: 'relative',
   left: '',
   top: '',
@@ -76,17 +76,25 @@ const defaults = {
   showtime: true,
   align: 'center',
   width: '100%',
-  options: {},
 }
 
-const clockDefaults = { type: 'clock', title: '数字时钟', text: '数字时钟', ...defaults }
+const defaults = { icon: 'icon iconfont qelu-RectangleCopy211', ...look, options: {} }
+const clockNames = { type: 'clock', title: '数字时钟', text: '数字时钟' }
+const clockDefaults = { ...clockNames, ...defaults }
 
 export const clock = defineDesign({
   type: 'clock',
   defaults: { ...clockDefaults, visible: true },
   preview: { raised: true },
-  variants: { portal: { defaults: clockDefaults, preview: { labelled: true, raised: true } } },
-  rows: { form: [...place, ...clockRows], portal: [...portalPlace, ...clockRows] },
+  variants: {
+    portal: { defaults: clockDefaults, preview: { labelled: true, raised: true } },
+    screen: { defaults: { ...clockNames, ...look, cols: [] } },
+  },
+  rows: {
+    form: [...place, ...clockRows],
+    portal: [...portalPlace, ...clockRows],
+    screen: [...screenPlace, ...clockRows],
+  },
 })
 
 export const timer = defineDesign({
@@ -102,6 +110,7 @@ export const timer = defineDesign({
   rows: {
     form: [...place, ...timeLook, align],
     portal: [...portalPlace, ...timeLook, align],
+    screen: [...screenPlace, ...timeLook, align],
   },
-  events: { form: [timerEvent] },
+  events: { form: [timerEvent], screen: [timerEvent] },
 })

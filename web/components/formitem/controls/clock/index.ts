@@ -1,6 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
+import { withUnit } from '@/kit/design-values'
 import { placeStyle } from '../../item/box-style'
-import { textOf } from '../../item/item'
 import { widgetControl } from '../widget-control'
 import { timerEvents } from './events'
 
@@ -9,7 +9,7 @@ const box = (config: ControlDescriptor) => ({
   position: 'relative' as const,
   ...placeStyle(config),
   zIndex: 10,
-  width: textOf(config.width) || '100%',
+  width: withUnit(config.width) || '100%',
   height: 'auto',
 })
 

@@ -1,7 +1,7 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import type { EventRow } from '@/components/designer/panel/rows'
-import { portalInput } from '../../design/portal-input'
+import { pageInput } from '../../design/portal-input'
 
 const disabledEvent: EventRow = {
   key: 'disabledevent',
@@ -22,7 +22,7 @@ const dateDefaults = {
 export const date = defineDesign({
   type: 'date',
   defaults: dateDefaults,
-  variants: portalInput(dateDefaults, { ...controlOptions.date, breadonly: true }, { field: 'ddate' }),
+  variants: pageInput(dateDefaults, { ...controlOptions.date, breadonly: true }, { field: 'ddate' }),
   preview: { labelled: true },
   events: { form: [disabledEvent] },
 })
@@ -40,6 +40,6 @@ const datetimeDefaults = {
 export const datetime = defineDesign({
   type: 'datetime',
   defaults: datetimeDefaults,
-  variants: portalInput(datetimeDefaults, controlOptions.datetime, { field: 'datetime' }),
+  variants: pageInput(datetimeDefaults, controlOptions.datetime, { field: 'datetime' }),
   preview: { labelled: true },
 })

@@ -1,7 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { placeholder } from '@/components/designer/controlitem/placeholder'
-import { nameRow } from '@/components/designer/panel/common-rows'
-import { text, type PanelRow } from '@/components/designer/panel/rows'
+import { nameRow, rowsAt } from '@/components/designer/panel/common-rows'
+import { colour, text, type PanelRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
   nameRow,
@@ -10,17 +10,27 @@ const rows: readonly PanelRow[] = [
   { label: '宽度', path: 'width', editor: text(), placeholder: '默认 100%' },
 ]
 
+const screenRows: readonly PanelRow[] = [
+  ...rowsAt(rows, 'name', 'options.src'),
+  { label: '高度', path: 'options.height', editor: text(), placeholder: '默认 400px' },
+  { label: '宽度', path: 'options.width', editor: text(), placeholder: '默认 100%' },
+  { label: '背景色', path: 'options.bgcolor', editor: colour() },
+]
+
+const defaults = {
+  type: 'iframe',
+  title: 'IFrame',
+  icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
+  name: '',
+  visible: true,
+  cols: [],
+  options: { src: '', width: '100%', height: '400px' },
+}
+
 export const iframe = defineDesign({
   type: 'iframe',
-  defaults: {
-    type: 'iframe',
-    title: 'IFrame',
-    icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-    name: '',
-    visible: true,
-    cols: [],
-    options: { src: '', width: '100%', height: '400px' },
-  },
+  defaults,
+  variants: { screen: { defaults: { ...defaults, display: '' } } },
   preview: { component: placeholder('IFrame', { sized: true }) },
-  rows: { form: rows },
+  rows: { form: rows, screen: screenRows },
 })

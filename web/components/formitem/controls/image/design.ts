@@ -1,6 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { display, nameRow, rowsAt, verticalAlign } from '@/components/designer/panel/common-rows'
-import { not, on } from '@/components/designer/panel/conditions'
+import { not, off, on } from '@/components/designer/panel/conditions'
+import { choosePicture } from '@/components/designer/panel/pictures'
 import {
   buttons,
   colour,
@@ -114,6 +115,23 @@ const events: readonly EventRow[] = [
   { key: 'clickevent', label: '点击事件(需将显示放大图片设为否)', title: '按钮点击，参数row' },
 ]
 
+const screenRows: readonly PanelRow[] = [
+  { label: '高度', path: 'height', editor: text() },
+  { label: '宽度', path: 'width', editor: text() },
+  ...rowsAt(rows, 'borderradius'),
+  { label: '使用父容器数据源', path: 'isbindparent', editor: onOff() },
+  { label: '地址字段', path: 'urlfield', editor: text(), when: on('isbindparent') },
+  {
+    label: '地址',
+    path: 'src',
+    editor: text(),
+    note: 'zolva/assets/img/ 目录下图片名称或者网络地址',
+    beside: choosePicture,
+    when: off('isbindparent'),
+  },
+  ...rowsAt(rows, 'position', 'top', 'left', 'right'),
+]
+
 const look = {
   type: 'image',
   title: '图片',
@@ -133,11 +151,31 @@ const options = {
   fontcolor: '',
 }
 
+const screenDefaults = {
+  type: 'image',
+  title: '图片',
+  text: '图片',
+  height: '100px',
+  width: '100px',
+  position: 'relative',
+  left: '',
+  top: '',
+  right: '',
+  src: '',
+}
+
 export const image = defineDesign({
   type: 'image',
   defaults: { ...look, visible: true, field: '', options },
-  variants: { portal: { defaults: { ...look, display: '', options } } },
+  variants: {
+    portal: { defaults: { ...look, display: '', options } },
+    screen: { defaults: screenDefaults, preview: { frame: 'grid', raised: true } },
+  },
   preview: { component: ImagePreview },
-  rows: { form: rows, portal: portalRows },
-  events: { form: events, portal: events },
+  rows: { form: rows, portal: portalRows, screen: screenRows },
+  events: {
+    form: events,
+    portal: events,
+    screen: [{ key: 'clickevent', label: '点击事件', title: '按钮点击,参数:para' }],
+  },
 })

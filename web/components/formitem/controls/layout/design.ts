@@ -100,6 +100,14 @@ const portalRows: readonly PanelRow[] = [
   ...plainSpacing,
 ]
 
+const screenRows: readonly PanelRow[] = [
+  ...rowsAt(rows, 'cols').map((row) => ({ ...row, label: '列选项' })),
+  ...rowsAt(portalRows, 'justify', 'align', 'textalign', 'gutter'),
+  { label: '栅格间距-移动端', path: 'gutter_mobile', editor: numeric() },
+  ...plainSpacing,
+  ...rowsAt(rows, 'margin_mobile', 'padding_mobile'),
+]
+
 const defaults = {
   type: 'layout',
   title: '等分网格',
@@ -116,6 +124,6 @@ export const layout = defineDesign({
   type: 'layout',
   defaults: { ...defaults, visible: true },
   preview: { frame: 'grid', component: LayoutPreview },
-  variants: { portal: { defaults } },
-  rows: { form: rows, portal: portalRows },
+  variants: { portal: { defaults }, screen: { defaults } },
+  rows: { form: rows, portal: portalRows, screen: screenRows },
 })

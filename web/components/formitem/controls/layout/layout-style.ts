@@ -18,13 +18,15 @@ export function spansOf(column: ControlDescriptor, adapts: boolean): Record<stri
   }
 }
 
-export function rowStyle(config: ControlDescriptor, isPhone: boolean): CSSProperties {
+export function rowStyle(config: ControlDescriptor, isPhone: boolean, isScreen = false): CSSProperties {
   const holdsFilter = () => config.cols?.some(({ items }) => items?.some(({ isfilter }) => Boolean(isfilter)))
+  const ground = isPhone && !isScreen && holdsFilter() ? 'var(--surface)' : ''
+  const gutter = (isPhone && config.gutter_mobile) || config.gutter
   return filled({
-    '--gutter': `${Number(config.gutter) || 0}px`,
+    '--gutter': `${Number(gutter) || 0}px`,
     justifyContent: flexPlace(config.justify),
     alignItems: flexPlace(config.align),
-    background: themeColour(config.bgcolor) || (isPhone && holdsFilter() ? 'var(--surface)' : ''),
+    background: themeColour(config.bgcolor) || ground,
     margin: (isPhone && config.margin_mobile) || config.margin,
     padding: (isPhone && config.padding_mobile) || config.padding,
     borderRadius: config.radius,

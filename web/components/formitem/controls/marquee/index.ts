@@ -1,7 +1,10 @@
+import type { WidgetEntry } from '@/components/widgets/widget'
 import { widgetControl } from '../widget-control'
 
-export const marquee = widgetControl({
+export const marqueeEntry: WidgetEntry = {
   type: 'marquee',
   view: () => import('@/components/widgets/marquee/Marquee.vue'),
   rows: { code: 'datasource', from: ['remotedata'] },
-})
+}
+
+export const marquee = widgetControl(marqueeEntry)

@@ -16,7 +16,6 @@ const itemsRow: PanelRow = { editor: action('添加菜单', openMenuItems) }
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  nameRow,
   { label: '宽度', path: 'options.width', editor: text(), placeholder: '默认100%' },
   mobileHidden,
   { label: '菜单的背景色', path: 'options.bgcolor', editor: colour() },

@@ -1,7 +1,7 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
-import { portalInput } from '../../design/portal-input'
+import { pageInput } from '../../design/portal-input'
 
 const defaults = {
   type: 'number',
@@ -16,7 +16,7 @@ const defaults = {
 export const number = defineDesign({
   type: 'number',
   defaults,
-  variants: portalInput(defaults, { ...controlOptions.number, breadonly: true }),
+  variants: pageInput(defaults, { ...controlOptions.number, breadonly: true }),
   preview: { labelled: true },
   events: { form: [labelClickEvent] },
 })

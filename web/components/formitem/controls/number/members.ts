@@ -2,16 +2,21 @@ import { optionsOf, type FormItem } from '../../item/item'
 import type { NumberRule } from './number-text'
 
 export interface NumberMembers {
-  readonly bounds: Pick<NumberRule, 'min' | 'max'>
+  readonly rule: NumberRule
+  /** Buttons count up and down. */
+  readonly hasButtons: boolean
 }
 
 export type NumberItem = FormItem & NumberMembers
 
 export function numberMembers(item: FormItem): NumberMembers {
   return {
-    get bounds() {
-      const { min, max } = optionsOf(item.config)
-      return { min, max }
+    get rule() {
+      const { min, max, step } = optionsOf(item.config)
+      return { min, max, step, precision: item.zolva_precision }
+    },
+    get hasButtons() {
+      return Boolean(optionsOf(item.config).controls)
     },
   }
 }

@@ -1,13 +1,17 @@
 import { readNumber as numberIn } from '@common/read-number'
-import { fixedText, formatNumber } from '@/lib/format/numbers'
-import { isBlank } from '../../item/item'
+import { patternDigits } from '@/components/zolvatable/core/settings'
+import { fixedText, formatMoney, formatNumber } from '@/lib/format/numbers'
+import { isBlank, textOf } from '../../item/item'
 
 /** The settings of a design, where numbers may be texts or missing. */
 export interface NumberRule {
   min?: unknown
   max?: unknown
   step?: unknown
+  /** Decimals, or "any" for as many as there are. */
   precision?: unknown
+  /** How it is shown, such as "#,###.00". */
+  pattern?: unknown
 }
 
 const numberOr = (value: unknown, fallback: number) =>
@@ -15,7 +19,8 @@ const numberOr = (value: unknown, fallback: number) =>
 
 function within(value: number, { min, max, precision }: NumberRule): number {
   const kept = Math.min(Math.max(value, numberOr(min, -Infinity)), numberOr(max, Infinity))
-  return formatNumber(kept, numberOr(precision, 0)) ?? kept
+  // Steps leave traces of binary arithmetic behind, far beyond what anybody types.
+  return formatNumber(kept, precision === 'any' ? 10 : numberOr(precision, 0)) ?? kept
 }
 
 /** The number that a user typed, also with group commas and wide digits; undefined for none, null for no number. */
@@ -26,10 +31,12 @@ export function readNumber(text: string, rule: NumberRule): number | undefined |
 }
 
 /** A stored number as it stands in its input. */
-export function writtenNumber(value: unknown, { precision }: NumberRule): string {
+export function writtenNumber(value: unknown, { precision, pattern }: NumberRule): string {
   if (isBlank(value)) return ''
   const number = Number(value)
-  return Number.isNaN(number) || isBlank(precision)
+  if (!Number.isNaN(number) && textOf(pattern).startsWith('#'))
+    return formatMoney(number, patternDigits(pattern), true) ?? ''
+  return Number.isNaN(number) || isBlank(precision) || precision === 'any'
     ? String(value)
     : fixedText(number, numberOr(precision, 0))
 }

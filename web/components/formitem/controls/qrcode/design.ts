@@ -21,6 +21,11 @@ const look: readonly PanelRow[] = [
   ...spacing,
 ]
 
+const pageRows: readonly PanelRow[] = [
+  ...look,
+  { ...boundField, editor: text(), when: not(on('frommasterdata')) },
+]
+
 export const qrcode = defineDesign({
   type: 'qrcode',
   defaults: {
@@ -34,9 +39,10 @@ export const qrcode = defineDesign({
     options: { fontsize: 12, itemwidth: 80, itemheight: 80, span: 6, size: 200 },
   },
   preview: { labelled: true },
-  variants: { portal: { preview: { frame: 'grid' } } },
+  variants: { portal: { preview: { frame: 'grid' } }, screen: { preview: { frame: 'grid' } } },
   rows: {
     form: [...look, { ...boundField, when: not(is('frommasterdata', true)) }],
-    portal: [...look, { ...boundField, editor: text(), when: not(on('frommasterdata')) }],
+    portal: pageRows,
+    screen: pageRows,
   },
 })

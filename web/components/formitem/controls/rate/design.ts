@@ -2,7 +2,7 @@ import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { boundField, labelClickEvent, nameRow } from '@/components/designer/panel/common-rows'
 import { number, onOff, type PanelRow } from '@/components/designer/panel/rows'
-import { portalInput } from '../../design/portal-input'
+import { pageInput } from '../../design/portal-input'
 
 const rows: readonly PanelRow[] = [
   nameRow,
@@ -28,7 +28,7 @@ const defaults = {
 export const rate = defineDesign({
   type: 'rate',
   defaults,
-  variants: portalInput(defaults, controlOptions.rate),
+  variants: pageInput(defaults, controlOptions.rate),
   preview: { labelled: true },
   rows: { form: rows },
   events: { form: [labelClickEvent] },

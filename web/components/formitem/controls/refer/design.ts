@@ -3,7 +3,7 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { eventsAt, labelClickEvent } from '@/components/designer/panel/common-rows'
 import type { EventRow } from '@/components/designer/panel/rows'
 import ReferPreview from './ReferPreview.vue'
-import { portalInput } from '../../design/portal-input'
+import { pageInput } from '../../design/portal-input'
 
 const events: readonly EventRow[] = [
   labelClickEvent,
@@ -21,6 +21,8 @@ const events: readonly EventRow[] = [
   { key: 'afterrefer', label: '参照后事件', title: '参照后,参数:refertype,fieldname' },
 ]
 
+const pageEvents = eventsAt(events, 'clickevent', 'beforerefer', 'afterrefer')
+
 const defaults = {
   type: 'refer',
   title: '参照框',
@@ -37,10 +39,10 @@ const defaults = {
 export const refer = defineDesign({
   type: 'refer',
   defaults,
-  variants: portalInput(defaults, without(controlOptions.refer, 'opentype'), {
+  variants: pageInput(defaults, without(controlOptions.refer, 'opentype'), {
     textlength: 100,
     btnclick: '',
   }),
   preview: { labelled: true, component: ReferPreview },
-  events: { form: events, portal: eventsAt(events, 'clickevent', 'beforerefer', 'afterrefer') },
+  events: { form: events, portal: pageEvents, screen: pageEvents },
 })

@@ -18,6 +18,7 @@ import {
   type ReferOption,
   type ReferPair,
   type ReferSettings,
+  type Row,
 } from '@/components/host'
 import { markRow } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
@@ -35,6 +36,12 @@ export interface ReferMembers extends ReferCaller {
   readonly referid: string
   /** Its record takes fields that it does not have yet. */
   readonly addsFields: boolean
+  /** The names of its fields count with their blanks, and nothing follows when one of them is missing. */
+  readonly isExact: boolean
+  /** Further records whose fields of the same names are emptied with its own. */
+  readonly emptiedToo: readonly Row[]
+  /** Its list opens in a dialog, whatever its settings say. */
+  readonly opensDialogs: boolean
   /** Looks up what the user has entered; false when nothing may follow. */
   lookUp(value: unknown): Promise<boolean>
   /** Opens the list of reference rows, searched by what was typed. */
@@ -58,7 +65,7 @@ export function missingSetting(config: FormItem['config']): { text: string; leve
 async function fill(item: ReferItem, value: unknown): Promise<Checked['outcome'] | 'refused' | undefined> {
   const { config, target } = item
   const settings = settingsOf(item)
-  const pairs = referPairs(settings.referfield, settings.retfield)
+  const pairs = referPairs(settings.referfield, settings.retfield, item.isExact)
   const entered = { target, field: config.field ?? '', value, isOpen: () => !isLocked(item) }
   const asked = conditionOf(item)
   // What the script has written at once is not the user's.
@@ -74,16 +81,24 @@ async function fill(item: ReferItem, value: unknown): Promise<Checked['outcome']
     return undefined
   }
   if (isOn(settings.multisel)) return undefined
+  let isWhole = true
   const { outcome, written } = await checkTyped(item.form, {
     ...entered,
     settings,
+    pairs,
     condition,
     start,
-    writable: (found) => writable(item, found),
+    writable(found) {
+      const open = writable(item, found)
+      isWhole = open.length === found.length
+      return open
+    },
     again: async () => item.valueChanged(value),
   })
   if (outcome !== 'late') told(item, written)
-  return outcome
+  if (outcome === 'unknown' && isOn(settings.autocheck))
+    for (const record of item.emptiedToo) clearFilled(record, pairs)
+  return item.isExact && !isWhole ? 'refused' : outcome
 }
 
 /** A value comes from a row of a reference list, which fills other fields too. */
@@ -106,6 +121,9 @@ export function referMembers(
     get referid() {
       return `form_${settingsOf(item).refertype ?? ''}`
     },
+    isExact: false,
+    emptiedToo: [],
+    opensDialogs: false,
 
     write(value) {
       this.value = isReferOption(value) ? value.value : value
@@ -151,7 +169,7 @@ export function referMembers(
             fromtmp: '0',
           }
         : { bhead: true, refconfig: config, currentfield: field }
-      openRefer(form, settings, {
+      openRefer(form, this.opensDialogs ? { ...settings, opentype: 'dialog' } : settings, {
         id: this.referid,
         title,
         condition,

@@ -3,7 +3,7 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
 import { on } from '@/components/designer/panel/conditions'
 import type { EventRow } from '@/components/designer/panel/rows'
-import { portalInput } from '../../design/portal-input'
+import { pageInput } from '../../design/portal-input'
 
 const events: readonly EventRow[] = [
   labelClickEvent,
@@ -28,7 +28,7 @@ const defaults = {
 export const select = defineDesign({
   type: 'select',
   defaults,
-  variants: portalInput(defaults, without(controlOptions.select, 'remotesearch')),
+  variants: pageInput(defaults, without(controlOptions.select, 'remotesearch')),
   preview: { labelled: true },
   events: { form: events },
 })

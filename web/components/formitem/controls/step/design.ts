@@ -74,6 +74,7 @@ export const step = defineDesign({
   defaults: { ...look, visible: true, field: '', textalign: 'left', options },
   preview: { component: StepPreview },
   variants: {
+    screen: { preview: { labelled: true } },
     portal: {
       defaults: {
         ...look,

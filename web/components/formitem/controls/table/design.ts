@@ -2,9 +2,10 @@ import { gridColumnDefaults, tableDefaults } from '@common/control-options'
 import type { ControlDescriptor } from '@common/design'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { formColumns, portalColumns } from './design/column-dialogs'
-import { buttonEvent, gridEventRows } from './design/event-rows'
+import { buttonEvent, gridEventRows, screenTableEvents } from './design/event-rows'
 import { gridRows } from './design/grid-rows'
-import { tableOnPage } from '../tableview/design'
+import { screenTableRows } from './design/screen-rows'
+import { tableOnPage, tableOnScreen } from '../tableview/design'
 import TablePreview from './TablePreview.vue'
 
 const sampleColumn = (position: number, more: object = {}) => ({
@@ -33,7 +34,10 @@ export const table = defineDesign({
   type: 'table',
   defaults: { ...defaults, cols: [sampleColumn(1, { enumarr: [] }), ...otherColumns] },
   preview: { frame: 'grid', component: TablePreview },
-  variants: { portal: { defaults: portalDefaults, preview: tableOnPage } },
-  rows: { form: gridRows(formColumns), portal: gridRows(portalColumns) },
-  events: { form: gridEventRows, portal: [buttonEvent, ...gridEventRows] },
+  variants: {
+    portal: { defaults: portalDefaults, preview: tableOnPage },
+    screen: { defaults: portalDefaults, preview: tableOnScreen },
+  },
+  rows: { form: gridRows(formColumns), portal: gridRows(portalColumns), screen: screenTableRows },
+  events: { form: gridEventRows, portal: [buttonEvent, ...gridEventRows], screen: screenTableEvents },
 })

@@ -1,15 +1,18 @@
 import type { ControlDescriptor } from '@common/design'
+import type { WidgetEntry } from '@/components/widgets/widget'
 import { widgetControl } from '../widget-control'
 import { tableViewEvents } from './events'
 
 /** Whether it fills the box around it. */
 export const isWhole = ({ autoflex, height }: ControlDescriptor) => Boolean(autoflex) || height === '100%'
 
-const tableView = (type: string) =>
+const pageTable = () => import('@/components/zolvatable/tableview/TableView.vue')
+
+export const tableView = (type: string, view: WidgetEntry['view'] = pageTable) =>
   widgetControl(
     {
       type,
-      view: () => import('@/components/zolvatable/tableview/TableView.vue'),
+      view,
       rows: { code: 'datasource', from: ['part.data', 'part.remotedata', 'host.data', 'host.remotedata'] },
       events: tableViewEvents,
     },

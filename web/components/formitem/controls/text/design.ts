@@ -3,7 +3,7 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
 import { any, filled } from '@/components/designer/panel/conditions'
 import type { EventRow } from '@/components/designer/panel/rows'
-import { portalInput } from '../../design/portal-input'
+import { pageInput } from '../../design/portal-input'
 
 const events: readonly EventRow[] = [
   labelClickEvent,
@@ -34,7 +34,7 @@ const textDefaults = {
 export const text = defineDesign({
   type: 'text',
   defaults: textDefaults,
-  variants: portalInput(textDefaults, { ...controlOptions.text, breadonly: true }, { textlength: 100 }),
+  variants: pageInput(textDefaults, { ...controlOptions.text, breadonly: true }, { textlength: 100 }),
   preview: { labelled: true },
   events: { form: events },
 })
@@ -53,7 +53,7 @@ const areaDefaults = {
 export const textarea = defineDesign({
   type: 'textarea',
   defaults: areaDefaults,
-  variants: portalInput(areaDefaults, { ...controlOptions.textarea, breadonly: true }, { textlength: 100 }),
+  variants: pageInput(areaDefaults, { ...controlOptions.textarea, breadonly: true }, { textlength: 100 }),
   preview: { labelled: true },
   events: { form: [labelClickEvent] },
 })

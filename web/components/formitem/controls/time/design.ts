@@ -1,6 +1,6 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
-import { portalInput } from '../../design/portal-input'
+import { pageInput } from '../../design/portal-input'
 
 const defaults = {
   type: 'time',
@@ -15,6 +15,6 @@ const defaults = {
 export const time = defineDesign({
   type: 'time',
   defaults,
-  variants: portalInput(defaults, controlOptions.time, { field: 'time' }),
+  variants: pageInput(defaults, controlOptions.time, { field: 'time' }),
   preview: { labelled: true },
 })

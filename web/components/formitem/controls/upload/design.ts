@@ -34,5 +34,6 @@ export const upload = defineDesign({
     isfilter: false,
     options: controlOptions.upload,
   },
+  variants: { screen: { preview: { labelled: true } } },
   events: { form: events },
 })

@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { placeholder } from '@/components/designer/controlitem/placeholder'
-import { display, nameRow, plainSpacing } from '@/components/designer/panel/common-rows'
+import { display, nameRow, plainSpacing, rowsAt } from '@/components/designer/panel/common-rows'
 import { action, area, type PanelRow } from '@/components/designer/panel/rows'
 import { openComponentSettings } from '@/components/designer/panel/component-settings'
 
@@ -15,6 +15,11 @@ const rows: readonly PanelRow[] = [
   { label: '显示模板及方法集合', editor: action('配置组件', openComponentSettings) },
   display,
   ...plainSpacing,
+]
+
+const screenRows: readonly PanelRow[] = [
+  ...rowsAt(rows, 'name', 'options.data'),
+  { label: '显示模板及方法集合', editor: action('设定方法', openComponentSettings) },
 ]
 
 const defaults = {
@@ -33,6 +38,8 @@ const defaults = {
   },
 }
 
+const pageDefaults = { ...defaults, display: '' }
+
 export const usertmp = defineDesign({
   type: 'usertmp',
   defaults,
@@ -41,6 +48,6 @@ export const usertmp = defineDesign({
     // The placeholder has it inside.
     box: () => ({ padding: '' }),
   },
-  variants: { portal: { defaults: { ...defaults, display: '' } } },
-  rows: { form: rows, portal: rows },
+  variants: { portal: { defaults: pageDefaults }, screen: { defaults: pageDefaults } },
+  rows: { form: rows, portal: rows, screen: screenRows },
 })

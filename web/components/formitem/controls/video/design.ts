@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { placeholder } from '@/components/designer/controlitem/placeholder'
-import { nameRow, rowsAt } from '@/components/designer/panel/common-rows'
+import { eventsAt, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
@@ -44,6 +44,22 @@ const portalEvents: readonly EventRow[] = [
   { key: 'endevent', label: '播放完毕事件', title: progress },
 ]
 
+const screenEvents: readonly EventRow[] = [
+  ...eventsAt(events, 'readyvent'),
+  {
+    key: 'playevent',
+    label: '开始播放事件',
+    title:
+      '开始播放,参数:player,config;player.currentTime(60) 设置播放进度(秒)、player.cache_.duration 总时长',
+  },
+  ...eventsAt(events, 'timeupdatevent'),
+  {
+    key: 'endevent',
+    label: '播放完毕事件',
+    title: '播放完毕,参数:player,config; player.cache_.duration 总时长',
+  },
+]
+
 const defaults = {
   type: 'video',
   title: '视频播放',
@@ -54,11 +70,13 @@ const defaults = {
   options: {},
 }
 
+const pageDefaults = { ...defaults, display: '' }
+
 export const video = defineDesign({
   type: 'video',
   defaults,
   preview: { component: placeholder('视频播放器(只允许mp4格式)', { plain: true, sized: true }) },
-  variants: { portal: { defaults: { ...defaults, display: '' } } },
-  rows: { form: rows, portal: rowsAt(rows, 'name', 'width', 'hiddenprocess') },
-  events: { form: events, portal: portalEvents },
+  variants: { portal: { defaults: pageDefaults }, screen: { defaults: pageDefaults } },
+  rows: { form: rows, portal: rowsAt(rows, 'name', 'width', 'hiddenprocess'), screen: rows },
+  events: { form: events, portal: portalEvents, screen: screenEvents },
 })

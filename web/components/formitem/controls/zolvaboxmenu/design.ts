@@ -95,7 +95,10 @@ export const zolvaboxmenu = defineDesign({
     visible: true,
     options: { ...options, radius: 50, iconsize: '30px', itemmargin: '' },
   },
-  variants: { portal: { defaults: { ...look, display: '', options }, preview: { labelled: true } } },
+  variants: {
+    portal: { defaults: { ...look, display: '', options }, preview: { labelled: true } },
+    screen: { preview: { labelled: true } },
+  },
   rows: { form: rows, portal: rows.filter(({ path }) => path !== 'options.paddingtop') },
   events: { form: events, portal: events },
 })

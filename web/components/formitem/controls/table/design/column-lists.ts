@@ -6,9 +6,9 @@ import { columnTitle, setMobileTitle, openTableColumnWin, type ColumnDialog } fr
 
 type OwnEditor = FunctionalComponent<{ target: Target; panel: Panel; row: PanelRow }>
 
-const shownByDefault: Editor = { kind: 'check', on: true, off: false, blankIsOn: true }
+export const shownByDefault: Editor = { kind: 'check', on: true, off: false, blankIsOn: true }
 
-const linkTo = (dialog: ColumnDialog) => ({
+export const linkTo = (dialog: ColumnDialog) => ({
   text: columnTitle,
   open: (_column: Target, index: number, panel: Panel) => openTableColumnWin(panel, dialog, index),
 })

@@ -2,11 +2,14 @@ import { expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { createPanel } from '@/components/designer/panel/create-panel'
 import type { EntryDialog } from '@/components/designer/panel/panel'
+import { choicesOf } from '@/components/designer/panel/editors/choices'
 import type { Target } from '@/components/designer/panel/rows'
 import { formColumns, portalColumns } from './column-dialogs'
 import { openTableColumnWin, refreshCols } from './columns'
 import { elementRows } from './element-rows'
 import { elementList } from './elements'
+import { headButtonList } from './head-buttons'
+import { screenColumns } from './screen-columns'
 
 /** A panel over a grid; `dialog` is the one that was opened last. */
 function panelOver(cols: Target[], source: Target[] = []) {
@@ -103,4 +106,34 @@ test('scripts tell the parts of custom columns apart: a name stands once, in the
   dialog().keep?.(dialog().entry)
   add()
   expect(faultOf(dialog(), {})).toBe('名称有重复')
+})
+
+test('big screens keep the choices of a stored column, and offer the formats that suit its values', () => {
+  const stored = { field: 'a', viewtype: 'number', options: { options: [{ value: 1 }] } }
+  const { panel, config, dialog } = panelOver([stored])
+  openTableColumnWin(panel, screenColumns, 0)
+  const { entry, keep, rows = [] } = dialog()
+  const editor = rows.find(({ path }) => path === 'viewformatter')?.editor
+  const formats = (viewtype: string) =>
+    editor?.kind === 'select' &&
+    choicesOf(editor.choices, { ...entry, viewtype }, panel).map(([format]) => format)
+  expect(formats('number')).toEqual(['', '#,###.0000', '#,###.000', '#,###.00', '#,###.0', '#,###'])
+  expect(formats('date')).not.toContain('#,###')
+  expect(formats('date')).toContain('YYYY-MM-DD')
+  keep?.(entry)
+  expect(config.cols).toMatchObject([{ options: { options: [{ value: 1 }] } }])
+})
+
+test("a table's head gets its button when the dialog is confirmed, and a stored one keeps what the dialog lacks", () => {
+  const { panel, config, dialog } = panelOver([])
+  headButtonList.add?.run?.(config, panel)
+  expect(config.btns).toBeUndefined()
+  const { entry, keep } = dialog()
+  keep?.(entry)
+  const [button = {}] = config.btns as Target[]
+  button.remark = 'own'
+  headButtonList.link?.open(button, 0, panel)
+  const again = dialog()
+  again.keep?.({ ...again.entry, label: '刷新' })
+  expect(config.btns).toMatchObject([{ btntype: 'text', label: '刷新', remark: 'own' }])
 })

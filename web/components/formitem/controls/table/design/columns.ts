@@ -8,8 +8,8 @@ import { copyObject, textOf } from '@/lib/format/text'
 export interface ColumnDialog {
   rows: readonly PanelRow[]
   added: Target
-  /** What the settings of a cell editor begin with. */
-  settings: Target
+  /** What the settings of a cell editor begin with, where columns have one. */
+  settings?: Target
   fault?(column: Target): string | undefined
   /** Takes out what does not go with the column's kind. */
   tidy?(column: Target): void
@@ -32,7 +32,7 @@ export function openTableColumnWin(panel: Panel, dialog: ColumnDialog, index = -
   const { rows, added, settings, fault, tidy } = dialog
   const { config } = panel
   const stored = columnsOf(panel)[index]
-  if (stored) completeSettings(stored, settings)
+  if (stored && settings) completeSettings(stored, settings)
   panel.openEntry({
     title: '添加列',
     width: '70%',

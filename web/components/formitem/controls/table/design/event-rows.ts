@@ -1,3 +1,4 @@
+import { eventsAt } from '@/components/designer/panel/common-rows'
 import type { EventRow } from '@/components/designer/panel/rows'
 
 /** For the buttons that portal pages and parts draw above a grid. */
@@ -96,4 +97,10 @@ export const gridEventRows: readonly EventRow[] = [
   },
   { key: 'custombtnclick', label: '自定义列按钮点击', title: '自定义列按钮点击,参数:row, name' },
   { key: 'tbbtnclick', label: '工具栏按钮点击', title: '工具栏按钮点击,参数:name,zolvatable' },
+]
+
+/** Big screens offer what makes the buttons of a table work. */
+export const screenTableEvents: readonly EventRow[] = [
+  buttonEvent,
+  ...eventsAt(gridEventRows, 'custombtnclick'),
 ]

@@ -1,0 +1,125 @@
+import type { FrameLocator, Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { password } from './harness'
+import { button, field, prepareWalks } from './walks'
+
+const { server, openPhone } = prepareWalks()
+
+const tap = (place: Page | Locator | FrameLocator, name: string) => button(place, name).tap()
+
+let phone: Page
+let request: string
+
+/** The page on top. The one before it may still be sliding away. */
+const top = () => phone.locator('.page:not([inert], .page-leave-active)')
+/** The form, or another page of the platform, that it shows. */
+const shown = () => top().locator('iframe').contentFrame()
+const tapTab = (name: string) => phone.locator('.tab-bar').getByText(name).tap()
+const task = () => top().locator('.work-row', { hasText: request })
+
+async function signIn(user: string): Promise<void> {
+  await phone.fill('[name=username]', user)
+  await phone.fill('[name=password]', password)
+  await tap(phone, '登录')
+}
+
+/** With the phone's back key. */
+async function goBack(): Promise<void> {
+  const page = await top().elementHandle()
+  await phone.evaluate(() => history.back())
+  await page?.waitForElementState('hidden')
+}
+
+async function tapInMore(name: string): Promise<void> {
+  await tap(shown(), '更多')
+  await tap(shown().getByRole('dialog', { name: '更多' }), name)
+}
+
+test('a new phone finds its server, and the buyer signs in', async () => {
+  phone = await openPhone()
+  await phone.goto(`${server.origin}/shell/`)
+  await tap(phone, '确定')
+  await signIn('wufang')
+})
+
+test('she requests what she scans, with a photo of it', async () => {
+  await tap(phone, '采购申请')
+  await tap(shown(), '新增采购申请')
+  await tap(shown(), '扫码添加商品')
+  await field(phone, '编码').fill('P0201')
+  await tap(phone, '确定')
+  await button(shown(), '商品编码 P0201').waitFor()
+
+  const [camera] = await Promise.all([phone.waitForEvent('filechooser'), tap(shown(), '拍照')])
+  await camera.setFiles('server/demo/photo.png')
+  await button(shown(), '删除 photo.png').waitFor()
+
+  await field(shown(), '申请原因').fill('旧柜子锁不上')
+  await shown().getByRole('combobox', { name: '需要日期' }).tap()
+  await shown().locator('td.today').tap()
+  await tap(shown(), '保存')
+  await tap(shown(), '提交')
+  await tap(shown(), '确定')
+  await button(shown(), '撤销').waitFor()
+  request = await field(shown(), '申请单号').inputValue()
+  await goBack()
+  await shown().getByText(request).waitFor()
+  await goBack()
+})
+
+test('she finds a printer and prints a label', async () => {
+  await tap(phone, '商品档案')
+  await shown().getByText('P0201').tap()
+  await button(shown(), '修改').waitFor()
+  await tapInMore('打印标签')
+  await tap(phone, '搜索打印机')
+  await phone.getByText('成功添加打印机').waitFor()
+  await goBack()
+  await tapInMore('打印标签')
+
+  // The printer is played by the panel beside the phone.
+  await phone.setViewportSize({ width: 800, height: 844 })
+  await tap(phone, '测试面板')
+  await expect.poll(() => phone.locator('.test-label').innerText()).toMatch(/文件柜[^]*P0201[^]*PRINT/)
+  await phone.locator('.test-panel [role=button]').tap()
+  await phone.setViewportSize({ width: 390, height: 844 })
+  await goBack()
+  await goBack()
+})
+
+test('she checks in where she is, and signs out', async () => {
+  await phone.getByText('考勤打卡').tap()
+  await phone.getByRole('combobox', { name: '考勤分组' }).selectOption('外勤打卡')
+  await phone.getByRole('button', { name: /^打卡/ }).first().tap()
+  await field(phone, '请输入签到说明').fill('拜访客户')
+  // The page asks before it drops the remark.
+  await phone.evaluate(() => history.back())
+  await tap(phone, '取消')
+  await tap(phone, '打 卡')
+  await tap(phone, '打卡记录')
+  await top().getByText('上海市黄浦区人民大道200号').waitFor()
+  await top().getByText('拜访客户').waitFor()
+  await goBack()
+  await goBack()
+
+  await tapTab('工作')
+  await tap(top(), '我的')
+  await task().waitFor()
+  await tapTab('我的')
+  await tap(phone, '退出登录')
+  await tap(phone, '确定')
+})
+
+test('the manager sees nothing of hers on the same phone but the request that waits for him', async () => {
+  await signIn('zhaolei')
+  await tapTab('工作')
+  await task().tap()
+  await button(shown(), '下载 photo.png').waitFor()
+  await tap(shown(), '审批')
+  await tap(shown().getByRole('region', { name: '审批' }), '提交')
+  // The list comes back by itself.
+  await button(top(), '已办').waitFor()
+  await task().waitFor({ state: 'detached' })
+  await tapTab('我的')
+  await top().getByText('赵小磊').first().waitFor()
+})

@@ -1,0 +1,65 @@
+import { unescape } from 'node:querystring'
+import type { Cipher } from '../../common/encoding'
+import type { NamedUser } from '../core/answer'
+import type { Db } from '../core/database'
+import { refuse, type Right } from '../core/operation'
+import type { ServerSettings } from '../settings'
+import { passwordFault } from './password-check'
+
+interface Context {
+  db: Db
+  cipher: Cipher
+  settings: ServerSettings
+  now: Date
+}
+
+interface UserInfo {
+  code: string
+  checkPassword(): Promise<void>
+}
+
+/**
+ * Reads the token by which the phone app and the pages in it name their user: the code, the encoded password and the
+ * app's own time, which keeps an old token from being used again.
+ */
+export function readUserInfo(userinfo: string, context: Context, mayLackTime = false): UserInfo {
+  const { db, cipher, settings, now } = context
+  const [code = '', password = '', time] = cipher.decode(userinfo.replaceAll(' ', '+')).split('&')
+  if (!code || !password || time === undefined) refuse('登录信息无效')
+  return {
+    code,
+    async checkPassword() {
+      if (time || !mayLackTime) checkTime(time, now, settings.signOnHours)
+      const fault = await passwordFault(db, code, cipher.decode(password), now)
+      if (fault) refuse(fault)
+    },
+  }
+}
+
+/** The user of a request that the app sends without a session. */
+export function namedUser(userinfo: string, context: Context): NamedUser {
+  // The app writes it for an address, and then sends it as a field.
+  const { code, checkPassword } = readUserInfo(unescape(userinfo), context)
+  return {
+    code,
+    async verify() {
+      await checkPassword()
+      const found = context.db.one<{ name: string; rights: string; company: string; unfinished: number }>(
+        `select p.name, rights, company, sms_check or must_change as unfinished
+         from people p join departments d on d.code = department where p.code = ?`,
+        code,
+      )
+      if (!found || found.unfinished) return refuse('请先登录并完成短信验证或修改密码')
+      const { name, rights, company } = found
+      return { code, name, rights: rights.split(',') as Right[], company }
+    },
+  }
+}
+
+function checkTime(time: string | undefined, now: Date, hours: number): void {
+  const parts = /^(\d{4})\/(\d\d?)\/(\d\d?) (\d\d?):(\d\d?):(\d\d?)$/.exec(time ?? '')
+  if (!parts) return refuse('登录信息无效')
+  const [year = 0, month = 0, ...rest] = parts.slice(1).map(Number)
+  const distance = Math.abs(new Date(year, month - 1, ...rest).getTime() - now.getTime())
+  if (distance > hours * 3_600_000) refuse('登录信息已过期，请重新登录')
+}

@@ -1,0 +1,40 @@
+import type { Db } from '../core/database'
+import { tableOf, type DataModel } from '../records/model'
+import { models } from '../records/models'
+
+/** A record that its way through a flow has brought before somebody. */
+export interface WorkItem {
+  cvoucherno: string
+  cvoucherid: string
+  [column: string]: string
+}
+
+/** What all lists tell of a record on its way. */
+export const runColumns = `r.model as cvoucherno, r.record_key as cvoucherid, r.id || '' as cversion,
+  r.form as cformid, r.record_key as keyid, p.name as ccommit, r.submitted as dcommit`
+export const submittedRuns = 'flow_runs r join people p on p.code = r.submitter'
+
+export const taskColumns = `${runColumns}, t.node as cnodeid`
+export const tasks = `${submittedRuns} join flow_tasks t on t.run = r.id`
+
+/** The approval state of an item's record, and what it is about; nothing when it was deleted. */
+export function describeRecord(
+  db: Db,
+  { cvoucherno, cvoucherid }: Pick<WorkItem, 'cvoucherno' | 'cvoucherid'>,
+): { state: string; summary: string } | undefined {
+  const model = models.get(cvoucherno)
+  const record = model && db.one(`select * from ${tableOf(model)} where keyid = ?`, cvoucherid)
+  if (!model || !record) return undefined
+  const summary = summaryFields(model)
+    .filter(({ name }) => (record[name] ?? '') !== '')
+    .map(({ name, title, choices, precision }) => {
+      const stored = record[name]
+      const value = precision && typeof stored === 'number' ? stored.toFixed(precision) : String(stored)
+      return `${title}：${choices?.find(({ code }) => code === value)?.name ?? value}`
+    })
+    .join('，')
+  return { state: String(record.cstate ?? ''), summary }
+}
+
+const summaryFields = ({ fields, summary = fields.slice(1, 4).map(({ name }) => name) }: DataModel) =>
+  summary.flatMap((name) => fields.find((field) => field.name === name) ?? [])

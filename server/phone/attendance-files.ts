@@ -1,0 +1,30 @@
+import type { Db } from '../core/database'
+import { refuse, type User } from '../core/operation'
+
+/** What stands in place of a data model for the photos of check-ins. */
+export const attendanceModel = 'bs_location'
+
+/** Photos are filed under the key that the phone made up for a check-in, and are their maker's. */
+export const attendanceFiles = {
+  checkReader(db: Db, user: User, key: string): void {
+    const isOthers =
+      db.one('select 1 from check_ins where file_key = ? and person <> ?', key, user.code) ??
+      db.one(
+        'select 1 from files where model = ? and record_key = ? and maker <> ?',
+        attendanceModel,
+        key,
+        user.code,
+      )
+    if (isOthers) refuse('只有打卡人可以使用这些照片')
+  },
+
+  checkWriter(db: Db, user: User, key: string): void {
+    if (!key) refuse('没有指明照片所属的打卡')
+    this.checkReader(db, user, key)
+    if (db.one('select 1 from check_ins where file_key = ?', key)) refuse('打卡已保存，照片不能修改')
+  },
+
+  checkRemover(db: Db, user: User, key: string): void {
+    this.checkWriter(db, user, key)
+  },
+}

@@ -1,0 +1,178 @@
+import { textOf } from '../core/call'
+import type { Db } from '../core/database'
+import { dayOf, timeOf } from '../core/dates'
+import { operation, record, refuse, remark, reply, required, text, type User } from '../core/operation'
+import { day } from '../lists/fields'
+import { attendanceModel } from './attendance-files'
+import { checkSelf } from './self'
+
+interface Group {
+  code: string
+  name: string
+  /** "01": at a place and by shifts; "02": anywhere, at any time. */
+  kind: string
+  latitude: number
+  longitude: number
+  distance: number
+  photo: number
+}
+
+interface Shift {
+  id: number
+  grp: string
+  begins: string
+  ends: string
+}
+
+const free = '02'
+
+interface CheckIn {
+  fileKey: string
+  group: Group
+  shift: Shift | undefined
+  clockType: string
+  latitude: number
+  longitude: number
+  distance: number
+  address: string
+  city: string
+  province: string
+  remark: string
+  result: string
+}
+
+const sentCheckIn = { fields: { data: record }, right: 'user' } as const
+
+export const attendanceOperations = [
+  operation(
+    'sysrun_getckgroup',
+    { fields: { usercode: text }, right: 'user' },
+    ({ usercode }, { db, user, now }) => {
+      checkSelf(user, usercode)
+      const groups = groupsOf(db, user)
+      return reply({
+        result: groups.map(({ code, name, kind, latitude, longitude, distance, photo }) => ({
+          id: code,
+          cckname: name,
+          cckcode: code,
+          ccktype: kind,
+          ila: latitude,
+          iln: longitude,
+          idistance: distance,
+          bphoto: String(photo),
+        })),
+        result1: groups.flatMap((group) =>
+          shiftsOf(db, group).map(({ id, begins, ends }) => ({
+            bs_checkgrouptime_id: group.code,
+            bs_checkgrouptime_autoid: String(id),
+            dbegin: `${dayOf(now)} ${begins}:00`,
+            dend: `${dayOf(now)} ${ends}:00`,
+          })),
+        ),
+      })
+    },
+  ),
+
+  operation('sysrun_verifycheck', sentCheckIn, ({ data }, { db, user }) => {
+    readCheckIn(db, user, data)
+  }),
+
+  operation('sysrun_savecheck', sentCheckIn, ({ data }, { db, user, now }) => {
+    const sent = readCheckIn(db, user, data)
+    const stored = db.one<{ person: string }>('select person from check_ins where file_key = ?', sent.fileKey)
+    // The phone asks again when the answer was lost.
+    if (stored?.person === user.code) return
+    if (stored) refuse('打卡标识已被使用')
+    const hasPhoto = db.one(
+      'select 1 from files where model = ? and record_key = ? and maker = ?',
+      attendanceModel,
+      sent.fileKey,
+      user.code,
+    )
+    if (sent.group.photo && !hasPhoto) refuse('请进行定位拍照')
+    db.run(
+      `insert into check_ins (file_key, person, grp, shift, clock_type, created, latitude, longitude, distance, address,
+         city, province, remark, result)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      sent.fileKey,
+      user.code,
+      sent.group.code,
+      sent.shift?.id ?? null,
+      sent.clockType,
+      timeOf(now),
+      sent.latitude,
+      sent.longitude,
+      sent.distance,
+      sent.address,
+      sent.city,
+      sent.province,
+      sent.remark,
+      sent.result,
+    )
+  }),
+
+  operation(
+    'sysrun_getcheck',
+    { fields: { begin: day, end: day, opercode: text, workcode: text }, right: 'user' },
+    ({ begin, end, opercode, workcode }, { db, user, businessDate }) => {
+      checkSelf(user, opercode)
+      const range = [user.code, begin || businessDate, end || begin || businessDate, workcode]
+      const own = "c.person = ? and c.created >= ? and c.created < ? || ' 24' and ? in ('', c.grp)"
+      const photos = db.all<{ id: number; stored_name: string }>(
+        `select c.id, f.stored_name from check_ins c join files f on f.record_key = c.file_key and f.maker = c.person
+         where ${own} and f.model = ? order by f.created`,
+        ...range,
+        attendanceModel,
+      )
+      return reply({
+        result: db.all(
+          `select id || '' as id, created as ddate, address as caddr, remark as cmsg
+           from check_ins c where ${own} order by created, id`,
+          ...range,
+        ),
+        result1: photos.map(({ id, stored_name }) => `${id}:${stored_name}`),
+      })
+    },
+  ),
+]
+
+function groupsOf(db: Db, { code }: User): Group[] {
+  return db.all<Group>(
+    `select g.* from attendance_groups g join attendance_members m on m.grp = g.code
+     where m.person = ? order by g.code`,
+    code,
+  )
+}
+
+const shiftsOf = (db: Db, { code }: Group): Shift[] =>
+  db.all<Shift>('select * from attendance_shifts where grp = ? order by begins', code)
+
+/** Refuses what is no check-in of this person in one of their groups. */
+function readCheckIn(db: Db, user: User, data: Record<string, unknown>): CheckIn {
+  const sent = (name: string, field = text) => field(textOf(data[name]), name)
+  const number = (name: string, largest: number) => {
+    const value = Number(sent(name) || 0)
+    return Math.abs(value) <= largest ? value : refuse(`参数 ${name} 无效`)
+  }
+  checkSelf(user, sent('copercode'))
+  const group =
+    groupsOf(db, user).find(({ code }) => code === sent('cworkcode')) ?? refuse('您不在这个考勤分组中')
+  const shift = shiftsOf(db, group).find(({ id }) => String(id) === sent('timeid'))
+  if (!shift && (sent('timeid') || group.kind !== free)) refuse('考勤时间段无效，请重新打开考勤页面')
+  const clockType = sent('clocktype')
+  if (!['on', 'off', ...(shift ? [] : [''])].includes(clockType)) refuse('参数 clocktype 无效')
+  return {
+    fileKey: sent('fileguid', required),
+    group,
+    shift,
+    clockType,
+    latitude: number('ilatitude', 90),
+    longitude: number('ilongitude', 180),
+    distance: number('idistance', 50_000_000),
+    address: sent('caddr'),
+    city: sent('ccity'),
+    province: sent('cprovince'),
+    remark: sent('cmsg', remark),
+    result: sent('cresult'),
+  }
+}

@@ -1,0 +1,18 @@
+import { version } from '../../package.json'
+import { operation, text } from '../core/operation'
+import { endSession, sessionCookie } from '../core/sessions'
+import { checkSelf } from './self'
+
+export const deviceOperations = [
+  // There is no package to install, so nobody has an older one.
+  operation('sysrun_appver', { right: 'open' }, () => version),
+  operation(
+    'sysrun_clearlogin',
+    { fields: { usercode: text }, right: 'user' },
+    ({ usercode }, { db, user, claim, setCookie }) => {
+      checkSelf(user, usercode)
+      endSession(db, claim.info)
+      setCookie(sessionCookie, '')
+    },
+  ),
+]

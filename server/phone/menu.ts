@@ -1,0 +1,26 @@
+import type { Tile } from '../../common/wire/frame'
+import { operation, text } from '../core/operation'
+import { mobileMenu } from '../frame/mobile'
+import { checkSelf } from './self'
+
+/** The app reads all of these from every entry. */
+type Entry = Required<Pick<Tile, 'id' | 'text' | 'url' | 'imgurl'>> & { children: Entry[] }
+
+const entryOf = ({ id, text: title, url = '', imgurl = '', children = [] }: Tile): Entry => ({
+  id,
+  text: title,
+  url,
+  imgurl,
+  children: children.map(entryOf),
+})
+
+export const phoneMenuOperations = [
+  operation(
+    'getappmenulist',
+    { fields: { userid: text }, right: 'user', plain: true },
+    ({ userid }, { user }) => {
+      checkSelf(user, userid)
+      return mobileMenu().map(entryOf)
+    },
+  ),
+]

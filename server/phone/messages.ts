@@ -1,0 +1,84 @@
+import { timeOf } from '../core/dates'
+import { commaList, flag, operation, remark, reply, required, text } from '../core/operation'
+import { receiveMessages } from '../frame/messages'
+import { count } from '../lists/fields'
+import { checkSelf } from './self'
+
+const byUserinfo = { right: 'user', plain: true, userinfo: true } as const
+const pageSize = 20
+/** Of the notices that a person's phones have reported. */
+const mostNotices = 200
+
+interface Message {
+  id: string
+  ctitle: string
+  cmsg: string
+  ddate: string
+  address: string
+  bread: string
+}
+
+export const phoneMessageOperations = [
+  operation(
+    'sysrun_getappmsg',
+    { ...byUserinfo, fields: { code: text, page: count, bunread: flag, cmsg: text } },
+    ({ code, page, bunread, cmsg }, { db, user, now }) => {
+      checkSelf(user, code)
+      receiveMessages(db, user.code, now)
+      const found = db.all<Message>(
+        `select id || '' as id, title as ctitle, body as cmsg, created as ddate, address, read || '' as bread
+         from web_messages where person = ? and created <> '' and (read = 0 or not ?)
+           and instr(lower(title || ' ' || body), lower(?)) > 0
+         order by created desc, id desc limit ? offset ?`,
+        user.code,
+        Number(bunread),
+        cmsg,
+        pageSize + 1,
+        (Math.max(page ?? 1, 1) - 1) * pageSize,
+      )
+      const { unread = 0 } =
+        db.one<{ unread: number }>(
+          "select count(*) as unread from web_messages where person = ? and created <> '' and read = 0",
+          user.code,
+        ) ?? {}
+      return reply({
+        result: found.slice(0, pageSize).map(({ address, ddate, ...message }) => ({
+          ...message,
+          ddate: timeOf(ddate),
+          curl: address && `zolva/go.htm${address}`,
+        })),
+        result1: { next: found.length > pageSize, unread },
+      })
+    },
+  ),
+  operation('sysrun_setmsgread', { ...byUserinfo, fields: { key: required } }, ({ key }, { db, user }) => {
+    db.run('update web_messages set read = 1, shown = 1 where person = ? and id = ?', user.code, Number(key))
+  }),
+  operation('sysrun_delwxmsg', { ...byUserinfo, fields: { ids: commaList } }, ({ ids }, { db, user }) => {
+    db.run(
+      'delete from web_messages where person = ? and id in (select value from json_each(?))',
+      user.code,
+      JSON.stringify(ids.map(Number)),
+    )
+  }),
+  operation(
+    'sysrun_saveappmsg',
+    { fields: { code: text, msg: remark }, right: 'user', plain: true },
+    ({ code, msg }, { db, user, now }) => {
+      checkSelf(user, code)
+      db.run(
+        'insert into phone_notices (person, notice, received) values (?, ?, ?)',
+        user.code,
+        msg,
+        now.toISOString(),
+      )
+      db.run(
+        `delete from phone_notices where person = ? and id not in
+           (select id from phone_notices where person = ? order by id desc limit ?)`,
+        user.code,
+        user.code,
+        mostNotices,
+      )
+    },
+  ),
+]

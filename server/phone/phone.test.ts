@@ -1,0 +1,195 @@
+import { afterAll, expect, test } from 'vitest'
+import { prepareCompany } from '../company'
+import { startTestServer } from '../testing'
+import { initialOf } from './contacts'
+import { createPhone } from './testing'
+
+const password = 'plum-Tree-7'
+const server = startTestServer()
+const { db, app } = server
+await prepareCompany(db, password, new Date())
+afterAll(server.stop)
+
+const phoneOf = async (code: string) => {
+  const phone = createPhone(server)
+  await phone.signIn(code, password)
+  return phone
+}
+const mostFailures = 10
+
+test('signing in again goes on with the session and the company chosen in it', async () => {
+  const phone = createPhone(server)
+  const first = await phone.signIn('zhangwei', password, { cid: 'phone-1' })
+  expect(first.data).toEqual({
+    userCode: 'zhangwei',
+    userName: '张唯一',
+    depName: '销售中心',
+    posName: expect.any(String) as string,
+    mobile: expect.stringMatching(/^\d{11}$/) as string,
+    email: 'zhangwei@example.com',
+    corpName: '禾屿川贸易有限公司',
+  })
+  await phone.ask('sysrun_savemycorp', { corpcode: '02' })
+  expect((await phone.signIn('zhangwei', password)).data.corpName).toContain('南岭')
+  // As the pages in the app's view do.
+  const userinfo = decodeURIComponent(phone.userinfo('zhangwei', password))
+  expect(await phone.ask('sysrun_applogin', { userinfo })).toMatchObject({ bsuc: true })
+  expect((await phone.ask('sysrun_getmycorp')).result).toMatchObject([{ bck: '0' }, { bck: '1' }])
+
+  const pushIds = "select person from sessions where push_id = 'phone-1'"
+  expect(db.all(pushIds)).toEqual([{ person: 'zhangwei' }])
+  expect((await phone.signIn('sunyue', password, { cid: 'phone-1' })).data.userCode).toBe('sunyue')
+  expect(db.all(pushIds)).toEqual([{ person: 'sunyue' }])
+  await phone.ask('sysrun_clearlogin', { usercode: 'sunyue' })
+  expect(db.all(pushIds)).toEqual([])
+  expect(await phone.ask('sysrun_getmycorp')).toMatchObject({ bsuc: false, nosession: true })
+})
+
+test('who needs a text message, or has the wrong password, is plainly refused on the phone', async () => {
+  const phone = createPhone(server)
+  expect(await phone.signIn('xumei', password)).toMatchObject({ bsuc: false, msg: /短信/ })
+  expect(await phone.signIn('sunyue', 'wrong')).toMatchObject({ bsuc: false, msg: '用户名或密码错误' })
+  expect(await phone.ask('sysrun_myremind', { userinfo: phone.userinfo('xumei', password) })).toMatchObject({
+    bsuc: false,
+  })
+})
+
+test('`userinfo` stands for a session, and its wrong passwords lock the name', async () => {
+  const phone = createPhone(server)
+  const poll = (userinfo: string, from = phone) => from.ask('sysrun_myremind', { userinfo })
+  const right = phone.userinfo('tangli', password)
+  expect(await poll(right)).toMatchObject({ bsuc: true, result: { notecount: expect.any(Number) as number } })
+  expect(await phone.ask('sysrun_myremind')).toMatchObject({ bsuc: false, nosession: true })
+  expect((await poll('nonsense')).bsuc).toBe(false)
+  const old = createPhone(server, () => new Date(Date.now() - 48 * 3_600_000))
+  expect((await poll(old.userinfo('tangli', password))).msg).toContain('过期')
+  // It names whom the answer is for, whoever else has a session.
+  const clerk = await phoneOf('sunyue')
+  const wrong = phone.userinfo('tangli', 'wrong')
+  for (let tries = 0; tries < mostFailures; tries++) {
+    expect((await poll(wrong, tries % 2 ? clerk : phone)).msg).toBe('用户名或密码错误')
+  }
+  expect((await poll(right)).msg).toContain('登录失败次数过多')
+  expect((await phone.signIn('tangli', password)).bsuc).toBe(false)
+  expect((await poll(phone.userinfo('sunyue', password), clerk)).bsuc).toBe(true)
+})
+
+test('nobody asks in the name of somebody else', async () => {
+  const phone = await phoneOf('sunyue')
+  const other = 'zhangwei'
+  for (const [name, values] of Object.entries<Record<string, string>>({
+    getappmenulist: { userid: other },
+    sysrun_getappmsg: { code: other },
+    sysrun_saveappmsg: { code: other, msg: '{}' },
+    sysrun_getckgroup: { usercode: other },
+    sysrun_getcheck: { opercode: other },
+    sysrun_clearlogin: { usercode: other },
+  })) {
+    expect(await phone.ask(name, values), name).toMatchObject({ bsuc: false, msg: /其他用户/ })
+  }
+})
+
+test('a password changes with the old one alone, also before there is a session', async () => {
+  const phone = createPhone(server)
+  const change = { usercode: 'lina', pwd1: 'green-River-3' }
+  expect(await phone.signIn('lina', password)).toMatchObject({ loginpwd: '1' })
+  expect((await phone.ask('saveUserPwdForApp', change)).bsuc).toBe(false)
+  expect((await phone.ask('saveUserPwdForApp', { ...change, pwd: 'wrong' })).msg).toBe('原始密码错误')
+  expect((await phone.ask('saveUserPwdForApp', { ...change, pwd: password, pwd1: 'short1' })).bsuc).toBe(
+    false,
+  )
+  expect((await phone.ask('saveUserPwdForApp', { ...change, pwd: password })).bsuc).toBe(true)
+  expect(await phone.signIn('lina', 'green-River-3')).toMatchObject({ bsuc: true, loginpwd: '0' })
+})
+
+interface Item {
+  ctitle: string
+  cdescription: string
+  cstate: string
+  bread: string
+  cformid: string
+  cvoucherid: string
+  cnodeid: string
+}
+
+test('the work lists come page by page, narrowed by their filter', async () => {
+  const phone = await phoneOf('chenhai')
+  const list = async (name: string, filter: object = {}, pagenum = '1') => {
+    const unset = { commitcode: '', verytype: ['', ''], readstate: [], range: ['', ''], des: '', title: '' }
+    const answer = await phone.ask(name, { pagenum, filter: JSON.stringify({ ...unset, ...filter }) })
+    return { items: answer.result as Item[], ...(answer.result1 as { pagecount: number; notecount: number }) }
+  }
+  const open = await list('sysrun_mywork')
+  const { result } = await phone.ask('sysrun_myremind')
+  expect(open.notecount).toBeGreaterThan(0)
+  expect(result).toEqual({ notecount: open.notecount + (await list('sysrun_mynotice')).notecount })
+
+  const done = await list('sysrun_myapproved')
+  expect(done).toMatchObject({ items: { length: 20 }, notecount: 0 })
+  const last = await list('sysrun_myapproved', {}, String(done.pagecount))
+  expect(last.items.length).toBeGreaterThan(0)
+  expect(done.items.map(({ cvoucherid }) => cvoucherid)).not.toContain(last.items.at(-1)?.cvoucherid)
+  const rejected = await list('sysrun_myapproved', { verytype: ['驳回'] })
+  expect(new Set(rejected.items.map(({ cstate }) => cstate))).toEqual(new Set(['驳回']))
+
+  const [first] = open.items
+  const same = await list('sysrun_mywork', { title: first?.ctitle, des: first?.cdescription })
+  expect(same.items).toEqual([first])
+  expect(first?.cnodeid).toBeTruthy()
+  expect((await list('sysrun_mywork', { range: ['2000-01-01', '2000-12-31'] })).items).toEqual([])
+})
+
+test('messages are their reader’s: read, found and deleted', async () => {
+  const [phone, other] = [await phoneOf('sunyue'), await phoneOf('wufang')]
+  db.run(
+    `insert into web_messages (person, title, body, address, created)
+     with recursive n(i) as (select 1 union all select i + 1 from n where i < 25)
+     select 'sunyue', 'news ' || i, 'text', '#/show?formid=x', '2099-01-01T00:00:00.000Z' from n`,
+  )
+  type Message = Record<'id' | 'ctitle' | 'curl' | 'bread', string>
+  const load = async (more: Record<string, string> = {}) => {
+    const { result, result1 } = await phone.ask('sysrun_getappmsg', { code: 'sunyue', page: '1', ...more })
+    return { messages: result as Message[], ...(result1 as { next: boolean; unread: number }) }
+  }
+  const { messages, next, unread } = await load({ cmsg: 'NEWS' })
+  expect([messages.length, next, messages[0]?.curl]).toEqual([20, true, 'zolva/go.htm#/show?formid=x'])
+  expect(await load({ cmsg: 'news', page: '2' })).toMatchObject({ messages: { length: 5 }, next: false })
+
+  const [{ id = '' } = {}, second] = messages
+  for (const name of ['sysrun_setmsgread', 'sysrun_delwxmsg']) await other.ask(name, { key: id, ids: id })
+  await phone.ask('sysrun_delwxmsg', { ids: '' })
+  expect((await load()).unread).toBe(unread)
+  await phone.ask('sysrun_setmsgread', { key: id })
+  expect((await load({ cmsg: 'news', bunread: '1' })).messages[0]?.id).toBe(second?.id)
+  await phone.ask('sysrun_delwxmsg', { ids: `${id},${second?.id}` })
+  expect(await load({ cmsg: 'news' })).toMatchObject({ messages: { length: 20 }, unread: unread - 2 })
+})
+
+test('menu, contacts and banners have the shape that the app reads', async () => {
+  const phone = await phoneOf('sunyue')
+  const entry = {
+    ...{ id: expect.any(String), text: expect.any(String), url: expect.any(String) },
+    ...{ imgurl: expect.any(String), children: expect.any(Array) },
+  } as Record<string, unknown>
+  const groups = (await phone.ask('getappmenulist', { userid: 'sunyue' })).result as { children: unknown[] }[]
+  for (const each of groups.flatMap((group) => [group, ...group.children])) expect(each).toEqual(entry)
+
+  const { result, result1 } = await phone.ask('GetContactList')
+  const letters = result1 as { letter: string; data: { name: string; code: string }[] }[]
+  expect(letters.find(({ letter }) => letter === 'S')?.data).toContainEqual({ name: '孙悦', code: 'sunyue' })
+  expect(letters.flatMap(({ data }) => data)).toHaveLength((result as unknown[]).length)
+
+  const { imglist } = (await phone.ask('appimg')).result as { imglist: string[] }
+  expect(imglist).toHaveLength(2)
+  for (const path of [...imglist, '../images/banner.png']) {
+    const picture = await app.inject({ url: path.replace('..', '') })
+    expect([picture.statusCode, picture.headers['content-type']]).toEqual([
+      200,
+      expect.stringMatching(/^image/),
+    ])
+  }
+})
+
+test.each(['张Z', '欧O', '曾Z', '阿A', 'aA', '7#'])('%s', (pair) => {
+  expect(initialOf(pair.charAt(0))).toBe(pair.charAt(1))
+})

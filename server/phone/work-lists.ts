@@ -1,0 +1,157 @@
+import type { Db, SqlValue } from '../core/database'
+import { operation, record, reply, type User } from '../core/operation'
+import { unreadRecords } from '../flows/notifications'
+import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
+import type { WorkItem } from '../flows/work-items'
+import { count, day } from '../lists/fields'
+
+interface WorkList {
+  columns: string
+  from: string
+  /** The person's items: their code is bound. */
+  where: string
+  date: string
+  key: string
+  /** How many of them wait for the person. */
+  waiting?: (waiting: Waiting) => number
+}
+
+const taskList = { columns: `${taskColumns}, t.kind, t.state as told`, from: tasks, key: 't.id' }
+const decided = "t.kind in ('approval', 'work')"
+
+const lists: Record<string, WorkList> = {
+  sysrun_mywork: {
+    ...taskList,
+    where: `t.person = ? and ${decided} and t.ready = 1 and t.arrived <> ''`,
+    date: 't.arrived',
+    waiting: (waiting) => waiting.tasks,
+  },
+  sysrun_mynotice: {
+    ...taskList,
+    where: "t.person = ? and t.kind = 'notice' and t.arrived <> ''",
+    date: 't.arrived',
+    waiting: (waiting) => waiting.notices,
+  },
+  sysrun_myapproved: {
+    ...taskList,
+    where: `t.person = ? and ${decided} and t.done <> '' and t.state <> '撤销'`,
+    date: 't.done',
+  },
+  sysrun_myapply: {
+    columns: runColumns,
+    from: submittedRuns,
+    // A record that was submitted again is one item.
+    where: `r.submitter = ? and not exists (select 1 from flow_runs later
+      where later.model = r.model and later.record_key = r.record_key and later.id > r.id)`,
+    date: 'r.submitted',
+    key: 'r.id',
+  },
+}
+
+interface Waiting {
+  tasks: number
+  notices: number
+}
+
+function waitingFor(db: Db, person: string): Waiting {
+  const found = db.one<Waiting>(
+    `select count(*) filter (where ${decided} and ready = 1) as tasks,
+       count(*) filter (where kind = 'notice' and state = '未读') as notices
+     from flow_tasks t where person = ? and arrived <> ''`,
+    person,
+  )
+  return found ?? { tasks: 0, notices: 0 }
+}
+
+const pageSize = 20
+/** Whoever looks for something older narrows the list. */
+const mostItems = 2000
+
+export const workListOperations = [
+  ...Object.entries(lists).map(([name, list]) =>
+    operation(
+      name,
+      { fields: { pagenum: count, filter: record }, right: 'user', plain: true, userinfo: true },
+      ({ pagenum, filter }, { db, user }) => {
+        const items = findItems(db, user, list, filter)
+        const start = (Math.max(pagenum ?? 1, 1) - 1) * pageSize
+        return reply({
+          result: items.slice(start, start + pageSize).map((item) => itemRow(db, item)),
+          result1: {
+            pagecount: Math.ceil(items.length / pageSize),
+            notecount: list.waiting?.(waitingFor(db, user.code)) ?? 0,
+          },
+        })
+      },
+    ),
+  ),
+  operation('sysrun_myremind', { right: 'user', plain: true, userinfo: true }, (_, { db, user }) => {
+    const { tasks: open, notices } = waitingFor(db, user.code)
+    return { notecount: open + notices }
+  }),
+]
+
+const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
+const words = (value: unknown): string[] => texts(value).filter(Boolean)
+const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+function findItems(
+  db: Db,
+  user: User,
+  { columns, from, where, date, key }: WorkList,
+  filter: Record<string, unknown>,
+): WorkItem[] {
+  const conditions = [where]
+  const values: SqlValue[] = [user.code]
+  const add = (condition: string, value: unknown) => {
+    if (!value) return
+    conditions.push(condition)
+    values.push(String(value))
+  }
+  const [first = '', last = ''] = texts(filter.range)
+  add("instr(lower(p.code || ' ' || p.name), lower(?)) > 0", text(filter.commitcode))
+  add('instr(lower(r.title), lower(?)) > 0', text(filter.title))
+  add(`${date} >= ?`, day(first, 'range'))
+  add(`${date} < ? || ' 24'`, day(last, 'range'))
+  const items = db.all<WorkItem>(
+    `select ${columns}, r.title as ctitle, ${date} as date from ${from}
+     where ${conditions.join(' and ')} order by ${date} desc, ${key} desc limit ${mostItems}`,
+    ...values,
+  )
+
+  const unread = unreadRecords(db, user.code)
+  for (const item of items) item.bread = isRead(item, unread) ? '1' : '0'
+  const [readStates, states, part] = [words(filter.readstate), words(filter.verytype), text(filter.des)]
+  return items
+    .filter(({ bread }) => !readStates.length || readStates.includes(bread === '1' ? '已读' : '未读'))
+    .filter((item) => !states.length || states.includes(stateOf(describeRecord(db, item))))
+    .filter((item) => !part || describeRecord(db, item)?.summary.includes(part))
+}
+
+/** A notice says so itself; a task is as new as the message about it. */
+const isRead = ({ kind, told, cvoucherid }: WorkItem, unread: Set<string>): boolean =>
+  kind === 'notice' ? told !== '未读' : !unread.has(cvoucherid)
+
+const stateOf = (record: ReturnType<typeof describeRecord>): string =>
+  record ? record.state || '待提交' : '已删除'
+
+function itemRow(db: Db, item: WorkItem) {
+  const record = describeRecord(db, item)
+  const { ctitle, date, bread, cformid, cvoucherid, cvoucherno, cnodeid = '', cversion, kind } = item
+  return {
+    ctitle,
+    cdescription: record?.summary ?? '',
+    cstate: stateOf(record),
+    ddate: date,
+    dcompdate: date,
+    bread,
+    cformid,
+    cvoucherid,
+    cvoucherno,
+    cnodeid,
+    cversion,
+    cverytype: kind === 'work' ? 'work' : 'sp',
+    // Forwarded records come as messages.
+    ctype: '',
+  }
+}

@@ -1,0 +1,48 @@
+import type { Phone } from '../types'
+import { played } from './played'
+
+export const phone: Phone = {
+  get brand() {
+    return played.brand
+  },
+  get model() {
+    return played.model
+  },
+  get system() {
+    return played.system
+  },
+  appVersion: import.meta.env.APP_VERSION ?? '',
+  async copy(text) {
+    if (navigator.clipboard) return navigator.clipboard.writeText(text)
+    // Pages without https have no clipboard of their own.
+    const field = Object.assign(document.createElement('textarea'), { value: text })
+    document.body.append(field)
+    field.select()
+    const isCopied = document.execCommand('copy')
+    field.remove()
+    if (!isCopied) throw new Error('The clipboard is closed to this page')
+  },
+  dial(number) {
+    location.href = 'tel:' + encodeURIComponent(number)
+  },
+  lockOrientation(orientation) {
+    const lockable = screen.orientation as { lock?: (to: string) => Promise<void> } | undefined
+    void lockable?.lock?.(orientation).catch(() => undefined)
+  },
+  async install() {
+    throw new Error('A browser installs no packages')
+  },
+  restart: () => location.reload(),
+  quit() {
+    // Only the user closes a browser's tab; the page stack goes back to the page before the app.
+  },
+  isForeground: () => document.visibilityState === 'visible',
+  onForegroundChange(handler) {
+    const tell = () => handler(phone.isForeground())
+    document.addEventListener('visibilitychange', tell)
+    return () => document.removeEventListener('visibilitychange', tell)
+  },
+  explainPermissions() {
+    // The browser asks in its own words.
+  },
+}

@@ -1,0 +1,7 @@
+/// <reference types="vite/client" />
+
+declare module '@vant/touch-emulator'
+
+interface ImportMetaEnv {
+  readonly APP_VERSION?: string
+}

@@ -1,0 +1,24 @@
+import { showConfirmDialog } from 'vant'
+import { getLang } from '@shell/lib/language'
+
+interface Words {
+  title?: string
+  yes?: string
+  no?: string
+}
+
+/** A question with two buttons. Going back is a no, which Vant itself would leave without an answer. */
+export function askUser(message: string, { title, yes = '确定', no = '取消' }: Words = {}): Promise<boolean> {
+  return new Promise((answer) => {
+    const refuse = () => answer(false)
+    addEventListener('popstate', refuse)
+    showConfirmDialog({
+      title: title && getLang(title),
+      message: getLang(message),
+      confirmButtonText: getLang(yes),
+      cancelButtonText: getLang(no),
+    })
+      .then(() => answer(true), refuse)
+      .finally(() => removeEventListener('popstate', refuse))
+  })
+}

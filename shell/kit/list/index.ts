@@ -1,0 +1,2 @@
+export { default as ListView } from './ListView.vue'
+export { pagedList, type ListPage, type PagedList } from './paged-list'

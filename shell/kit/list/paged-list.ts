@@ -1,0 +1,92 @@
+import { reactive, watch } from 'vue'
+import { isConnected } from '@shell/lib/connection'
+import { tellFailure } from '@shell/lib/toast'
+
+export interface ListPage<Row> {
+  rows: Row[]
+  isLast: boolean
+}
+
+export interface PagedList<Row> {
+  rows: Row[]
+  isLoading: boolean
+  /** There has been a good reply, so an empty list is really empty. */
+  isLoaded: boolean
+  isLast: boolean
+  /** The rows answer an earlier question than the one asked last. */
+  isStale: boolean
+  /** Why the last load failed; empty after a good one. */
+  failure: string
+  /** Starts again with page 1. The rows stay until a good reply replaces them. */
+  reload(): Promise<void>
+  /** Reloads for another filter: until they are replaced, the rows look as old as they are. */
+  search(): Promise<void>
+  /** Adds the next page, unless one is on its way. */
+  loadMore(): Promise<void>
+  /** Asks once more for what failed. */
+  retry(): Promise<void>
+  /** Drops the rows and whatever is under way, as for another user. */
+  clear(): void
+}
+
+/**
+ * A list that arrives page by page. `load` gets page numbers from 1 and rejects when the server refuses: `accepted`
+ * makes a refused reply an error. A list that failed for want of a connection loads again when that is back.
+ */
+export function pagedList<Row>(load: (page: number) => Promise<ListPage<Row>>): PagedList<Row> {
+  let page = 0
+  let asked = 1
+  /** A reload voids what is under way. */
+  let run = 0
+
+  async function ask(next: number): Promise<void> {
+    const mine = ++run
+    asked = next
+    list.isLoading = true
+    try {
+      const { rows, isLast } = await load(next)
+      if (mine !== run) return
+      list.rows = next === 1 ? rows : [...list.rows, ...rows]
+      Object.assign(list, { isLast, isLoaded: true, isStale: false, failure: '' })
+      page = next
+    } catch (error) {
+      if (mine !== run) return
+      list.failure = error instanceof Error ? error.message : String(error)
+      // An empty list shows the reason in its own place.
+      if (list.rows.length) tellFailure(error)
+    } finally {
+      if (mine === run) list.isLoading = false
+    }
+  }
+
+  const initial = () => ({
+    rows: [] as Row[],
+    isLoading: false,
+    isLoaded: false,
+    isLast: false,
+    isStale: false,
+    failure: '',
+  })
+  const list = reactive({
+    ...initial(),
+    reload: () => ask(1),
+    search() {
+      list.isStale = list.rows.length > 0
+      return ask(1)
+    },
+    retry: () => ask(asked),
+    async loadMore() {
+      if (!list.isLoading && !list.isLast) await ask(page + 1)
+    },
+    clear() {
+      run++
+      page = 0
+      Object.assign(list, initial())
+    },
+  }) as PagedList<Row>
+
+  watch(isConnected, (isBack) => {
+    if (isBack && list.failure) void list.retry()
+  })
+  return list
+}

@@ -1,0 +1,2 @@
+export { openView } from './frame'
+export type { Call, WebView } from './types'

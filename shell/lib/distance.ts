@@ -1,0 +1,14 @@
+export type Point = [latitude: number, longitude: number]
+
+const radius = 6_378_137
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+
+/** Metres along the earth's surface, with two decimals. */
+export function calcDistance(from: Point, to: Point): string {
+  const [latitude1, latitude2] = [radians(from[0]), radians(to[0])]
+  const cosine =
+    Math.sin(latitude1) * Math.sin(latitude2) +
+    Math.cos(latitude1) * Math.cos(latitude2) * Math.cos(radians(from[1] - to[1]))
+  // Rounding may put it above 1 for one and the same place.
+  return (radius * Math.acos(Math.min(1, Math.max(-1, cosine)))).toFixed(2)
+}

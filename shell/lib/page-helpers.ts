@@ -1,0 +1,67 @@
+import { v4 as uuid } from 'uuid'
+import { device, type Params } from '@shell/device'
+import * as dates from './dates'
+import { calcDistance } from './distance'
+import { decode, encode } from './encoding'
+import { getLang, getLangData } from './language'
+import { callParent, popForm, pushForm } from './open-forms'
+import { baseurl, getasync, getServerType, getUserInfo, geturl, postasync, type Reply } from './server'
+import { stored } from './storage'
+import { clearTable, getDataInfo, getDataInfo1, saveDataInfo } from './store'
+import { msg } from './toast'
+
+type OnReply = (reply: Reply) => void
+type Ask = typeof getasync
+
+/** Without an answer nobody is called back. */
+const withCallback = (ask: Ask) => async (operation: string, params: Params, onOk: OnReply) => {
+  const reply = await ask(operation, params)
+  if (!(reply.data instanceof Error)) onOk(reply)
+}
+
+export const isIOS = (): boolean => Number(stored('ios')) === 1
+export const getStr = (value: unknown): unknown => (value === undefined ? '' : value)
+export const guid = (): string => uuid()
+
+export function copy(text: string): void {
+  if (text)
+    void device.phone.copy(text).then(
+      () => msg(getLang('复制成功')),
+      () => msg(getLang('复制失败'), '2'),
+    )
+}
+
+export function call(number: string): void {
+  if (number) device.phone.dial(number)
+}
+
+/** What stored call texts find on their page, by these names. Our own pages import the modules. */
+export const pageHelpers = {
+  ...dates,
+  baseurl,
+  getServerType,
+  geturl,
+  get: withCallback(getasync),
+  post: withCallback(postasync),
+  getasync,
+  postasync,
+  encode,
+  decode,
+  getUserInfo,
+  msg,
+  copy,
+  call,
+  getLang,
+  getLangData,
+  getStr,
+  isIOS,
+  calcDistance,
+  guid,
+  pushForm,
+  popForm,
+  callParent,
+  getDataInfo,
+  getDataInfo1,
+  clearTable,
+  saveDataInfo,
+}

@@ -1,0 +1,69 @@
+import { isRefused, type OpReply } from '@common/reply'
+import { parseRecord } from '@common/record-text'
+import { device, type Params } from '@shell/device'
+import { loseConnection } from './connection'
+import { getDateTime } from './dates'
+import { encode } from './encoding'
+import { stored } from './storage'
+
+/** `data` is what went wrong when no answer came. */
+export type Reply<Result = unknown> = OpReply<Result> & { data?: unknown }
+
+/** Ends in "/". */
+export const baseurl = (): string => stored('hosturl')
+export const getServerType = (): string => stored('environment')
+
+/** The path of an operation below the base address. */
+export const geturl = (operation: string): string =>
+  getServerType() === 'core' ? `plat/${operation}` : `sysplat/dataget/data.ashx?type=${operation}`
+
+/**
+ * These two always end in a reply; without a connection it is { bsuc: false, data: the failure }. Values travel as
+ * they are: encode those that the operation expects encoded.
+ */
+export const getasync = <Result>(operation: string, params?: Params) => ask<Result>('GET', operation, params)
+export const postasync = <Result>(operation: string, params?: Params) =>
+  ask<Result>('POST', operation, params)
+
+async function ask<Result>(
+  method: 'GET' | 'POST',
+  operation: string,
+  params?: Params,
+): Promise<Reply<Result>> {
+  try {
+    const { body } = await device.net.request(method, baseurl() + geturl(operation), params).catch(lost)
+    return readReply(body)
+  } catch (error) {
+    console.warn(operation, error instanceof Error ? error.message : '')
+    return { bsuc: false, data: error }
+  }
+}
+
+function lost(error: unknown): never {
+  loseConnection()
+  throw error
+}
+
+/** Some operations answer in the looser record notation; a page of a server in between is no reply. */
+function readReply<Result>(body: string): Reply<Result> {
+  const reply = parseRecord<Reply<Result>>(body)
+  if (typeof reply !== 'object' || reply === null) throw new Error('The answer is no record')
+  return reply
+}
+
+/** Whether the server did what it was asked. */
+export const succeeded = (reply: Reply): boolean => Boolean(reply.bsuc) && !isRefused(reply)
+
+/** What a failed reply tells the user. */
+export const failureOf = (reply: Reply): string => reply.msg || '网络连接失败'
+
+/** Makes a failure an error, whose message can be shown. */
+export function accepted<R extends Reply>(reply: R): R {
+  if (!succeeded(reply)) throw new Error(failureOf(reply))
+  return reply
+}
+
+/** The token that signs a request or a page on. It holds the time, so each use takes a new one. */
+export function getUserInfo(): string {
+  return encodeURIComponent(encode([stored('usercode'), stored('password'), getDateTime()].join('&')))
+}

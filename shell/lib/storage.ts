@@ -1,0 +1,48 @@
+import { device } from '@shell/device'
+
+/** Everything that the app keeps between its pages and starts. All values are text; an unwritten one is empty. */
+export type StorageKey =
+  | 'hosturl'
+  | 'environment'
+  | 'horiziontal'
+  | 'scanaction'
+  | 'scanlabel'
+  | 'devtype'
+  | 'opentype'
+  | 'zolva_lang'
+  | 'zolva_langver'
+  | 'zolva_langdata'
+  | 'remember'
+  | 'usercode'
+  | 'password'
+  | 'dentity'
+  | 'islogin'
+  | 'logininfo'
+  | 'ios'
+  | 'zolva_forms'
+  | 'zolvarefresh'
+  | 'zolvarefresh2'
+  | 'zolvarefresh3'
+  | 'clickcount'
+  | 'submenudata'
+  | 'submenutitle'
+  | 'deviceId'
+  | 'wirteId'
+  | 'serviceid'
+
+const secret: StorageKey[] = ['usercode', 'password', 'dentity']
+const place = (key: StorageKey) => (secret.includes(key) ? device.storage.secure : device.storage)
+
+export const stored = (key: StorageKey): string => place(key).get(key)
+
+/** A value that is kept as JSON. One that is missing or can't be read is empty. */
+export function storedJson<Value extends object>(key: StorageKey, empty: Value): Value {
+  try {
+    return (JSON.parse(stored(key) || 'null') as Value | null) ?? empty
+  } catch {
+    return empty
+  }
+}
+
+export const store = (key: StorageKey, value: string | number): void => place(key).set(key, String(value))
+export const forget = (...keys: StorageKey[]): void => keys.forEach((key) => place(key).remove(key))

@@ -1,0 +1,82 @@
+import { device, type PushNotice, type Stop } from '@shell/device'
+import { isOpen, mayLeave, replace, setBadge, switchTab } from '@shell/kit/pages'
+import { events } from '@shell/lib/events'
+import { getLang } from '@shell/lib/language'
+import { getUserInfo, postasync, succeeded } from '@shell/lib/server'
+import { canAsk, forgetUnlessRemembered } from '@shell/lib/sign-in'
+import { store, stored } from '@shell/lib/storage'
+import { msg } from '@shell/lib/toast'
+
+const home = 'pages/home'
+const workTab = 'pages/mywork/index'
+const messageTab = 'pages/index/message'
+const workTitles = ['审批提醒', '知会提醒', '会办提醒']
+
+const permissions = {
+  'android.permission.CAMERA': {
+    title: '相机权限申请说明',
+    text: '应用需要访问您的相机，以便拍摄照片上传附件或扫描二维码。',
+  },
+  'android.permission.ACCESS_COARSE_LOCATION': {
+    title: '定位权限申请说明',
+    text: '应用需要获取您的大致位置信息，以便提供基于位置的服务进行打卡或签到。',
+  },
+  'android.permission.CALL_PHONE': {
+    title: '拨打电话权限申请说明',
+    text: '应用需要获取您的拨打电话权限，以便提供基于crm客户联系人手机号快速拨号。',
+  },
+}
+
+/** What happens around the pages: the app comes and goes, notices arrive, the work tab shows what waits. */
+export function followApp(): void {
+  const { phone, push } = device
+  forgetUnlessRemembered()
+  store('ios', ['ios', 'macos'].includes(phone.system) ? 1 : 0)
+  phone.explainPermissions(permissions)
+  push.onTap((notice) => void openNotice(notice))
+  push.onReceive((notice) => {
+    msg(getLang('你有新的消息,请到消息中心查看'))
+    record(notice)
+    if (!stored('usercode')) askToSignIn()
+  })
+  events.on('refreshremind', () => void showBadge())
+  phone.onForegroundChange((isForeground) => (isForeground ? poll() : stopPolling()))
+  poll()
+}
+
+let stopPolling: Stop = () => undefined
+
+function poll(): void {
+  stopPolling()
+  void showBadge()
+  stopPolling = device.clock.every(60_000, () => void showBadge())
+  device.push.setBadge(0)
+}
+
+async function showBadge(): Promise<void> {
+  const user = stored('usercode')
+  if (!user) return setBadge(workTab, '')
+  if (!canAsk()) return
+  const reply = await postasync<{ notecount: number | string }>('sysrun_myremind', {
+    userinfo: getUserInfo(),
+  })
+  // Somebody may have signed out meanwhile.
+  if (!succeeded(reply) || stored('usercode') !== user) return
+  const count = reply.result?.notecount ?? 0
+  setBadge(workTab, Number(count) === 0 ? '' : String(count))
+}
+
+async function openNotice(notice: PushNotice): Promise<void> {
+  record(notice)
+  if (!stored('usercode')) askToSignIn()
+  else if (await mayLeave()) switchTab(workTitles.includes(notice.title) ? workTab : messageTab)
+}
+
+function record(notice: PushNotice): void {
+  void postasync('sysrun_saveappmsg', { code: stored('usercode'), msg: JSON.stringify(notice) })
+}
+
+/** A sign-in page that is open already may hold typed text. */
+function askToSignIn(): void {
+  if (!isOpen(home)) replace(home)
+}

@@ -1,0 +1,46 @@
+import type { Position } from '@shell/device'
+import { pagedList } from '@shell/kit/list'
+import { calcDistance } from '@shell/lib/distance'
+import { encode } from '@shell/lib/encoding'
+import { accepted, postasync } from '@shell/lib/server'
+import { signInAgain } from '@shell/lib/sign-in'
+import { stored } from '@shell/lib/storage'
+import type { Shift } from './shifts'
+
+export interface CheckGroup {
+  id: string
+  cckname: string
+  cckcode: string
+  /** "02": anywhere and at any time. */
+  ccktype: string
+  ila: number | string
+  iln: number | string
+  /** Metres around that place. */
+  idistance: number | string
+  /** "1": a check-in needs a photo. */
+  bphoto: string
+  shifts: Shift[]
+}
+
+export const isFree = ({ ccktype }: { ccktype?: string }): boolean => ccktype === '02'
+
+export const checkGroups = () =>
+  pagedList<CheckGroup>(async () => {
+    await signInAgain()
+    const reply = await postasync<Omit<CheckGroup, 'shifts'>[]>('sysrun_getckgroup', {
+      usercode: encode(stored('usercode')),
+    })
+    const { result, result1 } = accepted(reply)
+    const shifts = (result1 ?? []) as Shift[]
+    const shiftsOf = (id: string) =>
+      shifts.filter(({ bs_checkgrouptime_id }) => String(bs_checkgrouptime_id) === String(id))
+    return { rows: (result ?? []).map((row) => ({ ...row, shifts: shiftsOf(row.id) })), isLast: true }
+  })
+
+/** From the group's place, in metres with two decimals. */
+export const distanceTo = ({ ila, iln }: CheckGroup, { latitude, longitude }: Position): string =>
+  calcDistance([latitude, longitude], [Number(ila), Number(iln)])
+
+/** A place without its province, as people write it. Where the phone knows no address, the position stands for it. */
+export const addressOf = ({ city, district, street, number, latitude, longitude }: Position): string =>
+  [city, district, street, number].join('') || `${latitude.toFixed(5)}, ${longitude.toFixed(5)}`

@@ -1,0 +1,152 @@
+// @vitest-environment happy-dom
+import { effectScope, nextTick } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { device } from '@shell/device'
+import { open, switchTab } from '@shell/kit/pages'
+import { events } from '@shell/lib/events'
+import { signInAgain } from '@shell/lib/sign-in'
+import { store, stored } from '@shell/lib/storage'
+import { getDataInfo, saveDataInfo } from '@shell/lib/store'
+import { msg } from '@shell/lib/toast'
+import { isNewer } from './check-version'
+import { useSignIn } from './use-sign-in'
+
+vi.mock('@shell/lib/encoding', () => ({
+  encode: (text: string) => text && `<${text}>`,
+  decode: (text: string) => text.slice(1, -1),
+}))
+vi.mock('@shell/lib/store')
+vi.mock('@shell/lib/toast', () => ({
+  msg: vi.fn(),
+  tellFailure: vi.fn(),
+  showLoading: () => () => undefined,
+}))
+vi.mock('@shell/kit/pages', () => ({ isOpen: () => false, open: vi.fn(), switchTab: vi.fn() }))
+
+const server = 'http://erp/'
+const rule = { PwdLen: 4, PassCount: 1 }
+let loginReply: object
+const attempts: unknown[] = []
+const messages = () => vi.mocked(msg).mock.calls.map(([text]) => text)
+
+vi.spyOn(device.net, 'request').mockImplementation(async (_method, url, params) => {
+  const operation = url.replace(/.*=/, '')
+  if (operation === 'sysrun_login') attempts.push([params?.code, params?.pwd])
+  const replies: Record<string, object> = { sysrun_login: loginReply, pwdrule: rule }
+  return { status: 200, body: JSON.stringify(replies[operation] ?? { bsuc: true }) }
+})
+
+/** What the last sign-in left on the phone. */
+function remembered(row: { url: string; remind: string; dentity: string | null }): void {
+  vi.mocked(getDataInfo).mockImplementation(async (table) => ({
+    bsuc: true,
+    data:
+      table === 'userInfo' ? [{ name: 'li', dentity: row.dentity }] : [{ url: row.url, remind: row.remind }],
+  }))
+}
+
+let scope = effectScope()
+const openPage = () => scope.run(useSignIn) as ReturnType<typeof useSignIn>
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  localStorage.clear()
+  attempts.length = 0
+  scope = effectScope()
+  store('hosturl', server)
+  vi.mocked(getDataInfo).mockResolvedValue({ bsuc: true, data: [] })
+  loginReply = { bsuc: true, result: '1', data: { userName: '李' } }
+})
+afterEach(() => scope.stop())
+
+test('the remembered user is signed in, on the server that it belongs to', async () => {
+  remembered({ url: server, remind: '1', dentity: '<pass>' })
+  openPage()
+  await vi.waitFor(() => expect(switchTab).toHaveBeenCalledWith('pages/index/index'))
+  expect(attempts).toEqual([['li', '<pass>']])
+  expect(JSON.parse(stored('logininfo'))).toEqual({ userName: '李' })
+})
+
+test.each([
+  { url: server, remind: '0', dentity: null, user: 'li' },
+  { url: 'http://other/', remind: '1', dentity: '<pass>', user: '' },
+])('nobody is signed in by what $url left with remind $remind', async ({ user, ...row }) => {
+  remembered(row)
+  const { form } = openPage()
+  await vi.waitFor(() =>
+    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined),
+  )
+  await nextTick()
+  expect(form.user).toBe(user)
+  expect([attempts, stored('password')]).toEqual([[], ''])
+})
+
+test('without an address the settings come first, and the start goes on after them', async () => {
+  store('hosturl', '')
+  openPage()
+  await vi.waitFor(() => expect(open).toHaveBeenCalledWith('pages/appset'))
+  remembered({ url: server, remind: '1', dentity: '<pass>' })
+  store('hosturl', server)
+  events.emit('appsetclose')
+  await vi.waitFor(() => expect(attempts).toHaveLength(1))
+})
+
+test('the fourth refusal brings the captcha, and a wrong one asks nobody', async () => {
+  loginReply = { bsuc: false, msg: '密码错误' }
+  const { form, captcha, isBusy, submit } = openPage()
+  Object.assign(form, { user: 'li', password: 'wrong' })
+  for (let count = 1; count <= 4; count++) {
+    expect(captcha.isOn).toBe(false)
+    submit()
+    await vi.waitFor(() => expect([messages().length, isBusy.value]).toEqual([count, false]))
+  }
+  expect(captcha.isOn).toBe(true)
+  captcha.code = '2345'
+  submit()
+  expect(messages().at(-1)).toBe('验证码不正确')
+  expect(attempts).toHaveLength(4)
+})
+
+test.each([
+  ['an expired password', 'good', { bsuc: true, result: 2, code: '-106' }],
+  ['one that must be changed', 'good', { bsuc: true, loginpwd: '1' }],
+  ['one that is too weak', 'bad', { bsuc: true }],
+])('%s is changed first', async (_, password, reply) => {
+  loginReply = reply
+  const { form, submit } = openPage()
+  await vi.waitFor(() =>
+    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined),
+  )
+  Object.assign(form, { user: 'li ', password })
+  submit()
+  await vi.waitFor(() =>
+    expect(open).toHaveBeenCalledWith('pages/index/pwdedit', { query: { login: 1, code: 'li' } }),
+  )
+  expect(saveDataInfo).not.toHaveBeenCalled()
+  expect(stored('usercode')).toBe('')
+  loginReply = { bsuc: true }
+  events.emit('pwdok', 'better')
+  await vi.waitFor(() => expect(switchTab).toHaveBeenCalled())
+  expect(attempts.at(-1)).toEqual(['li', '<better>'])
+})
+
+test('a stored password that was changed elsewhere is tried once', async () => {
+  store('usercode', 'li')
+  store('password', '<old>')
+  loginReply = { bsuc: false, msg: '密码错误' }
+  await Promise.all([signInAgain(), signInAgain()])
+  await signInAgain()
+  expect(attempts).toHaveLength(1)
+  expect(messages()).toEqual(['密码错误'])
+})
+
+test.each([
+  ['1.0.10', '1.0.9', true],
+  ['1.0.9', '1.0.10', false],
+  ['1.1', '1.0.9', true],
+  ['1.0', '1.0.0', false],
+  ['1.0.b', '1.0.a', true],
+  ['', '0.1.0', false],
+])('version %s after %s: %s', (version, than, isIt) => {
+  expect(isNewer(version, than)).toBe(isIt)
+})

@@ -1,0 +1,168 @@
+import { onScopeDispose, reactive, ref, watch } from 'vue'
+import { device } from '@shell/device'
+import { isOpen, open, switchTab } from '@shell/kit/pages'
+import { isConnected } from '@shell/lib/connection'
+import { decode, encode } from '@shell/lib/encoding'
+import { useEvent } from '@shell/lib/events'
+import { getLang, getLangData, languages } from '@shell/lib/language'
+import { isTooShort, isTooWeak, loadPasswordRule, type PasswordRule } from '@shell/lib/password-rule'
+import { baseurl, failureOf, getasync, succeeded } from '@shell/lib/server'
+import { settings } from '@shell/lib/settings'
+import { isAccepted, isRefusal, requestSignIn, type SignInReply } from '@shell/lib/sign-in'
+import { store, stored } from '@shell/lib/storage'
+import { getDataInfo, saveDataInfo, type Table } from '@shell/lib/store'
+import { msg, showLoading, tellFailure } from '@shell/lib/toast'
+import { checkVer } from './check-version'
+
+const settingsPage = 'pages/appset'
+/** Refusals before the captcha comes. */
+const patience = 3
+
+/** The entry of the app: finds the server, signs the remembered user in, and otherwise whoever fills in the form. */
+export function useSignIn() {
+  const form = reactive({ user: '', password: '', captcha: '' })
+  const captcha = reactive({ isOn: false, isTimed: false, code: '' })
+  const isRemembering = ref(true)
+  const isBusy = ref(false)
+  const languageList = ref(listLanguages(languages()))
+  let rule: PasswordRule = {}
+  let failures = 0
+  /** There was an address and a connection, and the remembered user had their turn. */
+  let isStarted = false
+  let isLoaded = false
+  let isClosed = false
+  onScopeDispose(() => (isClosed = true))
+
+  async function start(): Promise<void> {
+    await restore()
+    if (!baseurl()) return open(settingsPage)
+    if (!(await connect()) || isStarted || isClosed || isOpen(settingsPage)) return
+    isStarted = true
+    if (device.phone.brand.toLowerCase() === 'xiaomi' && settings.pushChannel) {
+      device.push.addChannel(settings.pushChannel, '审批提醒', 'pushsound')
+    }
+    const [user, password] = [stored('usercode'), stored('password')]
+    // Whoever is typing a password already wants to sign in by hand.
+    if (stored('remember') !== '1' || !user || !password || form.password) return
+    await signIn(user, decode(password), true)
+  }
+
+  /** Takes over what the last sign-in left on the phone. */
+  async function restore(): Promise<void> {
+    const [server, last] = [await newest('urlInfo'), await newest('userInfo')]
+    if (!baseurl() && server?.url) store('hosturl', server.url)
+    if (server?.remind === '1' && !stored('remember')) store('remember', '1')
+    // The user of one server says nothing to another.
+    if (!last?.name || server?.url !== baseurl()) return
+    form.user ||= String(last.name)
+    if (stored('remember') !== '1' || !last.dentity) return
+    store('usercode', last.name)
+    store('password', last.dentity)
+  }
+
+  /** Asks the server for what the page needs of it. False without a connection. */
+  async function connect(): Promise<boolean> {
+    const hide = showLoading(getLang('正在连接，请稍候...'))
+    isLoaded = await loadDate().finally(hide)
+    if (!isLoaded) return false
+    void loadPasswordRule().then((loaded) => (rule = loaded ?? rule))
+    await getLangData()
+    await checkVer()
+    return true
+  }
+
+  async function loadDate(): Promise<boolean> {
+    const reply = await getasync('sysrun_date')
+    if (!succeeded(reply)) return !(reply.data instanceof Error) || isConnected.value
+    const { langset } = (reply.result3 ?? {}) as { langset?: Record<string, string>[] }
+    if (langset?.length) languageList.value = listLanguages(langset)
+    if (String(reply.result1) === '1') Object.assign(captcha, { isOn: true, isTimed: true })
+    return true
+  }
+
+  async function signIn(user: string, password: string, isAutomatic = false): Promise<void> {
+    if (isBusy.value) return
+    if (!user) return msg(getLang('请填写用户编号'), '2')
+    if (!password) return msg(getLang('请填写密码'), '2')
+    if (!isAutomatic && captcha.isOn && form.captcha !== captcha.code) return msg(getLang('验证码不正确'))
+    if (!baseurl()) return open(settingsPage)
+    isBusy.value = true
+    try {
+      await attempt(user, password)
+    } catch (error) {
+      tellFailure(error)
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  async function attempt(user: string, password: string): Promise<void> {
+    const reply = await requestSignIn(user, encode(password))
+    if (Number(reply.result) === 2 && Number(reply.code) === -106) {
+      msg(getLang('密码已过期'))
+      device.clock.after(500, () => changePassword(user))
+    } else if (!isAccepted(reply)) {
+      msg(getLang(failureOf(reply)))
+      if (isRefusal(reply) && ++failures > patience) captcha.isOn = true
+    } else if (Number(reply.loginpwd) === 1 || isTooShort(password, rule) || isTooWeak(password, rule)) {
+      changePassword(user)
+    } else {
+      await enter(user, password, reply)
+    }
+  }
+
+  async function enter(user: string, password: string, { data, pwddays }: SignInReply): Promise<void> {
+    msg(getLang('登录成功'), '1')
+    const expiresSoon = pwddays !== undefined && pwddays !== '' && Number(pwddays) < 7
+    if (expiresSoon) device.clock.after(2000, () => msg(getLang('密码即将到期'), '2'))
+    await saveDataInfo('userInfo', { usercode: user, password: isRemembering.value ? password : '' })
+    await saveDataInfo('urlInfo', { remind: isRemembering.value ? '1' : '0' })
+    store('islogin', '1')
+    store('usercode', user)
+    store('password', encode(password))
+    store('logininfo', JSON.stringify(data ?? {}))
+    switchTab('pages/index/index')
+  }
+
+  const remember = () => store('remember', isRemembering.value ? '1' : '0')
+
+  function submit(): void {
+    remember()
+    // Phone keyboards add a space behind a word that they complete.
+    form.user = form.user.trim()
+    void signIn(form.user, form.password)
+  }
+
+  const goOn = () => (isStarted ? connect() : start())
+
+  lockOrientation()
+  void start()
+  useEvent('appsetclose', () => {
+    lockOrientation()
+    void goOn()
+  })
+  useEvent('pwdok', (password) => {
+    form.password = String(password)
+    void signIn(form.user, form.password)
+  })
+  watch(isConnected, (isBack) => isBack && !isLoaded && baseurl() && void goOn())
+
+  return { form, captcha, isRemembering, isBusy, languageList, remember, submit }
+}
+
+const lockOrientation = () =>
+  device.phone.lockOrientation(stored('horiziontal') === '1' ? 'landscape' : 'portrait')
+
+/** The page comes back with the new password in the event `pwdok`. */
+const changePassword = (user: string) => open('pages/index/pwdedit', { query: { login: 1, code: user } })
+
+async function newest(table: Table) {
+  const reply = await getDataInfo(table)
+  return reply.bsuc ? reply.data[0] : undefined
+}
+
+/** The first row names each language, "clangdef1" that of the column "clang1". */
+function listLanguages([names = {}]: Record<string, string>[]) {
+  const others = Object.entries(names).map(([key, text]) => ({ value: key.replace('def', ''), text }))
+  return [{ value: 'zh', text: '中文' }, ...others]
+}

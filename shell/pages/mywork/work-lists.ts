@@ -1,0 +1,88 @@
+import { reactive } from 'vue'
+import { pagedList, type PagedList } from '@shell/kit/list'
+import { events } from '@shell/lib/events'
+import { accepted, getUserInfo, postasync } from '@shell/lib/server'
+import { signInAgain } from '@shell/lib/sign-in'
+
+export interface WorkItem {
+  ctitle: string
+  cdescription: string
+  /** "通过", "驳回", "审批中"… */
+  cstate: string
+  ddate: string
+  dcompdate: string
+  /** "1" once it was read. */
+  bread: string
+  /** Empty for a record of the older server pages. */
+  cformid: string
+  cvoucherid: string
+  cvoucherno: string
+  cnodeid: string
+  cversion: string
+  /** "work" for a task that can only be agreed to. */
+  cverytype: string
+  /** "zf" for a notice that somebody forwarded. */
+  ctype: string
+}
+
+/** What narrows a list. It travels as JSON, and an empty text is no condition. */
+export interface WorkFilter {
+  commitcode: string
+  verytype: string[]
+  readstate: string[]
+  /** The first and the last day, as "yyyy-MM-dd". */
+  range: [string, string]
+  des: string
+  title: string
+}
+
+export type WorkKind = 'db' | 'tz' | 'yb' | 'sq'
+
+const kinds: { kind: WorkKind; title: string; operation: string; empty: string }[] = [
+  { kind: 'db', title: '待办', operation: 'sysrun_mywork', empty: '暂无待办信息' },
+  { kind: 'tz', title: '知会', operation: 'sysrun_mynotice', empty: '暂无知会信息' },
+  { kind: 'yb', title: '已办', operation: 'sysrun_myapproved', empty: '暂无已办信息' },
+  { kind: 'sq', title: '我的', operation: 'sysrun_myapply', empty: '暂无数据' },
+]
+
+/** What waits in these counts towards the badge of the work tab. */
+export const waits = (kind: WorkKind): boolean => kind === 'db' || kind === 'tz'
+
+export interface WorkList {
+  kind: WorkKind
+  title: string
+  empty: string
+  /** Stands at the title; empty for none. */
+  count: string
+  filter: WorkFilter
+  items: PagedList<WorkItem>
+}
+
+export const workLists = (): WorkList[] => kinds.map(workList)
+
+function workList({ kind, title, operation, empty }: (typeof kinds)[number]): WorkList {
+  let asked = ''
+  const items = pagedList<WorkItem>(async (page) => {
+    await signInAgain()
+    // Later pages go on with the first one's filter, whatever has been typed since.
+    if (page === 1) asked = JSON.stringify(list.filter)
+    const reply = accepted(
+      await postasync<WorkItem[]>(operation, { userinfo: getUserInfo(), pagenum: page, filter: asked }),
+    )
+    const { pagecount, notecount } = reply.result1 as { pagecount: number; notecount: number | string }
+    list.count = Number(notecount) === 0 ? '' : String(notecount)
+    if (waits(kind)) events.emit('refreshremind', {})
+    return { rows: reply.result ?? [], isLast: page >= Number(pagecount) }
+  })
+  const list: WorkList = reactive({ kind, title, empty, count: '', filter: emptyFilter(), items })
+  return list
+}
+
+const emptyFilter = (): WorkFilter => ({
+  commitcode: '',
+  verytype: ['', '', '', ''],
+  readstate: [],
+  range: ['', ''],
+  des: '',
+  title: '',
+})

@@ -1,0 +1,46 @@
+import { device } from '@shell/device'
+import { back } from '@shell/kit/pages'
+import { events, type AppEvent } from '@shell/lib/events'
+import { getLang } from '@shell/lib/language'
+import { msg, tellFailure } from '@shell/lib/toast'
+
+interface Outcome<Result> {
+  success?: (result: Result) => void
+  fail?: (error: unknown) => void
+}
+
+/**
+ * What call texts know as `app`. Those of the web client stand in `common/bridge.ts`; a company's own scripts may need
+ * more, which has its place here. `goBack` closes the page that the text came from.
+ */
+export const createAppKit = (goBack: () => void) => ({
+  downloadFile({ url, ...outcome }: { url: string } & Outcome<{ statusCode: number; tempFilePath: string }>) {
+    end(outcome, async () => {
+      const { status, path } = await device.files.download(url)
+      if (status >= 400) throw new Error(getLang('文件下载失败'))
+      return { statusCode: status, tempFilePath: path }
+    })
+  },
+  openDocument({ filePath, showMenu, ...outcome }: { filePath: string; showMenu?: boolean } & Outcome<void>) {
+    end(outcome, () => device.files.openDocument(filePath, { showMenu }))
+  },
+  $emit: (name: string, payload?: unknown) => events.emit(name as AppEvent, payload),
+  navigateBack: goBack,
+  showToast: ({ title }: { title: string }) => msg(title),
+  /** Without a result when the user closes the scanner. */
+  scanCode(outcome: Outcome<{ result: string | undefined }> = {}) {
+    end(outcome, async () => ({ result: await device.scanner.scan() }))
+  },
+  getStorage: (key: string) => device.storage.get(key),
+  setStorage: (key: string, value: string) => device.storage.set(key, value),
+  removeStorage: (key: string) => device.storage.remove(key),
+})
+
+export type AppKit = ReturnType<typeof createAppKit>
+
+function end<Result>({ success, fail = tellFailure }: Outcome<Result>, work: () => Promise<Result>): void {
+  work().then(success, fail)
+}
+
+/** Functions that a text leaves behind find the kit by this name. */
+Reflect.set(globalThis, 'zolvaAppKit', createAppKit(back))

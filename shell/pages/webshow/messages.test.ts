@@ -1,0 +1,91 @@
+// @vitest-environment happy-dom
+import '@shell/lib/test-settings'
+import { afterEach, expect, test, vi } from 'vitest'
+import { appCalls, serialize } from '@common/bridge'
+import { device } from '@shell/device'
+import { events } from '@shell/lib/events'
+import { pushForm } from '@shell/lib/open-forms'
+import { store } from '@shell/lib/storage'
+import { messageReader } from './messages'
+
+afterEach(() => vi.restoreAllMocks())
+
+function reader() {
+  const answer = vi.fn(async () => undefined)
+  const around = { formid: 'a', setTitle: vi.fn(), close: vi.fn(), doPrintData: vi.fn(async () => undefined) }
+  const read = messageReader(around)
+  const post = (message: object) => read(serialize(message), answer)
+  return { answer, around, read, post }
+}
+
+test('a scan is answered with its own kind, whatever comes meanwhile', async () => {
+  const { answer, post } = reader()
+  let end: (code: string) => void = () => undefined
+  vi.spyOn(device.scanner, 'scan').mockReturnValue(new Promise((resolve) => (end = resolve)))
+  const scanned = post({ type: '扫码' })
+  await post({ type: '震动' })
+  end('P1')
+  await scanned
+  const message = { type: '扫码', data: { type: '扫码', result: 'P1' } }
+  expect(answer).toHaveBeenCalledWith('activehost', 'appCallBack', [message])
+})
+
+test('each picture is uploaded and answered by itself, a lost one with a reason', async () => {
+  store('hosturl', 'https://server/')
+  const { answer, post } = reader()
+  vi.spyOn(device.media, 'pickPictures').mockResolvedValue(['1', '2'])
+  const upload = vi.spyOn(device.files, 'upload')
+  upload.mockImplementation(async (_, path) => (path === '1' ? '{"bsuc":true}' : Promise.reject(new Error())))
+  vi.spyOn(console, 'warn').mockReturnValue()
+  await post({ type: '拍照', data: { url: 'https://server/save', type: 'photo', keyobj: 'upload_1' } })
+  const lost = '{"bsuc":false,"msg":"网络连接失败"}'
+  expect(answer.mock.calls).toEqual(
+    ['{"bsuc":true}', lost].map((text) => ['upload_1', 'getAppFiles', [text]]),
+  )
+  expect(upload.mock.lastCall?.[2]?.headers).toHaveProperty('token')
+
+  await post({ type: '拍照', data: { url: 'https://server.evil/save', type: 'photo', keyobj: 'upload_1' } })
+  expect(upload.mock.lastCall?.[2]?.headers).toBeUndefined()
+})
+
+test('call texts run with the page, the kit and the last data', async () => {
+  const { around, post } = reader()
+  await post({ type: '标签', data: 'LABEL', call: appCalls.none })
+  await post({
+    type: '打印',
+    call: function (this: typeof around) {
+      // @ts-expect-error the app hands it over
+      void this.doPrintData(data)
+    },
+  })
+  expect(around.doPrintData).toHaveBeenCalledWith('LABEL')
+
+  const reloaded = vi.fn()
+  events.on('refreshdbbyvery', reloaded)
+  await post({ type: 'very', call: appCalls.approved })
+  expect(reloaded).toHaveBeenCalled()
+  expect(around.close).toHaveBeenCalledOnce()
+})
+
+test('calls are relayed to the other forms, and what is no message does nothing', async () => {
+  const { around, answer, post, read } = reader()
+  const error = vi.spyOn(console, 'error').mockReturnValue()
+  const heard: string[] = []
+  for (const id of ['a', 'b', 'c']) {
+    pushForm(id)
+    events.on(`callParent${id}`, () => heard.push(id))
+  }
+  await post({ type: 'zolva_callparent', data: { method: 'm' }, call: appCalls.none })
+  expect(heard).toEqual(['b', 'c'])
+
+  await read({ type: 'showtitle', title: '订单' }, answer)
+  await read({ type: 'showtitle', title: { toString: 1 } }, answer)
+  for (const posted of ['no json', 'null', undefined, { type: 'zolva_close' }]) await read(posted, answer)
+  await post({ type: 'zolva_referset', call: appCalls.none })
+  expect(around.setTitle.mock.calls).toEqual([['订单']])
+  expect(around.close).not.toHaveBeenCalled()
+  expect(error).not.toHaveBeenCalled()
+
+  await post({ type: 'broken', call: 'no script' })
+  expect(error).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,119 @@
+import { appMessageKinds as kinds, type AppUploadRequest, type AppWindowRequest } from '@common/bridge'
+import { device } from '@shell/device'
+import { open } from '@shell/kit/pages'
+import type { Call } from '@shell/kit/webview'
+import { encode } from '@shell/lib/encoding'
+import { decode64gb2312, encode64gb2312 } from '@shell/lib/gb2312'
+import { getLang } from '@shell/lib/language'
+import { callParent } from '@shell/lib/open-forms'
+import { pageHelpers } from '@shell/lib/page-helpers'
+import { coder } from '@shell/lib/coder'
+import { msg } from '@shell/lib/toast'
+import { createAppKit } from './app-kit'
+import { runCallText } from './call-text'
+import { readInvoice } from './invoice'
+import { uploadFor } from './uploads'
+
+interface Message {
+  type?: unknown
+  data?: unknown
+  call?: unknown
+}
+
+/** The page around the view, as messages see it. */
+export interface AroundView {
+  formid: string
+  setTitle(title: string): void
+  close(): void
+  /** Prints a label; call texts use it by this name. */
+  doPrintData(label: unknown): Promise<void>
+}
+
+/** Does what the pages in a view ask for. */
+export function messageReader(around: AroundView) {
+  /** A message without data works with that of the one before. */
+  let data: unknown
+  const app = createAppKit(() => around.close())
+  const { doPrintData } = around
+  const helpers = { ...pageHelpers, coder, encode64gb2312, decode64gb2312, doPrintData }
+
+  const work: Record<string, (message: Message, answer: Call) => unknown> = {
+    [kinds.scan]: (_, answer) => scan(answer),
+    [kinds.openWindow]: () => openWindow(data as AppWindowRequest),
+    [kinds.readInvoice]: readInvoice,
+    [kinds.playSound]: () => device.phone.system === 'android' && device.signals.playSound(),
+    [kinds.vibrate]: () => device.signals.vibrate(500),
+    [kinds.takePhoto]: (_, answer) => sendPictures(data as AppUploadRequest, answer),
+    [kinds.pickVideo]: (_, answer) => sendVideo('any', data as AppUploadRequest, answer),
+    [kinds.recordVideo]: (_, answer) => sendVideo('camera', data as AppUploadRequest, answer),
+    [kinds.callParent]: (message) => callParent(around.formid, message),
+    [kinds.close]: () => around.close(),
+  }
+
+  return async (posted: unknown, answer: Call): Promise<void> => {
+    const message = read(posted)
+    if (!message) return nameAfter(posted, around)
+    const kind = String(message.type)
+    data = message.data ?? data
+    try {
+      if (Object.hasOwn(work, kind)) {
+        await work[kind]?.(message, answer)
+      } else if (typeof message.call === 'string' && message.call) {
+        const callBack = (result: unknown) => answerWith(answer, kind, result)
+        await runCallText(message.call, { ...helpers, callBack }, app, data)
+      }
+    } catch (error) {
+      // Pages expect no answer.
+      console.error(kind, error)
+    }
+  }
+}
+
+/** Messages are JSON text. */
+function read(posted: unknown): Message | undefined {
+  try {
+    const message: unknown = typeof posted === 'string' ? JSON.parse(posted) : undefined
+    return typeof message === 'object' && message ? message : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** A form says how it is called by a plain record. */
+function nameAfter(posted: unknown, around: AroundView): void {
+  const { type, title } = (posted ?? {}) as { type?: unknown; title?: unknown }
+  if (type === 'showtitle' && title && typeof title === 'string') around.setTitle(title)
+}
+
+/** The page hears of it by its app-message script, when it has one. */
+export const answerWith = (call: Call, type: string, data: unknown) =>
+  call('activehost', 'appCallBack', [{ type, data }]).catch((error: unknown) => console.warn(type, error))
+
+async function scan(answer: Call): Promise<void> {
+  const type = kinds.scan
+  const result = await device.scanner.scan().catch(() => undefined)
+  if (result === undefined) msg(getLang('扫码失败'))
+  else await answerWith(answer, type, { type, result })
+}
+
+function openWindow({ formid, title, formpara }: AppWindowRequest): void {
+  const path = `zolva/go.htm#/show?formid=${encodeURIComponent(formid)}`
+  open('pages/index/webshow', {
+    query: { title, formid, path, sys_para: encode(JSON.stringify(formpara)) },
+  })
+}
+
+async function sendPictures(request: AppUploadRequest, answer: Call): Promise<void> {
+  const pictures =
+    request.type === 'canmera' ? [await device.media.takePhoto()] : await device.media.pickPictures()
+  await uploadFor(
+    request,
+    pictures.filter((path) => path !== undefined),
+    answer,
+  )
+}
+
+async function sendVideo(from: 'camera' | 'any', request: AppUploadRequest, answer: Call): Promise<void> {
+  const video = await device.media.pickVideo(from)
+  if (video) await uploadFor(request, [video], answer)
+}

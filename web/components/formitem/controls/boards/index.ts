@@ -1,0 +1,44 @@
+import { isOn } from '@common/design'
+import { rowsOf, type Widget } from '@/components/widgets/widget'
+import { columnsOf } from '@/components/screencontrol/scrolltable/board'
+import { hasNoSource, isMissing } from '@/components/screencontrol/screen-widget'
+import type { EventScript } from '@/lib/scripts/events'
+import { screenControl } from '../screen-control'
+
+/** The widgets of big screens that list the rows of a data set. */
+
+const fieldFaults = ({ config }: Widget, name: string) =>
+  [
+    [isMissing(config.namefield), `${name}名称字段未设置`],
+    [isMissing(config.valuefield), `${name}值字段未设置`],
+  ] as const
+
+export const capsule = screenControl({
+  type: 'capsule',
+  view: () => import('@/components/screencontrol/capsule/CapsuleBars.vue'),
+  waitForRows: true,
+  faults: (widget) => [[hasNoSource(widget), '胶囊图数据源为空'], ...fieldFaults(widget, '胶囊图')],
+})
+
+export const scrollranking = screenControl({
+  type: 'scrollranking',
+  view: () => import('@/components/screencontrol/scrollranking/RankingBoard.vue'),
+  waitForRows: true,
+  // One without rows keeps quiet.
+  faults: (widget) =>
+    rowsOf(widget).length || isOn(widget.config.isbindparent) ? fieldFaults(widget, '轮播图表') : [],
+})
+
+const clickEvent: EventScript = {
+  key: 'clickevent',
+  method: 'itemClick1',
+  params: ['row', 'cell', 'rowindex', 'colindex'],
+}
+
+export const scrolltable = screenControl({
+  type: 'scrolltable',
+  view: () => import('@/components/screencontrol/scrolltable/ScrollTable.vue'),
+  waitForRows: true,
+  events: [clickEvent],
+  faults: ({ config }) => [[columnsOf(config).some(({ field }) => isMissing(field)), '轮播表列字段名未设置']],
+})

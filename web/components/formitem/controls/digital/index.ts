@@ -1,0 +1,13 @@
+import { clickEvents } from '@/components/screencontrol/events'
+import { hasNoSource, isMissing } from '@/components/screencontrol/screen-widget'
+import { screenControl } from '../screen-control'
+
+export const digital = screenControl({
+  type: 'digital',
+  view: () => import('@/components/screencontrol/digital/FlipCounter.vue'),
+  events: clickEvents,
+  faults: (widget) => [
+    [hasNoSource(widget), '翻牌器数据源为空'],
+    [isMissing(widget.config.valuefield), '翻牌器值字段未设置'],
+  ],
+})

@@ -1,0 +1,60 @@
+import { isOn } from '@common/design'
+import { clickEvents } from '@/components/screencontrol/events'
+import { hasNoSource, isMissing } from '@/components/screencontrol/screen-widget'
+import type { Widget } from '@/components/widgets/widget'
+import { screenControl } from '../screen-control'
+
+/** The widgets of big screens that show one figure or a few. */
+
+export const percentguage = screenControl({
+  type: 'percentguage',
+  view: () => import('@/components/screencontrol/percentguage/PercentGauge.vue'),
+  events: clickEvents,
+  faults: (widget) => [[hasNoSource(widget), '百分比圆环控件数据源未设置']],
+})
+
+export const circle = screenControl({
+  type: 'circle',
+  view: () => import('@/components/screencontrol/circle/CirclePanel.vue'),
+  events: clickEvents,
+  faults(widget) {
+    const { isbind, numfield, field } = widget.config
+    if (!isOn(isbind)) return []
+    return [
+      [hasNoSource(widget), '圆环控件数据源未设置'],
+      [isMissing(numfield), '圆环控件数值字段未设置'],
+      [isMissing(field), '圆环控件内容字段未设置'],
+    ]
+  },
+})
+
+export const ring = screenControl({
+  type: 'ring',
+  view: () => import('@/components/screencontrol/ring/ActiveRingView.vue'),
+  waitForRows: true,
+  faults: ({ rows, config }) => [
+    [!rows && !isOn(config.isbindparent), '胶囊图数据源为空'],
+    [isMissing(config.namefield), '胶囊图名称字段未设置'],
+    [isMissing(config.valuefield), '胶囊图值字段未设置'],
+  ],
+})
+
+const poolFaults = (name: string) => (widget: Widget) =>
+  [
+    [hasNoSource(widget), `${name}数据源为空`],
+    [isMissing(widget.config.valuefield), `${name}值字段未设置`],
+  ] as const
+
+export const water = screenControl({
+  type: 'water',
+  view: () => import('@/components/screencontrol/water/WaterLevel.vue'),
+  events: clickEvents,
+  faults: poolFaults('水位图'),
+})
+
+export const percent = screenControl({
+  type: 'percent',
+  view: () => import('@/components/screencontrol/percent/ProgressPool.vue'),
+  events: clickEvents,
+  faults: poolFaults('进度池'),
+})

@@ -1,0 +1,15 @@
+import { defineControl } from '../../control'
+import { methodOf } from '../../item/item'
+import { clickScript } from '../button/events'
+import { raisedBox } from '../screen-place'
+import ScreenLabel from './ScreenLabel.vue'
+
+export const screenLabel = defineControl({
+  type: 'label',
+  box: raisedBox,
+  component: ScreenLabel,
+  events: [{ ...clickScript, params: ['config'], evenBlank: false, throws: false }],
+  members: (item) => ({
+    labelClick: () => void methodOf(item, `btn_${item.config.key ?? ''}_click`)?.(item.config),
+  }),
+})

@@ -1,0 +1,109 @@
+import { is, not } from '@/components/designer/panel/conditions'
+import { buttonKinds, namedSizes } from '@/components/designer/panel/common-rows'
+import {
+  buttons,
+  list,
+  number,
+  onByDefault,
+  onOff,
+  readOnly,
+  select,
+  text,
+  type Choice,
+  type ListEditor,
+  type PanelRow,
+  type Target,
+} from '@/components/designer/panel/rows'
+import { dateFormats, numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
+import { textOf } from '@/lib/format/text'
+import { portalColumns } from './column-dialogs'
+import { bound, custom, kind } from './column-kinds'
+import type { ColumnDialog } from './columns'
+import { elementList } from './elements'
+import { titledField } from './fields'
+
+/** Big screens show tables and edit nothing in them, so their columns have fewer settings. */
+
+const elementRows = (isNew: boolean): readonly PanelRow[] => [
+  {
+    label: '类型',
+    path: 'type',
+    editor: select([
+      ['button', '按钮'],
+      ['tag', '标签'],
+    ]),
+  },
+  { label: '名称', path: 'name', editor: isNew ? text() : readOnly() },
+  { label: '标题', path: 'label', editor: text(), when: is('type', 'button') },
+  { label: '绑定字段', path: 'field', editor: titledField(), when: is('type', 'tag') },
+  { label: '显示类型', path: 'csstype', editor: buttons(...buttonKinds) },
+  { label: '尺寸', path: 'size', editor: buttons(...namedSizes) },
+]
+
+const { link, add, confirm } = elementList(elementRows)
+const elements: ListEditor = {
+  link: link && { ...link, text: ({ label }) => textOf(label) || '-' },
+  add,
+  confirm,
+}
+
+const sides = buttons(['left', '左'], ['center', '中'], ['right', '右'])
+
+const shownFormats = numberFormats.filter(([format]) => !/0{5}/.test(textOf(format)))
+
+function formatsOf({ viewtype }: Target): readonly Choice[] {
+  const isNumber = viewtype === 'number'
+  const isText = viewtype === 'text'
+  const isDate = viewtype === 'date' || viewtype === 'time'
+  return [
+    ['', '无'],
+    ...(isNumber || isText ? [] : [...dateFormats, ...timeFormats]),
+    ...(isDate || isText ? [] : shownFormats),
+  ]
+}
+
+const rows: readonly PanelRow[] = [
+  { label: '列标题: ', path: 'label', editor: text(), when: not(kind('selection')) },
+  { label: '父列名: ', path: 'parentlabel', editor: text(), when: bound },
+  { label: '宽度: ', path: 'width', editor: number() },
+  { label: '超长截取: ', path: 'showoverflow', editor: onOff() },
+  {
+    label: '固定列: ',
+    path: 'fixed',
+    editor: buttons(['left', '左侧固定'], ['right', '右侧固定'], ['', '不固定']),
+  },
+  { label: '拖动列宽: ', path: 'resizable', editor: onByDefault() },
+  { label: '内容对齐方式: ', path: 'align', editor: sides },
+  { label: '标题对齐方式: ', path: 'headeralign', editor: sides },
+  {
+    label: '显示类型: ',
+    path: 'coltype',
+    editor: buttons(
+      ['selection', '选择列'],
+      ['index', '行序号'],
+      ['expand', '折叠图标'],
+      ['', '绑定列'],
+      ['custom', '自定义列'],
+    ),
+  },
+  { label: '绑定字段: ', path: 'field', editor: text(), when: bound },
+  { label: '允许排序: ', path: 'sortable', editor: onOff(), when: bound },
+  { label: '自动合计: ', path: 'autosum', editor: onOff(), when: bound },
+  { label: '允许为空: ', path: 'allownull', editor: onOff(), when: bound },
+  { label: '合并行: ', path: 'automerge', editor: onOff(), when: bound },
+  { path: 'options.custom', editor: list(elements), when: custom },
+  {
+    label: '显示类型: ',
+    path: 'viewtype',
+    editor: buttons(['text', '文本'], ['date', '日期'], ['number', '数字'], ['time', '时间']),
+    when: bound,
+  },
+  { label: '显示格式串: ', path: 'viewformatter', editor: select(formatsOf), when: bound },
+]
+
+const { options, ...added } = portalColumns.added
+
+export const screenColumns: ColumnDialog = {
+  rows,
+  added: { ...added, options: (options as Target).options },
+}

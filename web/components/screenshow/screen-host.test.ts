@@ -1,0 +1,235 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { decode } from '@/lib/encoding'
+import { alertBox, msg } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
+import { callOperation } from '@/lib/request/operation'
+import type { HostOptions } from '@/components/host'
+// What the entry page gives every host.
+import '@/components/host/testing'
+import { createScreenHost, type ScreenHost } from './screen-host'
+
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+
+type Asked = Record<string, unknown>
+type Answer = (asked: Asked) => unknown
+
+interface Served {
+  form?: object
+  list?: object[]
+  parameters?: object[]
+  sets?: object[]
+  /** By operation. */
+  answers?: Record<string, Answer>
+}
+
+let host: ScreenHost
+
+async function open(
+  { form = {}, list = [], parameters = [], sets = [], answers = {} }: Served,
+  options?: Partial<HostOptions>,
+) {
+  const all: Record<string, Answer> = {
+    sysrun_logininfo: () => ({ bsuc: 1, result: { opercode: 'chenhai', year: '2024' } }),
+    sysrun_getcss: () => '',
+    vue_getdesignmodel: () => ({
+      bsuc: 1,
+      result: { formcontrols: JSON.stringify({ form, list }) },
+      result1: parameters,
+    }),
+    sysrun_formdata: () => ({ bsuc: 1, result: sets }),
+    sysrun_getvolistdata: () => ({ bsuc: true, data: [{ id: 1 }] }),
+    sysrun_userdefdata: ({ dscode }) => ({ bsuc: true, result: [{ from: dscode }] }),
+    ...answers,
+  }
+  vi.mocked(callOperation).mockImplementation(async (name, fields = {}) => {
+    const reply = all[name]?.(fields as Asked)
+    if (reply instanceof Error) throw reply
+    return reply ?? {}
+  })
+  host = createScreenHost({ query: { formid: 'wall' }, ...options })
+  host.setPublicFun = async () => undefined
+  await host.load()
+}
+
+const asked = (operation: string): Asked[] =>
+  vi
+    .mocked(callOperation)
+    .mock.calls.flatMap(([name, fields = {}]) => (name === operation ? [fields as Asked] : []))
+const codes = () => asked('sysrun_userdefdata').map(({ dscode }) => dscode)
+
+const userdef = (DsCode: string, more: object = {}) => ({ DataType: 'userdef', DsCode, ...more })
+const orders = { DataType: 'datalist', DsCode: 'ds_orders', bodyitems: [{ name: 'Orders', item: {} }] }
+const grid = { type: 'table', name: 'g', datasource: 'orders', pagesize: 20, cols: [] }
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+afterEach(() => {
+  host.leave()
+  vi.useRealTimers()
+})
+
+test('an opener goes before the address, and that before the default', async () => {
+  const parameter = (cparaname: string) => ({ cparaname, cdefvalue: '2020' })
+  await open(
+    {
+      parameters: ['a', 'b', 'c'].map(parameter),
+      list: [
+        { type: 'checkbox', field: 'off', options: { defaultValue: false } },
+        { type: 'checkbox', field: 'on', options: { defaultValue: ['x'] } },
+        { type: 'switch', field: 'switch', options: { defaultValue: true } },
+        { type: 'text', field: 'year', isfilter: 1, options: { defaultValue: '@@year' } },
+      ],
+    },
+    { query: { formid: 'wall', a: '2021', b: '2021' }, formpara: { a: '2022' } },
+  )
+  expect(host.datapara).toEqual({ a: '2022', b: '2021', c: '2020' })
+  expect(host.data).toMatchObject({ off: '0', on: '1', switch: true })
+  expect(host.filterdata).toEqual({ year: '2024' })
+})
+
+test('lists have one short load, which keeps its condition and always answers', async () => {
+  const steps: unknown[] = []
+  let reply: unknown = { bsuc: true, data: [{ id: 1 }] }
+  await open(
+    {
+      form: { afterlistload: 'this.steps?.push(gridname)' },
+      list: [grid],
+      sets: [orders],
+      answers: { sysrun_getvolistdata: () => reply },
+    },
+    { formpara: { ds_orders_where: "a = 'x'" } },
+  )
+  Object.assign(host, { steps })
+  const load = (options?: Asked) => new Promise((resolve) => host.loadListData('g', options, resolve))
+  expect(host.remotedata.orders).toEqual([{ id: 1 }])
+  expect(asked('sysrun_getvolistdata')[0]).toMatchObject({
+    typeid: 'orders',
+    limit: 20,
+    start: 0,
+    binit: '1',
+  })
+
+  expect(await load({ where: 'b = 1' })).toEqual({ bsuc: true })
+  expect(await load({})).toEqual({ bsuc: true })
+  const [first, second, third] = asked('sysrun_getvolistdata')
+  expect([first, second, third].map((query) => decode(String(query?.lockwhere)))).toEqual([
+    "a = 'x'",
+    'b = 1',
+    'b = 1',
+  ])
+  expect([second?.where, third?.where, third?.limit]).toEqual(['b = 1', undefined, 100])
+
+  reply = new TransportError('lost')
+  const failing = load()
+  expect(host.gridControls[0]?.loading).toBe('1')
+  expect(await failing).toMatchObject({ bsuc: false })
+  expect(host.gridControls[0]?.loading).toBe('0')
+  expect(await new Promise((resolve) => host.loadListData('nobody', {}, resolve))).toBeUndefined()
+  await vi.waitFor(() => expect(steps).toEqual(['g', 'g', 'g']))
+})
+
+test('two grids may show the same list', async () => {
+  await open({ list: [grid, { ...grid, name: 'other' }], sets: [orders] })
+  expect(host.gridControls.map(({ loading }) => loading)).toEqual(['0', '0'])
+})
+
+test('data sets are refreshed for marked widgets and charts, the first of which sets the period', async () => {
+  const every = (seconds: unknown) => ({ autorefresh: true, seconds })
+  await open({
+    list: [
+      { type: 'chart-bar', options: { datasource: 'sales' }, ...every(1) },
+      { type: 'digital', scflag: true, datasource: 'sales', ...every(10) },
+      { type: 'digital', scflag: true, datasource: 'sales', ...every(1) },
+      { type: 'marquee', datasource: 'ORDERS', ...every(5) },
+      { type: 'digital', datasource: 'unmarked', ...every(1) },
+      { type: 'digital', scflag: true, datasource: 'zero', ...every(0) },
+      { type: 'digital', scflag: true, datasource: 'master', ...every(1) },
+      { ...grid, ...every(1), options: every(1) },
+    ],
+    sets: [
+      orders,
+      userdef('sales'),
+      userdef('unmarked'),
+      userdef('zero'),
+      { DataType: 'datamaster', DsCode: 'master' },
+    ],
+  })
+  host.loadUserDefData('sales', { city: 'a' })
+  vi.mocked(callOperation).mockClear()
+  await vi.advanceTimersByTimeAsync(10_500)
+  expect(codes()).toEqual(['sales'])
+  expect(asked('sysrun_userdefdata')[0]?.params).toBe('{"city":"a","sys_auto":"1"}')
+  expect(asked('sysrun_getvolistdata')).toHaveLength(2)
+
+  host.leave()
+  vi.mocked(callOperation).mockClear()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('while the server is away the screen waits without messages, then everything is fresh again', async () => {
+  let isAway = false
+  await open({
+    list: [
+      { type: 'digital', scflag: true, datasource: 'sales', autorefresh: true, seconds: 10 },
+      { type: 'digital', scflag: true, datasource: 'daily', autorefresh: true, seconds: 3600 },
+      { type: 'water', scflag: true, datasource: 'script', autorefresh: true, seconds: 10 },
+    ],
+    sets: [
+      userdef('sales'),
+      userdef('daily'),
+      userdef('once', { NotAutoLoad: true }),
+      { DataType: 'script', DsCode: 'script', Script: 'return this.loadUserDefDataAnsyc("daily", {})' },
+    ],
+    answers: {
+      sysrun_userdefdata: () => (isAway ? new TransportError('lost') : { bsuc: true, result: [1] }),
+    },
+  })
+  isAway = true
+  host.loadUserDefData('once')
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  const { faults } = host.dataRules
+  expect([...(faults ?? [])].sort()).toEqual(['daily', 'once', 'sales', 'script'])
+  expect([vi.mocked(msg).mock.calls, vi.mocked(alertBox).mock.calls]).toEqual([[], []])
+
+  isAway = false
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([host.remotedata.script, host.remotedata.once, faults?.size]).toEqual([[1], [1], 0])
+})
+
+test('a screen whose data sets are refused stands without them', async () => {
+  await open({ list: [grid], answers: { sysrun_formdata: () => ({ bsuc: 0, msg: '出错' }) } })
+  expect([host.visible, host.loadFault]).toEqual([true, ''])
+  expect(vi.mocked(alertBox).mock.calls).toEqual([['出错']])
+})
+
+test('a refused refresh opens no box, which would stay over a screen on a wall', async () => {
+  let isBusy = false
+  await open({
+    list: [grid, { type: 'digital', scflag: true, datasource: 'sales', autorefresh: true, seconds: 10 }],
+    sets: [userdef('sales')],
+    answers: { sysrun_userdefdata: () => (isBusy ? { bsuc: false, msg: '库忙' } : { result: [1] }) },
+  })
+  isBusy = true
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(alertBox).not.toHaveBeenCalled()
+  expect(vi.mocked(msg).mock.calls).toEqual([['加载自定义数据源错误库忙', '4']])
+})
+
+test.each([
+  ['a page of its own', {}, true],
+  ['a dialog', { name: 'wall' }, false],
+])('strangers may sign in at %s', async (_place, options, needsUser) => {
+  const vue_getdesignmodel = () => ({ bsuc: false, msg: '没有登录', nosession: true })
+  await open({ answers: { vue_getdesignmodel } }, options)
+  expect(host).toMatchObject({ loadFault: '没有登录', loadNeedsUser: needsUser })
+})

@@ -1,0 +1,115 @@
+import { isOn, type ControlDescriptor, type FormSettings } from '@common/design'
+import { bMobile } from '@/lib/environment'
+import { setPageTitle } from '@/lib/page/title'
+import { jsconfig } from '@/lib/platforms'
+import { isProduc } from '@/lib/server'
+import { store } from '@/lib/store'
+import { createHost, type Host, type HostFeature, type HostOptions } from '@/components/host'
+import { hostDialogs, type HostDialogs } from '@/components/host/dialogs'
+import type { Lists } from '@/components/host/lists'
+import { signOnByPlatform } from '@/components/host/load/address'
+import { refuse } from '@/components/host/load/stop'
+import { members } from '@/components/host/members'
+import {
+  addressParameters,
+  lightLists,
+  portalCommon,
+  portalDialogRules,
+  portalDialogs,
+  portalLoad,
+  type LightLists,
+  type PortalKind,
+  type PortalWalks,
+  type RefreshWish,
+} from '@/components/host/portal'
+import { pageMembers } from '@/components/portaldesign/zolvaportalshow/page-members'
+import { screenLook } from './screen-look'
+import { screenWalks } from './screen-walks'
+
+const screen: PortalKind = {
+  isPart: false,
+  emptyRows: 'remotedata',
+  takesFilters: true,
+  scripts: ['loginfail', 'afterListLoad', 'afterFormInit', 'valueChanged1'],
+  asksUser: true,
+  /** The opener goes before the address, and that before the default. */
+  defaultOf({ options }, { cparaname, cdefvalue }) {
+    const given = addressParameters(options.query)
+    return cparaname in given ? given[cparaname] : cdefvalue
+  },
+  defaults: 'first',
+  unticked: '0',
+  refreshes: screenWishes,
+  standsAlone: true,
+
+  begin(host) {
+    const { name, query } = host.options
+    window.activehost = host
+    host.formid = name || String(query.formid ?? '')
+    if (bMobile()) {
+      if (query.appid) store.set('mobiletype', 'fs')
+      void jsconfig()
+    }
+    void host.loadCss()
+  },
+
+  check(host, { checklogin, title }, isSignedIn) {
+    if (isOn(checklogin) && isProduc() && !isSignedIn) refuse(host)
+    host.documentTitle = title ?? ''
+    void setPageTitle(host.documentTitle)
+  },
+
+  /** On a server's own pages strangers have been refused before. */
+  signOn: async (host: Host, { checklogin }: FormSettings) =>
+    isOn(checklogin) && signOnByPlatform(host, false),
+}
+
+/** Widgets, marquees and charts. Master data stands in the record, where users may have changed it. */
+function screenWishes({ dataControls, chartControls, dsconfig }: Host & PortalWalks): RefreshWish[] {
+  const wish = (code: unknown, settings: ControlDescriptor) => ({ code, settings })
+  const isMaster = ({ code }: RefreshWish) =>
+    dsconfig.some(({ DsCode, DataType }) => DsCode === code && DataType === 'datamaster')
+  return [
+    ...dataControls.map((widget) => wish(widget.datasource, widget)),
+    ...chartControls.map((chart) => wish(chart.options?.datasource, chart)),
+  ].filter((one) => !isMaster(one))
+}
+
+/** The short load is the only one. */
+const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) => ({
+  loadListData(name, options, onLoaded) {
+    host.loadListData1(name, options && { ...options }, (result) => {
+      if (result?.bsuc) host.afterLoadListData(name)
+      onLoaded?.(result)
+    })
+  },
+})
+
+/** Screens have no drawers: what asks for one opens in a dialog. */
+const dialogsOnly: HostFeature<Pick<HostDialogs, 'openDrawer'>> = (host) => ({
+  openDrawer: (options) => host.showDialog(options),
+})
+
+/** The host of a big screen. Whoever makes it calls `leave` at its end. */
+export function createScreenHost(options: Partial<HostOptions>) {
+  return createHost({
+    common: {
+      ...portalCommon({ refusal: '加载自定义数据源错误', showsFaults: true }),
+      members: members({ designer: 'scdesign' }),
+      dialogs: hostDialogs({ ...portalDialogRules, backButton: true }),
+    },
+    features: [
+      screenWalks,
+      lightLists({ isOnly: true }),
+      shortLists,
+      portalDialogs,
+      dialogsOnly,
+      screenLook,
+      portalLoad(screen),
+      pageMembers,
+    ] as const,
+    ...options,
+  })
+}
+
+export type ScreenHost = ReturnType<typeof createScreenHost>

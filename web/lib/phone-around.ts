@@ -1,0 +1,47 @@
+import { phoneViewName, type PageCall } from '@common/bridge'
+import { settings } from './settings'
+
+/** The phone app's browser build, which shows this page or one around it in a frame. */
+interface PhoneAround {
+  post(data: unknown): void
+}
+
+export function phoneAround(): PhoneAround | undefined {
+  const phone = viewAround()?.parent
+  if (!phone) return undefined
+  return { post: (data) => origins(phone).forEach((origin) => phone.postMessage(data, origin)) }
+}
+
+/** Whether the phone app shows this very page. */
+export const isPhoneView = (): boolean => viewAround() === window
+
+function viewAround(page: Window = window): Window | undefined {
+  try {
+    if (page.parent === page) return undefined
+    return page.name === phoneViewName ? page : viewAround(page.parent)
+  } catch {
+    // A page of another origin stands in between.
+    return undefined
+  }
+}
+
+/** Whoever else frames this page hears nothing. */
+function origins(phone: Window): string[] {
+  try {
+    return [phone.origin]
+  } catch {
+    return settings().phoneAppOrigins ?? []
+  }
+}
+
+/** A phone app of the page's own origin calls its objects directly; one of another origin asks for it here. */
+export function answerPhone(): void {
+  addEventListener('message', ({ source, origin, data, ports: [port] }: MessageEvent<Partial<PageCall>>) => {
+    if (source !== window.parent || !settings().phoneAppOrigins?.includes(origin)) return
+    const { object = '', member = '', args = [] } = data
+    const owner: unknown = Reflect.get(window, object)
+    const operation: unknown = owner && Reflect.get(Object(owner), member)
+    const result: unknown = typeof operation === 'function' && Reflect.apply(operation, owner, args)
+    port?.postMessage(result === true)
+  })
+}
