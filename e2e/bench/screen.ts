@@ -34,7 +34,8 @@ export async function watchScreen(browser: BrowserContext, server: TestServer): 
   await page.goto(server.page('/scshow?formid=business_screen'))
   const session = await browser.newCDPSession(page)
   for (const round of rounds) {
-    await page.waitForFunction(`wall.refreshes >= ${round}`, undefined, { timeout: 600_000 })
+    // Without looking at each frame: a page that isn't in front draws none.
+    await page.waitForFunction(`wall.refreshes >= ${round}`, undefined, { polling: 200, timeout: 600_000 })
     const { nodes, listeners, timers, heap } = await measure(page, session)
     console.info(
       `big screen after ${round} refreshes: ${nodes} nodes, ${listeners} listeners, ${timers} timers,`,
