@@ -1,25 +1,17 @@
+import type { LetterGroup, Person } from '../../common/wire/contact'
 import { operation, reply } from '../core/operation'
-
-interface Contact {
-  ccode: string
-  cname: string
-  cmobile: string
-  cemail: string
-  ccorpname: string
-  cdepname: string
-}
 
 export const contactOperations = [
   operation('GetContactList', { right: 'user', plain: true, userinfo: true }, (_, { db }) => {
     const people = db
-      .all<Contact>(
+      .all<Person>(
         `select p.code as ccode, p.name as cname, p.mobile as cmobile, p.email as cemail, c.name as ccorpname,
            d.name as cdepname
          from people p join departments d on d.code = p.department join companies c on c.code = d.company
          where p.kind = 'inner'`,
       )
       .sort((one, other) => inOrder.compare(one.cname, other.cname))
-    const letters = [...initials, others].map((letter) => ({ letter, data: [] as object[] }))
+    const letters = [...initials, others].map((letter): LetterGroup => ({ letter, data: [] }))
     for (const { cname: name, ccode: code } of people) {
       const initial = initialOf(name)
       letters.find(({ letter }) => letter === initial)?.data.push({ name, code })

@@ -1,19 +1,6 @@
+import type { LetterGroup, Person } from '@common/wire/contact'
 import { pagedList } from '@shell/kit/list'
 import { failureOf, getUserInfo, postasync } from '@shell/lib/server'
-
-export interface Person {
-  ccode: string
-  cname: string
-  cmobile: string
-  cemail: string
-  ccorpname: string
-  cdepname: string
-}
-
-export interface LetterGroup {
-  letter: string
-  data: { name: string; code: string }[]
-}
 
 /** The company's people as the server groups them. `list.rows` are the groups that are shown. */
 export function useContacts() {

@@ -17,6 +17,8 @@ import {
 const isFree = not(is('isbind', true))
 const hasDataSet = all(isFree, on('options.fromdatasource'))
 
+const addPicture = { text: '添加项目', entry: () => ({ label: '', value: '' }) }
+
 const rows: readonly PanelRow[] = [
   titleRow,
   nameRow,
@@ -47,10 +49,22 @@ const rows: readonly PanelRow[] = [
         { path: 'imgurl', editor: text() },
         { path: 'imgtext', editor: text(), placeholder: '说明' },
       ],
-      add: { text: '添加项目', entry: () => ({ label: '', value: '' }) },
+      add: addPicture,
     }),
     when: all(isFree, not(on('options.fromdatasource'))),
   },
+]
+
+/** How the pictures follow each other, on portal pages as on screens. */
+const motion = [
+  'options.height',
+  'options.autoplay',
+  'options.interval',
+  'options.indicatorposition',
+  'options.arrow',
+  'options.type',
+  'options.direction',
+  'options.loop',
 ]
 
 const portalRows: readonly PanelRow[] = [
@@ -58,14 +72,7 @@ const portalRows: readonly PanelRow[] = [
   fixedName,
   ...rowsAt(
     rows,
-    'options.height',
-    'options.autoplay',
-    'options.interval',
-    'options.indicatorposition',
-    'options.arrow',
-    'options.type',
-    'options.direction',
-    'options.loop',
+    ...motion,
     'options.textcolor',
     'options.textalign',
     'options.textposition',
@@ -82,7 +89,7 @@ const portalRows: readonly PanelRow[] = [
         { path: 'imgurl', editor: text(), placeholder: '图片地址' },
         { path: 'imgtext', editor: text(), placeholder: '说明' },
       ],
-      add: { text: '添加项目', entry: () => ({ label: '', value: '' }) },
+      add: addPicture,
     }),
     note: '相对于平台根目录地址',
     when: all(isFree, not(on('options.fromdatasource'))),
@@ -91,26 +98,13 @@ const portalRows: readonly PanelRow[] = [
 
 const screenRows: readonly PanelRow[] = [
   titleRow,
-  ...rowsAt(
-    rows,
-    'options.height',
-    'options.autoplay',
-    'options.interval',
-    'options.indicatorposition',
-    'options.arrow',
-    'options.type',
-    'options.direction',
-    'options.loop',
-    'options.fromdatasource',
-    'options.datasource',
-    'options.field',
-  ),
+  ...rowsAt(rows, ...motion, 'options.fromdatasource', 'options.datasource', 'options.field'),
   {
     label: '图片集合',
     path: 'options.options',
     editor: list({
       inputs: [{ path: 'imgurl', editor: text() }],
-      add: { text: '添加项目', entry: () => ({ label: '', value: '' }) },
+      add: addPicture,
     }),
     note: '图片路径:1本地图片 直接写平台根目录下的相对路径； 2 网络图片 直接写图片完整http地址 ',
     when: not(on('options.fromdatasource')),
