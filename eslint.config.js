@@ -11,7 +11,7 @@ const designingPortals = ['designer', 'zolvaportalcontrolbox', 'zolvaportalcontr
 
 /** The wings of web/components, lowest first. A wing imports from its own floor and those below. */
 const wings = [
-  ['shared'],
+  ['shared', 'TaskPlansCron'],
   ['dialogs'],
   ['host'],
   ['widgets'],

@@ -2,3 +2,6 @@
 export function isBlank(value: unknown): value is '' | null | undefined {
   return value === '' || value === null || value === undefined
 }
+
+/** Nothing was entered, or only spaces. */
+export const isEmptyText = (value: unknown): boolean => !String(value ?? '').trim()

@@ -1,6 +1,6 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, field, prepareWalks } from './walks'
+import { button, field, link, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
 
@@ -24,18 +24,6 @@ async function submitOrder(page: Page, price: string): Promise<string> {
   await button(page, '确定').click()
   await button(page, '撤销').waitFor()
   return String(await page.evaluate<unknown>('activehost.data.keyid'))
-}
-
-/** Pulls a link from the lower edge of a node to another. */
-async function link(start: Locator, end: Locator): Promise<void> {
-  const page = start.page()
-  await start.hover()
-  const [from, to] = [await start.boundingBox(), await end.boundingBox()]
-  if (!from || !to) throw new Error('A node is out of sight')
-  await page.mouse.move(from.x + from.width / 2, from.y + from.height)
-  await page.mouse.down()
-  await page.mouse.move(to.x + to.width / 2, to.y + to.height / 2, { steps: 5 })
-  await page.mouse.up()
 }
 
 /** What the progress view says of the new branch, if the order's flow has it. */

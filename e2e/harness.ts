@@ -22,6 +22,11 @@ export class TestServer {
     return `${this.origin}/zolva/go.htm${route && '#' + route}`
   }
 
+  /** A file of its data folder. */
+  file(name: string): string {
+    return join(this.folder, name)
+  }
+
   async start(): Promise<void> {
     this.port ||= await freePort()
     const env = { ...process.env, PORT: String(this.port), DATA_DIR: this.folder, DEMO_PASSWORD: password }

@@ -72,6 +72,18 @@ export async function dragTo(what: Locator, to: Locator): Promise<void> {
   await mouse.up()
 }
 
+/** On the canvas of a flow: pulls a link from the lower edge of a node to another. */
+export async function link(start: Locator, end: Locator): Promise<void> {
+  const page = start.page()
+  await start.hover()
+  const [from, to] = [await start.boundingBox(), await end.boundingBox()]
+  if (!from || !to) throw new Error('A node is out of sight')
+  await page.mouse.move(from.x + from.width / 2, from.y + from.height)
+  await page.mouse.down()
+  await page.mouse.move(to.x + to.width / 2, to.y + to.height / 2, { steps: 5 })
+  await page.mouse.up()
+}
+
 /** Writes a stroke into the signature pad of an approval card. */
 export async function sign(form: Page | FrameLocator): Promise<void> {
   await button(form, '签名').click()

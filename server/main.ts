@@ -4,6 +4,7 @@ import { openDatabase, type Db } from './core/database'
 import { storedEncodingKey } from './core/encoding-key'
 import { StartFailure } from './core/start-failure'
 import { fillMails } from './demo/mails'
+import { fillConnections } from './etl/connections'
 import { outboxFile } from './outside/outbox'
 import { readSettings } from './settings'
 
@@ -28,6 +29,7 @@ async function start(): Promise<void> {
   // Said at once: should the start fail further on, nobody could ever learn it.
   if (madePassword) console.info(`演示用户的密码：${madePassword}（只显示这一次）`)
   await fillMails(db, settings.dataFolder, new Date())
+  fillConnections(settings.dataFolder)
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
   const app = createApp({ ...settings, encodingKey }, db)
   app.addHook('onClose', () => {

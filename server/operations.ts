@@ -2,6 +2,7 @@ import { accountOperations } from './accounts'
 import type { Operation } from './core/operation'
 import { designingOperations } from './designing'
 import { documentOperations } from './documents'
+import { etlOperations } from './etl'
 import { fileOperations } from './files'
 import { attachmentOperations } from './files/attachments'
 import { pictureOperations } from './files/pictures'
@@ -33,6 +34,7 @@ export const operations: Operation[] = [
   ...recordDataOperations,
   ...flowOperations,
   ...flowMapOperations,
+  ...etlOperations,
   ...importOperations,
   ...allListOperations,
   ...outsideOperations,

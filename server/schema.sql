@@ -386,6 +386,22 @@ create table flow_maps (
   saver text not null default ''
 );
 
+-- Data-processing processes, and the task flows that run them: what designers saved last, and what they published.
+-- Graphs and parameters are JSON texts, kept letter for letter.
+create table processing_flows (
+  kind text not null, -- "process" or "task"
+  code text not null,
+  name text not null,
+  memo text not null default '',
+  graph text not null default '', -- empty until it is drawn
+  parameters text not null default '',
+  published_graph text not null default '',
+  published_parameters text not null default '',
+  saved text not null default '',
+  saver text not null default '',
+  primary key (kind, code)
+);
+
 -- Which field a person means by a column of their import files.
 create table import_columns (
   id integer primary key autoincrement,

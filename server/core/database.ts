@@ -139,8 +139,8 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
     },
     queries: {
       ...pool,
-      read: async (person, { text, values }, limits) =>
-        pool.read(person, { text, values: whole(values) }, limits),
+      read: async (person, query, limits) =>
+        pool.read(person, { ...query, values: whole(query.values) }, limits),
     },
     close() {
       pool.close()

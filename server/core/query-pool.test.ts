@@ -26,6 +26,7 @@ test.each([
   [`${numbers} select printf('%.9000c', 'x') from notes, numbers`, { mostSize: 900_000 }, '数据量过大'],
   ['select length(randomblob(900000000))', {}, '数据量过大'],
   [`${numbers} select x'41' from notes, numbers`, {}, '二进制'],
+  ["select cast(x'ff' as text)", {}, '无法识别的文字'],
   ['delete from notes returning id', {}, 'readonly'],
 ])('ends %s, and the next query sees what was saved since', async (text, limits, message) => {
   db.run("insert into notes (body) values ('before')")

@@ -12,13 +12,22 @@ export interface QueryLimits {
   mostTime: number
 }
 
+export interface Query extends Sql {
+  /** Reads this database in place of the server's own. */
+  file?: string
+  /** Answers with the `name` and `type` of each column in place of the rows. */
+  describe?: boolean
+  /** Reads these alone: each is filled from a database of its own. Names are written as SQL. */
+  tables?: (Sql & { name: string; file: string })[]
+}
+
 /**
  * Runs queries whose cost a caller or a designer decides, on read-only connections that see all that was committed.
  * The runners are processes: a thread can't be stopped inside a query, and some values abort the database library.
  */
 export interface QueryPool {
   /** Refuses beyond the limits; a query that the database rejects is a `QueryFault`. */
-  read(person: string, sql: Sql, limits?: Partial<QueryLimits>): Promise<Row[]>
+  read(person: string, query: Query, limits?: Partial<QueryLimits>): Promise<Row[]>
   /** From now on runners are started before they are needed. Without it each starts with its first query. */
   warmUp(): void
   close(): void
@@ -26,7 +35,7 @@ export interface QueryPool {
 
 export class QueryFault extends Error {}
 
-export type RunnerJob = Sql & QueryLimits
+export type RunnerJob = Query & QueryLimits
 export type RunnerMessage =
   | { names: string[]; rows: SqlValue[][]; done: boolean }
   | { fault: keyof typeof faults }
@@ -145,8 +154,8 @@ export function createQueryPool(file: string): QueryPool {
   }
 
   return {
-    async read(person, { text, values }, limits) {
-      const job = { text, values, ...defaultLimits, ...limits }
+    async read(person, query, limits) {
+      const job = { ...query, ...defaultLimits, ...limits }
       const turn = await waitForTurn(person, job.mostTime)
       if (isClosed) throw stopping()
       const runner = idle.pop() ?? startRunner()
@@ -175,7 +184,8 @@ function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
   const found: Row[] = []
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => end(new Refused('查询用时太长，请缩小查询范围')), job.mostTime)
-    const lost = () => end(new Error('the query runner has ended'))
+    // Text that is no UTF-8 aborts the database library.
+    const lost = () => end(new Refused('查询中断，数据中可能有无法识别的文字'))
 
     function take(message: RunnerMessage): void {
       if ('fault' in message) return end(new Refused(faults[message.fault]))

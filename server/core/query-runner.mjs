@@ -27,11 +27,48 @@ async function serve(file, server) {
   new Worker(new URL(import.meta.url), { workerData: server }).unref()
   const { default: Database } = await import('libsql')
   // The option `readonly` has no effect in this library.
-  const db = new Database(`${pathToFileURL(file).href}?mode=ro`, { timeout: 5000 })
+  const open = (/** @type {string} */ file) =>
+    new Database(`${pathToFileURL(file).href}?mode=ro`, { timeout: 5000 })
+  const db = open(file)
   // Mapped, because every save empties the page cache of a reader.
   db.exec('pragma mmap_size = 1073741824; pragma hard_heap_limit = 536870912')
+
+  async function answer(/** @type {RunnerJob} */ job) {
+    if (job.tables) return readTables(job, job.tables)
+    if (!job.file) return read(db, job)
+    const other = open(job.file)
+    return read(other, job).finally(() => other.close())
+  }
+
+  /**
+   * Databases never see each other: what comes from several is copied into one in memory.
+   * @param {RunnerJob} job
+   * @param {NonNullable<RunnerJob['tables']>} tables
+   */
+  async function readTables(job, tables) {
+    const memory = 'file:tables?mode=memory&cache=shared'
+    const copies = new Database(memory)
+    // Dropped tables give their memory back.
+    copies.exec('pragma auto_vacuum = full')
+    try {
+      for (const { name, file, text, values } of tables) {
+        const source = open(file)
+        try {
+          source.prepare('attach ? as copies').run([memory])
+          source.prepare(`create table copies.${name} as ${text}`).run(values)
+        } finally {
+          source.close()
+        }
+      }
+      return await read(copies, job)
+    } finally {
+      for (const { name } of tables) copies.exec(`drop table if exists ${name}`)
+      copies.close()
+    }
+  }
+
   process.on('message', (/** @type {RunnerJob} */ job) => {
-    read(db, job).catch((error) =>
+    answer(job).catch((error) =>
       send(error.code === 'SQLITE_NOMEM' ? { fault: 'size' } : { rejected: error.message }),
     )
   })
@@ -41,9 +78,13 @@ async function serve(file, server) {
  * @param {import('libsql').Database} db
  * @param {RunnerJob} job
  */
-async function read(db, { text, values, mostRows, mostSize, mostRowSize }) {
+async function read(db, { text, values, describe, mostRows, mostSize, mostRowSize }) {
   const statement = db.prepare(text)
-  const names = statement.columns().map(({ name }) => name)
+  const columns = statement.columns()
+  if (describe) {
+    return send({ names: ['name', 'type'], rows: columns.map(({ name, type }) => [name, type]), done: true })
+  }
+  const names = columns.map(({ name }) => name)
   let rows = []
   let [count, size, sentSize] = [0, 0, 0]
   for (const row of /** @type {Iterable<SqlValue[]>} */ (statement.raw().iterate(values))) {

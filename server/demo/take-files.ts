@@ -1,8 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import type { EtlGraph, ProcessParameter } from '../../common/etl/process'
 import type { FlowGraph } from '../../common/flow/graph'
 import type { MapNodeData } from '../../common/flow/map'
 import type { ComponentDefinition } from '../../common/wire/user-component'
 import type { Db } from '../core/database'
+import type { FlowKind } from '../etl/flows'
 import { listedFields } from '../flow-maps/fields'
 import { storeText } from '../forms/global-css'
 import { storeComponent } from '../forms/user-components'
@@ -36,6 +38,14 @@ interface FlowMapFile {
   graph: FlowGraph<{ data?: NamedModel & { rules?: NamedModel[] } }>
 }
 
+interface ProcessingFile {
+  kind: FlowKind
+  name: string
+  memo?: string
+  parameters: ProcessParameter[]
+  graph: EtlGraph
+}
+
 type Taker = (db: Db, name: string) => void
 
 /** What designers go on working at, by its folder: the files only begin it. */
@@ -65,6 +75,16 @@ const takers: Record<string, Taker> = {
       title,
       model,
       JSON.stringify(graph),
+    )
+  },
+  processes(db, code) {
+    const { kind, name, memo = '', ...file } = readDemoFile<ProcessingFile>(`processes/${code}.json`)
+    const [graph, parameters] = [JSON.stringify(file.graph), JSON.stringify(file.parameters)]
+    db.run(
+      `insert or ignore into processing_flows
+         (kind, code, name, memo, graph, parameters, published_graph, published_parameters)
+       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      ...[kind, code, name, memo, graph, parameters, graph, parameters],
     )
   },
   parts(db, id) {

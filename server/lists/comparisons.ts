@@ -12,32 +12,40 @@ const textFunction =
 export function numberComparisons(tokens: string[]): (place: number) => boolean {
   const words = tokens.map((token) => token.toLowerCase().replace(/^["`[](.*).$/s, '$1'))
   const word = (at: number) => words[at] ?? ''
-
+  const partners = bracketPairs(words)
   /** The other bracket of a pair. */
-  function partner(from: number, step: 1 | -1): number {
-    let at = from
-    for (let depth = 0; at in words; at += step) {
-      depth += Number(word(at) === '(') - Number(word(at) === ')')
-      if (!depth) break
-    }
-    return at
-  }
+  const partner = (at: number) => partners.get(at) ?? NaN
 
-  /** Of the operand that ends here. */
-  function isComputed(end: number, followed: number[] = []): boolean {
+  /** The operand that ends here: whether it is computed, or else the name that it ends with. */
+  function operand(end: number): boolean | string {
     const last = word(end)
-    let start = last === ')' ? partner(end, -1) - 1 : end
+    let start = last === ')' ? partner(end) - 1 : end
     while (word(start - 1) === '.') start -= 2
     if (arithmetic.test(word(start - 1))) return true
     if (word(start - 1) === '|') return false
     if (last === ')') return !textFunction.test(word(start)) && word(end - 1) !== 'text'
-    if (/^(\d|end$)/.test(last)) return true
-    // A name that the statement gives stands for what it was given to.
-    return words.some((other, at) => {
-      if (other !== last || followed.includes(at) || !/^(as|\))$/.test(word(at - 1))) return false
-      followed.push(at)
-      return isComputed(word(at - 1) === 'as' ? at - 2 : at - 1, followed)
+    return /^(\d|end$)/.test(last) || last
+  }
+
+  /** The names that the statement gives to what is computed, also by way of other names. */
+  function namesOfComputed(): Set<string> {
+    const found = new Set<string>()
+    const others = new Map<string, Set<string>>()
+    words.forEach((name, at) => {
+      if (!/^(as|\))$/.test(word(at - 1))) return
+      const meant = operand(word(at - 1) === 'as' ? at - 2 : at - 1)
+      if (meant === true) found.add(name)
+      else if (meant) others.set(meant, (others.get(meant) ?? new Set()).add(name))
     })
+    // Names that are added on the way are followed too.
+    for (const name of found) others.get(name)?.forEach((other) => found.add(other))
+    return found
+  }
+
+  let computed: Set<string> | undefined
+  function isComputed(end: number): boolean {
+    const meant = operand(end)
+    return typeof meant === 'string' ? (computed ??= namesOfComputed()).has(meant) : meant
   }
 
   return (place) => {
@@ -52,7 +60,19 @@ export function numberComparisons(tokens: string[]): (place: number) => boolean 
     if (after === place + 1) return false
     while (word(after + 1) === '.') after += 2
     if (word(after) !== '(' && word(after + 1) === '(') after++
-    if (word(after) === '(') after = partner(after, 1)
+    if (word(after) === '(') after = partner(after)
     return arithmetic.test(word(after + 1)) || isComputed(after)
   }
+}
+
+/** From each bracket to the other one. */
+function bracketPairs(words: string[]): Map<number, number> {
+  const pairs = new Map<number, number>()
+  const open: number[] = []
+  words.forEach((word, at) => {
+    if (word === '(') open.push(at)
+    const start = word === ')' ? open.pop() : undefined
+    if (start !== undefined) pairs.set(start, at).set(at, start)
+  })
+  return pairs
 }

@@ -8,7 +8,7 @@ import { bindParameters, tokensOf, type StoredQuery } from './parameters'
 import { allowedFunctions, readableColumns } from './readable'
 
 const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }
-const longestProgram = 20_000
+export const longestProgram = 20_000
 
 /**
  * Runs SQL that a designer wrote: one `select` over what `readable.ts` names, with the caller's values bound.
@@ -65,8 +65,8 @@ function checkIsOneQuery(sql: string): void {
   if (!/^(select|with)$/i.test(tokens[0] ?? '') || tokens.slice(0, -1).includes(';')) refuseStatement()
 }
 
-/** A step of the program that the database makes of a statement. */
-interface Instruction {
+/** A step of the program that the database makes of a statement; "explain" answers with them. */
+export interface Instruction {
   opcode: string
   p1: number
   p2: number
@@ -74,16 +74,23 @@ interface Instruction {
   p4: string | null
 }
 
-/** The program names all that is really read, however the text reaches it: by views, indexes or other spellings. */
-function checkProgram(db: Db, program: Instruction[]): void {
+/** Refuses what does more than read tables and compute. */
+export function checkOnlyReads(program: Instruction[]): void {
   if (program.some(({ opcode, p2 }) => opcode === 'Transaction' && p2)) refuseStatement()
-  const opened = new Map<number, Set<number>>()
-  for (const { opcode, p1: cursor, p2: page, p3: database, p4 } of program) {
+  for (const { opcode, p4 } of program) {
     if (opcode === 'VOpen') refuse('查询语句不能使用虚拟表')
     if (/^(Function|PureFunc|Agg)/.test(opcode)) {
       const name = String(p4).replace(/\(.*/, '')
       if (!allowedFunctions.has(name)) refuse(`查询语句不能使用函数[${name}]`)
     }
+  }
+}
+
+/** The program names all that is really read, however the text reaches it: by views, indexes or other spellings. */
+function checkProgram(db: Db, program: Instruction[]): void {
+  checkOnlyReads(program)
+  const opened = new Map<number, Set<number>>()
+  for (const { opcode, p1: cursor, p2: page, p3: database } of program) {
     if (opcode === 'OpenRead' || opcode === 'ReopenIdx') {
       if (database) refuseTable('sqlite_temp_master')
       opened.set(page, (opened.get(page) ?? new Set<number>()).add(cursor))

@@ -17,11 +17,11 @@ export interface StoredQuery {
 
 const name = String.raw`[\p{L}_][\p{L}\p{N}_]*`
 const inText = new RegExp(String.raw`\{(${name})\}`, 'gu')
+/** Texts, quoted names and comments: what stands in them is no part of the statement. */
+export const quotedPieces =
+  /'[^']*(?:''[^']*)*'|"[^"]*"|`[^`]*`|\[[^\]]*(?:\]|$)|--[^\n]*|\/\*[^]*?(?:\*\/|$)/
 const tokens = new RegExp(
-  [
-    /'[^']*(?:''[^']*)*'|"[^"]*"|`[^`]*`|\[[^\]]*\]|--[^\n]*|\/\*[^]*?(?:\*\/|$)/.source,
-    String.raw`[:@]${name}|\{${name}\}|[\p{L}\p{N}_][\p{L}\p{N}_$]*|\S`,
-  ].join('|'),
+  [quotedPieces.source, String.raw`[:@]${name}|\{${name}\}|[\p{L}\p{N}_][\p{L}\p{N}_$]*|\S`].join('|'),
   'gu',
 )
 
@@ -33,6 +33,14 @@ const numeral = /^-?(0|[1-9]\d{0,14})(\.\d+)?$/
 /** The words, signs and quoted pieces of a statement, without its comments. */
 export function tokensOf(sql: string): string[] {
   return (sql.match(tokens) ?? []).filter((token) => !isComment(token))
+}
+
+/** The names that a statement takes values for. */
+export function parameterNames(sql: string): string[] {
+  return tokensOf(sql).flatMap((token) => {
+    if (token.startsWith("'")) return Array.from(token.matchAll(inText), ([, name = '']) => name)
+    return /^[:@{]./u.test(token) ? [token.slice(1).replace(/\}$/, '')] : []
+  })
 }
 
 /** The statement with every value bound. Macros come from the session, whatever the caller gave. */

@@ -1,7 +1,7 @@
 import type { PageLoader } from './pages'
 
 /** The pages of designers and developers. */
-export const designerPages: Record<string, PageLoader> = {
+export const designerPages = {
   '/mainformset': () => import('@/pages/mainformset/MainFormSet.vue'),
   '/formdesign': () => import('@/pages/formdesign/FormDesignPage.vue'),
   '/index1': () => import('@/pages/formdesign/FormDesignPage.vue'),
@@ -16,4 +16,6 @@ export const designerPages: Record<string, PageLoader> = {
   '/buflow1': () => import('@/pages/buflow1/FlowMapDesignPage.vue'),
   '/srvrule': () => import('@/pages/srvrule/RuleFlowPage.vue'),
   '/workflow': () => import('@/pages/workflow/WorkflowPage.vue'),
-}
+  '/etl': () => import('@/pages/etl/EtlPage.vue'),
+  '/taskflow': () => import('@/pages/taskflow/TaskFlowPage.vue'),
+} satisfies Record<string, PageLoader>

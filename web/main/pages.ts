@@ -3,8 +3,8 @@ import type { Component } from 'vue'
 export type PageLoader = () => Promise<{ default: Component }>
 
 /**
- * Pages by the path that opens them; a path missing here shows the "not built yet" page. The build reads this table
- * too: the entry page asks for a page's files before the client has started.
+ * Pages by the path that opens them. The build reads this table too: the entry page asks for a page's files before the
+ * client has started.
  */
 export const pages: Record<string, PageLoader> = {
   '/index': () => import('../pages/index/Index.vue'),
@@ -53,18 +53,15 @@ export const pages: Record<string, PageLoader> = {
   '/workflow': forDesigners('/workflow'),
   '/buflow1': forDesigners('/buflow1'),
   '/srvrule': forDesigners('/srvrule'),
+  '/etl': forDesigners('/etl'),
+  '/taskflow': forDesigners('/taskflow'),
 }
-
-export const notBuilt: PageLoader = () => import('../components/shared/notbuilt/NotBuilt.vue')
 
 function mailFolder(): ReturnType<PageLoader> {
   return import('../pages/mailbox/Folder.vue')
 }
 
 /** Their table comes when one of them is opened, so that nobody else loads the names of all their files. */
-function forDesigners(path: string): PageLoader {
-  return async () => {
-    const { designerPages } = await import('./designer-pages')
-    return (designerPages[path] ?? notBuilt)()
-  }
+function forDesigners(path: keyof typeof import('./designer-pages').designerPages): PageLoader {
+  return async () => (await import('./designer-pages')).designerPages[path]()
 }

@@ -1,5 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
-import { notBuilt, pages, type PageLoader } from './pages'
+import { pages, type PageLoader } from './pages'
 
 /** Shown in the main area of the mail client. */
 const mailPages = 'pshow mailwrite mysent mydraft mydel myrec mailset mailtemp sendinfo'
@@ -67,7 +67,8 @@ export async function loadAhead(path: string): Promise<void> {
 
 /** The page of a path. When its code can't be had, users read that in plain words. */
 function pageAt(path: string): PageLoader {
-  const load = pages[path] ?? notBuilt
+  const load = pages[path]
+  if (!load) throw new Error(`${path} has no page`)
   return () =>
     loadedAhead.get(path) ??
     load().catch((cause: unknown) => {

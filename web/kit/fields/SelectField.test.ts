@@ -29,3 +29,34 @@ test('what was picked keeps its name when the next search leaves it out', async 
   }
   expect([value.value, input?.value]).toEqual([['1', '2'], '一号、二号'])
 })
+
+test.each([
+  ['Tab', 'keydown', ''],
+  ['a click elsewhere', 'focusout', ''],
+  ['Escape', 'keydown', 'typed'],
+])('a value that was typed can be deleted again, by leaving with %s', async (how, type, left) => {
+  const page = document.createElement('div')
+  const value = ref<unknown>('typed')
+  createApp(() =>
+    h(SelectField as Component, {
+      choices: [],
+      isCreating: true,
+      words: { clear: '', nothing: '' },
+      modelValue: value.value,
+      'onUpdate:modelValue': (picked: unknown) => (value.value = picked),
+    }),
+  ).mount(page)
+  const input = page.querySelector('input') as HTMLInputElement
+  input.value = ''
+  input.dispatchEvent(new Event('input'))
+  await nextTick()
+  await nextTick()
+  const leave =
+    type === 'keydown'
+      ? new KeyboardEvent(type, { key: how, bubbles: true })
+      : new FocusEvent(type, { bubbles: true })
+  input.dispatchEvent(leave)
+  await nextTick()
+  input.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  expect(value.value).toBe(left)
+})

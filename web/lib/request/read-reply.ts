@@ -2,7 +2,7 @@ import { TransportError } from './failure'
 
 /** Operations that answer without an envelope, or with something that nobody reads. */
 const bareAnswers = new Set(
-  'getuserdeffilter getuserdefcolumndata sysrun_getvofieldenum sysrun_getvofields sysrun_getvofields1 pwdrule sysrun_saveprintvoucherkey savetemp'.split(
+  'getuserdeffilter getuserdefcolumndata sysrun_getvofieldenum sysrun_getvofields sysrun_getvofields1 pwdrule sysrun_saveprintvoucherkey savetemp dataCore_nodedata'.split(
     ' ',
   ),
 )

@@ -57,7 +57,11 @@ export const referForms: PickListOptions = {
   ],
 }
 
-export function gridOf({ name, key = '', cols }: PickListOptions): TableDescriptor {
+export function gridOf({
+  name,
+  key = '',
+  cols = [],
+}: Pick<PickListOptions, 'name'> & Partial<PickListOptions>): TableDescriptor {
   return {
     type: 'table',
     name,

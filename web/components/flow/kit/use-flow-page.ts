@@ -13,20 +13,34 @@ interface FlowStore<NodeMeta, LinkMeta> {
   write(data: string): Promise<OpReply>
   /** What a first flow begins with. */
   blank(): FlowGraph<NodeMeta, LinkMeta>
+  /** Reads what is stored, where that is more than a graph. */
+  open?(text: string): FlowGraph<NodeMeta, LinkMeta>
+  /** Who leaves the page drops what is not saved, and is not asked. */
+  dropsUnsaved?: boolean
 }
 
+export type FlowPage<NodeMeta = unknown, LinkMeta = unknown> = ReturnType<
+  typeof useFlowPage<NodeMeta, LinkMeta>
+>
+
 /** What all pages share on which flows are drawn: one live graph, and its way from the server and back. */
-export function useFlowPage<NodeMeta, LinkMeta>({ read, write, blank }: FlowStore<NodeMeta, LinkMeta>) {
+export function useFlowPage<NodeMeta, LinkMeta>({
+  read,
+  write,
+  blank,
+  open = flowOfText,
+  dropsUnsaved = false,
+}: FlowStore<NodeMeta, LinkMeta>) {
   type Graph = FlowGraph<NodeMeta, LinkMeta>
   const live = (given: Graph) => reactive(given) as Graph
   const graph = shallowRef(live(flowOfText('')))
   const isUnsaved = ref(false)
   const isSaving = ref(false)
-  guardPage(() => isUnsaved.value)
+  if (!dropsUnsaved) guardPage(() => isUnsaved.value)
 
   const stored = createStoredDocument(
     async () => storedFlow(await read()) ?? JSON.stringify(blank()),
-    (text) => (graph.value = live(flowOfText(text))),
+    (text) => (graph.value = live(open(text))),
   )
   /** What is stored has not been read, and must not be replaced. */
   const isLocked = computed(() => stored.state !== 'ok')

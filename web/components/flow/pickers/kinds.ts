@@ -4,7 +4,9 @@ export interface PickerKind {
   /** Names the grid. */
   name: string
   operation: string
-  question(filter: string): Record<string, unknown>
+  question(filter: string, page: number, size: number): Record<string, unknown>
+  /** The page around the dialog asks for each page of the list, by its `toPage`. Otherwise all rows come at once. */
+  isPaged?: boolean
   code: readonly [field: string, title: string]
   label: readonly [field: string, title: string]
 }
@@ -13,7 +15,7 @@ export const people: PickerKind = {
   title: '人员选择',
   name: 'persontable',
   operation: 'sysrun_getpersonjson',
-  question: (cond) => ({ depcode: '', cond, page: 1, psize: 100_000 }),
+  question: (cond, page, psize) => ({ depcode: '', cond, page, psize }),
   code: ['copercode', '人员编号'],
   label: ['copername', '人员名称'],
 }

@@ -1,3 +1,4 @@
+import { isEmptyText } from '@common/blank'
 import type { ApprovalFlow, ApprovalNode, NodeSettings } from '@common/flow/approval'
 import { isConditionSet } from '@common/flow/conditions'
 import { liesOnCycle } from '@common/flow/graph'
@@ -7,8 +8,6 @@ export interface FlowFault {
   text: string
   node?: ApprovalNode
 }
-
-const isEmpty = (value: unknown) => !String(value ?? '').trim()
 
 /** What a flow still lacks before it can be saved: the first fault in the order of the nodes. */
 export function faultOf(flow: ApprovalFlow): FlowFault | undefined {
@@ -32,13 +31,13 @@ function missingSetting(data: NodeSettings, isBranch: boolean): string | undefin
   const isOpen = isConditionSet(data.arrifcond, data.ifcond)
   const tests: [boolean, string][] = [
     [pertype === '2' && !data.veryperson?.length, '未设置审批人'],
-    [callsWeb && isEmpty(data.weburl), '未设置webapi地址'],
-    [eventtype === 'calldll' && isEmpty(data.assmname), '未设置程序集名称'],
-    [eventtype === 'calldll' && isEmpty(data.classname), '未设置类名'],
+    [callsWeb && isEmptyText(data.weburl), '未设置webapi地址'],
+    [eventtype === 'calldll' && isEmptyText(data.assmname), '未设置程序集名称'],
+    [eventtype === 'calldll' && isEmptyText(data.classname), '未设置类名'],
     [pertype === '3' && !data.veryrole?.length, '未设置审批职位'],
-    [pertype === '4' && isEmpty(data.depzg), '未设置部门主管层级'],
-    [pertype === '7' && isEmpty(data.depfg), '未设置部门分管领导层级'],
-    [pertype === '5' && isEmpty(data.depdeep), '未设置终止部门主管层级'],
+    [pertype === '4' && isEmptyText(data.depzg), '未设置部门主管层级'],
+    [pertype === '7' && isEmptyText(data.depfg), '未设置部门分管领导层级'],
+    [pertype === '5' && isEmptyText(data.depdeep), '未设置终止部门主管层级'],
     [isBranch && !isOpen, '未设置转入条件'],
     [!Number(data.ipasscount) && !isOpen, '未设置通过人数'],
   ]

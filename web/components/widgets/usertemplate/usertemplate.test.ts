@@ -71,6 +71,23 @@ test.each([
   expect(page.textContent).toMatch(reason)
 })
 
+test('a template may edit a schedule, which its scripts find drawn', async () => {
+  // Its first load takes long on a busy machine.
+  await import('@/components/TaskPlansCron/CronEditor.vue')
+  const { host, page } = drawTemplate(
+    {
+      temp: '<Cron ref="plan" :expression="formdata.plan" disable="1" @CronChange="take" /> {{ told }}',
+      data: "{ told: '' }",
+      methods: [{ type: 'method', funname: 'take', para: 'text', body: 'this.told = text' }],
+      mounted: { body: 'this.seen = this.$refs.plan.getValue() + this.$refs.plan.data1.day.cronEvery' },
+    },
+    { plan: '0 0 12 L * ? *' },
+  )
+  await vi.waitFor(() => expect(host.usertmpobj.t?.inner).toMatchObject({ seen: '0 0 12 L * ? *6' }))
+  expect(page.textContent).toMatch(/0 0 12 L \* \? \*$/)
+  expect(page.querySelector('fieldset')?.disabled).toBe(true)
+})
+
 test('data may be an expression', async () => {
   const { page } = drawTemplate({
     temp: '{{ next }} {{ twice(2) }}',

@@ -1,0 +1,56 @@
+import { dayRule } from './days'
+import { fieldValues } from './values'
+
+/** Years that the preview looks ahead. */
+const reach = 100
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** The run times of a cron expression from `now` on, such as "2026-03-01 08:00:00". They end after a hundred years. */
+function* runTimes(expression: string, now: Date): Generator<string, void> {
+  const [second = '', minute = '', hour = '', dayOfMonth = '', month = '', dayOfWeek = '', year = ''] =
+    expression.split(' ')
+  const seconds = fieldValues(second, { low: 0, high: 59 })
+  const minutes = fieldValues(minute, { low: 0, high: 59 })
+  const hours = fieldValues(hour, { low: 0, high: 23 })
+  const months = fieldValues(month, { low: 1, high: 12 })
+  const thisYear = now.getFullYear()
+  const years = fieldValues(year, { low: thisYear, high: thisYear + reach, isCyclic: false })
+  if (!seconds.length || !minutes.length || !hours.length) return
+
+  const daysOf = dayRule(dayOfMonth, dayOfWeek, now)
+  const today = `${thisYear}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
+  const secondsToday = (now.getHours() * 60 + now.getMinutes()) * 60 + now.getSeconds()
+
+  for (const year of years) {
+    for (const month of months) {
+      for (const day of daysOf(year, month)) {
+        const date = `${year}-${two(month)}-${two(day)}`
+        if (date >= today) yield* timesOf(date, date === today ? secondsToday : 0)
+      }
+    }
+  }
+
+  /** Passes over whole hours and minutes, so that the end of a day is found as fast as its beginning. */
+  function* timesOf(date: string, from: number): Generator<string, void> {
+    for (const hour of hours) {
+      if ((hour + 1) * 3600 <= from) continue
+      for (const minute of minutes) {
+        const start = (hour * 60 + minute) * 60
+        if (start + 60 <= from) continue
+        for (const second of seconds) {
+          if (start + second >= from) yield `${date} ${two(hour)}:${two(minute)}:${two(second)}`
+        }
+      }
+    }
+  }
+}
+
+/** What the preview lists: the next run times, `most` of them, and how far the expression goes if there are fewer. */
+export function previewTexts(expression: string, most: number, now: Date): string[] {
+  const found: string[] = []
+  for (const time of runTimes(expression, now)) {
+    if (found.push(time) >= most) return found
+  }
+  return found.length ? [...found, `此表达式只够运行出以上${found.length}条结果！`] : ['没有达到条件的结果！']
+}

@@ -1,0 +1,156 @@
+import { isBlank } from '../blank'
+import { taken } from './field-lists'
+import type { FieldRecord, WashColumn, WashRule, WashSettings } from './process'
+
+export interface WashRuleGroup {
+  class: string
+  /** Copied when one is chosen. */
+  items: readonly WashRule[]
+}
+
+const rule = (name: string, title: string, des: string, settings: Partial<WashRule>): WashRule => ({
+  name,
+  title,
+  des,
+  ...settings,
+})
+/** What most rules begin with beside their settings. */
+const noted = { desc: '', optype: 'normal', defscript: '' }
+
+const newcols: WashColumn[] = [
+  { sortno: 10, fieldname: '_col1', fieldtitle: '字段说明1' },
+  { sortno: 20, fieldname: '_col2', fieldtitle: '字段说明2' },
+]
+
+/** The rules by which a node can clean its rows. */
+export const washruleitems: readonly WashRuleGroup[] = [
+  {
+    class: '字段操作',
+    items: [
+      rule('coltocols_split', '按分隔符拆分多列', '将指定列按照内容拆分生成多个新列', {
+        ...noted,
+        fieldname: '',
+        splitchar: '',
+        newcols,
+      }),
+      rule('coltocols_char', '按两端字符拆分多列', '将指定列按照前后特殊字符之间的内容拆分生成多个列', {
+        ...noted,
+        fieldname: '',
+        splitchar: '',
+        splitchar1: '',
+        newcols,
+      }),
+      rule('colscombine', '多字段合并', '将多字段合并生成一个字段', {
+        ...noted,
+        fieldname: '',
+        newcols,
+        splitchar: '',
+      }),
+      rule('coldelete', '删除字段', '将字段移除', { cols: [] }),
+      rule('colcompare', '字段比较', '字段比较，结果生成新字段', {
+        ...noted,
+        fieldname: '',
+        fieldname1: '',
+        trueval: '1',
+        falseval: '0',
+        newfieldname: '',
+        newfieldtitle: '',
+      }),
+    ],
+  },
+  {
+    class: '字段内容操作',
+    items: [
+      rule('padding', '字段填充补齐', '将字段值填充指定的字符串', {
+        ...noted,
+        fieldname: '',
+        paddingstr: '',
+        paddingway: 'left',
+        locklen: 0,
+        maxlen: 2,
+      }),
+      rule('replace', '字符替换', '将字段值替换成指定的字符串', {
+        ...noted,
+        fieldname: '',
+        replacestr: '',
+        replaceway: 'left',
+        newstr: '',
+      }),
+      rule('addstr', '前后位置添加字符串', '字段值前后添加字符串', {
+        ...noted,
+        fieldname: '',
+        leftstr: '',
+        rightstr: '',
+      }),
+      rule('delstr', '删除指定数量字符', '在字段值前面或后面删除指定数量的字符', {
+        ...noted,
+        fieldname: '',
+        delnum: 1,
+        delway: 'left',
+      }),
+      rule('nullreplace', 'Null值转换', '将字段值为null的转换为指定字符', { desc: '', cols: [] }),
+      rule('blankreplace', '删除空格', '将字段值中的空格删除', { desc: '', delway: 'startend', cols: [] }),
+      rule('fulltohalf', '全角转半角', '将字段值中的全角字符转为半角字符', {
+        desc: '',
+        cols: [],
+        delway: 'startend',
+      }),
+      rule('dateformat', '日期格式转换', '将字符串转换为统一格式的日期', {
+        ...noted,
+        cols: [],
+        delnum: 1,
+        delway: 'left',
+      }),
+      rule('datadim', '数据模糊化', '将字符串指定一段进行模糊化', {
+        ...noted,
+        fieldname: '',
+        startnum: 1,
+        dimlen: 1,
+        dimchar: '',
+      }),
+      rule('md5', '转为md5值', '将字符串转为md5值', { ...noted, cols: [] }),
+      rule('hash', '转为哈希值', '将字符串转为哈希值', { ...noted, cols: [] }),
+      rule('cusvalue', '自定义转换', '通过js代码逻辑将指定字段值转换为目标值', { ...noted, cols: [] }),
+    ],
+  },
+]
+
+/** The fields that a rule adds. Those without a name are not there yet. */
+function addedFields(data: WashRule, count: number): FieldRecord[] {
+  const { fieldname = '', fieldtitle, newfieldname = '', newfieldtitle } = data
+  switch (data.name) {
+    case 'coltocols_split':
+    case 'coltocols_char':
+      return (data.newcols ?? []).map((column) => ({
+        sortno: 10,
+        fieldname: column.fieldname,
+        fieldtitle: column.fieldtitle,
+      }))
+    case 'colscombine':
+      return [{ sortno: 10 * (count + 1), fieldname, fieldtitle }]
+    case 'colcompare':
+      return [{ sortno: 10, fieldname: newfieldname, fieldtitle: newfieldtitle }]
+    default:
+      return []
+  }
+}
+
+/** The fields that leave a node: those that enter it, as its rules change them, in the order given by `fields1`. */
+export function washfields({ washitems, fieldsori = [], fields1 = [] }: WashSettings): FieldRecord[] {
+  if (!washitems) return []
+  let fields = fieldsori.map(taken)
+  const has = (name: string) => fields.some(({ fieldname }) => fieldname === name)
+  for (const { data } of washitems) {
+    for (const field of addedFields(data, fields.length)) {
+      if (!isBlank(field.fieldname) && !has(field.fieldname)) fields.push(field)
+    }
+    if (data.name !== 'coldelete') continue
+    const deleted = new Set(data.cols?.map(({ fieldname }) => fieldname))
+    fields = fields.filter(({ fieldname }) => !deleted.has(fieldname))
+  }
+  for (const field of fields) {
+    const ordered = fields1.find(({ fieldname }) => fieldname === field.fieldname)
+    if (ordered) field.sortno = ordered.sortno
+  }
+  return fields
+}

@@ -1,0 +1,448 @@
+import { existsSync } from 'node:fs'
+import Database from 'libsql'
+import { afterAll, describe, expect, it } from 'vitest'
+import type { EtlMeta, FieldRecord, ProcessParameter, ProcessTrial } from '../../common/etl/process'
+import type { Row } from '../core/database'
+import { readSettings } from '../settings'
+import { startTestServer } from '../testing'
+import { etlOperations } from '.'
+import { connectionFile, fillConnections } from './connections'
+import { findProcessing } from './flows'
+import { runTrial } from './trial'
+
+const server = startTestServer()
+fillConnections(server.folder)
+afterAll(() => server.stop())
+
+async function call<Reply = { bsuc: boolean; msg: string; result: never; result1: number }>(
+  name: string,
+  values: Record<string, string> = {},
+  person = 'sheji',
+): Promise<Reply> {
+  return (await server.ask(name, values, server.signIn(person))).json()
+}
+
+/** The rows that the same query gives when somebody writes it by hand. */
+function byHand(sql: string): Row[] {
+  const db = new Database(connectionFile(server.folder, 'trade'))
+  db.exec(`attach '${connectionFile(server.folder, 'warehouse')}' as warehouse`)
+  try {
+    return db.prepare(sql).all() as Row[]
+  } finally {
+    db.close()
+  }
+}
+
+/** A node: its kind, the nodes before it, and its settings. It is called like its alias. */
+type Node = [kind: string, from: string, settings?: Partial<EtlMeta>]
+
+const graphOf = (nodes: Record<string, Node>) => ({
+  nodeList: Object.entries(nodes).map(([alias, [name, , settings]]) => ({
+    id: `canvas-${alias}`,
+    meta: { id: alias, name, label: name, desc: alias, alias, ...settings },
+  })),
+  linkList: Object.entries(nodes).flatMap(([end, [, from]]) =>
+    from
+      .split(' ')
+      .filter(Boolean)
+      .map((start) => ({ id: `${start}-${end}`, startId: `canvas-${start}`, endId: `canvas-${end}` })),
+  ),
+})
+
+async function tryOut(nodes: Record<string, Node>, parameters: Partial<ProcessParameter>[] = []) {
+  await call('sysrun_savepro', { code: 'test', name: '测试' })
+  const saved = { data: JSON.stringify(graphOf(nodes)), paralist: JSON.stringify(parameters) }
+  expect(await call('sysrun_saveprodata', { code: 'test', ...saved })).toMatchObject({ bsuc: true })
+  return call<{ bsuc: boolean; msg: string; DcProcessMeta: ProcessTrial }>('datacore_test', {
+    taskcode: 'test',
+  })
+}
+
+async function rowsOf(nodes: Record<string, Node>, parameters?: Partial<ProcessParameter>[]): Promise<Row[]> {
+  const { msg, DcProcessMeta: trial } = await tryOut(nodes, parameters)
+  expect(msg).toBe('')
+  const nodeid = `canvas-${Object.keys(nodes).at(-1)}`
+  return call<Row[]>('dataCore_nodedata', { ver: trial.ret_version, nodeid })
+}
+
+const table = (tablename: string, settings: Partial<EtlMeta> = {}): Node => [
+  'tablein',
+  '',
+  { conncode: 'trade', tablename, ...settings },
+]
+const query = (sql: string, conncode = 'trade'): Node => ['sqlin', '', { conncode, sql }]
+const field = (text: string, more: Partial<FieldRecord> = {}): FieldRecord => {
+  const [orifieldname = '', fieldname = orifieldname] = text.split('>')
+  return { orifieldname, fieldname, ...more }
+}
+const join = (maintable: string, links: Record<string, string>, settings: Partial<EtlMeta> = {}) => ({
+  maintable,
+  linklist: Object.entries(links).map(([entry, conditions]) => {
+    const [tablename = '', linktype] = entry.split(':')
+    const linkfield = conditions.split(' ').map((condition) => {
+      const [leftfield = '', rightfield = ''] = condition.split('=')
+      return { leftfield, rightfield }
+    })
+    return { tablename, linkfield, ...(linktype && { linktype }) }
+  }),
+  ...settings,
+})
+const condition = (text: string) => {
+  const [left = '', fieldname = '', compare = '', value = '', right = '', linkkey = ''] = text.split('|')
+  return { left, fieldname, compare, value, right, linkkey }
+}
+
+const cases: [title: string, nodes: Record<string, Node>, sql: string][] = [
+  [
+    'a table with its fields renamed, ordered, converted and rounded',
+    {
+      t: table('products', {
+        where: "category = '{类别}' and price > {下限} -- 只看贵的",
+        fields: [
+          field('price>amount', { sortno: 30, digital: 1, dbtype: 'number' }),
+          field('code', { sortno: 10 }),
+          field('price>words', { sortno: 20, dbtype: 'text' }),
+        ],
+      }),
+    },
+    `select code, cast(price as text) as words, round(price, 1) as amount
+     from products where category = '办公家具' and price > 300`,
+  ],
+  [
+    'a filter of the guide, with brackets, texts, numbers and missing values',
+    {
+      t: table('customers'),
+      f: [
+        'filter',
+        't',
+        {
+          filterlist: [
+            condition('(|region|=|||or'),
+            condition('|credit|<|50000|)|and'),
+            condition('|name|likeright|公司||and'),
+            condition('|level|<>|C||and'),
+          ],
+        },
+      ],
+    },
+    `select * from customers where (region is null or credit < 50000) and name like '%公司' and level <> 'C'`,
+  ],
+  [
+    'a free filter over days and moments',
+    {
+      t: table('orders'),
+      f: [
+        'filter',
+        't',
+        {
+          filtertype: 'userdef',
+          deffilter: "{entered} = '2025-03-04' or order_date between '2025-05-01' and '2025-05-02'",
+        },
+      ],
+    },
+    `select * from orders where date(entered) = '2025-03-04' or order_date in ('2025-05-01', '2025-05-02')`,
+  ],
+  [
+    'a free filter that writes a field in other letters',
+    {
+      o: query('select code, total as Total from orders'),
+      f: ['filter', 'o', { filtertype: 'userdef', deffilter: 'total > 100000' }],
+    },
+    'select code, total as Total from orders where total > 100000',
+  ],
+  [
+    'a join in the database, summed and sorted',
+    {
+      o: table('orders'),
+      c: table('customers'),
+      j: [
+        'link',
+        'o c',
+        join(
+          'o',
+          { 'c:left': 'customer=code salesperson=salesperson' },
+          {
+            fields: [
+              field('c.region>region'),
+              field('o.total>total'),
+              field('o.code>code'),
+              field('o.order_date>day'),
+            ],
+          },
+        ),
+      ],
+      s: [
+        'sum',
+        'j',
+        {
+          fields: [
+            field('region', { bgroup: '1' }),
+            field('total', { sumtype: 'sum' }),
+            field('total>average', { sumtype: 'avg' }),
+            field('region>regions', { sumtype: 'count', bgroup: '否' }),
+            field('day>last', { sumtype: 'max' }),
+          ],
+        },
+      ],
+      r: [
+        'sort',
+        's',
+        {
+          sortfields: [
+            field('average', { sorttype: 'asc', sortno: 20 }),
+            field('region', { sorttype: 'desc', sortno: 10 }),
+          ],
+        },
+      ],
+      out: ['dataout', 'r', { fields: [field('total>金额', { digital: 2 }), field('region>地区')] }],
+    },
+    `select round(sum(total), 2) as 金额, region as 地区
+     from orders o left join customers c on o.customer = c.code and o.salesperson = c.salesperson
+     group by region order by region desc`,
+  ],
+  [
+    'three tables, of which one keeps all its rows',
+    {
+      r: table('regions'),
+      c: table('customers'),
+      o: query("select customer, count(*) as n from orders where kind = 'project' group by customer"),
+      j: [
+        'link',
+        'r c o',
+        join(
+          'c',
+          { 'o:inner': 'code=customer', 'r:right': 'region=code' },
+          {
+            fields: [field('r.name>region'), field('c.name>customer'), field('o.n>n')],
+          },
+        ),
+      ],
+    },
+    `select r.name as region, c.name as customer, n from customers c
+     join (select customer, count(*) as n from orders where kind = 'project' group by customer) o on o.customer = c.code
+     right join regions r on r.code = c.region`,
+  ],
+  [
+    'a join in the designer’s own words, over inputs that are called like tables',
+    {
+      orders: query('select code, customer, total from orders where urgent = 1'),
+      customers: table('customers'),
+      j: [
+        'link',
+        'orders customers',
+        {
+          linktype: 'userdef',
+          deflink: 'orders join customers on orders.customer = customers.code and total > {下限}',
+          fields: [field('orders.code>code'), field('customers.name>name')],
+        },
+      ],
+    },
+    `select o.code, c.name from orders o join customers c on o.customer = c.code where urgent = 1 and total > 300`,
+  ],
+  [
+    'rows of two tables, each once',
+    {
+      o: query('select customer, order_date from orders'),
+      s: query('select customer, sale_date from shop_sales'),
+      u: [
+        'union',
+        'o s',
+        { uniontype: 'union', fields: [field('order_date>day'), field('customer', { sortno: -1 })] },
+      ],
+      n: ['sum', 'u', { fields: [field('day>n', { sumtype: 'count' })] }],
+    },
+    `select count(day) as n from (select customer, order_date as day from orders
+     union select customer, sale_date from shop_sales)`,
+  ],
+  [
+    'rows of two tables, all of them',
+    {
+      o: query('select customer, total from orders'),
+      s: query('select customer, amount from shop_sales'),
+      u: ['union1', 'o s', { uniontype: 'union all' }],
+      n: ['sum1', 'u', { fields: [field('customer', { bgroup: '1' }), field('total', { sumtype: 'sum' })] }],
+    },
+    `select customer, round(sum(total), 2) as total from (select customer, total from orders
+     union all select customer, amount from shop_sales) group by customer`,
+  ],
+  [
+    'tables of two databases, joined in memory',
+    {
+      stock: query('select product, sum(quantity) as quantity from stock group by product', 'warehouse'),
+      few: ['filter', 'stock', { filterlist: [condition('|quantity|<=|100||')] }],
+      stock1: table('order_lines'),
+      j: [
+        'link1',
+        'stock1 few',
+        join(
+          'stock1',
+          { few: 'product=product' },
+          {
+            fields: [
+              field('stock1.product>product'),
+              field('stock1.quantity>sold'),
+              field('few.quantity>left'),
+            ],
+          },
+        ),
+      ],
+      s: ['sum1', 'j', { fields: [field('left', { bgroup: '1' }), field('sold', { sumtype: 'sum' })] }],
+      r: [
+        'sort1',
+        's',
+        { sortfields: [field('sold', { sorttype: 'desc' }), field('left', { sorttype: 'asc' })] },
+      ],
+    },
+    `select s.quantity as left, sum(l.quantity) as sold from order_lines l
+     left join (select product, sum(quantity) as quantity from warehouse.stock group by product having sum(quantity) <= 100) s
+       on s.product = l.product
+     group by s.quantity order by sold desc, s.quantity`,
+  ],
+]
+
+describe('a trial gives the rows of the query written by hand', () => {
+  it.each(cases)('%s', async (_, nodes, sql) => {
+    const parameters = [
+      { paracode: 'para1', paraname: '类别', defvalue: '办公家具' },
+      { paracode: 'para2', paraname: '下限', defvalue: '300' },
+    ]
+    const expected = byHand(sql)
+    expect(expected.length).toBeGreaterThan(0)
+    const found = await rowsOf(nodes, parameters)
+    expect(found).toEqual(expected.slice(0, 1000))
+    expect(Object.keys(found[0] ?? {})).toEqual(Object.keys(expected[0] ?? {}))
+  })
+})
+
+const numbers = (most: number) =>
+  `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${most}) select i from n`
+const sumOf = (name: string): Partial<EtlMeta> => ({ fields: [field(name, { sumtype: 'sum' })] })
+
+it('shows the first of many rows, and sums them all', async () => {
+  const nodes: Record<string, Node> = { n: query(numbers(1_000_000)), s: ['sum1', 'n', sumOf('i')] }
+  expect(await rowsOf(nodes)).toEqual([{ i: 500_000_500_000 }])
+  const { DcProcessMeta: trial } = await tryOut(nodes)
+  expect(trial.nodeList[0]).toMatchObject({ meta: { id: 'n' }, have_ret_data: 1 })
+  expect(trial.nodeList[0]?.ret_querysql).toContain('只显示前 1000 行')
+  const rows = await call<Row[]>('dataCore_nodedata', { ver: trial.ret_version, nodeid: 'canvas-n' })
+  expect(rows).toHaveLength(1000)
+})
+
+it('ends a trial that takes too long, and names the node', async () => {
+  await tryOut({ n: query('select 1 as i') })
+  const flow = { ...findProcessing(server.db, 'process', 'test') }
+  flow.graph = JSON.stringify(graphOf({ n: query(numbers(1e12)), s: ['sum1', 'n', sumOf('i')] }))
+  const user = { code: 'sheji', name: '', company: '', rights: [] }
+  const settings = readSettings({ DATA_DIR: server.folder })
+  const trial = runTrial(flow, { db: server.db, user, settings, now: new Date() }, 700)
+  await expect(trial).rejects.toThrow('节点[s]：查询用时太长')
+})
+
+const customers = table('customers')
+const refusals: [message: string, nodes: Record<string, Node>][] = [
+  ['节点[t]：未选择数据连接', { t: table('customers', { conncode: '' }) }],
+  ['节点[t]：数据连接[platform]不存在', { t: table('customers', { conncode: 'platform' }) }],
+  ['节点[t]：销售数据库中没有表或视图[people]', { t: table('people') }],
+  ['节点[t]：表[customers]中没有字段[age]', { t: table('customers', { fields: [field('age')] }) }],
+  ['节点[t]：没有参数[城市]', { t: table('customers', { where: 'city = {城市}' }) }],
+  ['节点[w]是“wash”，流程测试不能运行', { t: customers, w: ['wash', 't'] }],
+  ['节点[f]的连线形成了循环', { f: ['filter', 's'], s: ['sort', 'f'] }],
+  ['节点[f]：没有前置节点', { f: ['filter', '', { filterlist: [condition('|name|=|a||')] }] }],
+  ['节点[f]：只能有一个前置节点', { t: customers, o: customers, f: ['sort1', 't o'] }],
+  [
+    '节点[j]：有两个输入节点的别名都是[o]',
+    { t: table('customers', { alias: 'o' }), o: customers, j: ['link1', 't o'] },
+  ],
+  [
+    '节点[j]：不同数据库之间无法',
+    { o: customers, s: query('select * from stock', 'warehouse'), j: ['link', 'o s'] },
+  ],
+  ['节点[s]：字段[name]非数字类型，不能使用合计', { t: customers, s: ['sum', 't', sumOf('name')] }],
+  ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],
+  ['节点[t]：设置[fields]的格式无效', { t: table('customers', { fields: [null] as never }) }],
+]
+it.each(refusals)('refuses: %s', async (message, nodes) => {
+  expect((await tryOut(nodes)).msg).toContain(message)
+})
+it('refuses a process that has a header alone', async () => {
+  await call('sysrun_savepro', { code: 'bare', name: '空' })
+  expect((await call('datacore_test', { taskcode: 'bare' })).msg).toContain('还没有保存')
+})
+
+describe('SQL of designers only reads its own connection', () => {
+  const platform = `${server.folder}/platform.db`
+  const stolen = `${server.folder}/stolen.db`
+  it.each([
+    `attach '${platform}' as p`,
+    `select 1; attach '${platform}' as p`,
+    `select 1) as q; attach '${platform}' as p; select * from (select 1`,
+    `select 1) union select * from (select 2`,
+    `vacuum into '${stolen}'`,
+    'select * from people',
+    'select file from pragma_database_list',
+    "select load_extension('x')",
+    `select writefile('${stolen}', 'x')`,
+    `select readfile('${platform}')`,
+    'delete from orders returning code',
+    'pragma query_only = 0',
+  ])('%s', async (sql) => {
+    const data = JSON.stringify({ name: 'sqlin', conncode: 'trade', sql })
+    expect((await call('datacore_schema', { data })).bsuc).toBe(false)
+    expect((await tryOut({ n: query(sql) })).bsuc).toBe(false)
+    expect((await tryOut({ t: table('orders', { where: `1 = (${sql})` }) })).bsuc).toBe(false)
+    const named = field(`code>a" from orders where (${sql}) --`)
+    expect((await tryOut({ t: table('orders', { fields: [named] }) })).bsuc).toBe(false)
+    expect(existsSync(stolen)).toBe(false)
+  })
+})
+
+it('tells the columns of tables, queries and targets', async () => {
+  const limit = { paracode: 'para1', paraname: '下限', defvalue: '300' }
+  await tryOut({ many: query('select 1 as i') }, [limit])
+  const columns = async (meta: Partial<EtlMeta>) =>
+    (await call('datacore_schema', { data: JSON.stringify({ conncode: 'trade', ...meta }) }))
+      .result as unknown
+  const sql =
+    'select count(*) as n, max(entered) as last, customer from orders where total > {下限} group by 3'
+  expect(await columns({ name: 'sqlin', id: 'many', sql })).toEqual([
+    { cfieldname: 'n', cdbtype: 'number' },
+    { cfieldname: 'last', cdbtype: 'date' },
+    { cfieldname: 'customer', cdbtype: 'text' },
+  ])
+  const target = await columns({ name: 'tableout', tablename: 'Regions' })
+  expect(target).toEqual(['code', 'name', 'manager'].map((cfieldname) => ({ cfieldname, cdbtype: 'text' })))
+})
+
+it('keeps processes letter for letter, and publishes what was saved', async () => {
+  const [data, paralist] = ['{ "nodeList": [], "linkList": [], "own": 1.0 }', '[ {"paracode":"001"} ]']
+  const code = 'letters'
+  expect(await call('sysrun_saveprodata', { code, data, paralist })).toMatchObject({ bsuc: false })
+  expect(await call('sysrun_savepro', { code, name: '新流程', memo: '' })).toMatchObject({ result1: 0 })
+  expect(await call('sysrun_saveprodata', { code, data, paralist })).toMatchObject({ result1: 1 })
+  expect(await call('sysrun_getpro', { code })).toMatchObject({
+    result: { cprocode: code, cproname: '新流程', cmemo: '', cdata: data, cparalist: paralist },
+    result1: 1,
+  })
+  await call('sysrun_processpub', { code })
+  expect(await call('sysrun_getpro', { code })).toMatchObject({ result1: 0 })
+  expect((await call('sysrun_tasklist')).result).toContainEqual({ id: code, cproname: '新流程' })
+  const flow = { data, paralist: '' }
+  expect((await call('sysrun_saveproflowdata', { code, ...flow })).msg).toContain('任务流[letters]不存在')
+  expect(await call('sysrun_saveproflowdata', { code: 'monthly_sales', ...flow })).toMatchObject({
+    bsuc: true,
+  })
+  expect((await call('sysrun_getproflow', { code: 'monthly_sales' })).result).toMatchObject({ cdata: data })
+})
+
+it('runs the process of the demo company', async () => {
+  const trial = await call<{ DcProcessMeta: ProcessTrial }>('datacore_test', { taskcode: 'customer_sales' })
+  expect(trial.DcProcessMeta.nodeList.map(({ have_ret_data }) => have_ret_data)).toEqual(Array(7).fill(1))
+})
+
+it('answers designers alone, and everybody their own trials', async () => {
+  for (const { name } of etlOperations) expect((await call(name, {}, 'sunyue')).msg).toContain('权限')
+  const { DcProcessMeta: trial } = await tryOut({ t: customers })
+  const asked = { ver: trial.ret_version, nodeid: 'canvas-t' }
+  expect(await call('dataCore_nodedata', asked)).toHaveLength(60)
+  expect(await call('dataCore_nodedata', asked, 'linfan')).toMatchObject({ bsuc: false })
+})

@@ -1,0 +1,84 @@
+import type { ProcessParameter } from '../../common/etl/process'
+import { parseRecord } from '../../common/record-text'
+import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
+import { isRecordList, parseSent, refuse, type User } from '../core/operation'
+import { sentGraph } from '../flows/flow'
+import { storedParameter } from './stored'
+
+export interface ProcessingFlow {
+  code: string
+  name: string
+  memo: string
+  /** JSON texts, letter for letter as their designer's page sent them; empty until something is saved. */
+  graph: string
+  parameters: string
+  published_graph: string
+  published_parameters: string
+}
+
+/** Data-processing processes, and task flows that run them one after the other. */
+export type FlowKind = 'process' | 'task'
+
+const titles: Record<FlowKind, string> = { process: '数据处理流程', task: '任务流' }
+
+/** For a page that was opened without a code, or was never given one. */
+const advice: Record<FlowKind, string> = {
+  process: '请先在工具栏的“属性”中填写编号和名称并确定',
+  task: '请从已有的任务流打开本页面',
+}
+
+export function findProcessing(db: Db, kind: FlowKind, code: string): ProcessingFlow {
+  if (!code) refuse(`没有指明${titles[kind]}的编号，${advice[kind]}`)
+  return (
+    db.one<ProcessingFlow>('select * from processing_flows where kind = ? and code = ?', kind, code) ??
+    refuse(`${titles[kind]}[${code.slice(0, 100)}]不存在，${advice[kind]}`)
+  )
+}
+
+export const parametersOf = ({ parameters }: Pick<ProcessingFlow, 'parameters'>): ProcessParameter[] =>
+  parseRecord<unknown[]>(parameters || '[]').map(storedParameter)
+
+/** Those of the process that holds the node; a new node is in none. */
+export function parametersOfNode(db: Db, id: string): ProcessParameter[] {
+  if (!id) return []
+  const found = db.one<Pick<ProcessingFlow, 'parameters'>>(
+    `select parameters from processing_flows where kind = 'process' and instr(graph, ?) order by saved desc`,
+    JSON.stringify(id),
+  )
+  return found ? parametersOf(found) : []
+}
+
+/** Whether publishing would change anything. */
+export const mayPublish = (flow: ProcessingFlow): boolean =>
+  flow.graph !== '' && (flow.graph !== flow.published_graph || flow.parameters !== flow.published_parameters)
+
+export async function saveProcessing(
+  kind: FlowKind,
+  { code, data, paralist }: { code: string; data: string; paralist: string },
+  { db, user, now }: { db: Db; user: User; now: Date },
+): Promise<ProcessingFlow> {
+  findProcessing(db, kind, code)
+  await sentGraph(data)
+  if (paralist && !isRecordList(await parseSent(paralist))) refuse('参数格式无效，没有保存')
+  db.run(
+    'update processing_flows set graph = ?, parameters = ?, saved = ?, saver = ? where kind = ? and code = ?',
+    data,
+    paralist,
+    timeOf(now),
+    user.code,
+    kind,
+    code,
+  )
+  return findProcessing(db, kind, code)
+}
+
+export function publishProcessing(db: Db, kind: FlowKind, code: string): void {
+  if (!findProcessing(db, kind, code).graph) refuse(`${titles[kind]}还没有保存过，不能发布`)
+  db.run(
+    `update processing_flows set published_graph = graph, published_parameters = parameters
+     where kind = ? and code = ?`,
+    kind,
+    code,
+  )
+}

@@ -1,0 +1,136 @@
+import type { ProcessTrial } from '../../common/etl/process'
+import { bare, operation, rawText, record, refuse, remark, reply, text } from '../core/operation'
+import { timeOf } from '../core/dates'
+import { connections } from './connections'
+import {
+  findProcessing,
+  mayPublish,
+  parametersOfNode,
+  publishProcessing,
+  saveProcessing,
+  type ProcessingFlow,
+} from './flows'
+import { offeredColumns } from './inputs'
+import { binder } from './parameters'
+import { createReader } from './reader'
+import { storedMeta } from './stored'
+import { runTrial } from './trial'
+import { keepTrial, trialRows } from './trials'
+
+/** A process with 300 nodes names the fields of each. */
+const flowLimit = 10 * 1024 * 1024
+
+const savedFlow = { code: text, data: rawText, paralist: rawText }
+
+/** What tells the designer's page whether to offer publishing. */
+const publishable = (flow: ProcessingFlow) => ({ result1: Number(mayPublish(flow)) })
+
+export const etlOperations = [
+  operation('sysrun_conninfo', { right: 'designer' }, () =>
+    connections.map(({ code, name }) => ({ cdscode: code, cdsname: name })),
+  ),
+
+  operation('sysrun_getpro', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) => {
+    const flow = findProcessing(db, 'process', code)
+    const { name, memo, graph, parameters } = flow
+    return reply({
+      result: { cprocode: flow.code, cproname: name, cmemo: memo, cdata: graph, cparalist: parameters },
+      ...publishable(flow),
+    })
+  }),
+
+  // Makes the process when there is none with this code.
+  operation(
+    'sysrun_savepro',
+    { fields: { code: text, name: text, memo: remark }, right: 'designer' },
+    ({ code, name, memo }, { db, user, now }) => {
+      if (!code) refuse('编号不能为空')
+      if (!name) refuse('名称不能为空')
+      db.run(
+        `insert into processing_flows (kind, code, name, memo, saved, saver) values ('process', ?, ?, ?, ?, ?)
+         on conflict do update set name = excluded.name, memo = excluded.memo, saved = excluded.saved,
+           saver = excluded.saver`,
+        code,
+        name,
+        memo,
+        timeOf(now),
+        user.code,
+      )
+      return reply(publishable(findProcessing(db, 'process', code)))
+    },
+  ),
+
+  operation(
+    'sysrun_saveprodata',
+    { fields: savedFlow, right: 'designer', bodyLimit: flowLimit },
+    async (sent, context) => reply(publishable(await saveProcessing('process', sent, context))),
+  ),
+
+  operation('sysrun_processpub', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) =>
+    publishProcessing(db, 'process', code),
+  ),
+
+  operation(
+    'datacore_test',
+    { fields: { taskcode: text }, right: 'designer' },
+    async ({ taskcode }, context) => {
+      const results = await runTrial(findProcessing(context.db, 'process', taskcode), context)
+      const trial: ProcessTrial = {
+        ret_version: keepTrial(context.user.code, results),
+        nodeList: results.map(({ node, query, rows }) => ({
+          meta: { id: node.meta.id },
+          ret_querysql: query,
+          have_ret_data: Number(rows.length > 0),
+        })),
+      }
+      return reply({ DcProcessMeta: trial })
+    },
+  ),
+
+  operation(
+    'dataCore_nodedata',
+    { fields: { ver: text, nodeid: text }, right: 'designer' },
+    ({ ver, nodeid }, { user }) =>
+      bare(trialRows(user.code, ver, nodeid) ?? refuse('测试数据已失效，请重新进行流程测试')),
+  ),
+
+  operation('datacore_schema', { fields: { data: record }, right: 'designer' }, async ({ data }, context) => {
+    const meta = storedMeta(data)
+    const parameters = parametersOfNode(context.db, meta.id)
+    const source = {
+      reader: createReader(context),
+      bind: binder(parameters, context, true),
+      aliases: new Set<string>(),
+    }
+    const columns = await offeredColumns(meta, source)
+    return columns.map(({ name, type }) => ({
+      cfieldname: name,
+      cdbtype: type === 'datetime' ? 'date' : type,
+    }))
+  }),
+
+  // Task flows run published processes, whatever the flow's code is.
+  operation('sysrun_tasklist', { fields: { code: text }, right: 'designer' }, (_, { db }) =>
+    db.all(
+      `select code as id, name as cproname from processing_flows
+       where kind = 'process' and published_graph <> '' order by code`,
+    ),
+  ),
+
+  operation('sysrun_getproflow', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) => {
+    const flow = findProcessing(db, 'task', code)
+    return { cflowcode: flow.code, cflowname: flow.name, cdata: flow.graph, cparalist: flow.parameters }
+  }),
+
+  operation(
+    'sysrun_saveproflowdata',
+    { fields: savedFlow, right: 'designer', bodyLimit: flowLimit },
+    async (sent, context) => {
+      await saveProcessing('task', sent, context)
+    },
+  ),
+
+  operation('sysrun_processflowpub', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) =>
+    publishProcessing(db, 'task', code),
+  ),
+]

@@ -1,0 +1,117 @@
+import type { EtlMeta, JoinEntry } from '../../common/etl/process'
+import { inOrder } from '../../common/etl/sources'
+import type { Sql } from '../core/database'
+import { refuse } from '../core/refusal'
+import { tokensOf } from '../lists/parameters'
+import { columnOf, findColumn, identifier, type Column, type DataSet } from './data-set'
+import type { Source } from './inputs'
+import { plain, selectQuery, type NodeQuery, type Selected } from './select'
+
+const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
+
+/** The inputs by the names that the join's settings have for them. */
+type Inputs = ReadonlyMap<string, DataSet>
+
+const joints = new Map(Object.entries({ left: 'left join', right: 'right join', inner: 'join' }))
+
+export function joinQuery(meta: EtlMeta, inputs: Inputs): NodeQuery {
+  if (inputs.size < 2) refuse('请关联至少2个表')
+  const main = inputNamed(inputs, meta.maintable || refuse('主表未选择'))
+  const entries = (meta.linklist ?? []).filter(({ tablename }) => tablename)
+  const joined = entries.map((entry) => joinOf(entry, main, inputs, meta.name === 'link'))
+  const missing = [...inputs.keys()].find(
+    (alias) => inputs.get(alias) !== main && !entries.some(({ tablename }) => tablename === alias),
+  )
+  if (missing) refuse(`表[${missing}]未设置关联，请在关联设置中刷新字段`)
+  return selectQuery(selectJoined(meta, inputs, referTo), `from ${main.name}\n${joined.join('\n')}`)
+}
+
+function joinOf(
+  { tablename, linktype = '', linkfield }: JoinEntry,
+  main: DataSet,
+  inputs: Inputs,
+  isChosen: boolean,
+): string {
+  const input = inputNamed(inputs, tablename)
+  if (input === main) refuse(`表[${tablename}]是主表，不能再次关联`)
+  // Joins in memory have no choice: every row of the main table stays.
+  const joint = joints.get(linktype) ?? (isChosen ? refuse(`表[${tablename}]未选择关联方式`) : 'left join')
+  if (!linkfield?.length) refuse(`表[${tablename}]未设置关联条件`)
+  const conditions = linkfield.map(({ leftfield, rightfield }, at) => {
+    if (!leftfield || !rightfield) refuse(`表[${tablename}]关联条件第${at + 1}行设置不完整`)
+    const left = referTo(main, columnOf(main, leftfield, '主表'))
+    return `${left} = ${referTo(input, columnOf(input, rightfield, `表[${tablename}]`))}`
+  })
+  return `${joint} ${input.name} on ${conditions.join(' and ')}`
+}
+
+function inputNamed(inputs: Inputs, alias: string): DataSet {
+  return inputs.get(alias) ?? refuse(`没有别名为[${alias.slice(0, 100)}]的输入节点，请重新设置关联`)
+}
+
+/** The join's fields come from "alias.field"; without a list it has all, as "alias_field". */
+function selectJoined(
+  { fields }: EtlMeta,
+  inputs: Inputs,
+  refer: (input: DataSet, column: Column, alias: string) => string,
+): Selected[] {
+  const offered = [...inputs].flatMap(([alias, input]) =>
+    input.columns.map((column) => ({
+      from: `${alias}.${column.name}`,
+      name: `${alias}_${column.name}`,
+      type: column.type,
+      expression: refer(input, column, alias),
+    })),
+  )
+  if (!fields?.length) return offered
+  return inOrder(fields).map(({ orifieldname = '', fieldname }) => {
+    const found =
+      offered.find(({ from }) => from === orifieldname) ??
+      refuse(`输入节点中没有字段[${orifieldname.slice(0, 100)}]，请在关联设置中刷新字段`)
+    return { ...found, name: fieldname || found.name }
+  })
+}
+
+/** What the designer wrote: how the inputs are joined, as it stands behind "from", or a whole query over them. */
+export async function ownJoinQuery(
+  meta: EtlMeta,
+  inputs: Inputs,
+  connection: string,
+  { reader, bind }: Source,
+  whole: (sql: Sql) => Sql,
+): Promise<NodeQuery> {
+  const { text, values } = bind(meta.deflink?.trim() || refuse('自定义关联语句未填写'))
+  // The inputs may be known by other names here.
+  const names = [...inputs].filter(([alias, { name }]) => identifier(alias) !== name)
+  const aliases = names.map(([alias, { name }]) => `${identifier(alias)} as (select * from ${name})`)
+  const known = aliases.length ? `with ${aliases.join(', ')}\n` : ''
+  const file = reader.fileOf(connection)
+
+  if (/^(select|with)$/i.test(tokensOf(text)[0] ?? '')) {
+    const from = `from (\n${known}select * from (\n${text}\n)\n)`
+    const query = whole({ text: `select *\n${from}`, values })
+    await reader.check({ ...query, file })
+    const result = { columns: await reader.columnsOf({ ...query, file }) }
+    const fields = inOrder(meta.fields).map(({ fieldname, orifieldname = '' }): Selected => {
+      const column =
+        findColumn(result, fieldname) ??
+        findColumn(result, orifieldname) ??
+        refuse(`自定义关联语句的结果中没有字段[${fieldname.slice(0, 100)}]，请用 as 命名，或从字段中删除`)
+      return { name: fieldname, type: column.type, expression: plain(column).expression }
+    })
+    const every = result.columns.map(plain)
+    return selectQuery(fields.length ? fields : every, from, values)
+  }
+
+  const selected = selectJoined(
+    meta,
+    inputs,
+    (_, column, alias) => `${identifier(alias)}.${identifier(column.name)}`,
+  )
+  const inner = selectQuery(selected, `from ${text}`, values)
+  const query = known
+    ? { ...inner, sql: { text: `select *\nfrom (\n${known}${inner.sql.text}\n)`, values } }
+    : inner
+  await reader.check({ ...whole(query.sql), file })
+  return query
+}

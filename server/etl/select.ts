@@ -1,0 +1,66 @@
+import { isEmptyText } from '../../common/blank'
+import type { FieldRecord } from '../../common/etl/process'
+import { inOrder } from '../../common/etl/sources'
+import type { Sql } from '../core/database'
+import { refuse } from '../core/refusal'
+import { columnOf, identifier, type Column, type DataSet } from './data-set'
+
+/** A column of a query: what computes it, and what it is called. */
+export interface Selected extends Column {
+  expression: string
+}
+
+export interface NodeQuery {
+  columns: Column[]
+  sql: Sql
+}
+
+export function selectQuery(
+  selected: readonly Selected[],
+  rest: string,
+  values: Sql['values'] = [],
+): NodeQuery {
+  checkNames(selected)
+  const list = selected.map(({ expression, name }) =>
+    expression === identifier(name) ? expression : `${expression} as ${identifier(name)}`,
+  )
+  return {
+    columns: selected.map(({ name, type }) => ({ name, type })),
+    sql: { text: `select ${list.join(', ')}\n${rest}`, values },
+  }
+}
+
+function checkNames(selected: readonly Selected[]): void {
+  if (!selected.length) refuse('没有字段')
+  const names = new Set<string>()
+  for (const { name } of selected) {
+    const known = name.toLowerCase()
+    if (!name.trim()) refuse('有字段未填写字段名')
+    if (/["\0]/.test(name)) refuse(`字段名[${name.slice(0, 100)}]不能含有引号`)
+    if (names.has(known)) refuse(`字段[${name.slice(0, 100)}]重复`)
+    names.add(known)
+  }
+}
+
+/** The fields that a node names, of a table or of the node before; all of them when it names none. */
+export function selectFields(
+  fields: readonly FieldRecord[] | undefined,
+  from: Pick<DataSet, 'columns'>,
+  owner: string,
+  convert = (_field: FieldRecord, selected: Selected) => selected,
+): Selected[] {
+  if (!fields?.length) return from.columns.map(plain)
+  return inOrder(fields).map((field) => {
+    const column = columnOf(from, field.orifieldname || field.fieldname, owner)
+    return { ...rounded(field, convert(field, plain(column))), name: field.fieldname || column.name }
+  })
+}
+
+export const plain = (column: Column): Selected => ({ ...column, expression: identifier(column.name) })
+
+function rounded({ fieldname, digital }: FieldRecord, selected: Selected): Selected {
+  if (selected.type !== 'number' || isEmptyText(digital)) return selected
+  const digits = Number(digital)
+  if (!Number.isInteger(digits) || digits < 0) refuse(`字段[${fieldname}]的小数位数无效`)
+  return { ...selected, expression: `round(${selected.expression}, ${digits})` }
+}

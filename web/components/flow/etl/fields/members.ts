@@ -1,0 +1,102 @@
+import { computed, toRaw, watch } from 'vue'
+import { settingFaults } from '@common/etl/field-checks'
+import { newField, type SchemaColumn } from '@common/etl/field-lists'
+import { maintablechange } from '@common/etl/joins'
+import type { LinkFault } from '@common/etl/links'
+import { asMarkup } from '@/kit/escape'
+import { msg } from '@/lib/messages'
+import type { HostFeature, Row } from '@/components/host/host'
+import { settingsText } from '../../process/open-node'
+import type { EtlPage } from '../page'
+import { dialogs, fieldFlags, flagOf, type FieldFlag } from './field-dialogs'
+import { getSchema } from './refreshes'
+
+/** The dialogs in which nodes get their fields, joins and filters. One is open at a time. */
+export interface FieldDialogs extends Record<FieldFlag, boolean> {
+  readonly openFlag: FieldFlag | undefined
+  /** The rows last ticked in any grid of fields. */
+  selection: Row[]
+  /** Columns of the table that the open node writes to. */
+  targetcolumns: SchemaColumn[]
+  /** Opens the dialog that belongs to the kind of the open node, if its inputs allow it. */
+  openFieldDialog(): void
+  /** "确 定": closes the dialog, unless something is missing. */
+  saveFields(): void
+  getSchema(): Promise<void>
+  /** A button above the grid of the open dialog. */
+  toolbarclick(button: string): Promise<void>
+  selectionChange(rows: Row[]): void
+  /** Whether a cell may be edited: a field that rows are grouped by has no sum. */
+  cellclickevent(row: Row, column: { property?: string | undefined }): boolean
+  cellvaluechanged1(row: Row, field: string, value: unknown): void
+  /** The open join has got another main input. */
+  maintablechange(): void
+}
+
+const allClosed = Object.fromEntries(fieldFlags.map((flag) => [flag, false])) as Record<FieldFlag, boolean>
+
+export const fieldDialogs: HostFeature<FieldDialogs, EtlPage> = (page) => {
+  const tell = ({ text, level }: LinkFault) => msg(asMarkup(text), level)
+  const openFlag = computed(() => fieldFlags.find((flag) => page[flag]))
+  let before = ''
+
+  watch(
+    openFlag,
+    (_now, flag) => {
+      if (!flag) return
+      if (dialogs[flag].restores) page.beforClose()
+      if (settingsText(page.nodeData) !== before) page.flow.touch()
+    },
+    { flush: 'sync' },
+  )
+
+  return {
+    ...allClosed,
+    openFlag,
+    selection: [],
+    targetcolumns: [],
+    openFieldDialog() {
+      const node = page.openedNode()
+      const flag = flagOf(page.nodeData)
+      if (!node || !flag) return
+      before = settingsText(page.nodeData)
+      const fault = dialogs[flag].open?.(page, node)
+      if (fault) return tell(fault)
+      page.nodeData[dialogs[flag].list] ??= []
+      page.selection = []
+      page[flag] = true
+    },
+    saveFields() {
+      const flag = page.openFlag
+      if (!flag) return
+      const faults = settingFaults(page.nodeData)
+      if (faults.length) return faults.forEach(tell)
+      if (dialogs[flag].restores) page.keepNode()
+      page[flag] = false
+    },
+    getSchema: () => getSchema(page),
+    async toolbarclick(button) {
+      const node = page.openedNode()
+      if (!page.openFlag || !node) return
+      const { list, refresh } = dialogs[page.openFlag]
+      const fields = (node.meta[list] ??= [])
+      if (button === 'bt_refresh') await refresh?.(page, node)
+      if (button === 'bt_addrow') fields.push(newField(fields))
+      if (button === 'bt_delrow') {
+        const gone = new Set<unknown>(page.selection.map(toRaw))
+        node.meta[list] = fields.filter((field) => !gone.has(toRaw(field)))
+      }
+    },
+    selectionChange(rows) {
+      page.selection = rows
+    },
+    cellclickevent: ({ bgroup }, { property }) =>
+      !page.sumFieldVisible || property !== 'sumtype' || bgroup !== '1',
+    cellvaluechanged1(row, field, value) {
+      if (page.sumFieldVisible && field === 'bgroup' && value === '1') row.sumtype = ''
+    },
+    maintablechange() {
+      page.nodeData.linklist = maintablechange(page.nodeData)
+    },
+  }
+}

@@ -1,0 +1,106 @@
+import {
+  getUnionFields,
+  mergeOutput,
+  mergeSchema,
+  mergeSums,
+  sortFields,
+  type SchemaColumn,
+} from '@common/etl/field-lists'
+import { followAliases, joinInputFault, joinInputs, setLinkFields } from '@common/etl/joins'
+import type { LinkFault } from '@common/etl/links'
+import type { EtlMeta, EtlNode, FieldRecord } from '@common/etl/process'
+import { deliveredFields, getPreFieldNode, inOrder } from '@common/etl/sources'
+import { unionInputFault } from '@common/etl/unions'
+import type { OpReply } from '@common/reply'
+import { withBusy } from '@/lib/busy'
+import { msg } from '@/lib/messages'
+import { callOperation, resultRows } from '@/lib/request/operation'
+import { tellFailure } from '@/lib/tell-failure'
+import type { EtlPage } from '../page'
+
+/** How nodes get their lists of fields, and what has to hold before their dialogs open. */
+type Step<Answer = void> = (page: EtlPage, node: EtlNode) => Answer
+
+/** The fields that reach a node, in their order. Without any its own list stays, and the user reads why. */
+function sourceFields({ prodata }: EtlPage, node: EtlNode): readonly FieldRecord[] | undefined {
+  const source = getPreFieldNode(prodata, node)
+  if (source?.meta.fields?.length) return inOrder(deliveredFields(source))
+  msg('前置节点未发现数据集类型节点', '4')
+  return undefined
+}
+
+export const linkSet: Step<LinkFault | undefined> = ({ prodata }, node) => {
+  const { meta } = node
+  const inputs = joinInputs(prodata, node)
+  const text = joinInputFault(meta, inputs)
+  if (text) return { text, level: '5' }
+  followAliases(prodata, node)
+  meta.maintable ||= inputs[0]?.entry.tablename
+  if (!meta.fields?.length) Object.assign(meta, setLinkFields(meta, inputs))
+  return undefined
+}
+
+export const refreshJoin: Step = ({ prodata }, node) => {
+  Object.assign(node.meta, setLinkFields(node.meta, joinInputs(prodata, node)))
+}
+
+export const setUnionField: Step<LinkFault | undefined> = (page, node) => {
+  const fault = unionInputFault(page.prodata, node)
+  if (!fault && !node.meta.fields?.length) refreshUnion(page, node)
+  return fault
+}
+
+export const refreshUnion: Step = ({ prodata }, node) => {
+  const source = getPreFieldNode(prodata, node)
+  node.meta.fields = getUnionFields(source && deliveredFields(source))
+}
+
+export const refreshSums: Step = (page, node) => {
+  const source = sourceFields(page, node)
+  if (source) node.meta.fields = mergeSums(node.meta.fields ?? [], source)
+}
+
+export const refreshSorts: Step = (page, node) => {
+  const source = sourceFields(page, node)
+  if (source) node.meta.sortfields = sortFields(source)
+}
+
+export const refreshOutput: Step = (page, node) => {
+  const source = sourceFields(page, node)
+  if (source) node.meta.fields = mergeOutput(node.meta, source)
+}
+
+const fetchColumns = async (meta: EtlMeta): Promise<SchemaColumn[]> =>
+  resultRows(await callOperation<OpReply<SchemaColumn[]>>('datacore_schema', { data: JSON.stringify(meta) }))
+
+/** Nobody has asked for the choices of an output's dialog yet, so a failure is not told. */
+export function offerColumns(page: EtlPage): undefined {
+  const { nodeData } = page
+  page.targetcolumns = []
+  if (!nodeData.tablename?.trim()) return
+  fetchColumns(nodeData).then(
+    (columns) => {
+      if (page.nodeData === nodeData) page.targetcolumns = columns
+    },
+    (error: unknown) => console.info(error),
+  )
+}
+
+function schemaGap({ name, tablename, prodname, sql }: EtlMeta): string | undefined {
+  if (name === 'tablein' && !tablename?.trim()) return '表名未填写'
+  if (name === 'prod' && !prodname?.trim()) return '存储过程名称未填写'
+  return name === 'sqlin' && !sql?.trim() ? '表名未填写' : undefined
+}
+
+/** Asks for the columns behind the open node: an input gets them as fields, an output can choose among them. */
+export async function getSchema(page: EtlPage): Promise<void> {
+  const { nodeData, openFlag } = page
+  const gap = schemaGap(nodeData)
+  if (gap) return msg(gap, '5')
+  const ask = () => fetchColumns(nodeData).catch((error: unknown) => tellFailure(error, 5))
+  const columns = await withBusy('数据加载中...', ask, 300)
+  // The dialog may have been left before the mask came.
+  if (!columns || page.openFlag !== openFlag) return
+  if (nodeData.name === 'tableout') page.targetcolumns = columns
+  else nodeData.fields = mergeSchema(nodeData.fields ?? [], columns)
+}

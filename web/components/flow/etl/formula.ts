@@ -1,0 +1,31 @@
+import type { WashField } from '@common/etl/process'
+import { formulaDialog, type FormulaDialog } from '@/components/host/formula'
+import type { HostFeature } from '@/components/host/host'
+import type { OpenNode } from '../process/page'
+
+/** Writes the scripts by which a wash rule changes values. */
+export interface FieldFormula extends FormulaDialog {
+  /** Opens the dialog for the entry's `defscript`, which changes by "确 定" alone. */
+  setFormula(entry: Pick<WashField, 'defscript'>): void
+}
+
+export const fieldFormula: HostFeature<FieldFormula, OpenNode> = (page) => ({
+  ...formulaDialog(page),
+  setFormula(entry) {
+    const { fields: confirmed, fieldsori = [] } = page.nodeData
+    // A new node has only those that enter it.
+    const fields = (confirmed?.length ? confirmed : fieldsori).map(({ fieldname, fieldtitle }) => ({
+      field: fieldname,
+      title: fieldtitle || fieldname,
+    }))
+    page.openFormulaSet(
+      {
+        para: [],
+        fields: fields.length ? [{ modulecode: 'fields', modulename: '字段', fields }] : [],
+        scriptdata: entry.defscript ?? '',
+        readOnly: false,
+      },
+      (script) => (entry.defscript = String(script ?? '')),
+    )
+  },
+})

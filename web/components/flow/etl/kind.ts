@@ -1,0 +1,48 @@
+import { isBlank } from '@common/blank'
+import { processPalette } from '@common/etl/catalogue'
+import { linkFault } from '@common/etl/links'
+import type { EtlGraph } from '@common/etl/process'
+import type { ProcessKind } from '../process/kind'
+import { dialogs } from './dialogs'
+import { nodeRows } from './node-rows'
+import type { EtlPage } from './page'
+import TrialMarks from './TrialMarks.vue'
+
+/** Several nodes may lack something: the last is named. */
+function saveFault({ nodeList }: EtlGraph) {
+  const faults = nodeList.flatMap((node) => {
+    const { prop, label, alias, desc } = node.meta
+    const missing = prop === 'desc' ? '' : isBlank(alias) ? '别名' : isBlank(desc) ? '描述' : ''
+    return missing ? [{ text: `节点[${label}]${missing}未填写`, node }] : []
+  })
+  return faults.at(-1)
+}
+
+/** Reads, joins, changes and writes rows. */
+export const etlKind: ProcessKind<EtlPage> = {
+  name: '数据处理流程设计',
+  operations: { read: 'sysrun_getpro', write: 'sysrun_saveprodata', publish: 'sysrun_processpub' },
+  codeKey: 'cprocode',
+  nameKey: 'cproname',
+  parameters: () => [{ paracode: '001', paraname: 'aaa', defvalue: '', paramemo: '' }],
+  palette: () => processPalette,
+  dropFault: ({ name }, { nodeList }) =>
+    name === 'dataout' && nodeList.some(({ meta }) => meta.name === 'dataout')
+      ? '只能有一个结果集输出节点'
+      : undefined,
+  saveFault,
+  linkFault,
+  rows: nodeRows,
+  tools({ save, parameters, publish }, page) {
+    if (page.bpreview) return [{ text: '关闭预览', run: () => (page.bpreview = false) }]
+    return [
+      save,
+      { text: '属性', run: () => (page.propVisible = true) },
+      parameters,
+      { text: '流程测试', run: () => page.previewSql(), disabled: page.flow.isLocked },
+      ...(page.bpubvisible ? [publish] : []),
+    ]
+  },
+  marks: TrialMarks,
+  dialogs,
+}

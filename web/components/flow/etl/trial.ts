@@ -1,0 +1,69 @@
+import { isBlank } from '@common/blank'
+import type { EtlMeta, NodeTrial, ProcessTrial } from '@common/etl/process'
+import type { OpReply } from '@common/reply'
+import type { HostFeature, Row } from '@/components/host/host'
+import { withBusy } from '@/lib/busy'
+import { msg } from '@/lib/messages'
+import { accepted, callOperation } from '@/lib/request/operation'
+import { getLang } from '@/lib/translation'
+import type { StoredProcess } from '../process/page'
+
+/** Runs the stored process and shows what each node has read. */
+export interface Trial {
+  /** The results of the last trial are shown. */
+  bpreview: boolean
+  version: string
+  nodelist_data: NodeTrial[]
+  dataVisible: boolean
+  mynodedata: Row[]
+  previewSql(): Promise<void>
+  getSql(meta: EtlMeta): string
+  getHaveDate(meta: EtlMeta): string
+  getMemo(meta: EtlMeta): Promise<void>
+  getNodeData(nodeid: string): Promise<void>
+}
+
+type TrialReply = OpReply & { DcProcessMeta?: ProcessTrial }
+
+export const trial: HostFeature<Trial, StoredProcess> = (page) => {
+  const resultOf = ({ id }: EtlMeta) => page.nodelist_data.find(({ meta }) => meta.id === id)
+
+  return {
+    bpreview: false,
+    version: '',
+    nodelist_data: [],
+    dataVisible: false,
+    mynodedata: [],
+
+    async previewSql() {
+      if (isBlank(page.storedCode)) return msg('请先保存流程', '4')
+      const reply = await withBusy('数据加载中', async () =>
+        accepted(await callOperation<TrialReply>('datacore_test', { taskcode: page.storedCode })),
+      )
+      if (!reply) return
+      page.version = reply.DcProcessMeta?.ret_version ?? ''
+      page.nodelist_data = reply.DcProcessMeta?.nodeList ?? []
+      page.bpreview = true
+      // The server knows the stored process alone.
+      if (page.flow.isUnsaved) msg(getLang('测试通过') + getLang('（不含未保存的修改）'), '2')
+    },
+    getSql: (meta) => String(resultOf(meta)?.ret_querysql ?? '').trim(),
+    getHaveDate: (meta) => String(resultOf(meta)?.have_ret_data ?? ''),
+    async getMemo({ id }) {
+      const node = page.prodata.nodeList.find(({ meta }) => meta.id === id)
+      if (node) await page.getNodeData(node.id)
+    },
+    async getNodeData(nodeid) {
+      const rows = await withBusy(
+        '数据加载中',
+        async () =>
+          accepted(await callOperation<Row[] | null>('dataCore_nodedata', { ver: page.version, nodeid })) ??
+          [],
+      )
+      if (!rows) return
+      if (!rows.length) return msg('无数据', '4')
+      page.mynodedata = rows
+      page.dataVisible = true
+    },
+  }
+}

@@ -1,0 +1,97 @@
+import { taken } from '@common/etl/field-lists'
+import type { FieldRecord, WashItem, WashRule } from '@common/etl/process'
+import { deliveredFields, getPreFieldNode } from '@common/etl/sources'
+import { washfields } from '@common/etl/wash'
+import type { HostFeature } from '@/components/host/host'
+import { uuid } from '@/lib/format/keys'
+import { copyObject } from '@/lib/format/text'
+import type { EtlPage } from '../page'
+
+/** The rules by which a node cleans its rows. */
+export interface Wash {
+  washVisible: boolean
+  /** The fields that leave the open node, as its rules stand now. */
+  washfields: FieldRecord[]
+  setWash(): void
+  saveWash(): void
+  removeRule(item: WashItem): void
+
+  ruleVisible: boolean
+  /** The rule in the form: a copy; empty until one is chosen. */
+  washitemdata: Partial<WashRule>
+  addRule(): void
+  setwashItem(rule: WashRule): void
+  addDelFields(): void
+  saveRuleset(): void
+}
+
+export const wash: HostFeature<Wash, EtlPage> = (page) => {
+  /** Order numbers that were typed but not confirmed yet outlive a change of the rules. */
+  function followRules(): void {
+    const fields1 = [...page.washfields, ...(page.nodeData.fields1 ?? [])]
+    page.washfields = washfields({ ...copyObject(page.nodeData), fields1 })
+  }
+
+  return {
+    washVisible: false,
+    washfields: [],
+    setWash() {
+      const { nodeData } = page
+      if (!nodeData.fieldsori?.length) {
+        const node = page.openedNode()
+        const source = node && getPreFieldNode(page.prodata, node)
+        nodeData.fieldsori = (source ? deliveredFields(source) : []).map(taken)
+      }
+      page.washfields = washfields(copyObject(nodeData))
+      page.washVisible = true
+    },
+    saveWash() {
+      page.nodeData.fields = page.washfields.map(taken)
+      page.nodeData.fields1 = page.washfields.map(taken)
+      page.keepNode()
+      page.flow.touch()
+      page.washVisible = false
+    },
+    removeRule(item) {
+      page.nodeData.washitems = page.nodeData.washitems?.filter((each) => each !== item)
+      followRules()
+    },
+
+    ruleVisible: false,
+    washitemdata: {},
+    addRule() {
+      page.washitemdata = {}
+      page.ruleVisible = true
+    },
+    setwashItem(rule) {
+      page.washitemdata = copyObject(rule)
+      page.ruleVisible = true
+    },
+    addDelFields() {
+      const { washitemdata: rule, nodeData } = page
+      const { fieldname } = rule
+      rule.cols ??= []
+      if (!fieldname || rule.cols.some((field) => field.fieldname === fieldname)) return
+      const known = nodeData.fields?.find((field) => field.fieldname === fieldname)
+      rule.cols.push({ fieldname, fieldtitle: known?.fieldtitle ?? '' })
+    },
+    saveRuleset() {
+      const rule = copyObject(page.washitemdata) as WashRule
+      if (rule.name === 'cusvalue') rule.defscript = lastScript(rule)
+      const items = (page.nodeData.washitems ??= [])
+      const place = rule.id ? items.findIndex(({ data }) => data.id === rule.id) : items.length
+      const item = {
+        rulename: rule.des ?? '',
+        sortno: 10 * (items.length + 1),
+        data: { ...rule, id: rule.id ?? uuid() },
+      }
+      if (place >= 0) items.splice(place, 1, item)
+      followRules()
+      page.ruleVisible = false
+    },
+  }
+}
+
+/** The rule as a whole has the script of one of its fields. */
+const lastScript = ({ cols = [] }: WashRule): string =>
+  cols.flatMap(({ defscript }) => defscript || []).at(-1) ?? ''

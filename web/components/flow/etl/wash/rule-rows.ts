@@ -1,0 +1,219 @@
+import { datePatterns } from '@common/etl/date-patterns'
+import type { FieldRecord, WashField } from '@common/etl/process'
+import { is, not } from '@/components/designer/panel/conditions'
+import type { Panel } from '@/components/designer/panel/panel'
+import {
+  buttons,
+  buttonsOf,
+  list,
+  number,
+  onOff,
+  select,
+  text,
+  type Choice,
+  type ListEditor,
+  type PanelRow,
+  type Target,
+} from '@/components/designer/panel/rows'
+import type { EtlPage } from '../page'
+
+const named = (fields: readonly FieldRecord[] = []): Choice[] =>
+  fields.map(({ fieldname, fieldtitle }) => [
+    fieldname,
+    fieldtitle ? `${fieldtitle} ${fieldname}` : fieldname,
+  ])
+
+const oneLetter: PanelRow['editor'] = { kind: 'text', maxLength: 1 }
+const note: PanelRow = { label: '说明', path: 'desc', editor: { kind: 'text', lines: 2, maxLength: 80 } }
+
+const patterns: Choice[] = [
+  ['', '无'],
+  ...datePatterns.map(([pattern, label]): Choice => [pattern, pattern === 'MM' ? '月' : label]),
+]
+
+const entryName = (entry: Target) => {
+  const { fieldname, fieldtitle } = entry as Target & WashField
+  return fieldtitle ? `${fieldname}[${fieldtitle}]` : fieldname
+}
+
+const bySortno = (one: Target, other: Target) => Number(one.sortno ?? 0) - Number(other.sortno ?? 0)
+
+/** Lists of new columns, or of those that are joined, stand in the order of their numbers. */
+const columns = (label: string, ...inputs: PanelRow[]): PanelRow => ({
+  label,
+  path: 'newcols',
+  editor: list({
+    fixed: true,
+    head: {},
+    inputs: [
+      {
+        label: '顺序号',
+        path: 'sortno',
+        placeholder: '顺序号',
+        editor: number({ min: 0, plain: true }),
+        afterTyping: (_column, { config }) => (config.newcols as Target[]).sort(bySortno),
+      },
+      ...inputs,
+    ],
+    add: {
+      text: '添加',
+      entry: ({ length }) => ({ sortno: 10 * (length + 1), fieldname: '', fieldtitle: '' }),
+    },
+  }),
+})
+
+const newColumns = columns(
+  '拆分生成如下列:',
+  { label: '字段名', path: 'fieldname', placeholder: '字段名', editor: text() },
+  { label: '字段标题', path: 'fieldtitle', placeholder: '字段标题', editor: text() },
+)
+
+/** What the form of each rule asks for, by the rule's name. */
+export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
+  const leaving = () => named(page.nodeData.fields)
+  const field: PanelRow = {
+    label: '*字段名',
+    path: 'fieldname',
+    placeholder: '请选择',
+    editor: select(() => named(page.nodeData.fieldsori)),
+  }
+  const noFields: PanelRow = {
+    editor: { kind: 'info', text: () => '在“清洗设定”中按过一次“确 定”后，这里才有字段可选。' },
+    when: () => !page.nodeData.fields?.length,
+  }
+
+  const addField = (_rule: Target, panel: Panel) => {
+    page.addDelFields()
+    panel.touch()
+  }
+  /** Any number of fields, each picked above the list. */
+  const fields = (label = '字段列表:', more: Partial<ListEditor> = {}): PanelRow[] => [
+    { ...field, beside: { text: '添加', run: addField } },
+    {
+      label,
+      path: 'cols',
+      editor: list({
+        fixed: true,
+        ...more,
+        inputs: [{ editor: { kind: 'info', text: entryName } }, ...(more.inputs ?? [])],
+      }),
+    },
+  ]
+
+  return {
+    coltocols_split: [note, field, { label: '*分隔符', path: 'splitchar', editor: oneLetter }, newColumns],
+    coltocols_char: [
+      note,
+      field,
+      { label: '前端分隔符', path: 'splitchar', editor: oneLetter },
+      { label: '后端分隔符', path: 'splitchar1', editor: oneLetter },
+      newColumns,
+    ],
+    colscombine: [
+      note,
+      { label: '新增字段名', path: 'fieldname', editor: text() },
+      { label: '字段标题', path: 'fieldtitle', editor: text() },
+      columns(
+        '来源字段:',
+        { label: '字段名', path: 'fieldname', placeholder: '字段名', editor: select(leaving) },
+        { label: '连接字符', path: 'linkchar', placeholder: '连接字符', editor: text() },
+      ),
+      noFields,
+    ],
+    coldelete: [note, ...fields('删除字段列表:')],
+    colcompare: [
+      note,
+      field,
+      { label: '对比字段', path: 'fieldname1', placeholder: '请选择', editor: select(leaving) },
+      noFields,
+      { label: '匹配成功值', path: 'trueval', editor: text() },
+      { label: '匹配失败值', path: 'falseval', editor: text() },
+      { label: '匹配结果字段', path: 'newfieldname', editor: text() },
+      { label: '匹配结果字段说明', path: 'newfieldtitle', editor: text() },
+    ],
+    padding: [
+      note,
+      { label: '*字段名', path: 'paddingfields', editor: buttonsOf(leaving, { isMany: true }) },
+      noFields,
+      { label: '填充字符', path: 'paddingstr', editor: text() },
+      { label: '填充方式', path: 'paddingway', editor: buttons(['left', '左侧填充'], ['right', '右侧填充']) },
+      { label: '锁定总长度', path: 'locklen', editor: onOff('1', '0') },
+      { label: '填充后长度', path: 'maxlen', editor: number(), when: is('locklen', '1') },
+    ],
+    replace: [
+      note,
+      field,
+      { label: '原内容', path: 'replacestr', editor: text() },
+      {
+        label: '替换位置',
+        path: 'replaceway',
+        editor: buttons(['left', '开头位置'], ['right', '结束位置'], ['all', '任意位置']),
+      },
+      { label: '新内容', path: 'newstr', editor: text() },
+    ],
+    addstr: [
+      note,
+      field,
+      { label: '前方添加内容', path: 'leftstr', editor: text() },
+      { label: '后方添加内容', path: 'rightstr', editor: text() },
+    ],
+    delstr: [
+      note,
+      field,
+      { label: '删除字符数量', path: 'delnum', editor: number({ min: 1 }) },
+      { label: '删除位置', path: 'delway', editor: buttons(['left', '开头位置'], ['right', '结束位置']) },
+    ],
+    nullreplace: [
+      note,
+      ...fields(undefined, { inputs: [{ path: 'newvalue', placeholder: '指定值', editor: text() }] }),
+    ],
+    blankreplace: [
+      note,
+      {
+        label: '删除位置',
+        path: 'delway',
+        editor: buttons(
+          ['start', '开头位置'],
+          ['end', '结尾位置'],
+          ['startend', '首尾位置'],
+          ['all', '任意位置'],
+        ),
+      },
+      ...fields(),
+    ],
+    fulltohalf: [note, ...fields()],
+    dateformat: [
+      note,
+      ...fields('转换字段列:', {
+        inputs: [{ path: 'formatstr', placeholder: '日期格式', editor: select(patterns, { free: true }) }],
+      }),
+    ],
+    datadim: [
+      note,
+      field,
+      { label: '起始位置', path: 'startnum', editor: number({ min: 0 }) },
+      { label: '模糊长度', path: 'dimlen', editor: number({ min: 0 }) },
+      { label: '随机生成替代字符', path: 'autodimchar', editor: onOff('1', '0') },
+      {
+        label: '指定替代字符',
+        path: 'dimchar',
+        placeholder: '替代字符',
+        editor: text(),
+        when: not(is('autodimchar', '1')),
+      },
+    ],
+    md5: [note, ...fields()],
+    hash: [note, ...fields()],
+    cusvalue: [
+      note,
+      ...fields(undefined, {
+        link: {
+          text: () => '逻辑定义',
+          open: (entry) => page.setFormula(entry as Target & WashField),
+          after: 1,
+          look: ({ defscript }) => (defscript ? '' : 'unset'),
+        },
+      }),
+    ],
+  }
+}
