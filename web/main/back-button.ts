@@ -91,6 +91,9 @@ function entryMarker(): string {
   return String(state?.position ?? '')
 }
 
+/** The entry below is then the copy of a page that had another address. */
+const isReplaced = () => Boolean((history.state as { replaced?: boolean } | null)?.replaced)
+
 /**
  * On a desktop the browser's Back button never leaves the client. A page that may not be left has the router step
  * forward again, for which its entry must still be there.
@@ -100,10 +103,11 @@ export function trapBackButton(router: Router): void {
   let isBack = false
   pushCurrent()
   router.options.history.listen(() => (isBack = true))
-  router.afterEach((_to, _from, failure) => {
+  router.afterEach((_to, from, failure) => {
     // Another step has overtaken this one.
     if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
-    if (isBack && !failure) pushCurrent()
+    // The first page replaces nothing.
+    if (!failure && (isBack || (from.matched.length && isReplaced()))) pushCurrent()
     isBack = false
   })
 }

@@ -36,6 +36,8 @@ async function prepare(): Promise<void> {
 }
 
 async function start(): Promise<void> {
+  // Without its key the client can ask the server for nothing.
+  if (!window.zolvaSettings) return giveUp('settings.js is missing')
   notePath()
   await makePageSettings()
 
@@ -55,19 +57,19 @@ async function start(): Promise<void> {
 
   // The placeholder stays until the page's own code is here, and says so when it can't be had.
   const holder = document.getElementById('app')
-  await router.isReady().then(
-    () => {
-      holder?.removeAttribute('id')
-      app.mount(holder ?? document.body)
-      router.onError((error) => tellFailure(error, 5))
-    },
-    (error: unknown) => {
-      console.error(error)
-      const note = holder?.firstElementChild
-      if (note) note.textContent = getLang('页面加载失败，请检查网络后刷新页面')
-      note?.removeAttribute('hidden')
-      // There is nothing yet that could get lost.
-      addEventListener('online', () => location.reload(), { once: true })
-    },
-  )
+  await router.isReady().then(() => {
+    holder?.removeAttribute('id')
+    app.mount(holder ?? document.body)
+    router.onError((error) => tellFailure(error, 5))
+  }, giveUp)
+}
+
+/** Says on the entry page's placeholder that the page can't be had. */
+function giveUp(error: unknown): void {
+  console.error(error)
+  const note = document.getElementById('app')?.firstElementChild
+  if (note) note.textContent = getLang('页面加载失败，请检查网络后刷新页面')
+  note?.removeAttribute('hidden')
+  // There is nothing yet that could get lost.
+  addEventListener('online', () => location.reload(), { once: true })
 }

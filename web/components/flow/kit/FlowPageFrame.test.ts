@@ -44,4 +44,13 @@ test('a flow stays open at the address it gets, and any other address opens anot
   await vi.waitFor(() => expect(shown()).toBe('2'))
   await router.push('/etl?code=new')
   await vi.waitFor(() => expect(shown()).toBe('3'))
+  // On a phone the drawer that was open as the flow got its code has an entry above the flow's own.
+  await router.push('/etl')
+  await vi.waitFor(() => expect(shown()).toBe('4'))
+  await router.push('/etl?activeDate=2')
+  stay({ code: 'late' })
+  await vi.waitFor(() => expect(router.currentRoute.value.query.code).toBe('late'))
+  router.back()
+  await vi.waitFor(() => expect(router.currentRoute.value.fullPath).toBe('/etl?code=late'))
+  expect(shown()).toBe('4')
 })
