@@ -59,6 +59,8 @@ export default defineConfig(({ command }) => ({
     root: '.',
     // Some tests hash passwords or load the control kit, which takes its time on a busy machine.
     testTimeout: 30_000,
+    reporters: ['dot'],
+    silent: 'passed-only',
     include: ['{common,web,shell,server,scripts}/**/*.test.ts'],
   },
 }))

@@ -135,6 +135,20 @@ test.each<[string, (other: Page) => Promise<unknown>]>([
   await saveForGood()
 })
 
+test('a component is kept for its designer, and saved by nobody else, when the session becomes that of somebody else', async () => {
+  const designer = await openAs('sheji', '/usertmp?formid=order_summary')
+  await field(designer, '组件css名称').fill('summary')
+  const other = await designer.context().newPage()
+  await signInAsClerk(other)
+  await other.close()
+  await designer.getByRole('dialog', { name: '重新登录' }).waitFor()
+  await signIn(designer, 'sheji')
+  await designer.getByText('连接成功').waitFor()
+  await button(designer, '保存').click()
+  await designer.getByText('保存成功').waitFor()
+  expect(await field(designer, '组件css名称').inputValue()).toBe('summary')
+})
+
 async function signInAsClerk(other: Page): Promise<void> {
   await other.goto(server.page('/pop'))
   await other.evaluate(() => localStorage.removeItem('info'))

@@ -30,7 +30,10 @@ export class TestServer {
   async start(): Promise<void> {
     this.port ||= await freePort()
     const env = { ...process.env, PORT: String(this.port), DATA_DIR: this.folder, DEMO_PASSWORD: password }
-    this.process = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env, stdio: 'inherit' })
+    this.process = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+      env,
+      stdio: ['ignore', 'ignore', 'inherit'],
+    })
     for (let tries = 0; tries < 450; tries++) {
       if (
         await fetch(this.page()).then(

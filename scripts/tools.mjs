@@ -14,7 +14,7 @@ import {
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
-export const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 process.chdir(root)
 
 const [major, minor] = process.versions.node.split('.').map(Number)
@@ -23,7 +23,7 @@ if (major < 20 || (major === 20 && minor < 19)) {
 }
 
 /** Ends the command with one line that says why. */
-export function stop(message) {
+function stop(message) {
   console.error(message)
   process.exit(1)
 }
@@ -84,7 +84,7 @@ function hash(texts) {
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 
 /** The Chromium of the setting CHROMIUM or on PATH. */
-export function findChromium() {
+function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
   const folders = (process.env.PATH ?? '').split(delimiter)
   return browserNames.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram)

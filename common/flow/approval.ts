@@ -22,7 +22,7 @@ export interface ApprovalMeta {
 
 /** Numbers may be texts, flags "1", 1 or true. */
 export interface NodeSettings {
-  /** How approvers are found: see `approverKinds`. */
+  /** How approvers are found: `approversOf` on the server has the meanings. */
   pertype?: string
   veryperson?: ApproverEntry[]
   veryrole?: ApproverEntry[]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { liesOnCycle, readGraph, upstream } from './graph'
+import { liesOnCycle, readGraph } from './graph'
 
 const graphOf = (links: string) => ({
   nodeList: [...new Set(links.replace(/\W/g, ''))].map((id) => ({
@@ -18,7 +18,6 @@ const graphOf = (links: string) => ({
 
 test('ways are followed once, also where they lead in a circle', () => {
   const graph = graphOf('ab bc cd db de ef')
-  expect(upstream(graph, 'e').map(({ id }) => id)).toEqual(['d', 'c', 'b', 'a'])
   expect('abcdef'.split('').filter((id) => liesOnCycle(graph, id))).toEqual(['b', 'c', 'd'])
 })
 

@@ -41,32 +41,16 @@ export function readGraph<NodeMeta, LinkMeta>(text: string): FlowGraph<NodeMeta,
   } satisfies FlowGraph<NodeMeta, LinkMeta>)
 }
 
-type Links = Pick<FlowGraph, 'linkList'>
-
-/** The nodes from which a way leads to this one, each once and the nearest first. */
-export function upstream<Graph extends Pick<FlowGraph, 'nodeList' | 'linkList'>>(
-  graph: Graph,
-  id: string,
-): Graph['nodeList'] {
-  const found = reachable(id, (from) => graph.linkList.filter((link) => link.endId === from), 'startId')
-  const byId = new Map(graph.nodeList.map((node) => [node.id, node]))
-  return [...found].flatMap((each) => byId.get(each) ?? []) as Graph['nodeList']
-}
-
 /** Whether a way leads from the node back to itself. A cycle further up doesn't count. */
-export function liesOnCycle({ linkList }: Links, id: string): boolean {
-  return reachable(id, (from) => linkList.filter((link) => link.startId === from), 'endId').has(id)
-}
-
-function reachable(id: string, linksOf: (id: string) => FlowLink[], end: 'startId' | 'endId'): Set<string> {
-  const found = new Set<string>()
+export function liesOnCycle({ linkList }: Pick<FlowGraph, 'linkList'>, id: string): boolean {
+  const reached = new Set<string>()
   const waiting = [id]
   for (const from of waiting) {
-    for (const link of linksOf(from)) {
-      if (found.has(link[end])) continue
-      found.add(link[end])
-      waiting.push(link[end])
+    for (const { startId, endId } of linkList) {
+      if (startId !== from || reached.has(endId)) continue
+      reached.add(endId)
+      waiting.push(endId)
     }
   }
-  return found
+  return reached.has(id)
 }

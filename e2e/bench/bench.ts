@@ -4,6 +4,7 @@ import { rmSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { build } from 'vite'
 import { alias } from '../../scripts/aliases.ts'
+import { firstChunk } from '../../scripts/first-chunk.mjs'
 import { compressed } from '../../scripts/vite-plugins.ts'
 import { signIn, startProfile, TestServer } from '../harness'
 import { compareCharts } from './charts'
@@ -28,7 +29,13 @@ await build({
   base: './',
   resolve: { alias },
   plugins: [compressed()],
-  build: { outDir: barePage, emptyOutDir: true, target: 'es2022', rollupOptions: { input: barePages } },
+  build: {
+    outDir: barePage,
+    emptyOutDir: true,
+    target: 'es2022',
+    chunkSizeWarningLimit: 2000,
+    rollupOptions: { input: barePages },
+  },
 })
 
 const server = new TestServer()
@@ -53,6 +60,13 @@ try {
   await comparePortal(browser, server)
   await waitBesideHostileRequests(server)
   printFigures()
+  for (const [name, folder, entry] of [
+    ['web client', 'dist', 'go.htm'],
+    ['phone app', 'dist/shell', 'index.html'],
+  ] as const) {
+    const size = firstChunk(folder, entry).reduce((sum, file) => sum + file.size, 0)
+    console.info(`${`first chunk of the ${name}, KB`.padEnd(46)}${size.toFixed(1)}`)
+  }
   await designPages(server)
   await compareCharts(browser)
   await compareFlows(browser)

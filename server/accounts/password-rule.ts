@@ -1,13 +1,14 @@
-/** What a new password must look like, as clients read it. A flag is set by the text "true". */
+import type { PasswordRule } from '../../common/wire/password-rule'
+
+/** What a new password must look like, as clients read it. */
 export const passwordRule = {
   PwdLen: 8,
-  /** How many of the kinds below have to be in it. */
   PassCount: 2,
   PwdChar: '!@#$%^&*-_=+.?',
   PwdNum: 'true',
   PwdLowerCase: 'true',
   PwdCapital: 'true',
-}
+} satisfies PasswordRule
 
 export function newPasswordFault(password: string, old = ''): string {
   if (password.length < passwordRule.PwdLen) return `密码长度不能小于${passwordRule.PwdLen}`

@@ -181,6 +181,13 @@ it('offers a price with its cents, also where its model says nothing of decimals
   expect(formats).toMatchObject({ iprice: '#,###.00', istock: '#,###' })
 })
 
+it('gives the rows of a reference list the name under which forms load them', async () => {
+  await addDataSet('picked', { cdscode: 'MyGoods', ctype: 'refer', crefertype: 'product' })
+  await save('picked')
+  const { result } = await call('sysrun_formdata', { formid: 'picked' })
+  expect(JSON.parse(result)).toMatchObject([{ DsCode: 'MyGoods', bodyitems: [{ name: 'mygoods' }] }])
+})
+
 it('what a data set limits is limited, whatever its form is asked for', async () => {
   const limited = { cdscode: 'r', cvoucherno: 'request', cauthtype: 'self' } as const
   await addDataSet('my_requests', limited)

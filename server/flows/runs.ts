@@ -51,7 +51,7 @@ export function publishFlow(db: Db, model: DataModel, flow: Flow, now: Date): vo
   )
 }
 
-export function recordState(db: Db, model: DataModel, key: string): { name: string; state: string } {
+function recordState(db: Db, model: DataModel, key: string): { name: string; state: string } {
   return (
     db.one<{ name: string; state: string }>(
       `select "${model.key}" as name, cstate as state from ${tableOf(model)} where keyid = ?`,

@@ -29,13 +29,13 @@ function contentOf(definition: DataSetDefinition): Record<string, unknown> {
     }
     case 'datalist': {
       const list = lists.get(clistcode.toLowerCase())
-      return list ? listEntry(list) : { Items: {}, bodyitems: [{ name: clistcode, item: {} }] }
+      return list ? listEntry(list) : { Items: {}, bodyitems: [{ name: clistcode.toLowerCase(), item: {} }] }
     }
     case 'refer': {
       const refer = refers.get(crefertype.toLowerCase())
       return refer
         ? referEntry(refer, cdscode)
-        : { ReferType: crefertype, bodyitems: [{ name: cdscode, item: {} }] }
+        : { ReferType: crefertype, bodyitems: [{ name: cdscode.toLowerCase(), item: {} }] }
     }
     case 'ajax':
     case 'script':

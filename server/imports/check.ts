@@ -1,3 +1,4 @@
+import { isEmptyText } from '../../common/blank'
 import { readNumber } from '../../common/read-number'
 import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
@@ -18,9 +19,6 @@ export interface ImportRow {
   [field: string]: unknown
 }
 
-export const isBlank = (value: unknown) =>
-  value === undefined || value === null || String(value).trim() === ''
-
 /** The rows in the form in which they are saved, each with what keeps it from being saved. */
 export async function checkRows(
   { db, user }: { db: Db; user: User },
@@ -39,14 +37,15 @@ export async function checkRows(
   const bodies = new Map(
     (model.bodies ?? []).map(({ name }) => [name, fields.filter(({ body }) => body === name)]),
   )
-  const hasBody = (row: ImportRow, body: string) => bodies.get(body)?.some(({ name }) => !isBlank(row[name]))
+  const hasBody = (row: ImportRow, body: string) =>
+    bodies.get(body)?.some(({ name }) => !isEmptyText(row[name]))
   const heads = new Map<string, ImportRow>()
   await eachInPieces(rows, (row) => {
     const first = heads.get(row.link_id) ?? row
     heads.set(row.link_id, first)
     for (const field of fields) {
       const { name, title, required, body } = field
-      if (isBlank(row[name])) {
+      if (isEmptyText(row[name])) {
         if (required && (body ? hasBody(row, body) : first === row)) addFault(row, `“${title}”不能为空`)
         continue
       }
@@ -80,7 +79,7 @@ async function* batchesOf(rows: Iterable<ImportRow>, name: string): AsyncGenerat
   let batch: ImportRow[] = []
   let length = 0
   for (const row of rows) {
-    if (isBlank(row[name])) continue
+    if (isEmptyText(row[name])) continue
     length += String(row[name]).length
     if (batch.push(row) < 2000 && length < 100_000) continue
     yield batch
@@ -109,7 +108,7 @@ async function fillReferences(
       if (!match) addFault(row, `“${title}”[${shortened(String(row[name]))}]不存在`)
       else
         for (const target of targets) {
-          if (isBlank(row[target.name])) row[target.name] = match[target.filled?.from ?? ''] ?? ''
+          if (isEmptyText(row[target.name])) row[target.name] = match[target.filled?.from ?? ''] ?? ''
         }
     }
   }

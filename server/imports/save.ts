@@ -1,10 +1,11 @@
 import { setImmediate } from 'node:timers/promises'
+import { isEmptyText } from '../../common/blank'
 import { Refused, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { findUserRecord } from '../accounts/user'
 import type { DataModel } from '../records/model'
 import { checkRowCount, saveRecord, type SentRecord, type SentRow } from '../records/store'
-import { checkRows, isBlank, type ImportRow } from './check'
+import { checkRows, type ImportRow } from './check'
 import { importFields, type ImportField } from './fields'
 
 /** How long one transaction goes on, in milliseconds: others are served between two. */
@@ -85,11 +86,14 @@ function recordOf(
   const [first] = rows
   const part = (row: ImportRow | undefined, members: readonly ImportField[]) =>
     Object.fromEntries(
-      members.map((field) => [field.own, isBlank(row?.[field.name]) ? defaultOf(field) : row?.[field.name]]),
+      members.map((field) => [
+        field.own,
+        isEmptyText(row?.[field.name]) ? defaultOf(field) : row?.[field.name],
+      ]),
     )
   const bodies = (model.bodies ?? []).map(({ name }) => {
     const members = fields.filter(({ body }) => body === name)
-    const filled = rows.filter((row) => members.some((field) => !isBlank(row[field.name])))
+    const filled = rows.filter((row) => members.some((field) => !isEmptyText(row[field.name])))
     return [name, filled.map((row) => part(row, members))]
   })
   return {

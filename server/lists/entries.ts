@@ -13,9 +13,9 @@ export function listEntry({ name, fields }: Source) {
   }
 }
 
-/** A reference type as a form's data set: its rows are found under the code of the data set. */
+/** A reference type as a form's data set: its rows are found under the code of the data set, in small letters. */
 export function referEntry({ name, fields }: Source, code: string) {
-  return { ReferType: name, bodyitems: [{ name: code, item: byName(fields, itemOf) }] }
+  return { ReferType: name, bodyitems: [{ name: code.toLowerCase(), item: byName(fields, itemOf) }] }
 }
 
 function byName<Value>(fields: Source['fields'], valueOf: (field: ModelField) => Value | undefined) {

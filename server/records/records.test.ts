@@ -108,6 +108,7 @@ it('keeps the second of two people from undoing what the first one saved', async
 
 it.each([
   ['a text for a number', { idiscount: '5 折' }, '“折扣率”不是有效的数字'],
+  ['a word for a flag', { burgent: '是' }, '“加急”只能是 1 或 0，不能保存“是”'],
   [
     'a number that lost digits',
     { itotal: '12345678901234567890' },

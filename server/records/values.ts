@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { shortened } from '../../common/shortened'
 import { checkText, type SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { mostChosen, refuse } from '../core/operation'
@@ -8,9 +9,10 @@ import { emptyValue } from './tables'
 /** A value as a client sent it, as its column holds it. */
 export function storedValue({ type, title }: ModelField, sent: unknown): SqlValue {
   if (sent === null || sent === undefined || sent === '') return emptyValue(type)
-  if (type === 'flag') return Number(['1', 'true'].includes(textOf(sent)))
   const text = textOf(sent)
   switch (type) {
+    case 'flag':
+      return flags.get(text.toLowerCase()) ?? refuse(`“${title}”只能是 1 或 0，不能保存“${shortened(text)}”`)
     case 'number':
     case 'integer':
       return readNumber(text, title, type === 'integer')
@@ -24,6 +26,14 @@ export function storedValue({ type, title }: ModelField, sent: unknown): SqlValu
       return text
   }
 }
+
+const flags = new Map([
+  ['1', 1],
+  ['true', 1],
+  ['0', 0],
+  ['false', 0],
+  ['', 0],
+])
 
 function textOf(value: unknown): string {
   if (Array.isArray(value))

@@ -7,7 +7,7 @@ import { getLang, getLangData } from './language'
 import { callParent, popForm, pushForm } from './open-forms'
 import { baseurl, getasync, getServerType, getUserInfo, geturl, postasync, type Reply } from './server'
 import { stored } from './storage'
-import { clearTable, getDataInfo, getDataInfo1, saveDataInfo } from './store'
+import { clearTable, getDataInfo, getDataInfo1, saveDataInfo, sqllist } from './store'
 import { msg } from './toast'
 
 type OnReply = (reply: Reply) => void
@@ -64,4 +64,14 @@ export const pageHelpers = {
   getDataInfo1,
   clearTable,
   saveDataInfo,
+  $sql: sqllist,
 }
+
+/** Call texts write `new Date().format('yyyy-MM-dd')`. */
+Object.defineProperty(Date.prototype, 'format', {
+  value(this: Date, pattern: string) {
+    return dates.formatDate(this, pattern)
+  },
+  writable: true,
+  configurable: true,
+})

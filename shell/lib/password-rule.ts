@@ -1,15 +1,7 @@
+import type { PasswordRule } from '@common/wire/password-rule'
 import { postasync } from './server'
 
-/** What a password must look like. Fields that a server leaves out demand nothing. */
-export interface PasswordRule {
-  PwdLen?: number | string
-  /** How many kinds of characters have to be in it. */
-  PassCount?: number | string
-  PwdChar?: string
-  PwdNum?: string
-  PwdLowerCase?: string
-  PwdCapital?: string
-}
+export type { PasswordRule }
 
 /** Nothing when the server can't be asked. */
 export async function loadPasswordRule(): Promise<PasswordRule | undefined> {

@@ -1,6 +1,7 @@
 import { isRefused, type OpReply } from '@common/reply'
 import { parseRecord } from '@common/record-text'
-import { device, type Params } from '@shell/device'
+import { requestFaults } from '@common/request-faults'
+import { device, type NetAnswer, type Params } from '@shell/device'
 import { loseConnection } from './connection'
 import { getDateTime } from './dates'
 import { encode } from './encoding'
@@ -30,32 +31,49 @@ async function ask<Result>(
   operation: string,
   params?: Params,
 ): Promise<Reply<Result>> {
+  const reply = await replyIn<Result>(device.net.request(method, baseurl() + geturl(operation), params))
+  if (reply.data instanceof Error) console.warn(operation, reply.data.message)
+  return reply
+}
+
+type Answer = Pick<NetAnswer, 'body'> & Partial<NetAnswer>
+
+/** Reads what comes for a request, and ends as the two above do. */
+export async function replyIn<Result>(answer: Promise<Answer>): Promise<Reply<Result>> {
   try {
-    const { body } = await device.net.request(method, baseurl() + geturl(operation), params).catch(lost)
-    return readReply(body)
+    return readReply(await answer.catch(lost))
   } catch (error) {
-    console.warn(operation, error instanceof Error ? error.message : '')
     return { bsuc: false, data: error }
   }
 }
 
-function lost(error: unknown): never {
+function lost(cause: unknown): never {
   loseConnection()
-  throw error
+  throw new Error(requestFaults.lost, { cause })
 }
 
 /** Some operations answer in the looser record notation; a page of a server in between is no reply. */
-function readReply<Result>(body: string): Reply<Result> {
-  const reply = parseRecord<Reply<Result>>(body)
-  if (typeof reply !== 'object' || reply === null) throw new Error('The answer is no record')
-  return reply
+function readReply<Result>({ status = 200, body }: Answer): Reply<Result> {
+  const reply = readRecord(body)
+  const hasFailed = status >= 400
+  if (typeof reply === 'object' && reply !== null && (!hasFailed || 'bsuc' in reply)) return reply
+  throw new Error(hasFailed ? requestFaults.status : requestFaults.garbled)
+}
+
+function readRecord(text: string): unknown {
+  try {
+    return parseRecord(text)
+  } catch {
+    return undefined
+  }
 }
 
 /** Whether the server did what it was asked. */
 export const succeeded = (reply: Reply): boolean => Boolean(reply.bsuc) && !isRefused(reply)
 
 /** What a failed reply tells the user. */
-export const failureOf = (reply: Reply): string => reply.msg || '网络连接失败'
+export const failureOf = ({ msg, data }: Reply): string =>
+  msg || (data instanceof Error ? data.message : '操作失败')
 
 /** Makes a failure an error, whose message can be shown. */
 export function accepted<R extends Reply>(reply: R): R {

@@ -1,5 +1,6 @@
 import { device } from '@shell/device'
 import { encode } from './encoding'
+import { getLang } from './language'
 import { failureOf, postasync, succeeded, type Reply } from './server'
 import { forget, stored } from './storage'
 import { msg } from './toast'
@@ -58,7 +59,7 @@ async function renew(): Promise<void> {
   const user = stored('usercode')
   if (!canAsk()) return
   const reply = await requestSignIn(user, stored('password'))
-  if (isRefusal(reply) && stored('usercode') === user) msg(failureOf(reply), '2')
+  if (isRefusal(reply) && stored('usercode') === user) msg(getLang(failureOf(reply)), '2')
 }
 
 /** Whether there is a user with whom the server can be asked by itself, as timers do. */

@@ -1,28 +1,31 @@
 interface InputFont {
   size: string
+  /** For the smallest inputs. */
   minisize: string
   bold: string
   color: string
 }
 
-/** The settings that stand for "nobody chose": the theme's own look holds there. */
-const standardLook = ['9pt', '12pt', '13pt', '360', '#4c4c4c', '']
-
-/** Style rules that give the inputs inside a scope the font of the page-wide settings, as far as somebody chose one. */
-export function inputFontRules(scope: string, font: InputFont | undefined): string {
+/**
+ * Style rules that give the inputs inside a scope the font of the page-wide settings, as far as somebody chose another
+ * one than the usual.
+ */
+export function inputFontRules(scope: string, font: InputFont | undefined, usual: InputFont): string {
   if (!font) return ''
-  const { size, minisize, bold, color } = font
-  const rule = (inputs: string, look: Record<string, string>) => {
-    const chosen = Object.entries(look).filter(([, value]) => !standardLook.includes(value))
-    const declarations = chosen.map(([name, value]) => `${name}:${value}`).join(';')
-    return declarations && `${scope} ${inputs}{${declarations}}`
+  const chosen = (name: keyof InputFont) => (font[name] !== usual[name] && font[name]) || undefined
+  const rule = (inputs: string, look: Record<string, string | undefined>) => {
+    const declarations = Object.entries(look).flatMap(([name, value]) => (value ? `${name}:${value}` : []))
+    return declarations.length ? `${scope} ${inputs}{${declarations.join(';')}}` : ''
   }
   return [
     rule(':is(.el-input__inner,.el-textarea__inner,.field-input)', {
-      color,
-      'font-size': size,
-      'font-weight': bold,
+      color: chosen('color'),
+      'font-size': chosen('size'),
+      'font-weight': chosen('bold'),
     }),
-    rule('.el-input--small :is(.el-input__inner,.el-textarea__inner)', { 'font-size': minisize }),
+    // The size above would reach these too.
+    rule('.el-input--small :is(.el-input__inner,.el-textarea__inner)', {
+      'font-size': chosen('size') || chosen('minisize') ? font.minisize : undefined,
+    }),
   ].join('\n')
 }

@@ -17,6 +17,8 @@ export interface FrameHost {
   /** Opens a function as a tab, or shows its tab; "log" records the use first. */
   openTab(entry: TabEntry, position?: 'log' | number, onLoaded?: () => void): void
   removeTab(code: string): void
+  /** Names the tab that shows this page. */
+  nameTab?(page: Window, name: string): void
   /** Pins the function navigation or lets it go again, and tells "pop" when it has just been let go. */
   lockPos(): 'pop' | ''
   closepop(): void

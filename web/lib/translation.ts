@@ -31,15 +31,25 @@ export function getLang(text: string): string {
   return found.get(text)?.[lang]?.trim() || text
 }
 
+/** Texts that make one phrase, with the spaces that other languages set between them. */
+export function getPhrase(...texts: string[]): string {
+  return texts.map(getLang).join(isChinese() ? '' : ' ')
+}
+
 /** Brings the stored translation table up to date when the server has a newer one. */
 export async function getLangData(): Promise<void> {
   const version = await callOperation('sysrun_getlangver')
   if (isRefused(version) || String(version.result ?? '') === storedVersion()) return
   const table: OpReply = await callOperation('sysrun_date')
   if (isRefused(table) || !table.result3) return
-  store.set('zolva_langdata', table.result3)
+  keepTable(table.result3)
   store.set('zolva_langver', version.result)
-  rows = indexRows(table.result3 as LangData)
+}
+
+/** Stores another table for the whole client. */
+export function keepTable(table: unknown): void {
+  store.set('zolva_langdata', table)
+  rows = undefined
 }
 
 /** The sign-in page stores the version as JSON text, so it may stand in quotes. */

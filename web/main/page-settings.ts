@@ -10,7 +10,8 @@ const input = { size: '9pt', minisize: '9pt', bold: '360', color: '#4c4c4c' }
 const inputOnPhones = { size: '13pt', minisize: '12pt', bold: '360', color: '#4c4c4c' }
 const portalLook = { bgcolor: '#F1F1F1', margin: '0 10px 10px 10px', padding: '0 10px 10px 10px' }
 
-const defaultLook: GlobalInfo = {
+/** What stands here is nobody's choice: there the theme's own look holds. */
+export const defaultLook: GlobalInfo = {
   validatecode: false,
   label: {
     color: { normal: '#222', notnull: '#222', readonly: '#222' },
@@ -27,6 +28,16 @@ const defaultLook: GlobalInfo = {
   portalstyle: { ...portalLook },
   portalstyle_mobile: { ...portalLook },
   dialog: { closeposition: 'right', closeposition_mobile: '' },
+}
+
+/** A deployment names only what it wants otherwise. */
+export function completed<Look extends object>(defaults: Look, given: Partial<Look> = {}): Look {
+  const parts = Object.entries(defaults).map(([name, usual]) => {
+    const own = Reflect.get(given, name) as unknown
+    if (own === undefined) return [name, usual]
+    return [name, own && typeof usual === 'object' ? completed(usual as object, own) : own]
+  })
+  return { ...given, ...Object.fromEntries(parts) } as Look
 }
 
 /**
@@ -90,7 +101,7 @@ export async function makePageSettings(): Promise<void> {
   window.wxdebug = false
   // A deployment's settings file may have set these two already.
   window.userCheck ??= () => true
-  window.globalinfo ??= defaultLook
+  window.globalinfo = completed(defaultLook, window.globalinfo)
   window.geokey = geokey
   // Settles where the server is; scripts read the edition in use here.
   window.clientType = getServerType()

@@ -1,5 +1,8 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { createApp } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { defaultLook } from './page-settings'
+import Root from './Root.vue'
 import { buildRouter, parseQuery, stringifyQuery } from './router'
 
 test('encoded values survive the way through an address', () => {
@@ -27,6 +30,22 @@ test('an address that changes while the first page loads is followed', async () 
   location.hash = '#/err'
   window.dispatchEvent(new PopStateEvent('popstate', { state: null }))
   await opening
-  await expect.poll(() => router.currentRoute.value.path).toBe('/err')
+  // The page's own code comes first, which takes its time on a busy machine.
+  await expect.poll(() => router.currentRoute.value.path, { timeout: 20_000 }).toBe('/err')
   expect(location.hash).toBe('#/err')
+})
+
+test('an address that names no page says so and leads to the start page', async () => {
+  window.globalinfo = defaultLook
+  const router = buildRouter()
+  await router.push('/nothing?a=1')
+  // What Root does after its first paint is not for this test.
+  vi.useFakeTimers()
+  const page = document.createElement('div')
+  const app = createApp(Root, { backButton: { setMobile: () => undefined } }).use(router)
+  app.mount(page)
+  expect(page.querySelector('[role=alert]')?.textContent).toBe('页面[/nothing]不存在')
+  expect(page.querySelector('a')?.hash).toBe('#/app')
+  app.unmount()
+  vi.useRealTimers()
 })

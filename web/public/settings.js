@@ -13,3 +13,9 @@ window.zolvaSettings = {
   // wxAuthorizeUrl: '', platformScripts: { wx: '', dd: '' },
   // chatbot: { baseUrl: '', scriptUrl: '', token: '', elementId: '' },
 }
+
+// Whatever of the look of forms, portals and dialogs is to differ; the rest stays as it is.
+// window.globalinfo = { validatecode: true, input: { font: { size: '10pt' } } }
+
+// Asked before each sign-in; a false answer stops it.
+// window.userCheck = (code, password) => true

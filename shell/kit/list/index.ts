@@ -1,2 +1,2 @@
 export { default as ListView } from './ListView.vue'
-export { pagedList, type ListPage, type PagedList } from './paged-list'
+export { pagedList, type PagedList } from './paged-list'

@@ -1,7 +1,7 @@
 import { device, type Characteristic } from '@shell/device'
 
 /** What can go wrong on the way to a printed label, and what the user reads of it. */
-export const failures = {
+const failures = {
   connect: '连接失败',
   services: '搜索设备服务失败',
   noService: '没有找到主服务',
@@ -28,10 +28,10 @@ const printerServices = [
   '49535343-FE7D-4AE5-8FA9-9FAFD205E455',
 ]
 
-export const filterService = (services: string[]): string =>
+const filterService = (services: string[]): string =>
   services.find((uuid) => printerServices.some((known) => uuid.toUpperCase().includes(known))) ?? ''
 
-export const filterCharacter = (characteristics: Characteristic[]): string =>
+const filterCharacter = (characteristics: Characteristic[]): string =>
   characteristics.find(({ properties }) => properties.write)?.uuid ?? ''
 
 /** Fresh connections answer questions only after a while. */

@@ -59,9 +59,16 @@ export const deleteInformationType = async (
 export const clearTable = async (table?: Table, conditions: Values = {}) =>
   table ? remove(table, conditions) : refused('删除错误')
 
-export const modifyInformation = (table: Table, column: string, value: unknown, conditions: Values = {}) =>
+/** In all rows, or in those where one column has a value. */
+export const modifyInformation = (
+  table: Table,
+  column: string,
+  value: unknown,
+  whereColumn?: string,
+  whereValue?: unknown,
+) =>
   run(() => {
-    const { text, values } = where(table, conditions)
+    const { text, values } = where(table, pairs(whereColumn, whereValue))
     const sql = `update ${name(table)} set ${name(table, column)} = ?${text}`
     return device.database.execute(file, sql, [stored(value), ...values])
   })

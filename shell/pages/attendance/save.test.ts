@@ -26,9 +26,9 @@ test('a save signs in again, and one that broke off goes on where it was', async
   })
   const uploaded = new Set<string>()
   const save = () => saveCheckIn({ fileguid: 'g' } as CheckIn, ['one.jpg', 'two.jpg'], uploaded)
-  await expect(save()).rejects.toThrow('网络连接失败')
+  await expect(save()).rejects.toThrow('无法连接服务器')
   lost = 'savecheck'
-  await expect(save()).rejects.toThrow('网络连接失败')
+  await expect(save()).rejects.toThrow('无法连接服务器')
   lost = ''
   await save()
   expect(sent.join(' ')).toBe(

@@ -1,8 +1,6 @@
-import { parseRecord } from '@common/record-text'
 import { device } from '@shell/device'
-import { loseConnection } from '@shell/lib/connection'
 import { encode } from '@shell/lib/encoding'
-import { accepted, baseurl, postasync, type Reply } from '@shell/lib/server'
+import { accepted, baseurl, postasync, replyIn, type Reply } from '@shell/lib/server'
 import { sessionToken, signInAgain } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
 
@@ -39,21 +37,10 @@ export async function saveCheckIn(checkIn: CheckIn, photos: string[], uploaded: 
 }
 
 /** Both server editions take files at this address. */
-async function upload(photo: string, key: string): Promise<Reply> {
+function upload(photo: string, key: string): Promise<Reply> {
   const address = `${baseurl()}sysplat/dataget/data.ashx?type=sysrun_savefile&typeid=&vo=`
   const fields = { attclass: encode('01'), key: encode(key), usercode: encode(stored('usercode')) }
   const options = { fields, headers: { token: sessionToken() } }
-  try {
-    const text = await device.files
-      .upload(address + encodeURIComponent(encode('bs_location')), photo, options)
-      .catch(lost)
-    return parseRecord<Reply | null>(text) ?? {}
-  } catch {
-    return { bsuc: false }
-  }
-}
-
-function lost(error: unknown): never {
-  loseConnection()
-  throw error
+  const upload = device.files.upload(address + encodeURIComponent(encode('bs_location')), photo, options)
+  return replyIn(upload.then((body) => ({ body })))
 }

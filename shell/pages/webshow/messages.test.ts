@@ -60,6 +60,12 @@ test('call texts run with the page, the kit and the last data', async () => {
   })
   expect(around.doPrintData).toHaveBeenCalledWith('LABEL')
 
+  await post({
+    type: '日期',
+    call: "$fun$(){ if (this.$sql.isOpen() === false) this.doPrintData(new Date(2024, 2, 5).format('yyyy-MM-dd')) }",
+  })
+  expect(around.doPrintData).toHaveBeenLastCalledWith('2024-03-05')
+
   const reloaded = vi.fn()
   events.on('refreshdbbyvery', reloaded)
   await post({ type: 'very', call: appCalls.approved })

@@ -5,8 +5,8 @@ import type { Palette } from '@/components/designer/controlbox/palette'
 
 const offered = offeredIn('form')
 
-/** What the palette of forms and portal parts offers, in its order. Nobody writes into these: a drop takes a copy. */
-export const controllist = offered(`
+/** What the palette of forms offers, in its order. Nobody writes into these: a drop takes a copy. */
+const controllist = offered(`
   layout container btngroup button dropdownbtn office wpsdoc doccompare link searchbutton table gantt collapse calendar
   imgmenu zolvaheadertab flowurgent orgrelation transfer cascader tree cardmenu flowaprrove quickfilter date time
   datetime text color progress richtext refer textarea number radiogroup checkbox checkboxgroup clock timer amap rate
@@ -20,7 +20,7 @@ const rows = layoutRows.map((row) => ({
   visible: true,
 }))
 
-export const layoutlist: readonly ControlDescriptor[] = [
+const layoutlist: readonly ControlDescriptor[] = [
   ...rows.slice(0, 1),
   {
     type: 'container',

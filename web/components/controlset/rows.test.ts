@@ -7,7 +7,13 @@ import type { DataSource } from '@/components/designer/core/data-source'
 import { valueAt } from '@/components/designer/panel/conditions'
 import { createPanel, type OpenPanel } from '@/components/designer/panel/create-panel'
 import { choicesOf } from '@/components/designer/panel/editors/choices'
-import type { EventRow, ListEditor, PanelRow, Target } from '@/components/designer/panel/rows'
+import {
+  dataSet,
+  type EventRow,
+  type ListEditor,
+  type PanelRow,
+  type Target,
+} from '@/components/designer/panel/rows'
 import { allDesigns, findDesign } from '@/components/formitem/design'
 import { portalTables } from '@/components/portaldesign/zolvaportalcontrolset/tables'
 import { screenTables } from '@/components/screendesign/sccontrolset/tables'
@@ -108,4 +114,29 @@ test.each(selections)('%s: %s', (_designer, type, defaults, tables) => {
   // Older and pasted controls lack most records.
   const bare = reactive({ type })
   expect(faultsIn(rowsOf(bare, tables), bare, open(bare))).toEqual([])
+})
+
+test('a button is called after its function until somebody has named it', () => {
+  const button = reactive(copyObject<Target>(findDesign('button', 'form')?.defaults ?? {}))
+  const opened = open(button)
+  const row = rowsOf(button, formTables).find(({ path }) => path === 'btnfun')
+  const choose = (name: string) => {
+    opened.panel.edit(button, 'btnfun', name)
+    row?.afterEdit?.(button, opened.panel)
+    return button.text
+  }
+  expect([choose('add'), choose('save'), choose('custom')]).toEqual(['新增', '保存', '保存'])
+  button.text = '存盘'
+  expect(choose('add')).toBe('存盘')
+})
+
+test('designers read when nothing loads the list that a chart is to show', () => {
+  const form = { kind: { storage: { kind: 'screen' } } } as Designer
+  const warningWith = (gridcontrols: { datasource?: string }[], code = 'datalist') => {
+    const { panel } = createPanel({ config: {}, datasource, gridcontrols }, form)
+    const editor = dataSet()
+    return 'warning' in editor && editor.warning?.(code, panel)
+  }
+  expect(warningWith([{ datasource: 'other' }])).toMatch('列表由表格加载')
+  expect([warningWith([{ datasource: 'DataList' }]), warningWith([], 'ajax')]).toEqual(['', ''])
 })

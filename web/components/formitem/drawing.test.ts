@@ -43,6 +43,18 @@ test('a star that the user picks is stored', async () => {
   expect(valueChanged).toHaveBeenCalledExactlyOnceWith('f', 3)
 })
 
+test.each([
+  [{}, 1, true],
+  [{}, '0', false],
+  [{ trueval: '1' }, 1, true],
+  [{ trueval: 'Y' }, 1, false],
+])('a switch with %j shows a stored %j as %j', (options, f, isTicked) => {
+  const host = formHost()
+  host.data.f = f
+  const page = show(host, FormItem, { config: { type: 'switch', field: 'f', options } })
+  expect(page.querySelector('input')?.checked).toBe(isTicked)
+})
+
 test.each(['text', 'refer'])('a %s hides a password and keeps lines apart', async (type) => {
   const host = formHost()
   host.data.f = 'a\nb'
@@ -55,14 +67,28 @@ test.each(['text', 'refer'])('a %s hides a password and keeps lines apart', asyn
   expect([lines?.getAttribute('rows'), lines?.value]).toEqual(['4', 'a\nb'])
 })
 
-test('the header tab follows its descriptor', async () => {
-  const config = reactive({ type: 'zolvaheadertab', defaultvalue: 0, cols: [{ title: 'a' }, { title: 'b' }] })
-  const page = show(formHost(), FormItem, { config })
-  const current = () => page.querySelector('[aria-current]')?.textContent
-  await vi.waitFor(() => expect(current()).toBe('a'), { timeout: 4000 })
+test('the header tab follows its descriptor and gives its script what it shows', async () => {
+  const host = formHost()
+  host.data.people_list = [{ cname: 'c', cicon: 'el-icon-star' }]
+  const clickevent = 'this.form.data.picked = data.name + data.icon'
+  const config = reactive<ControlDescriptor>({
+    type: 'zolvaheadertab',
+    defaultvalue: 0,
+    cols: [{ title: 'a' }, { title: 'b' }],
+    clickevent,
+  })
+  const page = show(host, FormItem, { config })
+  const current = () => page.querySelector<HTMLElement>('[aria-current]')
+  await vi.waitFor(() => expect(current()?.textContent).toBe('a'), { timeout: 4000 })
   config.defaultvalue = 1
   await nextTick()
-  expect(current()).toBe('b')
+  current()?.click()
+  expect(host.data.picked).toBe('b')
+  Object.assign(config, { defaultvalue: 0, isbind: 1, datasource: 'People_List' })
+  Object.assign(config, { titlefield: 'cname', iconfield: 'cicon' })
+  await nextTick()
+  current()?.click()
+  expect(host.data.picked).toBe('cel-icon-star')
 })
 
 test.each(['view', 'card'])('a %s in the row of a card follows what the script binds', async (type) => {

@@ -45,7 +45,13 @@ beforeEach(() => {
   server = {
     sysrun_checkstate: { bsuc: true },
     sysrun_logininfo: { bsuc: true, result: { opercode: 'lina', usercorp: '示例公司', ver: '6' } },
-    sysrun_getmenu: { bsuc: true, result: [{ ccode: '1001' }], result1: startFunctions },
+    // Some servers write null for what is absent.
+    sysrun_getmenu: {
+      bsuc: true,
+      result: [{ ccode: '1001', items: null }],
+      result1: startFunctions,
+      result2: null,
+    },
   }
   vi.mocked(callOperation).mockImplementation((name) =>
     server[name] === undefined ? Promise.reject(new Error('lost')) : Promise.resolve(server[name]),
@@ -70,9 +76,10 @@ test('start functions open one after the other, whatever the user opens meanwhil
   frame.openTab({ ccode: 'u', cname: '', cpage: 'u' })
   await vi.advanceTimersByTimeAsync(1000)
   expect([codes(), vi.mocked(window.open).mock.calls.length]).toEqual(['au', 0])
-  frame.removeTab('u')
+  frame.pageLoaded('u')
   await vi.advanceTimersByTimeAsync(0)
-  expect([codes(), vi.mocked(window.open).mock.calls.length]).toEqual(['ab', 1])
+  expect([codes(), vi.mocked(window.open).mock.calls.length]).toEqual(['aub', 1])
+  expect(frame.tabname).toBe('u')
 })
 
 test('without a session the frame leads to the sign-in page, whatever else is answered', async () => {

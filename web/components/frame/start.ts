@@ -6,6 +6,7 @@ import { msg } from '@/lib/messages'
 import { setBodyClass } from '@/lib/page'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
+import { withoutNulls } from '@/lib/request/without-nulls'
 import { askUser, storedSession, takeUser } from '@/lib/session'
 import { store } from '@/lib/store'
 import type { Frame, Start } from './frame'
@@ -40,6 +41,8 @@ const sampleUser = { loginCode: 'demo', loginName: '示例用户', corpName: '�
 export function start(frame: Frame): Start {
   const { options } = frame
   let hasLeft = false
+  /** The start function shown last. Users who have gone on to another tab stay there. */
+  let openedLast = ''
 
   async function open(): Promise<void> {
     if (!storedSession()) return frame.toLogin()
@@ -71,9 +74,11 @@ export function start(frame: Frame): Start {
     await frame.onload?.()
   }
 
-  function askMenu(): Promise<MenuReply> {
+  async function askMenu(): Promise<MenuReply> {
     const { hidedb } = options
-    return callOperation<MenuReply>('sysrun_getmenu', { mcode: 'menu', ...(hidedb && { hidedb }) })
+    return withoutNulls(
+      await callOperation<MenuReply>('sysrun_getmenu', { mcode: 'menu', ...(hidedb && { hidedb }) }),
+    )
   }
 
   function startFunctions(wanted: StartFunction[]): TabEntry[] {
@@ -92,7 +97,11 @@ export function start(frame: Frame): Start {
     await nothingLoads(frame)
     const entry = hasLeft ? undefined : frame.startfun.shift()
     if (!entry) return
+    const shown = frame.tabs.find(({ ccode }) => ccode === frame.tabname)?.ccode
+    const isChosen = shown && shown !== openedLast
     frame.openTab(entry)
+    if (frame.tabname === entry.ccode) openedLast = entry.ccode
+    if (isChosen) frame.activate(shown)
     if (frame.isloading && frame.startfun.length) {
       await nothingLoads(frame)
       await new Promise((resolve) => setTimeout(resolve, breather))

@@ -91,6 +91,15 @@ test('closing goes back to the tab shown last', () => {
   expect(codes()).toBe('a01')
 })
 
+test('a page names its own tab', () => {
+  open('a', 'b')
+  const page = {} as Window
+  embed('b', page)
+  frame.nameTab?.(page, 'B')
+  frame.nameTab?.({} as Window, 'C')
+  expect(frame.tabs.map(({ cname }) => cname)).toEqual(['a', 'B'])
+})
+
 test('unsaved data is asked about, once for several tabs', async () => {
   open('a', 'b', 'c')
   embed('a', { activehost: { parent: { vostate: 'edit' } } })

@@ -6,7 +6,7 @@ import { alertBox, confirm, msg } from '@/lib/messages'
 import { giveUpUnsaved, holdsUnsaved } from '@/lib/unsaved'
 import type { Frame, Tab, Tabs } from './frame'
 
-type TabOperations = Tabs & Pick<Frame, 'openTab' | 'removeTab'>
+type TabOperations = Tabs & Pick<Frame, 'openTab' | 'removeTab' | 'nameTab'>
 
 const remembered = 5
 /** Milliseconds after which a slow page no longer keeps other functions from opening. */
@@ -131,6 +131,11 @@ export function tabs(frame: Frame): TabOperations {
       const next = nextTab(place)
       if (next === undefined) frame.tabname = ''
       else frame.activate(next)
+    },
+
+    nameTab(page, name) {
+      const tab = frame.tabs.find(({ ccode }) => pageOf(ccode) === page)
+      if (tab) tab.cname = name
     },
 
     async closeTabs(which, code) {

@@ -29,7 +29,10 @@ const later = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
-  server = { sysrun_checkstate: { bsuc: true }, sysrun_getwebmsg: { bsuc: true, result: { icount: 0 } } }
+  server = {
+    sysrun_checkstate: { bsuc: true },
+    sysrun_getwebmsg: { bsuc: true, result: { icount: 0, msg: null } },
+  }
   vi.mocked(callOperation).mockImplementation((name) =>
     server[name] === undefined ? Promise.reject(new Error('lost')) : Promise.resolve(server[name]),
   )

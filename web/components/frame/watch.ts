@@ -2,6 +2,7 @@ import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '@/lib/encoding'
 import { msg, notify } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { withoutNulls } from '@/lib/request/without-nulls'
 import { storedSession } from '@/lib/session'
 import { store } from '@/lib/store'
 import { withBusy } from '@/lib/busy'
@@ -153,7 +154,7 @@ export function watch(frame: Frame): Watch {
         if (reply.msg) msg(reply.msg)
         return
       }
-      const { icount, msg: messages = [] } = reply.result ?? {}
+      const { icount, msg: messages = [] } = withoutNulls(reply.result ?? {})
       frame.msgcount = Number(icount ?? 0)
       if (!messages.length) return
       setTimeout(() => showMessages(messages, frame.msgcount), 500)

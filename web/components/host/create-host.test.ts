@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { expectTypeOf, test } from 'vitest'
+import { expect, expectTypeOf, test } from 'vitest'
 import { createHost } from './create-host'
 import { formulaDialog } from './formula'
 import { save } from './save'
@@ -13,4 +13,9 @@ test('the type of a host has the members of its features alone, and features get
   expectTypeOf(host.saving).toEqualTypeOf<boolean | undefined>()
   // @ts-expect-error Saving needs a whole form.
   expectTypeOf(() => createHost({ features: [save] })).toBeFunction()
+})
+
+test('scripts read on their host how it was opened', () => {
+  const opened = { name: 'order', dialog: 1, dialogid: 'picked' }
+  expect(createHost({ features: [], ...opened })).toMatchObject(opened)
 })

@@ -65,6 +65,9 @@ export function createHost<const Features extends readonly AnyFeature[]>({
     ...emptyRegistries(),
     ...(options.marks ?? { basenode: '1' }),
     options,
+    name: options.name,
+    dialog: options.dialog,
+    dialogid: options.dialogid,
     parent: options.parent,
     design: options.design ?? false,
     formpara: options.formpara,
@@ -79,7 +82,10 @@ export function createHost<const Features extends readonly AnyFeature[]>({
   return host
 }
 
-function emptyState(): Omit<HostState, 'form' | 'options' | 'parent' | 'design' | 'formpara' | 'scope'> {
+function emptyState(): Omit<
+  HostState,
+  'form' | 'options' | 'name' | 'dialog' | 'dialogid' | 'parent' | 'design' | 'formpara' | 'scope'
+> {
   return {
     formid: '',
     controls: { form: {}, list: [] },

@@ -171,6 +171,10 @@ export interface HostState {
   basepart?: string
   /** Told from outside; see there. */
   options: HostOptions
+  /** As scripts know them, these of the options stand on the host too. */
+  name: string
+  dialog: unknown
+  dialogid: string
   /** The host in whose dialog, drawer or page this one stands. */
   parent: Host | null
   /**

@@ -146,8 +146,14 @@ function summaryFields({ cols = [], summarytype }: ListControl): Params {
 function selectedFields(host: ListState, control: ListControl, dataSource: string): string {
   const grids = gridsOf(host, dataSource)
   if (!grids.some(({ name }) => name === control.name)) return '*'
-  const fields = grids.flatMap((grid) => grid.cols.flatMap(fieldsOf))
+  const fields = grids.flatMap((grid) => [...grid.cols.flatMap(fieldsOf), ...fieldsBeside(grid)])
   return [...new Set(fields.filter(Boolean))].join(',')
+}
+
+/** What a grid reads of its rows beside the columns: the bound of merged cells, titles and styles of cards. */
+function fieldsBeside({ cols, mergeby, cardview, ...card }: TableDescriptor): unknown[] {
+  const cardFields = [card.cardtitlefield, card.cardlabelcssfield, card.cardvaluecssfield]
+  return [cols.some(({ automerge }) => isOn(automerge)) && mergeby, ...(isOn(cardview) ? cardFields : [])]
 }
 
 /** The fields that the cells of a column are drawn from. */

@@ -106,6 +106,18 @@ test.each([
   expect(asked()).toMatchObject(query)
 })
 
+test('a grid asks for the fields that bound its merged cells and title its cards, once it needs them', async () => {
+  const names = { mergeby: 'bound', cardtitlefield: 'title' }
+  const plain = grid('a', names)
+  const host = makeHost({ gridControls: [plain] })
+  await load(host, 'a')
+  expect(asked().selfields).toBe('id,state,page,a')
+  plain.cols = [{ field: 'a', automerge: 1 }]
+  host.gridControls.push(grid('b', { ...names, cardview: 1 }))
+  await load(host, 'b')
+  expect(asked().selfields).toBe('a,bound,id,state,page,b,title')
+})
+
 test('a reference list keeps to the lock of its opener', async () => {
   reply.mockReturnValue({ bsuc: true, result: "{data:[{id:'p'}],totalCount:1}" })
   const host = makeHost({ filterdata: { dep: 'D1' }, formpara: { filter: { person: { lock: 'a=1' } } } })

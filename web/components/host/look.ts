@@ -67,7 +67,11 @@ export const look: HostFeature<Look> = (host) => {
   )
   const fixedshow = computed(() => {
     const [first] = bar.value
-    return first !== undefined && (isOn(first.notautohidden) || hasUsableButton(first.cols ?? []))
+    if (!first) return false
+    const controls = first.cols ?? []
+    // It hides with its buttons; one that holds other controls alone has nothing to hide with.
+    const hasButtons = [...walkControls(controls)].some(({ type }) => type === 'button')
+    return isOn(first.notautohidden) || hasUsableButton(controls) || (controls.length > 0 && !hasButtons)
   })
 
   return {

@@ -67,6 +67,7 @@ test.each<[screen: number, bar: object, button: object, shown: boolean]>([
   [390, {}, { disabled: true }, false],
   [390, { notautohidden: 1 }, { disabled: true }, true],
   [390, {}, { mobilehidden: 1 }, false],
+  [390, {}, { type: 'text' }, true],
   [1366, { notautohidden: 1 }, {}, false],
 ])('a screen of %i pixels shows the bar %o with a button %o: %s', (screen, bar, button, shown) => {
   width.mockReturnValue(screen)

@@ -1,4 +1,6 @@
 import { useRoute, useRouter } from 'vue-router'
+import { asMarkup } from '@/kit/escape'
+import { msg } from '@/lib/messages'
 import { overlayAround } from '@/components/dialogs/overlay-around'
 import type { HostOptions } from './host'
 import { useHost } from './use-host'
@@ -13,6 +15,10 @@ export function pageOptions(): Partial<HostOptions> {
     query: route.query,
     path: route.fullPath,
     go(path, onArrived, isInstead) {
+      // An address without a page would take the whole window away.
+      if (!router.resolve(path).matched.length) {
+        return msg(asMarkup(`页面[${path.split('?')[0] ?? ''}]不存在`), 4)
+      }
       const stop = router.afterEach(() => {
         stop()
         onArrived?.()

@@ -128,7 +128,7 @@ async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
 }
 
 /** The columns of reference rows that the grids show beside a body's own fields, such as "customer$name". */
-export function displayColumns(host: Pick<FormHost, 'bodyitems' | 'gridControls'>) {
+function displayColumns(host: Pick<FormHost, 'bodyitems' | 'gridControls'>) {
   const bodies = Object.keys(host.bodyitems).filter((name) => host.bodyitems[name]?.type === 'datamodel')
   return Object.fromEntries(
     bodies.map((body) => {

@@ -1,4 +1,5 @@
 import { store } from '@/lib/store'
+import { keepTable } from '@/lib/translation'
 
 export interface Language {
   label: string
@@ -14,7 +15,7 @@ interface TranslationTable {
 /** Keeps the translation table for the whole client and gives the languages in it. */
 export function takeLanguages(table: unknown): Language[] {
   if (!table) return [sourceLanguage]
-  store.set('zolva_langdata', table)
+  keepTable(table)
   const [names] = (table as TranslationTable).langset ?? []
   if (!names) return [sourceLanguage]
   store.set('zolva_langver', JSON.stringify(names.cversion ?? ''))

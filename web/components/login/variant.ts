@@ -51,7 +51,7 @@ export interface SignInRules {
 }
 
 /** The sign-in page, and the form over a main frame that has lost its session. */
-export const fullRules: SignInRules = {
+const fullRules: SignInRules = {
   obeysPage: true,
   checksPassword: true,
   guidesCode: true,

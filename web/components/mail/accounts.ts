@@ -32,8 +32,6 @@ const ports = { pop: { true: 993, false: 143 }, smtp: { true: 465, false: 25 } }
 
 const isAddress = (text: string) => /^\w[-\w.+]*@(?:[A-Za-z0-9-]+\.)+[A-Za-z]{2,14}$/.test(text)
 
-export type Accounts = ReturnType<typeof createAccounts>
-
 /** The user's mail accounts, and the one that is being edited. */
 export function createAccounts() {
   /** An account whose storing was tried, and whose id is not known yet. */

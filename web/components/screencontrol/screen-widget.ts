@@ -1,10 +1,10 @@
 import { onMounted, watch } from 'vue'
+import { isEmptyText } from '@common/blank'
 import { isOn } from '@common/design'
 import { isUnanswered } from '@/components/host/data-set-at'
 import type { Row } from '@/components/host'
 import type { Widget, WidgetEntry } from '@/components/widgets/widget'
 import { uuid } from '@/lib/format/keys'
-import { textOf } from '@/lib/format/text'
 import { alertBox } from '@/lib/messages'
 
 export interface ScreenWidget extends Pick<WidgetEntry, 'type' | 'view' | 'waitForRows' | 'events'> {
@@ -29,10 +29,9 @@ export function screenWidget({ type, view, waitForRows, events, faults }: Screen
   }
 }
 
-export const isMissing = (setting: unknown) => !textOf(setting).trim()
-
 /** Whether the widget has neither a data set nor a card that gives it one. */
-export const hasNoSource = ({ config }: Widget) => !isOn(config.isbindparent) && isMissing(config.datasource)
+export const hasNoSource = ({ config }: Widget) =>
+  !isOn(config.isbindparent) && isEmptyText(config.datasource)
 
 /** What a widget draws: the rows of its data set, or the row of the card around it. Nothing before the data has come. */
 export function dataOf({ config, rows, remotedata }: Widget): unknown {

@@ -31,14 +31,15 @@ function draw(config: ControlDescriptor, given: { data?: Row; filterdata?: Row }
   return { host, page, enter }
 }
 
-test.each<[ControlDescriptor, string, unknown]>([
+test.each<[ControlDescriptor, string, unknown, told?: unknown]>([
   [{ type: 'number', options: { min: 0, max: 1, precision: 1 } }, '-2.345', -2.345],
   [{ type: 'time' }, '08:05:09', '08:05:09'],
-])('%j takes %j as %j', (config, typed, stored) => {
+  [{ type: 'datetime' }, '2026-03-07 00:00:00', '2026/03/07 00:00:00', '2026-03-07 00:00:00'],
+])('%j takes %j as %j', (config, typed, stored, told = stored) => {
   const { host, enter } = draw({ ...config, field: 'f' })
   enter(typed)
   expect(host.data.f).toBe(stored)
-  expect(host.valueChanged).toHaveBeenCalledWith('f', stored)
+  expect(host.valueChanged).toHaveBeenCalledWith('f', told)
 })
 
 test('a number is shown as its design says, and stored as it was typed', async () => {

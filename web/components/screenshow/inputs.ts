@@ -4,6 +4,7 @@ import { date, time } from '@/components/formitem/controls'
 import { screenCaptions } from '@/components/formitem/controls/caption-only'
 import { screenCascader } from '@/components/formitem/controls/cascader/screen'
 import { screenChecks, screenRadios } from '@/components/formitem/controls/choice/screen'
+import { screenDateTime } from '@/components/formitem/controls/date/screen'
 import { screenNumber } from '@/components/formitem/controls/number/screen'
 import { screenRate } from '@/components/formitem/controls/rate/screen'
 import { screenRefer } from '@/components/formitem/controls/refer/screen'
@@ -18,6 +19,7 @@ export const screenInputs = [
   date,
   screenCascader,
   screenChecks,
+  screenDateTime,
   screenNumber,
   screenRadios,
   screenRate,

@@ -109,7 +109,13 @@ test('lists have one short load, which keeps its condition and always answers', 
     { formpara: { ds_orders_where: "a = 'x'" } },
   )
   Object.assign(host, { steps })
-  const load = (options?: Asked) => new Promise((resolve) => host.loadListData('g', options, resolve))
+  const load = (options?: Asked) =>
+    new Promise((resolve) =>
+      host.loadListData('g', options, (result) => {
+        steps.push('caller')
+        resolve(result)
+      }),
+    )
   expect(host.remotedata.orders).toEqual([{ id: 1 }])
   expect(asked('sysrun_getvolistdata')[0]).toMatchObject({
     typeid: 'orders',
@@ -134,7 +140,7 @@ test('lists have one short load, which keeps its condition and always answers', 
   expect(await failing).toMatchObject({ bsuc: false })
   expect(host.gridControls[0]?.loading).toBe('0')
   expect(await new Promise((resolve) => host.loadListData('nobody', {}, resolve))).toBeUndefined()
-  await vi.waitFor(() => expect(steps).toEqual(['g', 'g', 'g']))
+  expect(steps).toEqual(['g', 'g', 'caller', 'g', 'caller', 'caller'])
 })
 
 test('two grids may show the same list', async () => {

@@ -78,8 +78,12 @@ function screenWishes({ dataControls, chartControls, dsconfig }: Host & PortalWa
 /** The short load is the only one. */
 const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) => ({
   loadListData(name, options, onLoaded) {
-    host.loadListData1(name, options && { ...options }, (result) => {
-      if (result?.bsuc) host.afterLoadListData(name)
+    host.loadListData1(name, options && { ...options }, async (result) => {
+      if (result?.bsuc) {
+        host.afterLoadListData(name)
+        // The screen's own script comes before the caller's.
+        await host.whenReady()
+      }
       onLoaded?.(result)
     })
   },

@@ -148,6 +148,7 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       }
       const para = rightsOf()
       void document.beforeLoad?.(para, info)
+      if (!textOf(info.zolva_filename).trim()) return warn('在线文档未设置文件名称')
       const reply = await ask('sysrun_getdocid', { path: info.zolva_path, filename: info.zolva_filename })
       if (!reply) return
       const found = reply.result

@@ -9,16 +9,18 @@ interface ButtonLook {
   plain?: unknown
   round?: unknown
   circle?: unknown
+  /** A text in the colour of its type. */
+  isLink?: boolean
 }
 
-export function buttonClass({ type, size, plain, round, circle }: ButtonLook): (string | false)[] {
+export function buttonClass({ type, size, plain, round, circle, isLink }: ButtonLook): (string | false)[] {
   const look = kitButtonLook(type)
   return [
     'el-button',
     look.type && `el-button--${look.type}`,
     kitSize(size) !== 'default' && `el-button--${kitSize(size)}`,
     sizeClass(size),
-    look.text && 'is-link',
+    Boolean(look.text || isLink) && 'is-link',
     Boolean(plain) && 'is-plain',
     Boolean(round) && 'is-round',
     Boolean(circle) && 'is-circle',

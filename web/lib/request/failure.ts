@@ -1,18 +1,12 @@
-const reasons = {
-  status: '服务器错误，请稍后重试',
-  lost: '无法连接服务器，请检查网络后重试',
-  late: '服务器响应超时，请稍后重试',
-  garbled: '服务器返回的内容无法识别，请稍后重试',
-  stopped: '请求已取消',
-}
+import { requestFaults } from '@common/request-faults'
 
 /** No usable answer came: the connection was lost, the time ran out, or what came is an error status or no reply. */
 export class TransportError extends Error {
   constructor(
-    readonly reason: keyof typeof reasons,
+    readonly reason: keyof typeof requestFaults,
     readonly status?: number,
   ) {
-    super(reasons[reason] + (status ? ` (${status})` : ''))
+    super(requestFaults[reason] + (status ? ` (${status})` : ''))
   }
 }
 

@@ -13,6 +13,7 @@ import { setPageTitle } from '@/lib/page/title'
 import { ddconfig, getWxInfo, mobile } from '@/lib/platforms'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
+import { withoutNulls } from '@/lib/request/without-nulls'
 import { server } from '@/lib/server'
 import { checkOnLine, getLoginInfo, type LoginScreen } from '@/lib/session'
 import { store } from '@/lib/store'
@@ -81,7 +82,7 @@ export function createHome(router: Router): Home {
       userid: home.loginInfo.loginCode ?? '',
       mcode: parameter('mcode'),
     })
-    return reply.result || accepted(reply).result || []
+    return withoutNulls(reply.result || accepted(reply).result || [])
   }
 
   async function start(): Promise<void> {

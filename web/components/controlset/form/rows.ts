@@ -1,4 +1,13 @@
-import { heading, buttons, colour, list, number, onOff, text } from '@/components/designer/panel/rows'
+import {
+  heading,
+  buttons,
+  buttonsOf,
+  colour,
+  list,
+  number,
+  onOff,
+  text,
+} from '@/components/designer/panel/rows'
 import type { PanelRow, Target } from '@/components/designer/panel/rows'
 import { is, not, on } from '@/components/designer/panel/conditions'
 import type { Panel } from '@/components/designer/panel/panel'
@@ -9,6 +18,17 @@ function setBgColor(form: Target, panel: Panel): void {
   panel.edit(form, 'forebgcolor', form.headstyle === 'underline' ? '#fff' : undefined)
 }
 
+/** Each deployment has its own default. */
+const spacing = (label: string, path: string, usual: () => string): PanelRow => ({
+  label,
+  path,
+  editor: text(),
+  get placeholder() {
+    return `默认${usual()}`
+  },
+})
+
+const controlSizes = buttonsOf(sizes, { unset: 'small' })
 const labelPositions = buttons(['left', '居左'], ['top', '居上'], ['right', '居右'])
 const hasWater = on('water.show')
 const hasApproval = not(on('hideapprove'))
@@ -22,8 +42,8 @@ export const formRows: readonly PanelRow[] = [
   { label: '标签宽度', path: 'labelWidth', editor: text() },
   { label: '标签提示显示颜色', path: 'memocolor', editor: colour() },
   { label: '标签提示显示风格', path: 'memostyle', editor: buttons(['dark', '暗色'], ['light', '白色']) },
-  { label: 'PC端组件尺寸', path: 'uiSize', editor: buttons(...sizes) },
-  { label: '移动端组件尺寸', path: 'uiSize1', editor: buttons(...sizes) },
+  { label: 'PC端组件尺寸', path: 'uiSize', editor: controlSizes },
+  { label: '移动端组件尺寸', path: 'uiSize1', editor: controlSizes },
   {
     label: '窗体样式名称(clsss名称)',
     path: 'cssname',
@@ -55,10 +75,10 @@ export const formRows: readonly PanelRow[] = [
   { label: '水印文字', path: 'water.text', editor: text(), when: hasWater },
   { label: '暂停使用', path: 'stopuse', editor: onOff() },
   { label: '登陆验证', path: 'checklogin', editor: onOff() },
-  { label: '窗体外边距', path: 'margin', editor: text(), placeholder: '默认10px' },
-  { label: '窗体内边距', path: 'padding', editor: text(), placeholder: '默认5px' },
-  { label: '窗体外边距-移动', path: 'margin1', editor: text(), placeholder: '默认10px' },
-  { label: '窗体内边距-移动', path: 'padding1', editor: text(), placeholder: '默认5px' },
+  spacing('窗体外边距', 'margin', () => window.globalinfo.formstyle.margin),
+  spacing('窗体内边距', 'padding', () => window.globalinfo.formstyle.padding),
+  spacing('窗体外边距-移动', 'margin1', () => window.globalinfo.formstyle_mobile.margin),
+  spacing('窗体内边距-移动', 'padding1', () => window.globalinfo.formstyle_mobile.padding),
   { label: '窗体背景色', path: 'bgcolor', editor: colour() },
   { label: '窗体前景色', path: 'forebgcolor', editor: colour() },
   { label: '文本框标题字体大小', path: 'lablefontsize', editor: text() },

@@ -573,7 +573,7 @@ const rows: readonly InputRow[] = [
     { label: 'Value字段:', path: 'options.valuename', editor: text() },
   ].map((row) => ({ types: choices, ...row, when: on('options.bremote') })),
   {
-    types: choices,
+    types: groups,
     label: '标记字段',
     path: 'options.badgefield',
     editor: text(),
@@ -581,7 +581,7 @@ const rows: readonly InputRow[] = [
     when: all(on('options.bremote'), on('options.asbutton')),
   },
   {
-    types: choices,
+    types: groups,
     label: '标记显示类型',
     path: 'options.badgetype',
     editor: buttons('primary', 'success', 'warning', 'danger', 'info'),

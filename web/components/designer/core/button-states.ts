@@ -71,7 +71,7 @@ export const carriedStates: HostFeature<ButtonStates> = () => {
   }
 }
 
-export function buttonsOf(controls: readonly ControlDescriptor[]): DesignButton[] {
+function buttonsOf(controls: readonly ControlDescriptor[]): DesignButton[] {
   return findOutermost(controls, ({ type }) => type === 'button' || type === 'dropdownbtn', allGroups)
     .filter(({ name }) => name)
     .map(({ name = '', icon, text, btnfun }) => ({

@@ -4,6 +4,7 @@ import '@/components/host/testing'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor, FormDesign } from '@common/design'
+import type { FrameHost } from '@/lib/frame-host'
 import { confirmRisk } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -29,7 +30,7 @@ const button = (name: string, text = name) => ({ type: 'button', name, text, btn
 const designOf = (...list: ControlDescriptor[]): FormDesign => ({ form: {}, list })
 
 /** A server that keeps one design, as it came. */
-function serve(formcontrols: string, btnstatus = '') {
+function serve(formcontrols = '', btnstatus = '') {
   const stored = { formcontrols, btnstatus, stamp: 1, saves: 0 }
   const server = {
     stored,
@@ -94,8 +95,10 @@ test('opening and saving adds only what designs lack', async () => {
 test.each([
   ['a text that is no design', '{"list":'],
   ['a record without controls', '{"form":{}}'],
+  ['what came without a text', undefined],
 ])('%s is not saved over by an empty page, and by another one only when confirmed', async (_name, text) => {
   const server = serve(text)
+  if (text === undefined) Reflect.deleteProperty(server.stored, 'formcontrols')
   const designer = await open()
   expect([designer.loadState, Boolean(designer.loadFault)]).toEqual(['failed', true])
   await designer.Jsonclick()
@@ -111,12 +114,25 @@ test.each([
   expect(confirmRisk).toBeCalledTimes(2)
 })
 
+test('a new design gives its title to the tab that it was opened in, a stored one leaves the tab alone', async () => {
+  const nameTab = vi.fn()
+  window.framehost = { nameTab } as Partial<FrameHost> as FrameHost
+  serve()
+  for (const title of ['入库单', '出库单']) {
+    const designer = await open()
+    designer.controls.form.title = title
+    await designer.Jsonclick()
+  }
+  delete window.framehost
+  expect(nameTab).toHaveBeenCalledExactlyOnceWith(window, '入库单')
+})
+
 test('a lost save keeps the changes and their guard, and can be repeated', async () => {
   const server = serve(JSON.stringify(designOf()))
   const designer = await open()
-  designer.controls.list.push(button('save'))
-  designer.touch()
-  for (const loses of ['request', 'answer'] as const) {
+  for (const loses of ['request', 'answer', 'request'] as const) {
+    designer.controls.list.push(button('save'))
+    designer.touch()
     server.loses = loses
     await designer.Jsonclick()
     expect([designer.isUnsaved, holdsUnsaved(window)]).toEqual([true, true])
@@ -127,7 +143,7 @@ test('a lost save keeps the changes and their guard, and can be repeated', async
   // The design there is what this page had sent itself.
   expect(confirmRisk).not.toBeCalled()
   expect(server.stored.saves).toBe(2)
-  expect(JSON.parse(server.stored.formcontrols).list).toHaveLength(2)
+  expect(JSON.parse(server.stored.formcontrols).list).toHaveLength(4)
 })
 
 test('what is edited during a save is stored by another press, and a second press alone saves nothing', async () => {

@@ -4,9 +4,10 @@ import { isRefused } from '@common/reply'
 import type { DesignReply, DesignSaveReply } from '@common/wire/stored-design'
 import type { HostFeature } from '@/components/host'
 import { withBusy } from '@/lib/busy'
+import { frameAround } from '@/lib/frame-host'
 import { alertBox, confirmRisk, msg } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
-import { failureText } from '@/lib/request/failure'
+import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
@@ -39,8 +40,10 @@ export const designStore =
   (host) => {
     /** Tells the server which version the design on the page comes from. */
     let stamp: string | undefined
-    /** What was sent last without an answer: it may have arrived all the same. */
-    let unanswered: string | undefined
+    /** The main frame opened the tab before the design had a title. */
+    let tabNeedsName = false
+    /** What was sent since the last answer: it may have arrived all the same. */
+    const unanswered = new Set<string>()
     /** "保存" was pressed during a save, after more had been edited. */
     let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
@@ -78,6 +81,8 @@ export const designStore =
       if (reply.kind && reply.kind !== storage.kind)
         throw new Error('该编号属于另一类设计，请从设计列表中打开')
       const { formcontrols, btnstatus } = storage.texts(result)
+      // A design that nobody has saved yet is an empty text, and doesn't just lack.
+      if (result === undefined || (result && formcontrols === undefined)) throw new TransportError('garbled')
       const stored = readText<Partial<FormDesign>>(formcontrols)
       const takeStates = host.readStates(btnstatus)
       if (stored && !Array.isArray(stored.list)) throw new Error('设计内容无法识别')
@@ -92,6 +97,7 @@ export const designStore =
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
       stamp = reply.stamp
+      tabNeedsName = !stored
       if (kind.titleStart && design.form.title) void setPageTitle(kind.titleStart + design.form.title)
     }
 
@@ -100,7 +106,7 @@ export const designStore =
       busily('数据保存中...', () => {
         const { controls, formid } = toRaw(host)
         const formctl = JSON.stringify(controls)
-        unanswered = formctl
+        unanswered.add(formctl)
         return callOperation<DesignSaveReply>(storage.save, {
           formid,
           formctl,
@@ -112,18 +118,18 @@ export const designStore =
     /** Somebody has saved the design since it was opened, unless it was this page and the answer got lost. */
     async function mayReplace(
       { stamp: current, person, time }: NonNullable<DesignSaveReply['changed']>,
-      lost?: string,
+      lost: Set<unknown>,
     ): Promise<boolean> {
-      if (lost) {
+      if (lost.size) {
         const reply = await askDesign().catch(() => undefined)
-        if (reply?.stamp === current && storage.texts(reply.result).formcontrols === lost) return true
+        if (reply?.stamp === current && lost.has(storage.texts(reply.result).formcontrols)) return true
       }
       return confirmRisk(`${person} 在 ${time} 保存过该设计，继续保存会覆盖其修改，确认覆盖吗？`)
     }
 
     /** Gives whether it is stored; why not, the user has read. */
     async function save(): Promise<boolean> {
-      const lost = unanswered
+      const lost = new Set<unknown>(unanswered)
       const wasUnsaved = host.isUnsaved
       // What is edited from here on is not in the request.
       host.isUnsaved = false
@@ -132,11 +138,13 @@ export const designStore =
       while (reply?.changed && (await mayReplace(reply.changed, lost)))
         reply = await send(reply.changed.stamp)
 
-      if (reply) unanswered = undefined
+      if (reply) unanswered.clear()
       if (reply && !isRefused(reply)) {
         stamp = reply.stamp
         tellLists()
         host.loadState = 'ok'
+        const { title } = host.controls.form
+        if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
         msg('保存成功', '2')
         return true
       }

@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createPanel } from './create-panel'
 import PanelDialogs from './dialogs/PanelDialogs.vue'
 import PanelRows from './PanelRows.vue'
-import { number, numeric, select, text, type Editor, type Target } from './rows'
+import { buttonsOf, number, numeric, select, text, type Editor, type Target } from './rows'
 
 vi.mock('@/lib/messages')
 // The code editor is still on its way.
@@ -66,6 +66,18 @@ test.each<[editor: Editor, stored: unknown, typed: string | undefined, then: unk
   await nextTick()
   expect((target.options as Target).value).toBe(then)
   expect(touch.mock.calls.length > 0).toBe(typed !== undefined)
+})
+
+test('the empty text can be chosen where a missing key acts as something else', async () => {
+  const target = reactive<Target>({})
+  const sizes = [
+    ['', '最大'],
+    ['small', '中'],
+  ] as const
+  const { input: largest } = open(target, buttonsOf(sizes, { unset: 'small' }))
+  largest.click()
+  await nextTick()
+  expect([target.options, largest.checked]).toEqual([{ value: '' }, true])
 })
 
 test('a script that is kept before its editor has come is the one that was there', async () => {

@@ -1,3 +1,4 @@
+import { textOf } from '@/lib/format/text'
 import type { DataSource } from '../core/data-source'
 import type { Panel } from './panel'
 
@@ -55,9 +56,16 @@ export type Editor =
   | { kind: 'number'; min?: number; max?: number; step?: number; plain?: boolean }
   /** `blankIsOn`: what was never set counts as on. */
   | { kind: 'switch' | 'check'; on: unknown; off: unknown; blankIsOn?: boolean }
-  /** `isMany`: stores the list of those that are pressed. */
-  | { kind: 'buttons'; choices: Choices; isMany?: boolean }
-  | { kind: 'select'; choices: Choices; free?: boolean; clearable?: boolean }
+  /** `isMany`: stores the list of those that are pressed. `unset`: what a missing key acts as, where that isn't the empty text. */
+  | { kind: 'buttons'; choices: Choices; isMany?: boolean; unset?: unknown }
+  | {
+      kind: 'select'
+      choices: Choices
+      free?: boolean
+      clearable?: boolean
+      /** A warning about what is chosen. */
+      warning?(value: unknown, panel: Panel): string
+    }
   | { kind: 'colour'; opacity?: boolean }
   | { kind: 'date' | 'time' | 'datetime' }
   /** Dots, with a button that reveals them. */
@@ -145,7 +153,7 @@ export const onOff = (on: unknown = true, off: unknown = false): Editor => ({ ki
 export const onByDefault = (): Editor => ({ kind: 'switch', on: true, off: false, blankIsOn: true })
 export const check = (on: unknown = true, off: unknown = false): Editor => ({ kind: 'check', on, off })
 export const buttons = (...choices: (Choice | string)[]): Editor => ({ kind: 'buttons', choices })
-export const buttonsOf = (choices: Choices, more: { isMany?: boolean } = {}): Editor => ({
+export const buttonsOf = (choices: Choices, more: { isMany?: boolean; unset?: unknown } = {}): Editor => ({
   kind: 'buttons',
   choices,
   ...more,
@@ -169,14 +177,26 @@ export const list = (editor: ListEditor): Editor => ({ kind: 'list', list: edito
 export const dataSet = (
   types?: readonly DataSource['type'][],
   more = { free: true, clearable: true },
-): Editor =>
-  select(
-    (_target, { datasource }) =>
-      datasource
-        .filter(({ type }) => types?.includes(type) ?? !['vohead', 'vobody', 'filter'].includes(type))
-        .map(({ sourcecode, title }) => [sourcecode, title]),
-    more,
+): Editor => ({
+  kind: 'select',
+  choices: (_target, { datasource }) =>
+    datasource
+      .filter(({ type }) => types?.includes(type) ?? !['vohead', 'vobody', 'filter'].includes(type))
+      .map(({ sourcecode, title }) => [sourcecode, title]),
+  ...more,
+  ...(!types && { warning: unloadedList }),
+})
+
+/** Grids load their lists, and other controls only share them. Parts load all of theirs. */
+function unloadedList(code: unknown, { datasource, gridcontrols, form }: Panel): string {
+  const isList = datasource.some(({ type, sourcecode }) => type === 'datalist' && sourcecode === code)
+  const isLoaded = gridcontrols.some(
+    (grid) => textOf(grid.datasource).toLowerCase() === textOf(code).toLowerCase(),
   )
+  return isList && !isLoaded && form.kind.storage.kind !== 'part'
+    ? '列表由表格加载，页面中没有表格使用它时没有数据。可以改用自定义查询。'
+    : ''
+}
 
 /** The names of the design's grids. */
 export const grids = (more: { free?: boolean; clearable?: boolean } = { clearable: true }): Editor =>

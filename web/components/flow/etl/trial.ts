@@ -5,7 +5,6 @@ import type { HostFeature, Row } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
 import { msg } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { getLang } from '@/lib/translation'
 import type { StoredProcess } from '../process/page'
 
 /** Runs the stored process and shows what each node has read. */
@@ -44,8 +43,7 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
       page.version = reply.DcProcessMeta?.ret_version ?? ''
       page.nodelist_data = reply.DcProcessMeta?.nodeList ?? []
       page.bpreview = true
-      // The server knows the stored process alone.
-      if (page.flow.isUnsaved) msg(getLang('测试通过') + getLang('（不含未保存的修改）'), '2')
+      if (page.flow.isUnsaved) page.flow.tellDone('测试通过')
     },
     getSql: (meta) => String(resultOf(meta)?.ret_querysql ?? '').trim(),
     getHaveDate: (meta) => String(resultOf(meta)?.have_ret_data ?? ''),

@@ -2,8 +2,8 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import type { FlowGraph } from '@common/flow/graph'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
-import { alertBox, msg } from '@/lib/messages'
-import { accepted, Refusal } from '@/lib/request/operation'
+import { msg } from '@/lib/messages'
+import { getPhrase } from '@/lib/translation'
 import { guardPage } from '@/lib/unsaved-work'
 import { createStoredDocument } from '@/components/designer/core/stored-document'
 import { flowOfText, storedFlow, type FlowReply } from './stored-flow'
@@ -35,13 +35,13 @@ export function useFlowPage<NodeMeta, LinkMeta>({
   const live = (given: Graph) => reactive(given) as Graph
   const graph = shallowRef(live(flowOfText('')))
   const isUnsaved = ref(false)
-  const isSaving = ref(false)
   if (!dropsUnsaved) guardPage(() => isUnsaved.value)
 
-  const stored = createStoredDocument(
-    async () => storedFlow(await read()) ?? JSON.stringify(blank()),
-    (text) => (graph.value = live(open(text))),
-  )
+  const stored = createStoredDocument({
+    read: async () => storedFlow(await read()) ?? JSON.stringify(blank()),
+    take: (text) => (graph.value = live(open(text))),
+    write,
+  })
   /** What is stored has not been read, and must not be replaced. */
   const isLocked = computed(() => stored.state !== 'ok')
 
@@ -56,46 +56,26 @@ export function useFlowPage<NodeMeta, LinkMeta>({
     isUnsaved.value = false
   }
 
-  async function send(data: string): Promise<boolean> {
-    const sent = changes
-    if (!(await stored.mayOverwrite(data))) return false
-    const refusal = await withBusy('数据保存中...', async () => {
-      try {
-        accepted(await write(data))
-        return 'none'
-      } catch (error) {
-        if (error instanceof Refusal) return error
-        throw error
-      }
-    })
-    if (refusal === 'none') {
-      stored.saved(data)
-      // The page stays in use while the server is asked.
-      isUnsaved.value = changes !== sent
-      msg('保存成功', '2')
-      return true
-    }
-    if (refusal && !refusal.reply.nosession) await alertBox(refusal.message)
-    return false
-  }
-
   return reactive({
     graph,
     isLocked,
     isUnsaved,
-    isSaving,
+    isSaving: computed(() => stored.isSaving),
     stored,
     load,
 
     /** Stores the text of a checked graph; tells whether the server has it. */
     async save(data: string): Promise<boolean> {
-      if (isSaving.value || isLocked.value) return false
-      isSaving.value = true
-      try {
-        return await send(data)
-      } finally {
-        isSaving.value = false
-      }
+      const sent = changes
+      if (isLocked.value || !(await stored.save(data))) return false
+      // The page stays in use while the server is asked.
+      isUnsaved.value = changes !== sent
+      return true
+    },
+
+    /** Tells of a success that concerns the stored flow, which lacks what is unsaved. */
+    tellDone(text: string): void {
+      msg(isUnsaved.value ? getPhrase(text, '（不含未保存的修改）') : text, '2')
     },
 
     /** To be told of whatever the user changes. */

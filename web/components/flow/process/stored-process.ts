@@ -8,7 +8,6 @@ import type { HostFeature } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
 import { msg } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { getLang } from '@/lib/translation'
 import { asMarkup } from '@/kit/escape'
 import { useFlowPage } from '../kit/use-flow-page'
 import type { ProcessKind } from './kind'
@@ -116,8 +115,7 @@ export const storedProcess =
         )
         if (!reply) return
         page.bpubvisible = false
-        // The server publishes what it has.
-        msg(getLang('发布成功') + (flow.isUnsaved ? getLang('（不含未保存的修改）') : ''), '2')
+        flow.tellDone('发布成功')
       },
       setBig: (side) => flow.extend(side === 'w' ? 'width' : 'height'),
     }

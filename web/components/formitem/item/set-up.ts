@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 import { walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { msg } from '@/lib/messages'
-import { getLang, isChinese } from '@/lib/translation'
+import { getPhrase } from '@/lib/translation'
 import { defaultOf, type Host, type Row } from '@/components/host'
 import type { ItemSteps } from '../control-set'
 import { labelClick, visibleFormula } from './events'
@@ -20,8 +20,7 @@ function prepare(item: FormItem): void {
 /** Phones say in an empty box what belongs there. */
 export function addPlaceholder({ config, control, ismobile }: FormItem): void {
   if (!control.asksFor || !ismobile || textOf(optionsOf(config).placeholder)) return
-  const words = [control.asksFor === 'choice' ? '请选择' : '请输入', textOf(config.title)]
-  const placeholder = words.map(getLang).join(isChinese() ? '' : ' ')
+  const placeholder = getPhrase(control.asksFor === 'choice' ? '请选择' : '请输入', textOf(config.title))
   config.options = { ...config.options, placeholder }
 }
 

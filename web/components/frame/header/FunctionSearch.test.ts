@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import type { Frame } from '../frame'
 import FunctionSearch from './FunctionSearch.vue'
 
-test('Enter never opens what an earlier text has found', async () => {
+test('Enter never opens what an earlier text has found, and waits for what it finds itself', async () => {
   const openMenu = vi.fn()
   const frame = reactive({
     options: { text: (source: string) => source },
@@ -32,8 +32,6 @@ test('Enter never opens what an earlier text has found', async () => {
   await type('销售')
   enter()
   expect(openMenu).not.toHaveBeenCalled()
-  await vi.waitFor(() => expect(place.textContent).toContain('销售'))
-  enter()
-  expect(openMenu).toHaveBeenCalledExactlyOnceWith('销售')
+  await vi.waitFor(() => expect(openMenu).toHaveBeenCalledExactlyOnceWith('销售'))
   app.unmount()
 })

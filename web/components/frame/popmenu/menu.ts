@@ -1,11 +1,12 @@
 import { accepted, callOperation } from '@/lib/request/operation'
+import { withoutNulls } from '@/lib/request/without-nulls'
 import type { OpReply } from '@common/reply'
 import type { MenuNode } from '@/lib/actions/menu'
 import { store } from '@/lib/store'
 
-interface MenuReply extends OpReply<MenuNode[] | null> {
-  result2?: MenuNode[] | null
-  result3?: MenuNode[] | null
+interface MenuReply extends OpReply<MenuNode[]> {
+  result2?: MenuNode[]
+  result3?: MenuNode[]
 }
 
 /** The root whose children are modules themselves. */
@@ -15,7 +16,8 @@ const gatheringRoot = '9001'
 export async function loadMenu(): Promise<MenuNode[]> {
   const params = { mcode: 'menu', hidedb: store.get('zolva_hidedb') }
   const reply = accepted(await callOperation<MenuReply>('sysrun_getmenu', params))
-  return withFavourites(reply.result ?? [], reply.result2 ?? [], reply.result3 ?? [])
+  const { result = [], result2 = [], result3 = [] } = withoutNulls(reply)
+  return withFavourites(result, result2, result3)
 }
 
 export function withFavourites(roots: MenuNode[], frequent: MenuNode[], favourites: MenuNode[]): MenuNode[] {

@@ -1,17 +1,8 @@
+import type { PasswordRule } from '@common/wire/password-rule'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 
-/** What the company asks of passwords. Flags are "true" when set; a rule that could not be had is empty. */
-export interface PasswordRule {
-  PwdLen?: string | number
-  /** How many kinds of characters a password must show. */
-  PassCount?: string | number
-  /** The special characters, each standing for itself. */
-  PwdChar?: string
-  PwdNum?: string
-  PwdLowerCase?: string
-  PwdCapital?: string
-}
+export type { PasswordRule }
 
 /** "rule": the rule says which kinds count. "fixed": digits, capitals, small letters and all other characters do. */
 export type CharacterKinds = 'rule' | 'fixed'
@@ -28,6 +19,7 @@ export async function fetchRule(): Promise<PasswordRule> {
   return accepted(await callOperation<PasswordRule>('pwdrule'))
 }
 
+/** An empty one when it can't be had. */
 export function loadRule(): Promise<PasswordRule> {
   return fetchRule().catch(() => ({}))
 }

@@ -114,6 +114,16 @@ test('what is typed during a save stays unsaved, and a lost sending loses nothin
   expect(host.vostate).toBe('browse')
 })
 
+test('a draft that is saved again during a save is stored as it stands', async () => {
+  const host = await open()
+  host.mailinfo.title = 'a'
+  const first = host.saveDraft()
+  host.mailinfo.title = 'ab'
+  await Promise.all([first, host.saveDraft()])
+  expect(asked.map(({ data }) => data.title)).toEqual(['a', 'ab'])
+  expect(host.isChanged).toBe(false)
+})
+
 test('what is written after the mail has gone out unheard is saved and sent as a mail of its own', async () => {
   const gone = { bsuc: false, result: wentOn }
   const refuseOnce = () =>

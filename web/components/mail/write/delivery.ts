@@ -96,7 +96,10 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     savedAt: undefined,
     async saveDraft() {
       try {
+        const isJoined = Boolean(storing)
         await storeOnce()
+        // What was written since the running save began is not in it.
+        if (isJoined && host.isChanged) await storeOnce()
         suc('保存成功')
       } catch (error) {
         tellFailure(error)

@@ -34,7 +34,7 @@ const visits = { title: '今日访问', count: 12678, icon: 'el-icon-tickets' }
 const note = { content: '本周任务已全部完成,请查收附件。', date: '1天前', ...link }
 const services = ['基础报表', '数据导出', '在线客服', '每日备份']
 
-export const exampledata = {
+const exampledata = {
   datatabsitem: {
     title: '分类统计',
     subtitle: '实时',

@@ -4,6 +4,10 @@ import { textOf } from '@/lib/format/text'
 
 export type GraphOptions = RGOptions
 
+/** A setting that is there counts for the component, even an undefined one, and its lines would have no colour. */
+const given = <Options extends object>(options: Options): Options =>
+  Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined)) as Options
+
 /** What the design says of a graph's look, in the words of the component that draws it. */
 export function graphOptions(config: ControlDescriptor): GraphOptions {
   /** Numbers are stored as such or as texts; what is no number is left to the component. */
@@ -13,7 +17,7 @@ export function graphOptions(config: ControlDescriptor): GraphOptions {
     return stored.trim() && Number.isFinite(value) ? value : undefined
   }
   const text = (setting: string) => textOf(config[setting]) || undefined
-  return {
+  return given<RGOptions>({
     debug: false,
     downloadImageFileName: config.name,
     defaultFocusRootNode: false,
@@ -54,5 +58,5 @@ export function graphOptions(config: ControlDescriptor): GraphOptions {
         force_line_elastic: 2,
       },
     ],
-  }
+  })
 }

@@ -1,2 +1,2 @@
 export type * from './entry'
-export { addMembers, callMember, rowsOf, type Widget, type WidgetProps } from './widget'
+export { addMembers, callMember, rowsOf, type Widget } from './widget'

@@ -129,7 +129,7 @@ export function callMember(widget: Widget, name: string, ...given: unknown[]): u
 }
 
 /** What the console says of a script that has no words of its own. */
-const usualFault = '自定义代码错误,控件名称[{name}]错误原因:'
+const usualFault = (owner: string) => `自定义代码错误,控件名称[${owner}]错误原因:`
 
 /** Readies a widget that stands in the page. What it gives takes the widget out of the registry again. */
 export function startWidget(widget: Widget, entry: WidgetEntry): () => void {
@@ -138,8 +138,10 @@ export function startWidget(widget: Widget, entry: WidgetEntry): () => void {
   const registry = entry.register && form ? (form[entry.register] as Record<string, unknown>) : undefined
   const steps: StartSteps = {
     compile() {
-      const events = (entry.events ?? []).map<EventScript>((event) => ({ logs: usualFault, ...event }))
-      Object.assign(widget, compileEvents(events, config, { owner: name || entry.type, host: widget }))
+      // Pages give most of their controls no name.
+      const owner = name || entry.type
+      const events = (entry.events ?? []).map<EventScript>((event) => ({ logs: usualFault(owner), ...event }))
+      Object.assign(widget, compileEvents(events, config, { owner, host: widget }))
     },
     register() {
       if (registry) registry[name] = widget

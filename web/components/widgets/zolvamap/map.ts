@@ -7,6 +7,7 @@ import { pictureAddress } from '@/lib/files/picture-address'
 import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
+import { dataSetAt } from '@/components/host/data-set-at'
 import { mapEvents } from './events'
 import { marksOf, nearMarks, pairOf, pointOf, type Mark } from './marks'
 
@@ -78,8 +79,8 @@ export function addScripts(map: MapControl): void {
 
 /** The rows that the map shows: those of a body of the record, or of a data set. */
 export function shownMarks({ form, config }: MapControl): Mark[] {
-  const { showmarker, datasource = '' } = config
-  const rows = form?.data[datasource] ?? form?.remotedata[datasource]
+  const { showmarker, datasource } = config
+  const rows = dataSetAt(form?.data, datasource) ?? dataSetAt(form?.remotedata, datasource)
   return isOn(showmarker) && Array.isArray(rows) ? marksOf(rows as Row[], config) : []
 }
 

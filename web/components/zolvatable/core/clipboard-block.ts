@@ -2,7 +2,7 @@ const cellPattern = /"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|[^\t\r\n]*/y
 const separator = /\t|\r\n|\r|\n/y
 
 /** The cells of a block as spreadsheets copy it: quoted ones may hold tabs, line ends and doubled quotes. */
-export function readCells(text: string): string[][] {
+function readCells(text: string): string[][] {
   let line: string[] = []
   const lines = [line]
   for (let at = 0; at <= text.length;) {

@@ -5,11 +5,12 @@ import { gridHeights } from './heights'
 const table: TableDescriptor = { type: 'table', name: 'grid', datasource: 'lines', cols: [] }
 
 test.each([
-  ['300', false, { maxHeight: '265px' }],
-  ['300', true, { height: '300px' }],
-  ['100%', false, { isWhole: true }],
-  ['50%', false, {}],
-  ['50%', true, { height: '400px' }],
-])('the height %s below a toolbar, on a phone: %s', (height, isPhone, expected) => {
-  expect(gridHeights({ ...table, height }, isPhone, true)).toEqual({ isWhole: false, ...expected })
+  [{ height: '300' }, false, { maxHeight: '265px' }],
+  [{ height: '300' }, true, { height: '300px' }],
+  [{ height: '100%' }, false, { isWhole: true }],
+  [{ height: '100%', autoflex: 1 }, true, { isWhole: true }],
+  [{ height: '50%' }, false, {}],
+  [{ height: '50%' }, true, { height: '400px' }],
+])('%j below a toolbar, on a phone: %s', (config, isPhone, expected) => {
+  expect(gridHeights({ ...table, ...config }, isPhone, true)).toEqual({ isWhole: false, ...expected })
 })

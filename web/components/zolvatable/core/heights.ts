@@ -18,11 +18,11 @@ export const rowHeights: Record<string, number> = { '': 40, medium: 36, small: 3
 export function gridHeights(config: TableDescriptor, isPhone: boolean, hasToolbar: boolean): GridHeights {
   const { autoflex, lockheight, minheight } = config
   const text = withUnit(config.height ?? '200px').trim()
-  if (isPhone) {
-    const height = text.includes('%') && !autoflex ? withUnit(minheight) || '400px' : text || '100%'
-    return { isWhole: false, height }
+  if (isPhone && text.includes('%') && !autoflex) {
+    return { isWhole: false, height: withUnit(minheight) || '400px' }
   }
-  if (text === '100%') return { isWhole: true }
+  if (text === '100%' || (isPhone && autoflex && !text)) return { isWhole: true }
+  if (isPhone) return { isWhole: false, height: text }
   const pixels = Number.parseFloat(text)
   if (Number.isNaN(pixels) || !text.endsWith('px')) return { isWhole: false }
   if (isOn(lockheight)) return { isWhole: false, height: `${pixels}px` }

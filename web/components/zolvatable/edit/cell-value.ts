@@ -30,11 +30,16 @@ export const dateForms: Record<string, DateForm> = {
   time: { kind: 'time', pattern: 'HH:mm:ss' },
 }
 
+const periods: Partial<Record<DateKind, string>> = { month: 'YYYY/MM', year: 'YYYY' }
+
 /** The form of a column's editor, which its design may vary. */
 export function dateForm(column: GridColumn): DateForm | undefined {
   const { viewtype, timeformat } = editorOptions(column)
   const form = dateForms[column.edittype ?? '']
-  if (form?.kind === 'date') return { ...form, kind: (viewtype || 'date') as DateKind }
+  if (form?.kind === 'date') {
+    const kind = (viewtype || 'date') as DateKind
+    return { kind, pattern: periods[kind] ?? form.pattern }
+  }
   return form?.kind === 'time' ? { ...form, pattern: timeformat || form.pattern } : form
 }
 

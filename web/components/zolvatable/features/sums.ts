@@ -82,7 +82,7 @@ export const sums: GridFeature<Sums> = (grid) => {
           text += `/${shownSum(column, wholeSum(property))}`
         return customSum(property, grid.summedRows, text)
       })
-      if (isBlank(texts[0])) texts[0] = '合计'
+      if (isBlank(texts[0])) texts[0] = getLang('合计')
       return texts
     },
   }

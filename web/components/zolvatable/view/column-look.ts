@@ -14,7 +14,8 @@ export function fixedClass({ side, isInner }: PlacedColumn): string {
 
 export function cellClass(placed: PlacedColumn): string {
   const { align, coltype, showoverflow } = placed.column
-  const kind = coltype ? coltype === 'custom' && coltype : 'value'
+  // A link is a text that may break into lines, as values do.
+  const kind = !coltype || coltype === 'link' ? 'value' : coltype === 'custom' && coltype
   const names = [textOf(align) || 'center', kind, fixedClass(placed), isOn(showoverflow) && 'line']
   return names.filter(Boolean).join(' ')
 }

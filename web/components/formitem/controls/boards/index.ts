@@ -1,7 +1,8 @@
+import { isEmptyText } from '@common/blank'
 import { isOn } from '@common/design'
 import { rowsOf, type Widget } from '@/components/widgets/widget'
 import { columnsOf } from '@/components/screencontrol/scrolltable/board'
-import { hasNoSource, isMissing } from '@/components/screencontrol/screen-widget'
+import { hasNoSource } from '@/components/screencontrol/screen-widget'
 import type { EventScript } from '@/lib/scripts/events'
 import { screenControl } from '../screen-control'
 
@@ -9,8 +10,8 @@ import { screenControl } from '../screen-control'
 
 const fieldFaults = ({ config }: Widget, name: string) =>
   [
-    [isMissing(config.namefield), `${name}名称字段未设置`],
-    [isMissing(config.valuefield), `${name}值字段未设置`],
+    [isEmptyText(config.namefield), `${name}名称字段未设置`],
+    [isEmptyText(config.valuefield), `${name}值字段未设置`],
   ] as const
 
 export const capsule = screenControl({
@@ -40,5 +41,7 @@ export const scrolltable = screenControl({
   view: () => import('@/components/screencontrol/scrolltable/ScrollTable.vue'),
   waitForRows: true,
   events: [clickEvent],
-  faults: ({ config }) => [[columnsOf(config).some(({ field }) => isMissing(field)), '轮播表列字段名未设置']],
+  faults: ({ config }) => [
+    [columnsOf(config).some(({ field }) => isEmptyText(field)), '轮播表列字段名未设置'],
+  ],
 })

@@ -23,7 +23,11 @@ const cols = [
   button('off', { disabled: true }),
   button('formula', { visibleformula: 'return this.form.data.all' }),
   button('desk', { mobilehidden: 1 }),
-  button('b', { clickevent: 'const index1 = index\nthis.form.data.done = item.name + index1' }),
+  button('b', {
+    showbadge: true,
+    badgefield: 'n',
+    clickevent: 'const index1 = index\nthis.form.data.done = item.name + index1',
+  }),
   {
     type: 'dropdownbtn',
     key: 'm',
@@ -31,6 +35,7 @@ const cols = [
     btns: [{ name: 'x', cmd: 'c' }],
     clickevent1: 'this.form.data.done = this.config.key + _this.config.text + item',
   },
+  button('hidden', { visible: false }),
 ]
 
 function draw(ismobile: boolean) {
@@ -55,7 +60,9 @@ test('a group shows the buttons that can be pressed, a phone the first two and a
 
 test('buttons and menus run their scripts', async () => {
   const { host, page, find } = draw(false)
-  find('b')?.click()
+  host.data.n = 7
+  await nextTick()
+  find('b7')?.click()
   await vi.waitFor(() => expect(host.data.done).toBe('b4'))
   page.querySelector<HTMLElement>('[aria-haspopup]')?.click()
   await nextTick()

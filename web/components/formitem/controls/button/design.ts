@@ -21,11 +21,32 @@ import {
   text,
   type EventRow,
   type PanelRow,
+  type Target,
 } from '@/components/designer/panel/rows'
+import type { Panel } from '@/components/designer/panel/panel'
 import ButtonPreview from './ButtonPreview.vue'
 
 const isButton = is('type', 'button')
 const hasBadge = on('showbadge')
+
+const functions = [
+  ['add', '新增'],
+  ['edit', '修改'],
+  ['giveup', '放弃'],
+  ['del', '删除'],
+  ['save', '保存'],
+  ['commit', '提交'],
+  ['uncommit', '撤销'],
+  ['very', '审核'],
+  ['unvery', '弃审'],
+] as const
+
+/** A text that nobody has written follows the function. */
+function nameAfterFunction(button: Target, panel: Panel): void {
+  const name = functions.find(([value]) => value === button.btnfun)?.[1]
+  const given: unknown[] = [defaults.text, ...functions.map(([, label]) => label)]
+  if (name && given.includes(button.text)) panel.edit(button, 'text', name)
+}
 
 /** Of buttons and links. */
 export const buttonRows: readonly PanelRow[] = [
@@ -58,18 +79,8 @@ export const buttonRows: readonly PanelRow[] = [
   {
     label: '功能类型',
     path: 'btnfun',
-    editor: buttons(
-      ['add', '新增'],
-      ['edit', '修改'],
-      ['giveup', '放弃'],
-      ['del', '删除'],
-      ['save', '保存'],
-      ['commit', '提交'],
-      ['uncommit', '撤销'],
-      ['very', '审核'],
-      ['unvery', '弃审'],
-      ['custom', '自定义'],
-    ),
+    editor: buttons(...functions, ['custom', '自定义']),
+    afterEdit: nameAfterFunction,
   },
   {
     label: '新增表体默认行数',

@@ -63,3 +63,13 @@ test('a closed card opens', async () => {
   await nextTick()
   expect(page.querySelector('input')).not.toBeNull()
 })
+
+test('links in the head have the colour of their type', () => {
+  const look = (btntype?: string) => {
+    const { page } = draw({ title: '客户', btnshap: 'link', btntype, btns: [{ name: 'a', label: '更多' }] })
+    return [...(page.querySelector('header button')?.classList ?? [])].filter((name) =>
+      name.startsWith('el-button--'),
+    )
+  }
+  expect([look('danger')[0], look()[0]]).toEqual(['el-button--danger', 'el-button--primary'])
+})

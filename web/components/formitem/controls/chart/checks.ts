@@ -1,9 +1,7 @@
+import { isEmptyText } from '@common/blank'
 import { isOn } from '@common/design'
 import type { StartSteps, Widget } from '@/components/widgets/widget'
-import { textOf } from '@/lib/format/text'
 import { alertBox } from '@/lib/messages'
-
-const isBlank = (value: unknown) => !textOf(value).trim()
 
 /** A bar chart that makes its series itself has to know two fields. */
 export function startBars({ config }: Widget, { compile, mark }: StartSteps): void {
@@ -11,8 +9,8 @@ export function startBars({ config }: Widget, { compile, mark }: StartSteps): vo
   const series = (config.options?.series ?? {}) as Record<string, unknown>
   const name = config.name ?? ''
   if (isOn(series.auto)) {
-    if (isBlank(series.seriesfield)) return void alertBox(`柱状图${name}[序列字段名]未设置`)
-    if (isBlank(series.valuefield)) return void alertBox(`柱状图${name}[序列值字段]]未设置`)
+    if (isEmptyText(series.seriesfield)) return void alertBox(`柱状图${name}[序列字段名]未设置`)
+    if (isEmptyText(series.valuefield)) return void alertBox(`柱状图${name}[序列值字段]]未设置`)
   }
   mark()
 }
@@ -27,7 +25,8 @@ export function startScatter({ config }: Widget, { compile, mark }: StartSteps):
     [datasource, '未设置数据源'],
   ].filter(([setting]) => typeof setting === 'string' && !setting.trim())
   void faults.reduce<Promise<unknown>>(
-    (before, [, fault]) => before.then(() => alertBox(`控件名称[${config.name ?? ''}]${fault}`)),
+    (before, [, fault]) =>
+      before.then(() => alertBox(`控件名称[${config.name || config.title || ''}]${fault}`)),
     Promise.resolve(),
   )
   mark()

@@ -1,5 +1,5 @@
+import { isEmptyText } from '@common/blank'
 import { isOn } from '@common/design'
-import { isMissing } from '@/components/screencontrol/screen-widget'
 import { screenControl } from '../screen-control'
 
 export const decoration = screenControl({
@@ -8,8 +8,8 @@ export const decoration = screenControl({
   faults: ({ config }) =>
     isOn(config.isbind)
       ? [
-          [isMissing(config.datasource), '装饰部件未设定数据源'],
-          [isMissing(config.field), '装饰部件未设定数据源字段名称'],
+          [isEmptyText(config.datasource), '装饰部件未设定数据源'],
+          [isEmptyText(config.field), '装饰部件未设定数据源字段名称'],
         ]
       : [],
 })

@@ -1,5 +1,6 @@
+import { isEmptyText } from '@common/blank'
 import { clickEvents } from '@/components/screencontrol/events'
-import { hasNoSource, isMissing } from '@/components/screencontrol/screen-widget'
+import { hasNoSource } from '@/components/screencontrol/screen-widget'
 import { screenControl } from '../screen-control'
 
 export const digital = screenControl({
@@ -8,6 +9,6 @@ export const digital = screenControl({
   events: clickEvents,
   faults: (widget) => [
     [hasNoSource(widget), '翻牌器数据源为空'],
-    [isMissing(widget.config.valuefield), '翻牌器值字段未设置'],
+    [isEmptyText(widget.config.valuefield), '翻牌器值字段未设置'],
   ],
 })

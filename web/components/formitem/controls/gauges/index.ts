@@ -1,6 +1,7 @@
+import { isEmptyText } from '@common/blank'
 import { isOn } from '@common/design'
 import { clickEvents } from '@/components/screencontrol/events'
-import { hasNoSource, isMissing } from '@/components/screencontrol/screen-widget'
+import { hasNoSource } from '@/components/screencontrol/screen-widget'
 import type { Widget } from '@/components/widgets/widget'
 import { screenControl } from '../screen-control'
 
@@ -22,8 +23,8 @@ export const circle = screenControl({
     if (!isOn(isbind)) return []
     return [
       [hasNoSource(widget), '圆环控件数据源未设置'],
-      [isMissing(numfield), '圆环控件数值字段未设置'],
-      [isMissing(field), '圆环控件内容字段未设置'],
+      [isEmptyText(numfield), '圆环控件数值字段未设置'],
+      [isEmptyText(field), '圆环控件内容字段未设置'],
     ]
   },
 })
@@ -34,15 +35,15 @@ export const ring = screenControl({
   waitForRows: true,
   faults: ({ rows, config }) => [
     [!rows && !isOn(config.isbindparent), '胶囊图数据源为空'],
-    [isMissing(config.namefield), '胶囊图名称字段未设置'],
-    [isMissing(config.valuefield), '胶囊图值字段未设置'],
+    [isEmptyText(config.namefield), '胶囊图名称字段未设置'],
+    [isEmptyText(config.valuefield), '胶囊图值字段未设置'],
   ],
 })
 
 const poolFaults = (name: string) => (widget: Widget) =>
   [
     [hasNoSource(widget), `${name}数据源为空`],
-    [isMissing(widget.config.valuefield), `${name}值字段未设置`],
+    [isEmptyText(widget.config.valuefield), `${name}值字段未设置`],
   ] as const
 
 export const water = screenControl({

@@ -7,7 +7,7 @@ import {
   spacing,
   titleRow,
 } from '@/components/designer/panel/common-rows'
-import { buttons, number, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, number, onByDefault, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
 
 /** What the counters and marks count: an object of a kind, by its key in the record. */
 const countedObject: readonly PanelRow[] = [
@@ -44,7 +44,7 @@ const tagRows: readonly PanelRow[] = [
 
 const countRows: readonly PanelRow[] = [
   nameRow,
-  { label: '允许查看明细', path: 'showdetail', editor: onOff() },
+  { label: '允许查看明细', path: 'showdetail', editor: onByDefault() },
   {
     label: '类型',
     path: 'logtype',

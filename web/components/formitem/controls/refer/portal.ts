@@ -8,11 +8,11 @@ import { settingsOf, type ReferItem } from './reference'
 export const portalRefer = withMembers(
   {
     ...refer,
-    lacks({ name, options }) {
+    lacks({ name, title, options }) {
       const { keyfield, ...settings } = { ...options }
       // Without a check no column is needed for it.
       const gap = settingGap({ ...settings, keyfield: isOn(settings.autocheck) ? textOf(keyfield) : '-' })
-      return gap && { text: `字段[${textOf(name)}]未设置${gap.name}`, level: gap.level }
+      return gap && { text: `字段[${textOf(name || title)}]未设置${gap.name}`, level: gap.level }
     },
   },
   (given) => {

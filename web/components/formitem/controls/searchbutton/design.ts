@@ -33,7 +33,7 @@ export const searchEvents: readonly EventRow[] = [
 const rows: readonly PanelRow[] = [
   nameRow,
   ...searchRows,
-  { label: '按钮类型', path: 'btntype', editor: select(colourKinds), placeholder: '请选择' },
+  { label: '按钮类型', path: 'btntype', editor: select([...colourKinds, ['', '无']]), placeholder: '请选择' },
   { label: '宽度', path: 'btnwidth', editor: text() },
   ...size,
   { label: '按钮名称', path: 'text', editor: text() },

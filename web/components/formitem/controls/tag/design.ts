@@ -64,7 +64,7 @@ const sourceRows: readonly PanelRow[] = [
     label: '标记显示类型',
     path: 'options.badgetype',
     editor: buttons('primary', 'success', 'warning', 'danger', 'info'),
-    when: all(hasDataSet, filled('options.badgefield')),
+    when: all(any(hasRows, hasDataSet), hasBadge, filled('badgefield')),
   },
   {
     label: '外边距(Margin)',

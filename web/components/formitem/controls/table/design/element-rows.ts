@@ -2,6 +2,7 @@ import { all, is, not, off, on } from '@/components/designer/panel/conditions'
 import {
   area,
   buttons,
+  buttonsOf,
   colour,
   list,
   number,
@@ -113,7 +114,12 @@ export const elementRows = (isNew: boolean): readonly PanelRow[] => [
     when: plainKind,
   },
   ...openedFormRows(kind('linkbutton'), '500px'),
-  { label: '尺寸', path: 'size', editor: buttons(...sizes), when: all(plainKind, not(kind('link'))) },
+  {
+    label: '尺寸',
+    path: 'size',
+    editor: buttonsOf(sizes, { unset: 'small' }),
+    when: all(plainKind, not(kind('link'))),
+  },
   { label: '朴素风格', path: 'plain', editor: onOff(), when: plainKind },
   { label: '圆角', path: 'round', editor: onOff(), when: plainKind },
   {

@@ -3,8 +3,7 @@ import type { Panel } from '@/components/designer/panel/panel'
 import { select, type Editor } from '@/components/designer/panel/rows'
 
 /** What the data set of the selected grid offers. */
-export const gridFields = (panel: Panel): readonly DataSourceField[] =>
-  panel.fieldsOf(panel.config.datasource)
+const gridFields = (panel: Panel): readonly DataSourceField[] => panel.fieldsOf(panel.config.datasource)
 
 const choicesBy = (text: (field: string, label: string) => string) => (panel: Panel) =>
   gridFields(panel).map(({ field = '', label }) => [field, label ? text(field, label) : field] as const)

@@ -4,6 +4,7 @@ import { colourKinds, mobileHidden, nameRow, sizes } from '@/components/designer
 import {
   area,
   buttons,
+  buttonsOf,
   colour,
   list,
   number,
@@ -164,6 +165,6 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
     editor: buttons(['client', '当前页合计'], ['server', '总合计']),
     when: all(asTable, isSummed),
   },
-  { label: '显示尺寸', path: 'size', editor: buttons(...sizes) },
+  { label: '显示尺寸', path: 'size', editor: buttonsOf(sizes, { unset: 'medium' }) },
   { label: '显示尺寸-移动端', path: 'size1', editor: buttons(...sizes) },
 ]

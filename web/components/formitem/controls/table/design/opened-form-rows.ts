@@ -38,6 +38,7 @@ export const openedFormRows = (isLink: RowCondition, dialogHeight: string): Pane
       path: 'linkpara',
       editor: codeArea(),
       note: '写法：{参数1:值,参数2:值}，可用参数 row[行数据]，该参数作为formpara参数传递到新窗体',
+      placeholder: '打开该行的单据：{key:row.keyid}',
       when: linked,
     },
     { label: '框架内打开', path: 'newwin', editor: onOff(), when: linked },

@@ -1,0 +1,146 @@
+// @vitest-environment happy-dom
+// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
+import type { BrowserContext } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import type { ControlDescriptor } from '@common/design'
+import { parseRecord } from '@common/record-text'
+import type { DataModelEntry } from '@common/wire/data-model'
+import { eventsOf } from '@/components/controlset/sections'
+import { catalogues, dropAll } from './catalogue/designers'
+import { draw, type Case } from './catalogue/pages'
+import { bind, changesOf, picture } from './catalogue/settings'
+import { prepareWalks } from './walks'
+
+const { server, openAs } = prepareWalks()
+
+type Designer = keyof typeof catalogues
+
+/** Show nothing before somebody fills them. */
+const holders = ['layout', 'view', 'btngroup', 'usertmp']
+
+const pages: Record<Designer, { route: string; unseen: readonly string[]; told: readonly string[] }> = {
+  form: {
+    /** The demo form whose record and data sets stand behind everything here. */
+    route: '/show?formid=gallery&key=gallery-1',
+    /** The types that nothing is to be seen of. */
+    unseen: [
+      ...holders,
+      'container',
+      // They wait for a script, a file, a page or an approval.
+      ...['timer', 'pdfview', 'router', 'flowurgent', 'flowaprrove'],
+      // Entries and tags that only people add.
+      ...['zolvaheadertab', 'tagdata'],
+      // As a condition it has a field of a list.
+      'richtext 查询条件',
+    ],
+    /** Settings that a control can't do without, and that no designer can know before. */
+    told: ['在线文档未设置文件名称'],
+  },
+  portal: {
+    route: '/pshow?formid=gallery',
+    unseen: [
+      ...holders,
+      'router',
+      // The canvas says that portal pages don't show these outside groups, or at all.
+      ...['dropdownbtn', 'divider'],
+      // No record is open.
+      'tag 字段绑定',
+    ],
+    told: ['字段[参照框]未设置参照窗体'],
+  },
+  part: {
+    route: '/partshow?formid=gallery',
+    unseen: [...holders, 'dropdownbtn', 'tag 字段绑定'],
+    told: ['字段[refer]未设置参照窗体'],
+  },
+  screen: {
+    route: '/scshow?formid=gallery',
+    unseen: ['layout', 'usertmp', 'card', 'image', 'timer'],
+    told: ['百分比圆环控件数据源未设置确定'],
+  },
+}
+
+/** Rows that never show here. */
+const hidden = [
+  // They follow settings that are left alone.
+  ...['pivotcol', 'pivotcol1', 'menutitlefield', 'displayitems', 'second', 'numfield', 'field', 'urlfield'],
+  ...['options.datasourcefield', 'options.labelname', 'options.valuename', 'innermargin'],
+  // For summed columns, for switches without values of their own, and for another edition of the server.
+  ...['summarytype', 'options.defaultValue', 'options.route'],
+]
+
+let context: BrowserContext
+const offered = {} as Record<Designer, ReturnType<typeof offer>>
+
+beforeAll(async () => {
+  const page = await openAs('sheji', '/index')
+  context = page.context()
+  await context.route(`**/${picture}`, (route) => route.fulfill({ path: 'server/demo/photo.png' }))
+  const asked = page.waitForResponse(/design_datamodel/)
+  await page.goto(server.page('/formdesign?formid=gallery'))
+  const { result } = (await (await asked).json()) as { result: string }
+  await page.close()
+  const { list } = parseRecord<{ list: DataModelEntry[] }>(result)
+  for (const name of Object.keys(catalogues) as Designer[]) offered[name] = offer(name, list)
+}, 180_000)
+
+/** What a tool box offers, dropped and bound to data, and the same with other settings. */
+function offer(name: Designer, dataSets: readonly DataModelEntry[]) {
+  const { tables } = catalogues[name]
+  const { designer, dropped } = dropAll(catalogues[name], dataSets)
+  for (const control of dropped) bind(control, tables, designer)
+  return {
+    designer,
+    dropped,
+    tables,
+    changes: dropped.map((control) => changesOf(control, tables, designer)),
+  }
+}
+
+/** Draws controls as the designer's pages do, and checks that all are seen that can be. */
+async function toldBy(name: Designer, cases: readonly Case[], width = 1366): Promise<string[]> {
+  const { route, unseen } = pages[name]
+  const settings = offered[name].designer.controls.form
+  const place = { context, address: server.page(route), width, settings, inRows: name === 'screen', unseen }
+  const { told, blank } = await draw(cases, place)
+  const known = unseen.filter((one) => !one.includes(' ') || cases.some(({ changes }) => changes))
+  expect.soft([...blank].sort()).toEqual(known.sort())
+  // Without the time in names that a drop gave.
+  return [...new Set(told.map((text) => text.replace(/_\d+/g, '')))]
+}
+
+test('each row of the property panels shows for some control', () => {
+  const all = Object.values(offered).flatMap(({ changes }) => changes)
+  const shown = new Set(all.flatMap(({ rows, waiting }) => rows.filter((row) => !waiting.has(row))))
+  const others = all.flatMap(({ waiting }) => [...waiting]).filter((row) => !shown.has(row))
+  expect(new Set(others.map(({ path }) => path))).toEqual(new Set(hidden))
+})
+
+test.each<[Designer, number]>([
+  ['form', 1366],
+  ['form', 390],
+  ['portal', 1366],
+  ['part', 1366],
+  ['screen', 1366],
+])(
+  'all that a %s can hold is drawn, as offered and with each setting changed, %i px wide',
+  async (name, width) => {
+    const { dropped, changes } = offered[name]
+    const cases = [...dropped.map((control) => ({ control })), ...changes.flatMap(({ changed }) => changed)]
+    expect(await toldBy(name, cases, width)).toEqual(pages[name].told)
+  },
+  300_000,
+)
+
+test('a script that fails is told by the name of its control, and all else is drawn', async () => {
+  const { dropped, tables } = offered.form
+  const cases = dropped.map((control) => {
+    const scripts = eventsOf(control, tables).map(({ key }) => [key, 'throw new Error("fails")'])
+    return { control: { ...control, ...Object.fromEntries(scripts) } as ControlDescriptor }
+  })
+  const told = await toldBy('form', cases)
+  const failures = told.filter((text) => text.includes('fails'))
+  expect(failures.length).toBeGreaterThan(5)
+  expect(failures.filter((text) => !/\[[^\]]+\]/.test(text))).toEqual([])
+  expect(told.filter((text) => !failures.includes(text))).toEqual(pages.form.told)
+}, 300_000)

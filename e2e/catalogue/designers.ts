@@ -1,0 +1,63 @@
+import '@/lib/test-page'
+import '@/components/host/testing'
+import type { ControlDescriptor } from '@common/design'
+import type { DataModelEntry } from '@common/wire/data-model'
+import { formPalette } from '@/components/controls'
+import { formTables, type PanelTables } from '@/components/controlset/sections'
+import { layoutRows } from '@/components/designer/controlbox/offered'
+import type { Palette } from '@/components/designer/controlbox/palette'
+import { addControl } from '@/components/designer/controlitem/add'
+import { completeOnCanvas } from '@/components/designer/controlitem/complete'
+import { createDesigner } from '@/components/designer/core/create-designer'
+import type { Designer } from '@/components/designer/core/designer'
+import { formDesigner, type DesignerKind } from '@/components/designer/core/kind'
+import { pageDesigner, partDesigner } from '@/components/portaldesign/designer/kinds'
+import { pagePalette, partPalette } from '@/components/portaldesign/zolvaportalcontrolbox/palette'
+import { portalTables } from '@/components/portaldesign/zolvaportalcontrolset/tables'
+import { screenDesigner } from '@/components/screendesign/kind'
+import { screenPalette } from '@/components/screendesign/sccontrolbox/palette'
+import { screenTables } from '@/components/screendesign/sccontrolset/tables'
+
+/** What one designer offers. */
+interface Catalogue {
+  kind: DesignerKind
+  palette: Palette
+  tables: PanelTables
+}
+
+export const catalogues = {
+  form: { kind: formDesigner, palette: formPalette, tables: formTables },
+  portal: { kind: pageDesigner, palette: pagePalette, tables: portalTables },
+  part: { kind: partDesigner, palette: partPalette, tables: portalTables },
+  screen: { kind: screenDesigner, palette: screenPalette, tables: screenTables },
+} satisfies Record<string, Catalogue>
+
+/** A designer with everything that its tool box offers, dropped one below the other, and the controls that came of it. */
+export function dropAll(
+  { kind, palette }: Catalogue,
+  dataSets: readonly DataModelEntry[],
+): { designer: Designer; dropped: ControlDescriptor[] } {
+  const designer = createDesigner(kind, 'gallery')
+  designer.setDataList(dataSets)
+  const { list } = designer.controls
+  const dropped = palette.groups.flatMap(({ entries, dragged }) => {
+    // Parts and components of the company's own are designs of their own.
+    if (typeof entries === 'function') return []
+    return entries.flatMap((entry) => {
+      const { group } = kind.rules.page
+      const needsRow = group !== undefined && group !== dragged
+      designer.doSelect(null)
+      if (needsRow) addControl(designer, layoutRows[0] ?? {}, group)
+      designer.doSelect(null)
+      addControl(designer, entry, dragged)
+      const row = list.at(-1)
+      const control = needsRow ? row?.cols?.[0]?.items?.at(-1) : row
+      if (!control || control.type !== entry.type) throw new Error(`${String(entry.type)} can't be dropped`)
+      completeOnCanvas(control, kind.name)
+      // Only so can buttons name it.
+      if (control.type === 'view') control.mobiledistypepc = 'rtl'
+      return [control]
+    })
+  })
+  return { designer, dropped }
+}

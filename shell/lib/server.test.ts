@@ -1,0 +1,16 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { device } from '@shell/device'
+import { failureOf, getasync } from './server'
+
+test.each([
+  [200, '{"bsuc":false,"msg":"已审核"}', '已审核'],
+  [500, '{"bsuc":false,"msg":"已审核"}', '已审核'],
+  [502, '<html>Bad Gateway</html>', '服务器错误，请稍后重试'],
+  [502, '{"error":"Bad Gateway"}', '服务器错误，请稍后重试'],
+  [200, '<html>酒店网络</html>', '服务器返回的内容无法识别，请稍后重试'],
+])('an answer with status %s and %s reads %s', async (status, body, text) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.spyOn(device.net, 'request').mockResolvedValue({ status, body })
+  expect(failureOf(await getasync('a'))).toBe(text)
+})
