@@ -63,4 +63,6 @@ export async function comparePortal(browser: BrowserContext, server: TestServer)
     note(await timeStart(page, bare, { 'bare page of 12 charts': isDrawn }))
   }
   await page.close()
+  // Later pages of this browser have designs of their own.
+  await browser.unrouteAll()
 }

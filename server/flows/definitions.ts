@@ -4,7 +4,7 @@ import { timeOf } from '../core/dates'
 import { bare, operation, rawText, refuse, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { allowedModel, allowedRecord, namedModel } from '../forms/forms'
-import type { DataModel } from '../records/model'
+import { tableOf, type DataModel } from '../records/model'
 import { findModel } from '../records/models'
 import { setState } from '../records/store'
 import { checkFlow, rolesOf } from './check'
@@ -91,6 +91,15 @@ function passesIfAgreed(db: Db, run: Run, actor: Actor): boolean {
   }
 }
 
+/** Designers know a record by its number; its key stands on no form. */
+const keyOf = (db: Db, model: DataModel, keyOrNumber: string): string =>
+  db.one<{ keyid: string }>(
+    `select keyid from ${tableOf(model)} where keyid = ? or "${model.key}" = ? order by keyid = ? desc limit 1`,
+    keyOrNumber,
+    keyOrNumber,
+    keyOrNumber,
+  )?.keyid ?? refuse(`${model.title}[${keyOrNumber.slice(0, 100)}]不存在`)
+
 /** What the designer's "测试" asks for: nothing is sent, and nothing stays. */
 export function trialOf(
   db: Db,
@@ -100,7 +109,7 @@ export function trialOf(
   const model = findModel(vo)
   if (!model.flow) refuse(`${model.title}不需要审批`)
   if (userid && !db.one('select 1 from people where code = ?', userid)) refuse(`人员[${userid}]不存在`)
-  return JSON.stringify(tryFlow(db, model, key, userid || person, now))
+  return JSON.stringify(tryFlow(db, model, keyOf(db, model, key), userid || person, now))
 }
 
 const fieldEntry = (name: string, title: string, body?: { name: string; title: string }) => ({

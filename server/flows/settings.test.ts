@@ -239,6 +239,8 @@ it('a trial tells the way of a record and leaves nothing behind', async () => {
     flowdetail: [{ cnodeid: 'n1', copername: '黄柏', igrade: 0, bready: '1' }, { cnodeid: 'n2' }],
   })
   expect([counts(), calls]).toEqual([before, []])
+  const { ccode } = db.one<{ ccode: string }>('select ccode from vo_request where keyid = ?', key) ?? {}
+  expect((await call('sheji', 'sysrun_flowcommit', { ...trial, key: ccode })).result).toBe(result)
   expect((await call('dengtao', 'sysrun_flowcommit', trial)).msg).toContain('应用设计人员')
 })
 

@@ -130,6 +130,16 @@ test('a button is called after its function until somebody has named it', () => 
   expect(choose('add')).toBe('存盘')
 })
 
+test('a grid pages the lines of a record itself, and leaves lists to the server', () => {
+  const choose = (datasource: string) => {
+    const grid = reactive({ ...copyObject<Target>(findDesign('table', 'form')?.defaults ?? {}), datasource })
+    const row = rowsOf(grid, formTables).find(({ path }) => path === 'datasource')
+    row?.afterEdit?.(grid, open(grid).panel)
+    return (grid as Target).pagetype
+  }
+  expect([choose('vobody'), choose('datalist')]).toEqual(['inner', 'remote'])
+})
+
 test('designers read when nothing loads the list that a chart is to show', () => {
   const form = { kind: { storage: { kind: 'screen' } } } as Designer
   const warningWith = (gridcontrols: { datasource?: string }[], code = 'datalist') => {

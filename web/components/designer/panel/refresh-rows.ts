@@ -8,6 +8,7 @@ export const refreshRows = (record = ''): readonly PanelRow[] => [
     label: '刷新频率(秒)',
     path: `${record}seconds`,
     editor: number(),
+    placeholder: '不填写则不刷新',
     when: on(`${record}autorefresh`),
   },
 ]

@@ -1,6 +1,7 @@
 import { isOn } from '@common/design'
 import { all, is, off, on } from '@/components/designer/panel/conditions'
 import { colourKinds, mobileHidden, nameRow, sizes } from '@/components/designer/panel/common-rows'
+import type { Panel } from '@/components/designer/panel/panel'
 import {
   area,
   buttons,
@@ -32,6 +33,12 @@ const sources = ['datalist', 'vobody', 'refer', 'userdef', 'script', 'ajax']
 const isSummed = ({ cols }: Target) =>
   Array.isArray(cols) && (cols as Target[]).some(({ autosum }) => isOn(autosum))
 
+/** All lines of a record are there from the start, and new ones would be lost if pages came from the server. */
+function pageLinesHere(grid: Target, panel: Panel): void {
+  const source = panel.datasource.find(({ sourcecode }) => sourcecode === grid.datasource)
+  if (source?.type === 'vobody') panel.edit(grid, 'pagetype', 'inner')
+}
+
 /** The settings of a grid. */
 export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
   mobileHidden,
@@ -52,6 +59,7 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
           .map(({ sourcecode, title }) => [sourcecode, `${title}(${sourcecode})`]),
       { free: true, clearable: true },
     ),
+    afterEdit: pageLinesHere,
     note:
       ' 如果数据源为自定义或ajax或script数据源，如果需要支持分页，返回结果中需要有 zolva_totalcount (总记录数)字段 ' +
       '1、自定义查询：结果列中需包含zolva_totalcount 2、ajax和script：返回json数组中，包含zolva_totalcount ',
