@@ -67,11 +67,13 @@ test('the built-in calls do their work with the kit and the page of the phone ap
   const page = { msg: (...toast: unknown[]) => done.push(toast) }
   compile(serialize({ call: appCalls.openDocument })).call(page, kit, 'a.pdf')
   compile(serialize({ call: appCalls.approved })).call(page, kit, undefined)
+  compile(serialize({ call: appCalls.reloadTasks })).call(page, kit, undefined)
   compile(serialize({ call: appCalls.none })).call(page, kit, undefined)
   expect(done).toEqual([
     { filePath: 'tmp/a.pdf', showMenu: true },
     'refreshdbbyvery',
     'back',
     ['审批处理完毕', '1'],
+    'refreshdbbyvery',
   ])
 })

@@ -70,6 +70,7 @@ export const appCalls = {
     app.navigateBack()
     this.msg('审批处理完毕', '1')
   }`,
+  reloadTasks: `$fun$(){ app.$emit('refreshdbbyvery', {}) }`,
 } as const
 
 /** JSON text in which functions travel as script text with "$fun$" in place of their first "function". */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import type { BrowserContext } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import type { DataModelEntry } from '@common/wire/data-model'
@@ -73,6 +73,8 @@ let context: BrowserContext
 const offered = {} as Record<Designer, ReturnType<typeof offer>>
 
 beforeAll(async () => {
+  // Rows that choose an icon open a page of icons.
+  vi.spyOn(window, 'open').mockReturnValue(null)
   const page = await openAs('sheji', '/index')
   context = page.context()
   await context.route(`**/${picture}`, (route) => route.fulfill({ path: 'server/demo/photo.png' }))

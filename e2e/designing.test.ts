@@ -48,6 +48,19 @@ test('a form is drawn on an empty canvas, a clerk works in it, and both outlast 
   await button(data, '申请明细[request_lines]').click()
   await dragTo(button(data, '申请明细'), canvas)
 
+  // A click on a control mostly lands in its input, which takes a default value.
+  const remarks = canvas.getByRole('group', { name: '备注' }).getByRole('textbox')
+  await remarks.click()
+  await designer.keyboard.press('Control+c')
+  await designer.getByText('复制成功').waitFor()
+  await designer.keyboard.press('Control+v')
+  await designer.getByText('粘贴成功').waitFor()
+  expect([await remarks.first().inputValue(), await remarks.last().inputValue()]).toEqual(['', ''])
+  designer.once('dialog', (question) => void question.accept())
+  await designer.keyboard.press('Escape')
+  await designer.keyboard.press('Delete')
+  await expect.poll(() => remarks.count()).toBe(1)
+
   await designer.getByRole('tab', { name: '工具箱' }).click()
   await addButton(designer, canvas, '开单', '新增', 'await this.form.addVoucher()')
   const save = "this.form.data.cmemo = '由脚本填写'\nawait this.form.saveVoucher()"

@@ -1,6 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
+import { get } from 'node:http'
 import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -35,17 +36,20 @@ export class TestServer {
       stdio: ['ignore', 'ignore', 'inherit'],
     })
     for (let tries = 0; tries < 450; tries++) {
-      if (
-        await fetch(this.page()).then(
-          (reply) => reply.ok,
-          () => false,
-        )
-      )
-        return
+      if (await this.answers()) return
       await new Promise((later) => setTimeout(later, 100))
     }
     await this.stop()
     throw new Error('The server did not start')
+  }
+
+  private answers(): Promise<boolean> {
+    return new Promise((tell) => {
+      get(this.page(), (reply) => {
+        reply.resume()
+        tell(reply.statusCode === 200)
+      }).on('error', () => tell(false))
+    })
   }
 
   /** Ends the server; its data stays, so that it can start again. */

@@ -32,7 +32,7 @@ test('the manager reads an order, goes back, signs it in its form and finds it a
   const page = await openInbox('zhangwei')
   const first = tasks(page).first()
   const order = /SO\d+/.exec(await first.innerText())?.[0] ?? ''
-  const record = dialog(page, '单据查看')
+  const record = dialog(page, '销售订单')
   await button(first, '详情查看').tap()
   await button(record, '审批').waitFor()
   await page.evaluate(() => history.back())

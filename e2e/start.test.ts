@@ -36,6 +36,15 @@ test('people sign in with the right password only, and nothing typed is lost wit
   expect(keys).toEqual(['zhangwei', 'blue'])
 })
 
+test('a page that came without its program says so, and begins again once that can be had', async () => {
+  const page = await open('about:blank')
+  await page.route(/assets\/go-/, (request) => request.abort())
+  await page.goto(server.page('/login'))
+  await page.getByText('页面加载失败').waitFor()
+  await page.unroute(/assets\/go-/)
+  await page.waitForSelector('[name=username]')
+})
+
 test('the Back button never leaves the client on a desktop', async () => {
   const page = await open('about:blank')
   await page.goto(server.page('/login'))

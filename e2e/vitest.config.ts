@@ -8,7 +8,8 @@ export default defineConfig({
   plugins: [vue()],
   test: {
     include: ['e2e/**/*.test.ts'],
-    reporters: ['dot'],
+    // A log needs the failures alone; someone who waits likes to see that it goes on.
+    reporters: [process.stdout.isTTY ? 'dot' : 'minimal'],
     silent: 'passed-only',
     testTimeout: 60_000,
     hookTimeout: 60_000,

@@ -138,7 +138,8 @@ export const definitionOperations = [
           cflowdata: run ? JSON.stringify(flowOf(db, run)) : (publishedOf(db, voucherno) ?? refuse('')),
         }
       }
-      namedModel(voucherno, { db, user })
+      const model = namedModel(voucherno, { db, user })
+      if (!model.flow) refuse(`${model.title}不经过审批流程`)
       const draft = mayUse(user, 'designer') ? draftOf(db, voucherno) : undefined
       return { cflowdata: draft ?? publishedOf(db, voucherno) ?? refuse('') }
     },

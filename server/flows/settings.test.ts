@@ -240,7 +240,9 @@ it('a trial tells the way of a record and leaves nothing behind', async () => {
   })
   expect([counts(), calls]).toEqual([before, []])
   const { ccode } = db.one<{ ccode: string }>('select ccode from vo_request where keyid = ?', key) ?? {}
-  expect((await call('sheji', 'sysrun_flowcommit', { ...trial, key: ccode })).result).toBe(result)
+  const byNumber = await call<string>('sheji', 'sysrun_flowcommit', { ...trial, key: ccode })
+  const withoutTime = (way: string) => way.replace(/"ddate":"[^"]*"/g, '')
+  expect(withoutTime(byNumber.result)).toBe(withoutTime(result))
   expect((await call('dengtao', 'sysrun_flowcommit', trial)).msg).toContain('应用设计人员')
 })
 

@@ -122,6 +122,9 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
 /** Long texts get room and break anywhere, so that all columns stay on the paper; codes and numbers stay whole. */
 const longMark = (text: string) => (text.length > 30 ? ' class="long"' : '')
 
+/** Never broken: dates, and what is no longer than most titles. */
+const whole = ' class="whole"'
+
 async function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): Promise<string> {
   const titles = { cversion: '', cstate: '审批状态', cvery: '审核人' }
   const states = stateFieldsOf(model).map((name): ModelField => ({ name, title: titles[name], type: 'text' }))
@@ -139,14 +142,15 @@ async function recordSheet(model: DataModel, head: Row, bodies: Record<string, R
 
 async function table(fields: ModelField[], rows: Row[]): Promise<string> {
   const classes = fields.map((field) => {
-    if (field.type === 'date' || field.type === 'datetime') return ' class="day"'
+    if (field.type === 'date' || field.type === 'datetime') return whole
     return isNumber(field) && !field.choices ? ' class="number"' : ''
   })
   const titles = fields.map((field, at) => `<th${classes[at]} data-text>${markup(field.title)}</th>`)
   const lines = await mapInPieces(rows, (row) => {
     const cells = fields.map((field, at) => {
       const text = shownText(field, row[field.name] ?? null)
-      return `<td${longMark(text) || classes[at]}>${markup(text)}</td>`
+      const mark = longMark(text) || classes[at] || (text.length <= 4 ? whole : '')
+      return `<td${mark}>${markup(text)}</td>`
     })
     return `<tr>${cells.join('')}</tr>`
   })

@@ -65,8 +65,12 @@ export async function notification(title: string, message: string, type: Look): 
   else await toast(withBreaks(`${title}\n${message}`), type, 4500)
 }
 
-/** Shows pictures over the whole page, beginning with one of them. */
-export async function imageViewer(start: number, addresses: readonly string[]): Promise<void> {
+/** Shows pictures over the whole page, beginning with one of them, and gives what closes them. */
+export async function imageViewer(
+  start: number,
+  addresses: readonly string[],
+  onClose: () => void,
+): Promise<() => void> {
   const { showImages } = await import('./image-viewer')
-  showImages(start, addresses)
+  return showImages(start, addresses, onClose)
 }

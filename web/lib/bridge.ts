@@ -57,6 +57,13 @@ export function closeAppWin(): void {
   postStandard('close', {})
 }
 
+/** Tasks were decided on in a page that stays open: the phone app has a list of them too. */
+export function reloadAppTasks(): void {
+  if (mobiletype() === 'app') {
+    postAppMessage({ type: appMessageKinds.approved, call: appCalls.reloadTasks })
+  }
+}
+
 function postStandard(kind: keyof typeof appMessageKinds, data: unknown): void {
   postAppMessage({ type: appMessageKinds[kind], data, call: appCalls.none })
 }

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import * as kit from '@/kit/feedback'
+import { backEntry } from './back-entry'
 import * as messages from './messages'
 
 vi.mock('@/kit/feedback')
+vi.mock('./back-entry')
 vi.mock('./translation', () => ({ getLang: (text: string) => `${text}!` }))
 
 const { msg, error, suc, info } = messages
@@ -50,4 +52,14 @@ test('the HTML window of a host keeps what is not given', () => {
   const host = { pop: { width: '500px', modal: true, title: '', html: '', Visible: false } }
   messages.pop(host, { width: '', modal: false, title: '明细' }, '<b>1</b>')
   expect(host.pop).toEqual({ width: '500px', modal: true, title: '明细', html: '<b>1</b>', Visible: true })
+})
+
+test("pictures over the page answer to a phone's Back button until they close", async () => {
+  const [close, remove] = [vi.fn(), vi.fn()]
+  vi.mocked(kit.imageViewer).mockResolvedValue(close)
+  vi.mocked(backEntry).mockReturnValue({ remove })
+  await messages.preViewImg(0, ['a.png'])
+  expect(backEntry).toHaveBeenCalledWith(close)
+  vi.mocked(kit.imageViewer).mock.calls[0]?.[2]()
+  expect(remove).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,6 @@
 import { asMarkup } from '@/kit/escape'
 import * as kit from '@/kit/feedback'
+import { backEntry } from './back-entry'
 import { getLang } from './translation'
 
 const toastLooks: Record<string, kit.Look | 'primary'> = {
@@ -91,6 +92,7 @@ export function pop(host: { pop: Popup }, options: Partial<Popup> | undefined, h
 }
 
 /** Shows pictures over the whole page, beginning with the one at the index. */
-export function preViewImg(index: number, addresses: string[]): void {
-  void kit.imageViewer(index, addresses)
+export async function preViewImg(index: number, addresses: string[]): Promise<void> {
+  const close = await kit.imageViewer(index, addresses, () => entry.remove())
+  const entry = backEntry(close)
 }

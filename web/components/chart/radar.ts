@@ -3,7 +3,7 @@ import { radarParts } from '@/kit/chart/parts/radar'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { freeArea, legendLine, title } from './frame'
+import { freeArea, heightOf, legendLine, title } from './frame'
 import { grouped, rowList } from './rows'
 import { entries, given, isSet, number, numberNot0, settingsOf, text } from './settings'
 
@@ -18,6 +18,9 @@ interface Shape {
   name: string
   value: unknown[]
 }
+
+/** How long the axes are, of half the chart's shorter side. */
+const axisPercent = 56
 
 /** One shape for each value of a field, over axes that the design lists. */
 export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
@@ -44,6 +47,13 @@ export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
   const rings = entries(settings, 'areacolor').map(({ color }) => textOf(color))
   const legendBottom = number(settings.legendbottom) ?? 10
   const { top } = freeArea({ ...settings, legend: undefined })
+  // From the end of an axis to the chart's edge. Names above and below the middle reach to both sides.
+  const nameRoom = (index: number) => {
+    const reach = Math.abs(Math.sin((2 * Math.PI * index) / indicators.length))
+    if (!width || reach < 0.1) return 100
+    const radius = (Math.min(width, heightOf(settings)) / 2) * (axisPercent / 100)
+    return Math.max(Math.min(width / 2 - (radius + 15) * reach, 100), 24)
+  }
   const option = {
     title: title(settings, width),
     tooltip: { trigger: 'item', confine: true },
@@ -69,12 +79,12 @@ export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
           name: indicator.name,
           max: end(indicator, index),
           color: indicator.color,
-          nameTruncate: { maxWidth: 100, ellipsis: '…' },
+          nameTruncate: { maxWidth: nameRoom(index), ellipsis: '…' },
         }),
       ),
       shape: text(settings.shap) ?? 'circle',
       center: ['50%', top ? '49%' : '46%'],
-      radius: '56%',
+      radius: `${axisPercent}%`,
       axisName: { formatter: (name: string) => name.replace('（', '\n（') },
       splitArea: {
         areaStyle: {

@@ -4,7 +4,7 @@ import { createApp, h } from 'vue'
 import { expect, test, vi } from 'vitest'
 import PageDialog from './PageDialog.vue'
 
-vi.mock('./back-entry')
+vi.mock('@/lib/back-entry')
 /** Tells at the end of its transition that it has opened; here, when the test says so. */
 let stands: () => void
 vi.mock('@/kit/controls/dialog', () => ({

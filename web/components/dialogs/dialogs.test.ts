@@ -19,11 +19,10 @@ const control = {
   emptyBackListener: vi.fn(),
 }
 
-const home: DialogRules = { rebuildsOnLocks: false, asksAlways: true, backButton: true, wholeMeansFull: true }
+const home: DialogRules = { rebuildsOnLocks: false, asksAlways: true, wholeMeansFull: true }
 const frame: DialogRules = {
   rebuildsOnLocks: true,
   asksAlways: false,
-  backButton: false,
   wholeMeansFull: false,
 }
 
@@ -33,7 +32,9 @@ function hostWith(rules: DialogRules): Dialogs {
 }
 
 const screen = { width: 1366 }
-beforeEach(() => {
+beforeEach(async () => {
+  // Dialogs of the test before may still be taking their history entries.
+  await new Promise((done) => setTimeout(done))
   vi.clearAllMocks()
   provideStatusControl(control)
   screen.width = 1366

@@ -2,7 +2,7 @@ import { markRaw, shallowReactive } from 'vue'
 import { bMobile } from '@/lib/environment'
 import { msg } from '@/lib/messages'
 import type { FormParameters } from './dialogs'
-import type { MakeOverlays, Overlay, OverlayRules, OverlayView } from './overlays'
+import type { MakeOverlays, Overlay, OverlayView } from './overlays'
 
 interface DrawerSettings {
   /** The edge that it slides in from, as the kit names it. */
@@ -54,7 +54,7 @@ const defaults = {
   beforeClose: () => true,
 } as const
 
-export interface DrawerRules extends Pick<OverlayRules, 'backButton'> {
+export interface DrawerRules {
   /**
    * A drawer that opens again takes no option that it did not have, so that it keeps showing the same kind of page. A
    * portal page in it stays as it was left.
@@ -62,11 +62,7 @@ export interface DrawerRules extends Pick<OverlayRules, 'backButton'> {
   keepsKind?: boolean
 }
 
-export function createDrawers(
-  host: Drawers,
-  overlays: MakeOverlays,
-  { keepsKind, backButton }: DrawerRules,
-): Drawers {
+export function createDrawers(host: Drawers, overlays: MakeOverlays, { keepsKind }: DrawerRules): Drawers {
   const drawerViews = markRaw(new Map<string, OverlayView>())
   const drawers = overlays<DrawerEntry>({
     views: drawerViews,
@@ -83,9 +79,7 @@ export function createDrawers(
       const { id, name } = options
       if (!String(id ?? '').trim()) return msg('抽屉弹窗未设置窗体id', '4')
       const { mobilesize, ...given } = withValues(options)
-      // It covers the phone, so without the Back button its own one is the way out.
-      const closable = backButton ? {} : { showheader: true, showclose: true }
-      const size = bMobile() ? { size: mobilesize || '100%', ...closable } : {}
+      const size = bMobile() ? { size: mobilesize || '100%' } : {}
       let entry = host.draweritems.find((item) => item.id === id)
       if (entry) {
         const old = entry

@@ -1,8 +1,8 @@
 import { nextTick } from 'vue'
+import { backEntry, type BackEntry } from '@/lib/back-entry'
 import { confirm, msg } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { holdsUnsaved, isUnsaved, type RecordHost } from '@/lib/unsaved'
-import { backEntry, type BackEntry } from './back-entry'
 
 /** A dialog or a drawer of a host. It stays after it closes and is used again when the same id opens. */
 export interface Overlay {
@@ -31,8 +31,6 @@ export interface OverlayKind<Entry extends Overlay> {
 export interface OverlayRules {
   /** Unsaved forms that opted out of the question are asked about too. */
   asksAlways: boolean
-  /** The phone's Back button closes the newest one. */
-  backButton: boolean
   /** The host never becomes the page's `activehost`. */
   staysPassive?: boolean
   /** What the host puts right when one has closed, its page's title for instance. */
@@ -63,9 +61,10 @@ export function createOverlays(host: object, rules: OverlayRules) {
       const view = kind.views.get(entry.id)
       // A form that loads does it by itself.
       if (view && !isFrame(view)) window.activehost = view
-      if (rules.backButton && !wasOpen) awaitBackButton(entry)
+      if (!wasOpen) awaitBackButton(entry)
     }
 
+    /** The phone's Back button closes the newest one, of whatever host. */
     function awaitBackButton(entry: Entry): void {
       // The button has taken the history entry already, so it comes back when the user stays.
       const onBack = async () => ((await mayDrop(entry)) ? hide(entry) : awaitBackButton(entry))

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { createHost } from '@/components/host'
 import { takesCursor } from '@/components/host/record/defaults'
@@ -73,6 +73,21 @@ test('Enter leads on from the field that it was pressed in', () => {
   press(find('input'), 'Enter')
   release()
   expect(host.inputControls[1]?.iscurrent).toBe(true)
+})
+
+test('on a phone the page goes to a field that stops the save, and the keyboard stays away', () => {
+  // Every app counts its ids anew.
+  document.body.innerHTML = ''
+  const inSight = vi.spyOn(Element.prototype, 'scrollIntoView')
+  const config: ControlDescriptor = reactive({ type: 'text', field: 'f' })
+  const { host, find } = draw(config, { ismobile: true })
+  config.iscurrent = true
+  expect(inSight).not.toHaveBeenCalled()
+  config.iscurrent = false
+  host.fieldErrors.f = '客户不能为空'
+  config.iscurrent = true
+  expect(inSight.mock.contexts).toEqual([find('input')])
+  expect(document.activeElement).not.toBe(find('input'))
 })
 
 test('a select is filled by keyboard', async () => {

@@ -14,7 +14,6 @@ const dialogs: FrameFeature<object> = (frame) =>
   createDialogs(frame, {
     rebuildsOnLocks: true,
     asksAlways: false,
-    backButton: false,
     wholeMeansFull: false,
     afterClose: () => (document.title = frame.title),
   })

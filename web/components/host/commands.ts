@@ -10,7 +10,7 @@ import { busyOrAlert } from './busy-or-alert'
 import { runCallback } from './callbacks'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
-import { firstToFill, newHead, startRows, takesCursor } from './record/defaults'
+import { firstToFill, moveCursor, newHead, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
 
 /** What the standard buttons do. */
@@ -45,6 +45,9 @@ export const commands: FormFeature<Commands> = (host) => {
     return false
   }
 
+  /** Puts the cursor where the user goes on in a new record. */
+  const startTyping = () => moveCursor(host.inputControls, firstToFill(host.inputControls, host.data))
+
   async function startBody(body: string, count: number): Promise<void> {
     const grid = gridOf(host, body)
     if (!grid) return
@@ -77,8 +80,6 @@ export const commands: FormFeature<Commands> = (host) => {
       host.vostate = 'add'
       host.formlock = false
       lockCode(autocode)
-      for (const control of host.inputControls)
-        if (control.iscurrent && takesCursor(control)) control.iscurrent = false
       Object.assign(host.data, newHead(host), Object.fromEntries(bodys.map((body) => [body, []])), {
         keyid: '',
         vofileid: '',
@@ -99,10 +100,7 @@ export const commands: FormFeature<Commands> = (host) => {
       await Promise.all([host.setReferFieldValues(true), host.bodyDefaultsLoaded, host.whenReady()])
       if (mine !== added || host.vostate !== 'add') return
       for (const body of bodys) void startBody(body, count)
-      void nextTick(() => {
-        const control = firstToFill(host.inputControls, host.data)
-        if (control) control.iscurrent = true
-      })
+      void nextTick(startTyping)
     },
 
     editVoucher(buttonName) {
@@ -161,6 +159,9 @@ export const commands: FormFeature<Commands> = (host) => {
       if (!reply || mine !== added || host.vostate !== 'add') return
       const data = reply.result?.data
       if (data?.head) Object.assign(host.data, readRecord(host.headitems, [], allChanged(data)))
+      // The mask took the cursor from an empty field, which then complained.
+      host.clearValidate()
+      void nextTick(startTyping)
       onCopied?.()
     },
 

@@ -51,7 +51,6 @@ export const hostDialogs =
 function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
   const rules: DialogRules = {
     asksAlways: false,
-    backButton: true,
     wholeMeansFull: true,
     rebuildsOnLocks: false,
     afterClose: () => host.dialogClosed(),

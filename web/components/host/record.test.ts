@@ -271,6 +271,13 @@ test.each<[string, Partial<FormHost>, Row, string]>([
   expect([requests(), host.saving]).toEqual([[], false])
 })
 
+test('a refused save leads to the first field that stops it', async () => {
+  const inputControls = ['name', 'zip', 'phone'].map((field) => ({ type: 'text', field, iscurrent: false }))
+  const fieldErrors = { phone: '格式不正确', zip: '不能为空' }
+  await editing({ checkValidate: () => false, inputControls, fieldErrors }).saveVoucher()
+  expect(inputControls.map(({ iscurrent }) => iscurrent)).toEqual([false, true, false])
+})
+
 test('what stands in an open cell is saved, and what its script makes of it', async () => {
   const line: Row = row({ qty: '1' })
   async function commitCell() {

@@ -100,7 +100,7 @@ export function createScreenHost(options: Partial<HostOptions>) {
     common: {
       ...portalCommon({ refusal: '加载自定义数据源错误', showsFaults: true }),
       members: members({ designer: 'scdesign' }),
-      dialogs: hostDialogs({ ...portalDialogRules, backButton: true }),
+      dialogs: hostDialogs(portalDialogRules),
     },
     features: [
       screenWalks,

@@ -145,6 +145,28 @@ test('typed values reach their row and flag it; Enter walks on, Escape gives up'
   expect(input()).toBeNull()
 })
 
+test('a copied block goes into the cell that the arrows have led to, and into no locked one', async () => {
+  const config = { cols: [text('a'), text('b')], approveeditablecols: ['a'] }
+  const { host, page, lines } = await show(config, twoRows())
+  const table = page.querySelector<HTMLElement>('.scroller')
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'p\tq')
+  const paste = () => table?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  table?.focus()
+  await press(table, 'ArrowDown')
+  paste()
+  await vi.waitFor(() => expect(lines[0]).toMatchObject({ a: 'p', b: 'q', sys_zolvaflag: '1' }))
+
+  // The editor is still open where the block went.
+  Object.assign(host, { isapproving: true })
+  clipboardData.setData('text/plain', 'r')
+  table?.focus()
+  await press(table, 'ArrowRight')
+  paste()
+  await new Promise((done) => setTimeout(done))
+  expect(lines[0]).toMatchObject({ a: 'p', b: 'q' })
+})
+
 test('Enter passes over what the approver may not edit, and check boxes are ticked on the way', async () => {
   const tick = { edittype: 'checkbox' as const, options: { options: { truelabel: 'yes', falselabel: 'no' } } }
   const config = { cols: [text('a'), text('b'), text('c', tick)], approveeditablecols: ['a', 'c'] }

@@ -22,6 +22,8 @@ export function createSignaturePad(
   canvas.style.width = `${width}px`
   canvas.style.height = `${height}px`
   penOf(canvas).scale(scale, scale)
+  // A quick stroke would count as a fling, and the next tap would do no more than end it.
+  canvas.ontouchmove = (event) => event.preventDefault()
   const pad = new Pad(canvas, { minWidth: 3, maxWidth: 12, penColor: '#000000', backgroundColor: '#efefef' })
 
   return {

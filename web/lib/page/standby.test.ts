@@ -24,3 +24,12 @@ test('a page that misses some code takes no address', () => {
   standDown()
   expect(handAddress(window, '#/show')).toBeUndefined()
 })
+
+test("the browser's own page, shown while the server was away, takes no address", () => {
+  const unreached = {
+    get startPage(): never {
+      throw new DOMException('Blocked a frame from accessing a cross-origin frame', 'SecurityError')
+    },
+  }
+  expect(handAddress(unreached as unknown as Window, '#/show')).toBeUndefined()
+})

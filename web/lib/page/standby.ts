@@ -26,10 +26,19 @@ export function standDown(): void {
 
 /** Gives a page its address and returns its start; nothing when it is not ready or the address is not the client's. */
 export function handAddress(page: Window | null | undefined, address: string): Start | undefined {
-  const start = page?.startPage
+  const start = startOf(page)
   const { href, hash } = new URL(address, location.href)
-  if (!start || !hash || href !== new URL(hash, page.location.href).href) return undefined
+  if (!page || !start || !hash || href !== new URL(hash, page.location.href).href) return undefined
   delete page.startPage
   page.history.replaceState(null, '', href)
   return start
+}
+
+function startOf(page: Window | null | undefined): Start | undefined {
+  try {
+    return page?.startPage
+  } catch {
+    // The server was away, and the browser shows a page of its own there.
+    return undefined
+  }
 }

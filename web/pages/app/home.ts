@@ -151,7 +151,6 @@ export function createHome(router: Router): Home {
   const dialogs = createDialogs(home, {
     rebuildsOnLocks: false,
     asksAlways: true,
-    backButton: true,
     wholeMeansFull: true,
     afterClose: () => void setPageTitle(getLang(title)),
   })

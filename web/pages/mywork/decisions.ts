@@ -1,4 +1,5 @@
 import { taskText, type ApprovalReply } from '@/lib/actions/flow'
+import { reloadAppTasks } from '@/lib/bridge'
 import { msg } from '@/lib/messages'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import type { HostFeature } from '@/components/host'
@@ -49,6 +50,7 @@ export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
     if (isSettled || !host.tickedItems.length) host.spvisible = false
     if (!isSettled) return
     msg('审批完毕', 1)
+    reloadAppTasks()
     await host.loadVeryData()
   },
 

@@ -4,7 +4,9 @@ import { reactive } from 'vue'
 import { asMarkup } from '@/kit/escape'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
+import { latest } from '@/lib/request/latest'
 import { callOperation } from '@/lib/request/operation'
+import { onDesignStored } from '../core/tell-lists'
 
 const icon = 'qelu-common-yingyongchengxu-xianxing'
 
@@ -58,18 +60,20 @@ interface LoadedList {
 }
 
 export function useLoadedList(ask: () => Promise<ControlDescriptor[]>): LoadedList {
+  const newest = latest()
   const list: LoadedList = reactive({
     entries: [],
     fault: '',
     async load() {
       list.fault = ''
       try {
-        list.entries = await ask()
+        list.entries = (await newest(ask())) ?? list.entries
       } catch (error) {
         list.fault = failureText(error) || '加载失败'
       }
     },
   })
   void list.load()
+  onDesignStored(() => void list.load())
   return list
 }

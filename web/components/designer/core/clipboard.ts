@@ -15,9 +15,9 @@ export interface ControlClipboard {
   copyControl(): void
   /**
    * Places a copied control at the end of the list that holds the selected one, or in the selected row when it can't
-   * stand on the page itself. Any other text is ignored.
+   * stand on the page itself. Any other text is ignored, which the answer tells.
    */
-  pasteControl(text: string): void
+  pasteControl(text: string): boolean
 }
 
 export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) => ({
@@ -32,11 +32,11 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
     const control = readControl(text)
     const key = host.selected?.key
     const holder = control && typeof key === 'string' && key && findHolder(host.controls.list, key)
-    if (!holder) return
+    if (!holder) return false
     const { holds } = host.kind.rules.page
     const isForRows = holder.list === host.controls.list && holds && !holds.includes(control.type ?? '')
     const list = isForRows ? roomIn(holder.list[holder.index]) : holder.list
-    if (!list) return
+    if (!list) return false
     control.key ||= 'new'
     renewKeys([control], keysFor(host.controls.list))
     list.push(control)
@@ -44,6 +44,7 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
     host.selected = list.at(-1) ?? null
     host.touch()
     msg('粘贴成功', '2')
+    return true
   },
 })
 

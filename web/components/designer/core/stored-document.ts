@@ -33,6 +33,9 @@ interface DocumentStore {
 export const confirmOverwrite = (): Promise<boolean> =>
   confirmRisk('原有内容加载失败，保存会覆盖服务器上的内容，确认保存吗？')
 
+export const confirmReplace = (): Promise<boolean> =>
+  confirmRisk('打开后已有人保存过该内容，继续保存会覆盖其修改，确认覆盖吗？')
+
 export function createStoredDocument({ read, take, write }: DocumentStore): StoredDocument {
   /** The stored text, as far as this page knows. */
   let known = ''
@@ -59,11 +62,7 @@ export function createStoredDocument({ read, take, write }: DocumentStore): Stor
     const isUnread = stored.state === 'failed'
     if (isUnread && !(await confirmOverwrite())) return false
     let outcome = await send(text, isUnread)
-    if (
-      outcome === 'changed' &&
-      (await confirmRisk('打开后已有人保存过该内容，继续保存会覆盖其修改，确认覆盖吗？'))
-    )
-      outcome = await send(text, true)
+    if (outcome === 'changed' && (await confirmReplace())) outcome = await send(text, true)
     if (outcome instanceof Refusal) {
       // Without a session the page asks its user to sign in again.
       if (outcome.reply.nosession) tellFailure(outcome)

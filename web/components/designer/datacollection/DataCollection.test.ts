@@ -1,14 +1,20 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { createApp, h } from 'vue'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { DataSetDefinition } from '@common/wire/data-set'
+import { confirmRisk } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import type { Draft } from '../definitions/use-draft'
 import DataCollection from './DataCollection.vue'
 
-vi.mock('@/lib/messages', () => ({ msg: vi.fn(), error: vi.fn(), loading: () => ({ close() {} }) }))
+vi.mock('@/lib/messages', () => ({
+  msg: vi.fn(),
+  error: vi.fn(),
+  confirmRisk: vi.fn(),
+  loading: () => ({ close() {} }),
+}))
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
@@ -24,6 +30,23 @@ vi.mock('./DataSetDialog.vue', () => ({
   },
 }))
 
+let leave: (() => void) | undefined
+afterEach(() => leave?.())
+
+function open(): void {
+  const place = document.body.appendChild(document.createElement('div'))
+  const app = createApp(DataCollection, { formid: 'f' })
+  app.mount(place)
+  leave = () => (app.unmount(), place.remove())
+}
+
+async function click(text: string): Promise<void> {
+  const button = () =>
+    [...document.querySelectorAll('button')].find((each) => (each.textContent.trim() || each.title) === text)
+  await vi.waitFor(() => expect(button()).toBeDefined())
+  button()?.click()
+}
+
 test('a new data set is stored once when the answer to its save got lost', async () => {
   const rows: DataSetDefinition[] = []
   const lost = [true, false, false]
@@ -36,22 +59,49 @@ test('a new data set is stored once when the answer to its save got lost', async
     if (lost.shift()) throw new TransportError('lost')
     return { bsuc: true }
   })
-  const app = createApp(DataCollection, { formid: 'f' })
-  app.mount(document.createElement('div'))
+  open()
 
-  const define = (code: string) => {
+  const define = async (code: string) => {
+    await click('添加')
     const settings = { ctype: 'userdef', csql: 'select 1' } as const
-    draft.edit({ formid: 'f', id: '', cdscode: code, ...settings })
+    Object.assign(draft.record ?? {}, { cdscode: code, ...settings })
   }
-  define('a')
+  await define('a')
   await press(draft.record)
   if (draft.record) draft.record.cdscode = 'b'
   await press(draft.record)
-  define('c')
+  await define('c')
   await press(draft.record)
   expect(rows.map(({ id, cdscode }) => [id, cdscode])).toEqual([
     ['1', 'b'],
     ['2', 'c'],
   ])
-  app.unmount()
+})
+
+test("nobody replaces another designer's data set without a question", async () => {
+  const stored = (csql: string) => ({ formid: 'f', id: '1', cdscode: 'a', ctype: 'userdef', csql })
+  let row = stored('select 1')
+  vi.mocked(callOperation).mockImplementation(async (name, params) => {
+    if (name === 'sysrun_getdatacollection') return { bsuc: true, result: JSON.stringify([row]) }
+    row = JSON.parse(String(params?.ds)) as typeof row
+    return { bsuc: true }
+  })
+  open()
+  const edit = async (csql: string) => {
+    await click('编辑')
+    if (draft.record) draft.record.csql = csql
+  }
+
+  await edit('select 2')
+  await press(draft.record)
+  expect([row.csql, vi.mocked(confirmRisk).mock.calls.length]).toEqual(['select 2', 0])
+
+  await edit('select 3')
+  row = stored('select 9')
+  vi.mocked(confirmRisk).mockResolvedValueOnce(false)
+  await press(draft.record)
+  expect(row.csql).toBe('select 9')
+  vi.mocked(confirmRisk).mockResolvedValueOnce(true)
+  await press(draft.record)
+  expect(row.csql).toBe('select 3')
 })

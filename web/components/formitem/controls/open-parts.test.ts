@@ -36,3 +36,25 @@ test('the rows of a card open their own tabs', async () => {
   await nextTick()
   expect(rows.map((row) => row.querySelector(isOpen)?.textContent)).toEqual(['b', 'a'])
 })
+
+test.each([
+  ['tabpanel', { value: 'a' }],
+  ['collapse', { defaultValue: 'a' }],
+  ['card', { title: 'b', bcollapse: 1, collapsed: 1 }],
+])('a %s opens for a field that stops the save', async (type, settings) => {
+  // Every app counts its ids anew.
+  document.body.innerHTML = ''
+  const field = reactive<ControlDescriptor>({ type: 'text', key: 'f', field: 'f' })
+  const host = formHost({ fieldErrors: { f: '不能为空' } })
+  const parts =
+    type === 'card' ? [field] : cols.map((part) => ({ ...part, items: part.name === 'b' ? [field] : [] }))
+  const page = show(host, FormItem, { config: { type, key: 'k', cols: parts, ...settings } })
+  await vi.waitFor(() => expect(page.querySelector('input')).not.toBeNull())
+  const part = [...page.querySelectorAll('[role=tab], [aria-expanded]')].at(-1)
+  const opened = () => part?.getAttribute('aria-selected') ?? part?.getAttribute('aria-expanded')
+
+  expect(opened()).toBe('false')
+  field.iscurrent = true
+  await nextTick()
+  expect(opened()).toBe('true')
+})

@@ -1,6 +1,7 @@
 import { confirm, error as warn } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { buttonPressed } from '@/components/host/entry-scripts'
+import { moveCursor } from '@/components/host/record/defaults'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
 import { tellClickFault } from './scripts'
 
@@ -51,14 +52,13 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
 
   keyEnterEvent() {
     const inputs = this.form.inputControls
-    for (const input of inputs) if (input.iscurrent) input.iscurrent = false
     const here = inputs.map(({ name }) => name).lastIndexOf(this.config.name)
     const next = inputs.slice(Math.max(here, 0) + 1).find((input) => {
       const { disabled, allowedit, breadonly, locked } = optionsOf(input)
       const isForbidden = !isBlank(allowedit) && Number(allowedit) === 0
       return !isForbidden && ![disabled, breadonly, locked].some(isOn)
     })
-    if (next) next.iscurrent = true
+    moveCursor(inputs, next)
   },
 
   autoListFilter(field) {

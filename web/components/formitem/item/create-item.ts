@@ -1,4 +1,4 @@
-import { onMounted, reactive, watch } from 'vue'
+import { nextTick, onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import type { ControlSet } from '../control-set'
@@ -91,6 +91,18 @@ export function createItem(
   return item
 }
 
+function goTo(item: FormItem, stopsSave: boolean): void {
+  const input = document.getElementById(item.id)
+  if (item.ismobile) {
+    // The keyboard would cover the page; only what stops a save is worth a jump.
+    if (stopsSave) input?.scrollIntoView({ block: 'center' })
+    return
+  }
+  input?.focus()
+  // As with the Tab key, what is typed next takes the place of the value.
+  if (input instanceof HTMLInputElement) input.select()
+}
+
 function follow(item: FormItem): void {
   if (needsEmptyText(item)) {
     const field = item.config.field ?? ''
@@ -107,11 +119,13 @@ function follow(item: FormItem): void {
     watch(
       () => item.config.iscurrent,
       (isCurrent) => {
-        if (!isCurrent || item.ismobile) return
-        const input = document.getElementById(item.id)
-        input?.focus()
-        // As with the Tab key, what is typed next takes the place of the value.
-        if (input instanceof HTMLInputElement) input.select()
+        if (!isCurrent) return
+        const stopsSave = Boolean(item.form.fieldErrors?.[item.config.field ?? ''])
+        goTo(item, stopsSave)
+        if (!stopsSave) return
+        // Closed cards, tabs and panels around it open themselves.
+        document.getElementById(item.id)?.dispatchEvent(new Event('reveal', { bubbles: true }))
+        void nextTick(() => item.config.iscurrent && goTo(item, stopsSave))
       },
       { flush: 'sync' },
     )

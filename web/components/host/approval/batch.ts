@@ -1,6 +1,7 @@
 import { withBusy } from '@/lib/busy'
 import { doSp, type ApprovalReply, type ApprovalTask } from '@/lib/actions/flow'
 import { asMarkup } from '@/kit/escape'
+import { reloadAppTasks } from '@/lib/bridge'
 import { error as warn, msg } from '@/lib/messages'
 import type { ApprovalState } from '../approval'
 import type { FormFeature, Row } from '../host'
@@ -28,6 +29,7 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
     )
     if (!reply) return
     if (!isDone(reply)) return warn(asMarkup(reply.msg ?? ''))
+    reloadAppTasks()
     host.loadListData(taskList, {})
     host.spvisible = false
     userdata.verysel = []

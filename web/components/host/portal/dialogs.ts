@@ -11,7 +11,6 @@ import type { HostFeature } from '../host'
 /** The dialogs of portal pages and of parts that stand alone. */
 export const portalDialogRules: DialogRules = {
   asksAlways: false,
-  backButton: false,
   wholeMeansFull: false,
   rebuildsOnLocks: true,
   rebuildsOnInput: true,

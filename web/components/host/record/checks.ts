@@ -4,6 +4,7 @@ import { getLang } from '@/lib/translation'
 import { rowsOf, uploadOf } from '../bodies'
 import type { FormHost } from '../host'
 import type { AttachmentRule, UploadControl } from '../registries'
+import { moveCursor } from './defaults'
 import type { SavedBody } from './request'
 
 type Check = (host: FormHost, bodies: readonly SavedBody[]) => Iterable<string>
@@ -17,7 +18,17 @@ export function* saveProblems(host: FormHost, bodies: readonly SavedBody[]): Gen
 
 function* headRules(host: FormHost): Generator<string> {
   host.formError = []
-  if (!host.checkValidate()) yield host.formError.join('\n')
+  if (host.checkValidate()) return
+  leadToFault(host)
+  yield host.formError.join('\n')
+}
+
+/** As with the cells of a grid, the cursor goes to the first field that stops the save. */
+function leadToFault({ inputControls, fieldErrors }: FormHost): void {
+  moveCursor(
+    inputControls,
+    inputControls.find(({ field = '' }) => fieldErrors[field]),
+  )
 }
 
 /** What the approver at work has to fill in. */

@@ -61,6 +61,12 @@ export function startRows(buttons: readonly ControlDescriptor[], pressed: string
   return isBlank(button?.newrowcount) ? 10 : Number(button?.newrowcount)
 }
 
+/** Takes the cursor from where it is to a control, when there is one. */
+export function moveCursor(controls: readonly ControlDescriptor[], to?: ControlDescriptor): void {
+  for (const control of controls) if (control.iscurrent) control.iscurrent = false
+  if (to) to.iscurrent = true
+}
+
 /** The control in which typing goes on: the first that is open and empty. */
 export function firstToFill(
   controls: readonly ControlDescriptor[],

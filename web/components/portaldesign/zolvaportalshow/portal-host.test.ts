@@ -7,6 +7,7 @@ import { alertBox, confirm, msg } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
+import { provideStatusControl, type StatusControl } from '@/lib/status-control'
 import type { HostOptions } from '@/components/host'
 // What the entry page gives every host.
 import '@/components/host/testing'
@@ -70,6 +71,8 @@ const asked = (operation: string): Asked[] =>
 beforeEach(() => {
   vi.clearAllMocks()
   vi.mocked(isProduc).mockReturnValue(true)
+  const backButton = { changeHistoryState: async () => {}, addListenerAppBack() {}, popStack() {} }
+  provideStatusControl(backButton as Partial<StatusControl> as StatusControl)
   vi.spyOn(console, 'error').mockReturnValue()
 })
 afterEach(() => {

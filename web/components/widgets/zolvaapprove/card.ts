@@ -11,7 +11,7 @@ import { isDone } from '@/components/host/approval/batch'
 import { busyOrAlert } from '@/components/host/busy-or-alert'
 import { runCallback } from '@/components/host/callbacks'
 import { createPersonPicker, type Person, type PersonPickerState } from '@/components/widgets/zolvapersonsel'
-import { closeCard } from './close'
+import { closeCard, type Undecided } from './close'
 import { memoFor, offeredDecisions, returnNodes, type Decision, type ReturnNode } from './decisions'
 
 /** What the user does with an approval task. */
@@ -52,7 +52,7 @@ export interface ApprovalCard {
   subClick(kind: 'add' | 'redirect'): void
   saveOpertion(): Promise<void>
   holdUp(): Promise<void>
-  closeWindow(reason?: 'hold'): Promise<void>
+  closeWindow(reason?: Undecided): Promise<void>
 }
 
 export interface CardProps {
@@ -198,7 +198,7 @@ export function createApprovalCard(
         runCallback('审批加签后代码错误:', () => host.afterApprovAdd?.(voucherno, host.data.keyid, cktype))
         if (cktype !== 'pre') return
       } else runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))
-      await card.closeWindow()
+      await card.closeWindow('handedOver')
     },
 
     async holdUp() {

@@ -8,8 +8,11 @@ import { openPlatform } from '@/lib/platforms'
 import type { Host } from '@/components/host'
 import { taskList } from '@/components/host/approval/batch'
 
+/** Why a task is left without a decision; the user has been told. */
+export type Undecided = 'hold' | 'handedOver'
+
 /** Ends an approval as the surroundings of the form want it. `stay` is for a form that remains in view. */
-export async function closeCard(host: Host, stay: () => void, reason?: 'hold'): Promise<void> {
+export async function closeCard(host: Host, stay: () => void, reason?: Undecided): Promise<void> {
   const { urlquery = {}, formkey } = host.formpara
   if (urlquery.msgflag && urlquery.platform === 'dd') return (await openPlatform('dd')).close()
   if (finishInOlderFrame('审批完毕')) return
@@ -24,7 +27,7 @@ export async function closeCard(host: Host, stay: () => void, reason?: 'hold'): 
     host.close()
   } else if (isPhone && !opener) host.options.go('/mywork')
   else stay()
-  if (reason !== 'hold') suc('审批完毕')
+  if (!reason) suc('审批完毕')
 }
 
 /** The work list of phones knows by itself what to load. */

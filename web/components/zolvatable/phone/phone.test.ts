@@ -14,7 +14,7 @@ import './PhoneList.vue'
 import './RowDetail.vue'
 
 vi.mock('@/lib/messages', async (original) => ({ ...(await original<object>()), msg: vi.fn() }))
-vi.mock('@/components/dialogs/back-entry')
+vi.mock('@/lib/back-entry')
 Object.defineProperty(document.documentElement, 'clientWidth', { value: 390 })
 
 let app: App | undefined

@@ -1,5 +1,6 @@
 import { nextTick, toRaw, type Ref } from 'vue'
 import { isOn } from '@common/design'
+import { copiedBlock } from '../core/clipboard-block'
 import type { EventColumn, Grid } from '../grid'
 import type { TableBody } from './body'
 
@@ -34,12 +35,12 @@ export function cellKeys(
     body.value?.reveal(row)
   }
 
-  function open(event: KeyboardEvent): void {
+  function open(event: KeyboardEvent | ClipboardEvent): void {
     const { currow, curcolumnname } = grid
     const column = columns.value.find(({ property }) => property === curcolumnname)
     if (!currow || !column) return
     // A list has nothing to type into: Enter does to its row what a double click does.
-    if (event.key === 'Enter' && !grid.canedit) grid.rowdblclick(currow, column, event)
+    if ('key' in event && event.key === 'Enter' && !grid.canedit) grid.rowdblclick(currow, column, event)
     else grid.cellClick(currow, column, body.value?.cellOf(currow, curcolumnname), event)
   }
 
@@ -61,6 +62,18 @@ export function cellKeys(
       else if (event.key === ' ' && grid.multiselect && grid.currow) grid.tickRow(grid.currow)
       else return
       event.preventDefault()
+    },
+    /** Into the cell under the cursor, which opens as for typing. An open editor takes the text itself. */
+    onPaste(event: ClipboardEvent): void {
+      const text = event.clipboardData?.getData('text/plain')
+      if (!text || !grid.canedit || document.activeElement !== event.currentTarget) return
+      // A locked cell would leave the editor open where it was.
+      grid.commitCell()
+      open(event)
+      if (!grid.editedCell) return
+      event.preventDefault()
+      const { row, field } = grid.editedCell
+      void grid.pasteBlock(row, field, copiedBlock(event.clipboardData, false) ?? [[text]])
     },
     /** Back from an editor to its cell. */
     async focusCell(): Promise<void> {

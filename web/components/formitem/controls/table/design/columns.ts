@@ -56,22 +56,24 @@ export function openTableColumnWin(panel: Panel, dialog: ColumnDialog, index = -
   })
 }
 
-/** Brings in what the data set has gained, hidden at first, and takes out what it has lost. */
-export function refreshCols(panel: Panel): void {
+/** Brings in what the data set has gained, hidden at first, and takes out what it has lost. Gives why nothing changes. */
+export function refreshCols(panel: Panel): string | undefined {
   const source = panel.datasource.find(
     ({ type, sourcecode }) =>
       sourcecode === panel.config.datasource && ['vobody', 'datalist', 'refer'].includes(type),
   )
   // A data set that could not be read has no fields.
-  if (!source?.cols.length) return
+  if (!source?.cols.length)
+    return panel.config.datasource ? '该数据源没有字段列表，请用“添加新列”' : '请先选择数据源'
   const columns = columnsOf(panel)
   const known = new Set(columns.map(({ field }) => field))
   const offered = new Set<unknown>(source.cols.map(({ field }) => field))
   const kept = columns.filter(({ coltype, field }) => coltype !== '' || offered.has(field))
   const added = source.cols.filter(({ key, field }) => !isBlank(key) && !known.has(field))
-  if (!added.length && kept.length === columns.length) return
+  if (!added.length && kept.length === columns.length) return '数据源没有新的列'
   const hidden = added.map((column) => ({ ...copyObject(column), visible: false }))
   panel.edit(panel.config, 'cols', [...kept, ...hidden])
+  return undefined
 }
 
 /** A phone's card has one title. */

@@ -1,6 +1,6 @@
 import { isRef, watch, type Ref } from 'vue'
-import { bMobile } from '@/lib/environment'
-import { statusControl } from '@/lib/status-control'
+import { bMobile } from './environment'
+import { statusControl } from './status-control'
 
 /** What lets a phone's Back button close one open dialog: an entry in the page's history. */
 export interface BackEntry {
