@@ -6,6 +6,7 @@ import type { ControlDescriptor } from '@common/design'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { commands } from './commands'
+import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
 import { rows } from './rows'
@@ -36,7 +37,7 @@ function formOf(members: Partial<FormHost> = {}): FormHost {
     { type: 'date', field: 'day', options: { defaultValue: '@@curdate' } },
     { type: 'text', field: 'name' },
   ]
-  const host = fakeHost([record, rows, commands], {
+  const host = fakeHost([edits, record, rows, commands], {
     voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: true },
     headitems: {
       ccode: head('ccode'),

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { drafts } from './drafts'
+import { edits } from './edits'
 import type { FormHost } from './host'
 import { fakeHost } from './testing'
 
@@ -19,7 +20,13 @@ vi.mock('@/lib/messages', () => {
 window.clientType = 'core'
 
 const formOf = (members: Partial<FormHost> = {}) =>
-  fakeHost([drafts], { vostate: 'add', formid: 'f', bodydeldata: {}, clearValidate: vi.fn(), ...members })
+  fakeHost([edits, drafts], {
+    vostate: 'add',
+    formid: 'f',
+    bodydeldata: {},
+    clearValidate: vi.fn(),
+    ...members,
+  })
 
 const draft = (id: string, record: object) => ({ id, cdata: JSON.stringify(record), ddate: '', cformid: 'f' })
 

@@ -21,8 +21,6 @@ export interface StoredFile {
 
 /** Unfinished records kept on the server, attachments and documents. */
 export interface Drafts {
-  /** The draft that the record came from or was last stored as. */
-  mytmpkeyid: string
   mytmpdata: Draft[]
   mytmpdatavisible: boolean
   saveTempData(onSaved?: () => void): Promise<void>
@@ -45,7 +43,6 @@ export const drafts: FormFeature<Drafts> = (host) => {
   }
 
   return {
-    mytmpkeyid: '',
     mytmpdata: [],
     mytmpdatavisible: false,
 
@@ -75,15 +72,11 @@ export const drafts: FormFeature<Drafts> = (host) => {
     },
     loadTempData1(draft) {
       try {
-        const { data, deleted } = readDraft(draft.cdata)
-        host.data = data
-        host.bodydeldata = deleted
+        host.beginEdit({ draft: draft.id, ...readDraft(draft.cdata) })
       } catch (error) {
         console.error('暂存数据无法读取', error)
         return msg('暂存数据无法读取', 5)
       }
-      host.mytmpkeyid = draft.id
-      host.editkey = ''
       host.mytmpdatavisible = false
       host.clearValidate()
       suc('读取完毕')

@@ -6,6 +6,7 @@ import type { TableDescriptor } from '@common/design'
 import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
 import { save } from './save'
@@ -38,7 +39,7 @@ const grid: TableDescriptor = {
 const head = (field: string, type = 'string', dbtype = '') => ({ field, title: field, type, dbtype })
 
 function formOf(members: Partial<FormHost> = {}): FormHost {
-  const host = fakeHost([record, save], {
+  const host = fakeHost([edits, record, save], {
     formid: 'order_form',
     voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: false },
     headitems: { name: head('name'), total: head('total', 'string', 'number'), tags: head('tags', 'check') },
@@ -221,6 +222,22 @@ test.each<[string, () => Promise<unknown>, string]>([
   expect(shown()).toEqual([text])
   expect([host.vostate, host.formlock, host.saving, host.mytmpkeyid]).toEqual(['edit', false, false, 'draft'])
   expect([JSON.stringify(host.data), host.bodydeldata]).toEqual([before, { lines: [{ id: '9' }] }])
+})
+
+test('a save that comes again names the same edit, and the next edit another', async () => {
+  const host = editing()
+  vi.mocked(callOperation)
+    .mockRejectedValueOnce(new TransportError('lost'))
+    .mockResolvedValueOnce({ bsuc: true, result: { KeyID: '1' } })
+    .mockResolvedValueOnce(order('甲'))
+    .mockResolvedValueOnce({ bsuc: false })
+  for (let saves = 0; saves < 3; saves++) {
+    host.vostate = 'edit'
+    await host.saveVoucher()
+    vi.advanceTimersByTime(500)
+  }
+  const names = requests().flatMap(([name, { editkey }]) => (name === 'sysrun_savevodata' ? [editkey] : []))
+  expect(names.map((name) => name && names.indexOf(name))).toEqual([0, 0, 2])
 })
 
 test('one save at a time', async () => {

@@ -20,8 +20,6 @@ import { checksDone } from './refer'
 /** How the record is saved. */
 export interface Save {
   savekey?: string
-  /** Names the saves of what is being edited, so that the server knows one that comes again. */
-  editkey: string
   /** The server does know: a save whose answer was lost may simply be repeated. */
   savesonce: boolean
   saving: boolean
@@ -40,31 +38,19 @@ export const save: FormFeature<Save> = (host) => {
   /** The last save that was begun; it ends with the record's key when it succeeds. */
   let underWay: Promise<string | undefined> | undefined
 
-  function showSaved(key: string): void {
-    host.mytmpkeyid = ''
-    host.editkey = ''
-    host.formlock = true
-    host.vostate = 'browse'
-    host.bodydeldata = {}
-    host.data.keyid = key
-    host.outdated = true
-    host.setButtonStatus()
-  }
-
   async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
     host.saving = true
     const key = await checkAndSave(host).finally(() => (host.saving = false))
     if (key === undefined) return undefined
-    showSaved(key)
+    host.showStored(key)
     if (!isQuiet) notify(getLang('操作提示'), getLang('保存成功'), 2)
-    await saveDocuments(host, key)
+    await saveDocuments(host)
     await host.loadVoucherData(key, onSaved)
     return key
   }
 
   return {
     savekey: undefined,
-    editkey: '',
     savesonce: false,
     saving: false,
     savtimer: false,
@@ -112,7 +98,6 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
     }
     for (const { control } of classesOf(host)) if (control) control.allowreload = true
     host.savekey ??= uuid()
-    host.editkey ||= uuid()
     const request = { ...saveRequest(host, bodies), editkey: host.editkey, attempt: ++attempts }
     const { result } = await masked(() =>
       callOperation<OpReply<{ KeyID: string }>>('sysrun_savevodata', request),
@@ -157,8 +142,7 @@ function saveFailure({ savesonce }: FormHost, error: unknown): string {
   return `${text}<br/>${getLang(advice)}`
 }
 
-async function saveDocuments(host: FormHost, key: string): Promise<void> {
-  for (const control of Object.values(host.docrefs)) if (control) control.dockeyid = key
+async function saveDocuments(host: FormHost): Promise<void> {
   for (const control of recordDocuments(host)) {
     await withBusy('数据保存中...', async () => control.saveDocument())
   }
