@@ -1,6 +1,6 @@
 import { notice, toast, type Tone } from '../messages'
 
-/** Messages as stored scripts ask for them: by a level. The client's own code says `toast.warning(…)` instead. */
+/** Stored scripts know these functions with their levels; the client's own code says `toast.warning(…)` instead. */
 type Level = string | number
 
 const toastLevels: Record<string, Tone> = {
