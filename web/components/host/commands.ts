@@ -2,7 +2,7 @@ import { nextTick } from 'vue'
 import { isOn } from '@common/design'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
-import { alertBox, confirm, error as warn, suc } from '@/lib/messages'
+import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { gridOf } from './bodies'
@@ -77,21 +77,21 @@ export const commands: FormFeature<Commands> = (host) => {
 
     async giveUp() {
       host.setButtonName('button_giveup')
-      if (!(await confirm('确定要放弃当前操作吗'))) return suc('操作已取消')
+      if (!(await confirm('确定要放弃当前操作吗'))) return toast.done('操作已取消')
       if (await leaveFor(host, host.oldkeyid)) host.setRules(true)
     },
 
     async deleteVoucher(buttonName, onDeleted) {
       const { keyid } = host.data
-      if (isEditing(host)) return warn('编辑状态,不能删除')
-      if (!keyid) return warn('空白单据,不支持删除')
-      if (!(await confirm('确定要删除当前单据吗'))) return suc('操作已取消')
+      if (isEditing(host)) return toast.warning('编辑状态,不能删除')
+      if (!keyid) return toast.warning('空白单据,不支持删除')
+      if (!(await confirm('确定要删除当前单据吗'))) return toast.done('操作已取消')
       await host.deleteVoucherData(host.voucherinfo.voucherno, keyid, () => {
         if (buttonName) host.setButtonName(buttonName)
         host.setRules(true)
         void host.loadVoucherData('', () => {
           if (onDeleted) runCallback('删除后回调函数错误:', onDeleted)
-          suc('删除完毕')
+          toast.done('删除完毕')
         })
       })
     },

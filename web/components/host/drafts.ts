@@ -4,7 +4,7 @@ import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { downloadAddress } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
-import { error as warn, info, msg, suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { uploadOf } from './bodies'
@@ -38,7 +38,7 @@ export interface Drafts {
 
 export const drafts: FormFeature<Drafts> = (host) => {
   function isBrowsing(): boolean {
-    if (host.vostate === 'browse') msg('浏览状态,不能操作', 5)
+    if (host.vostate === 'browse') toast.failure('浏览状态,不能操作')
     return host.vostate === 'browse'
   }
 
@@ -53,7 +53,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
       await withBusy('努力处理中...', async () => {
         const { result } = accepted(await callOperation<OpReply<string>>('sysrun_savetempdata', request))
         host.mytmpkeyid = result ?? ''
-        suc('暂存完成')
+        toast.done('暂存完成')
         onSaved?.()
       })
     },
@@ -64,7 +64,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
         const [draft, ...others] = resultRows(
           await callOperation<OpReply<Draft[]>>('sysrun_loadtempdata', request),
         )
-        if (!draft) return info('无暂存数据')
+        if (!draft) return toast.note('无暂存数据')
         if (!others.length) return host.loadTempData1(draft)
         host.mytmpdata = [draft, ...others]
         host.mytmpdatavisible = true
@@ -75,11 +75,11 @@ export const drafts: FormFeature<Drafts> = (host) => {
         host.beginEdit({ draft: draft.id, ...readDraft(draft.cdata) })
       } catch (error) {
         console.error('暂存数据无法读取', error)
-        return msg('暂存数据无法读取', 5)
+        return toast.failure('暂存数据无法读取')
       }
       host.mytmpdatavisible = false
       host.clearValidate()
-      suc('读取完毕')
+      toast.done('读取完毕')
     },
     async deleteTempData1({ id }) {
       await withBusy('努力处理中...', async () => {
@@ -99,7 +99,8 @@ export const drafts: FormFeature<Drafts> = (host) => {
     },
     reloadAttachment(classCode) {
       const control = uploadOf(host, classCode)
-      if (!control) return warn(asMarkup(`${getLang('附件上传组件')}${classCode}${getLang('不存在')}`))
+      if (!control)
+        return toast.warning(asMarkup(`${getLang('附件上传组件')}${classCode}${getLang('不存在')}`))
       control.config.key = uuid()
       control.loadImageList()
     },
@@ -109,7 +110,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
 
     getDocElement(name) {
       const control = host.docrefs[name]
-      if (!control) warn(asMarkup(getLang('文档对象为空，名称:') + name))
+      if (!control) toast.warning(asMarkup(getLang('文档对象为空，名称:') + name))
       return control ?? null
     },
     saveDocument(name) {

@@ -9,7 +9,7 @@ import type { GridHandle } from './registries'
 import { rows } from './rows'
 import { fakeHost } from './testing'
 
-vi.mock('@/lib/messages', () => ({ msg: vi.fn(), alertBox: vi.fn() }))
+vi.mock('@/lib/messages')
 
 const grid: TableDescriptor = {
   name: 'grid',

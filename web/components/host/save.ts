@@ -3,7 +3,7 @@ import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
-import { loading, msg, notify } from '@/lib/messages'
+import { loading, notice, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
@@ -43,7 +43,7 @@ export const save: FormFeature<Save> = (host) => {
     const key = await checkAndSave(host).finally(() => (host.saving = false))
     if (key === undefined) return undefined
     host.showStored(key)
-    if (!isQuiet) notify(getLang('操作提示'), getLang('保存成功'), 2)
+    if (!isQuiet) notice.done(getLang('操作提示'), getLang('保存成功'))
     await saveDocuments(host)
     await host.loadVoucherData(key, onSaved)
     return key
@@ -59,13 +59,13 @@ export const save: FormFeature<Save> = (host) => {
     async saveVoucher(onSaved) {
       const isQuiet = host.bnotsavemsg === '1'
       host.bnotsavemsg = '0'
-      if (host.vostate === 'browse') return msg('浏览状态,不能保存', 4)
+      if (host.vostate === 'browse') return toast.warning('浏览状态,不能保存')
       if (host.saving && stopWaitingForScripts(host)) {
         const key = await underWay
         if (key !== undefined && onSaved) runCallback('数据加载后回调函数错误:', () => onSaved(key))
         return
       }
-      if (host.savtimer || host.saving) return msg('数据保存中，请勿重复保存', 4)
+      if (host.savtimer || host.saving) return toast.warning('数据保存中，请勿重复保存')
       host.savtimer = true
       later(() => (host.savtimer = false), 500)
       underWay = saveAndShow(isQuiet, onSaved)
@@ -93,7 +93,7 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
     const bodies = bodiesToSave(host)
     const [problem] = saveProblems(host, bodies)
     if (problem !== undefined) {
-      msg(asMarkup(problem).replaceAll('\n', '<br/>'), 4)
+      toast.warning(asMarkup(problem).replaceAll('\n', '<br/>'))
       return undefined
     }
     for (const { control } of classesOf(host)) if (control) control.allowreload = true
@@ -105,7 +105,7 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
     if (!result?.KeyID) throw new TransportError('garbled')
     return result.KeyID
   } catch (error) {
-    msg(saveFailure(host, error), 5, 8000)
+    toast.failure(saveFailure(host, error), 8000)
     return undefined
   }
 }

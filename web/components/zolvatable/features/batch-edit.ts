@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOff, type GridColumn } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { copyObject, textOf } from '@/lib/format/text'
 import { doCompare, matchingRows, unreadable, type BatchCondition } from '../core/batch'
@@ -55,10 +55,10 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   },
   async batchEdit() {
     const { field, filter } = grid.batcheditinfo
-    if (!field) return msg('请选择修改字段', 4)
+    if (!field) return toast.warning('请选择修改字段')
     const mistyped = [grid.batcheditinfo, ...filter].filter(({ value }) => value === unreadable)
     for (const entry of mistyped) entry.value = ''
-    if (mistyped.length) return msg('输入的值无效，请重新输入', 4)
+    if (mistyped.length) return toast.warning('输入的值无效，请重新输入')
     const isCleared = grid.filtercol.edittype === 'number' && isBlank(grid.batcheditinfo.value)
     const value = isCleared ? null : grid.batcheditinfo.value
     for (const condition of filter) {
@@ -77,6 +77,6 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
     if (!isDone) return
     await grid.batcheditevent1?.(rows, old, field, grid)
     grid.editVisible = false
-    msg('批改成功', 2)
+    toast.done('批改成功')
   },
 })

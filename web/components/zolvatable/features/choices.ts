@@ -1,6 +1,6 @@
 import { parseRecord } from '@common/record-text'
 import { asMarkup } from '@/kit/escape'
-import { error as tell } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { GridFeature } from '../grid'
@@ -30,7 +30,7 @@ export const choices: GridFeature<Choices> = (grid) => ({
           options: { ...(column.options?.options as object | undefined), options },
         }
       } catch (error) {
-        tell(asMarkup(`${column.label ?? column.field}: ${failureText(error)}`))
+        toast.warning(asMarkup(`${column.label ?? column.field}: ${failureText(error)}`))
       }
     }
   },

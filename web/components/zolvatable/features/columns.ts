@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { isOff, isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import {
@@ -47,7 +47,7 @@ function faultTeller() {
     if (!told.has(label + fault)) {
       told.add(label + fault)
       console.error(`列[${label}]${fault}`)
-      msg(asMarkup(`列 [${label}] ${fault}`), 4)
+      toast.warning(asMarkup(`列 [${label}] ${fault}`))
     }
     return failure
   }

@@ -1,7 +1,7 @@
 import type { GridColumn } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
@@ -27,7 +27,7 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
     grid.commitCell()
     const rows = all ? grid.withChildren(grid.orderedRows) : selectedRows(grid)
     if (!all && !rows.length) return
-    if (Math.max(grid.keptRows.length, rows.length) > mostRows) return msg('数据量过大，不能导出', 4)
+    if (Math.max(grid.keptRows.length, rows.length) > mostRows) return toast.warning('数据量过大，不能导出')
     const { name, des } = grid.config
     const style = grid.cellstyle1
     const columns = grid.shownColumns

@@ -1,7 +1,7 @@
 import { toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOff, isOn, type GridColumn } from '@common/design'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -129,7 +129,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       const reply = await keepNewest(callOperation(operation, { gridkey: grid.config.key, ...params }))
       return reply !== undefined && !!accepted(reply)
     } catch (error) {
-      tellFailure(error, 5)
+      tellFailure(error, 'failure')
       return false
     }
   }
@@ -176,7 +176,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       take(list)
       grid.loadFormat()
       dropHiddenFilters()
-      msg('设置成功', 2)
+      toast.done('设置成功')
       if (addedFields().some((field) => !before.includes(field))) reload()
       done?.()
     },
@@ -185,7 +185,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       grid.commitCell()
       take([])
       grid.loadFormat()
-      msg('设置成功', 2)
+      toast.done('设置成功')
       grid.fieldVisible = false
     },
     headerDrag(width, _before, column) {

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 
@@ -31,7 +31,7 @@ export interface ModelFields {
 export const modelFields: GridFeature<ModelFields> = (grid) => ({
   listfields: computed(() => sourceFields(grid).filter(({ field }) => !grid.colobj[field])),
   renameColField(field, target) {
-    if (grid.colobj[target.field]) return msg('当前列已存在', 4)
+    if (grid.colobj[target.field]) return toast.warning('当前列已存在')
     const column = grid.colobj[field]
     if (!column) return
     grid.commitCell()

@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
@@ -29,7 +29,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       const count = grid.beforeaddrow1 ? 1 : missing
       await grid.parent?.addRow?.(grid.config.name, count, undefined, (rows) => (added = [...rows]))
     }
-    if (!added.length) msg('不能增行，多出的内容没有粘贴', 4)
+    if (!added.length) toast.warning('不能增行，多出的内容没有粘贴')
     return added
   }
 

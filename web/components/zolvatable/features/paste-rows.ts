@@ -1,5 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import {
@@ -75,9 +75,9 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       const rows = Object.entries(bySource).find(([source]) => source.toLowerCase() === name)?.[1] ?? []
       if (!rows.length) return
       if (grid.isdbmodel && grid.parent?.formlock && !grid.parent.isapproving) {
-        return msg('单据不在编辑状态，不能导入数据', 4)
+        return toast.warning('单据不在编辑状态，不能导入数据')
       }
-      if (rows.length > manyRows) msg('数据超过2000条，建议分次导入', 4)
+      if (rows.length > manyRows) toast.warning('数据超过2000条，建议分次导入')
       grid.commitCell()
       const emptied: EmptiedCells = { unread: [], unknown: [] }
       await grid.writeMany(() => write(rows, emptied), '数据导入中...')
@@ -98,7 +98,7 @@ export function referenceCheck(
     findRow(question).catch((error: unknown) => {
       isLost = error instanceof TransportError
       if (isLost)
-        msg(`${getLang(failureText(error))}<br/>${getLang('内容已经写入，保存时会再核对')}`, 4, 6000)
+        toast.warning(`${getLang(failureText(error))}<br/>${getLang('内容已经写入，保存时会再核对')}`, 6000)
       else console.error(failureText(error))
       return undefined
     }),

@@ -3,7 +3,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
 import { removeRows } from '@/components/host/bodies'
 import type { BodyRow, Row } from '@/components/host/host'
@@ -129,12 +129,12 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   }
 
   function tellFaults(): void {
-    if (grid.isPivotUnset) return msg('交叉列信息未设置', 4)
+    if (grid.isPivotUnset) return toast.warning('交叉列信息未设置')
     for (const field of measures()) {
       if (grid.config.cols.some((column) => column.field === field)) continue
       const text = `交叉列${field}不存在`
       console.error(text)
-      msg(asMarkup(text), 4)
+      toast.warning(asMarkup(text))
     }
   }
 
@@ -164,13 +164,13 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     row2col(rows, pivotField, measured) {
       const asked = pivotPlan(grid.config.cols, pivotField, measured)
       if (asked) return turnRows(rows, asked).rows
-      msg('交叉列名不存在', 4)
+      toast.warning('交叉列名不存在')
       return undefined
     },
     col2row(body, keyField) {
       const now = bodyNow(keyField)
       if (!now) {
-        msg('交叉列名不存在', 4)
+        toast.warning('交叉列名不存在')
         return []
       }
       const gone = [...(removed.get(toRaw(bodyList())) ?? []), ...now.gone]

@@ -3,7 +3,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
@@ -194,11 +194,10 @@ export const references: GridFeature<CellReferences> = (grid) => {
         typed &&
         [...parent.dialogitems, ...parent.draweritems].some((shown) => shown.id === id && shown.visible)
       ) {
-        return msg(
+        return toast.warning(
           asMarkup(
             `${getLang(label)} [${shortened(String(typed))}] ${getLang('不存在，行号')} ${rows.rowindex + 1}`,
           ),
-          4,
           6000,
         )
       }

@@ -1,4 +1,4 @@
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
@@ -30,7 +30,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     async addRow(after) {
       const { config, phone } = grid
       const keeper = keeperOf()
-      if (grid.props.pagetype !== 'inner') msg('当前数据源为远程数据源，切换分页会导致增行数据丢失', 4)
+      if (grid.props.pagetype !== 'inner') toast.warning('当前数据源为远程数据源，切换分页会导致增行数据丢失')
       if (!keeper?.addRow || !grid.canChangeRows()) return
       if (refuses(await grid.beforeaddrow1?.(grid))) return
       grid.commitCell()
@@ -51,7 +51,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     copyRow() {
       const { config, rowselection } = grid
       const keeper = keeperOf()
-      if (!rowselection.length) msg('请选择需要拷贝的行', 4)
+      if (!rowselection.length) toast.warning('请选择需要拷贝的行')
       if (!rowselection.length || !keeper?.copyRow) return false
       grid.commitCell()
       return keeper.copyRow(config.name, [...rowselection])
@@ -60,7 +60,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     async delRow(after) {
       const { config, rowselection } = grid
       if (!grid.canChangeRows()) return
-      if (!rowselection.length) return msg('请选择需要删除的行', 4)
+      if (!rowselection.length) return toast.warning('请选择需要删除的行')
       const rows = [...rowselection]
       if (refuses(await grid.beforedelrow1?.(rows, grid))) return
       grid.commitCell()

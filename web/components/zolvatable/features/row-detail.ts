@@ -2,7 +2,7 @@ import { computed, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { copyObject, textOf } from '@/lib/format/text'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
@@ -90,7 +90,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       const isHere = grid
         .withChildren(grid.keptRows)
         .some(({ sys_zolvaguid }) => sys_zolvaguid === row.sys_zolvaguid)
-      if (!isHere) msg('数据源不存在此行数据', 5)
+      if (!isHere) toast.failure('数据源不存在此行数据')
       if (grid.parent?.formlock) grid.showRowDetail(row)
       else grid.rowEditClick(row)
     },

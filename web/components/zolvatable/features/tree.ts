@@ -1,6 +1,6 @@
 import { computed, reactive, shallowReactive, toRaw } from 'vue'
 import { isOn } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { flagsByField } from '../core/columns'
 import { identify } from '../core/identity'
@@ -96,7 +96,7 @@ export const tree: GridFeature<Tree> = (grid) => {
     if (!isOn(istree) || grid.props.bdev) return []
     return [...(keyfield ? [] : ['主键字段未设置']), ...(childrenfield ? [] : ['下级属性名称未设置'])]
   }
-  queueMicrotask(() => faults().forEach((fault) => msg(fault, 4)))
+  queueMicrotask(() => faults().forEach((fault) => toast.warning(fault)))
 
   return {
     isTree: computed(() => isOn(grid.config.istree)),
