@@ -181,7 +181,7 @@ test('export and sum have the decimals of the cells, and closed children stand b
   expect(part?.rows.join(' ')).toBe('top,10.5 below,1.01 last,2')
 })
 
-test('a turned grid shows, edits and gives back its body', async () => {
+test('a pivoted grid shows, edits and gives back its body', async () => {
   const cols = [col('a'), col('b'), amount]
   const { grid, host, page, texts, rows } = await show({ cols, bpivot: 1, pivotcol: 'b', pivotcol1: 'n' }, [
     { id: 1, a: 'x', b: 'M1', n: 5 },
@@ -228,7 +228,7 @@ test.each<[string, (grid: Grid) => unknown]>([
   ['a filter hides its row', (grid) => grid.doFilter((rows: Row[]) => rows.filter(({ a }) => a !== 'x'))],
   ['the user adds a column', (grid) => grid.config.cols.push(col('more', { useradded: true }))],
   ['something changes that a filter reads', (grid) => Object.assign(grid.parent?.data ?? {}, { least: 1 })],
-])('an edit of a turned row is saved although %s', async (_when, happen) => {
+])('an edit of a pivoted row is saved although %s', async (_when, happen) => {
   const { grid, host } = await show({ ...turning, cols: [...turning.cols] }, months())
   const { data } = reactive(host)
   grid.doFilter((rows: Row[]) => rows.filter(({ n }) => Number(n) > Number(data.least ?? 0)))
@@ -239,7 +239,7 @@ test.each<[string, (grid: Grid) => unknown]>([
   expect(host.bodydeldata.lines).toEqual([])
 })
 
-test('a batch edit writes the cells of turned rows, and nothing for a mistyped value', async () => {
+test('a batch edit writes the cells of pivoted rows, and nothing for a mistyped value', async () => {
   const { grid } = await show(turning, months())
   const saved = () => grid.col2row('lines', 'id').map(({ n }) => n)
   grid.setSelCol(grid.batchEditableCols[0]?.field ?? '')

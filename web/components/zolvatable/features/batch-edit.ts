@@ -64,7 +64,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
     for (const condition of filter) {
       condition.coltype = textOf(grid.colobj[condition.field]?.viewtype) || 'text'
     }
-    const held = grid.isTurned ? grid.filteredRows : grid.withChildren(grid.boundRows)
+    const held = grid.isPivoted ? grid.filteredRows : grid.withChildren(grid.boundRows)
     const candidates = grid.rowselection.length ? grid.rowselection : held
     const rows = matchingRows(candidates, filter)
       .filter((row) => grid.canWriteCell(row, field))

@@ -81,7 +81,7 @@ export const columns: GridFeature<Columns> = (grid) => {
       ),
     ),
     colobj: computed(() =>
-      columnsByField(grid.isTurned ? [...grid.config.cols, ...grid.shownCols] : grid.config.cols),
+      columnsByField(grid.isPivoted ? [...grid.config.cols, ...grid.shownCols] : grid.config.cols),
     ),
     canedit: computed(() =>
       grid.config.cols.some(({ visible, editable }) => !isOff(visible) && isOn(editable)),

@@ -97,7 +97,7 @@ export const display: GridFeature<Display> = (grid) => {
       return found
     }),
     shownValue(row, field, value, index) {
-      // Columns of a turned grid are named after the value they stand for, "$" and their field.
+      // Columns of a pivoted grid are named after the value they stand for, "$" and their field.
       const name = field.includes('$') ? field.slice(field.indexOf('$') + 1) : field
       const shown =
         (texts.value.get(name) ?? texts.value.get(field))?.(value) ?? (isBlank(value) ? '' : value)

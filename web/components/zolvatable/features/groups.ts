@@ -36,9 +36,9 @@ export const groups: GridFeature<Groups> = (grid) => {
   )
 
   function groupable(): GroupColumn[] {
-    const turned = grid.isTurned ? [grid.config.pivotcol, ...textOf(grid.config.pivotcol1).split(',')] : []
+    const pivoted = grid.isPivoted ? [grid.config.pivotcol, ...textOf(grid.config.pivotcol1).split(',')] : []
     return grid.config.cols
-      .filter(({ coltype, field }) => !coltype && field && !turned.includes(field))
+      .filter(({ coltype, field }) => !coltype && field && !pivoted.includes(field))
       .map((column) => ({ ...column, isgroupcheck: false }))
   }
 

@@ -32,7 +32,7 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
   async function targetsFor(count: number): Promise<Row[]> {
     const { parent, config, gridData } = grid
     if (!parent) return []
-    if (grid.isTurned) return grid.bodyForImport(count, !isChecked())
+    if (grid.isPivoted) return grid.bodyForImport(count, !isChecked())
     if (!isChecked()) parent.delRow?.(config.name, [...gridData])
     const present = isChecked() ? gridData.slice(0, count) : []
     const missing = count - present.length
@@ -82,7 +82,7 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       const emptied: EmptiedCells = { unread: [], unknown: [] }
       await grid.writeMany(() => write(rows, emptied), '数据导入中...')
       warnOfEmptied(emptied)
-      grid.turnAnew()
+      grid.refreshPivot()
     },
   }
 }

@@ -8,14 +8,14 @@ import { tellFailure } from '@/lib/tell-failure'
 import { removeRows } from '@/components/host/bodies'
 import type { BodyRow, Row } from '@/components/host/host'
 import {
-  bodyRows,
+  buildPivot,
   measureValue,
   pivotColumns,
   pivotPlan,
-  turnRows,
+  unpivotRows,
   type PivotPlan,
+  type PivotResult,
   type PivotValues,
-  type TurnedRows,
 } from '../core/pivot'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
@@ -23,35 +23,35 @@ import { isRecordLocked } from './permissions'
 
 export interface Pivot {
   /** The values of one column stand beside each other, as columns. On phones the rows stay as they are. */
-  readonly isTurned: boolean
-  /** Its design doesn't say what to turn. */
+  readonly isPivoted: boolean
+  /** Its design doesn't say what to pivot by. */
   readonly isPivotUnset: boolean
-  /** The columns that are shown: the design's, or those of turned rows. */
+  /** The columns that are shown: the design's, or those of pivoted rows. */
   readonly shownCols: GridColumn[]
   /** The descriptor with these columns. */
   readonly pivotConfig: TableDescriptor
-  /** The column that is turned, the fields of all columns, and those that tell the turned rows apart. */
+  /** The column that is pivoted, the fields of all columns, and those that tell the pivoted rows apart. */
   readonly pivotcol: GridColumn | undefined
   readonly pivotcolfields: string[]
   readonly arractivecol: string[]
-  /** The turned rows. What the user writes into them reaches the body when the record is saved. */
+  /** The pivoted rows. What the user writes into them reaches the body when the record is saved. */
   pivotData: BodyRow[]
   readonly pivotOrginData: Row[]
   row2col(rows: Row[], pivotField: string, measures: string[]): BodyRow[] | undefined
   col2row(body: string, keyField: string): BodyRow[]
   getSum(rows: Row[], field: string): unknown
   /**
-   * Takes over into the body what the user has changed in the turned rows, before they are made anew. When it can't,
+   * Takes over into the body what the user has changed in the pivoted rows, before they are made anew. When it can't,
    * the user is told, and they must stay.
    */
-  turnBack(): boolean
+  commitPivot(): boolean
   /** Body rows for an import to write into. */
   bodyForImport(count: number, isReplacing: boolean): Row[]
   /** Shows what was written into the body since. */
-  turnAnew(): void
+  refreshPivot(): void
 }
 
-interface Turn extends TurnedRows {
+interface CurrentPivot extends PivotResult {
   /** What the rows were made of. */
   causes: unknown[]
   /** The rows as they were made. */
@@ -67,25 +67,25 @@ export const pivot: GridFeature<Pivot> = (grid) => {
 
   /** The same plan while nothing changes that the rows depend on: a new one would take the user's edits away. */
   const plan = computed<PivotPlan | undefined>((old) => {
-    if (!grid.isTurned) return undefined
+    if (!grid.isPivoted) return undefined
     const next = pivotPlan(grid.config.cols, textOf(grid.config.pivotcol), measures())
     return JSON.stringify(next) === JSON.stringify(old) ? old : next
   })
 
-  const turns = ref(0)
-  const turned = computed<Turn | undefined>((old) => {
+  const refreshes = ref(0)
+  const pivoted = computed<CurrentPivot | undefined>((old) => {
     if (!plan.value) return undefined
     const { boundRows, deffilterflag } = grid
-    const causes = [turns.value, plan.value, boundRows, deffilterflag]
+    const causes = [refreshes.value, plan.value, boundRows, deffilterflag]
     // Whatever else a script's filter reads must not take the user's edits away.
     if (old?.causes.every((cause, place) => cause === causes[place])) return old
-    const made = turnRows(deffilterflag ? grid.userrowfilter([...boundRows]) : boundRows, plan.value)
+    const made = buildPivot(deffilterflag ? grid.userrowfilter([...boundRows]) : boundRows, plan.value)
     return { ...made, causes, untouched: JSON.stringify(made.rows) }
   })
 
   /** The columns stay when the last row has gone. */
   const values = computed<PivotValues>((old) => {
-    const next: PivotValues = turned.value?.values ?? new Map<string, unknown>()
+    const next: PivotValues = pivoted.value?.values ?? new Map<string, unknown>()
     const isSame = next.size === old?.size && [...next.keys()].every((value) => old.has(value))
     return old && (isSame || !next.size) ? old : next
   })
@@ -95,10 +95,10 @@ export const pivot: GridFeature<Pivot> = (grid) => {
 
   const bodyList = () => (grid.props.pagetype === 'inner' ? grid.props.innerdata : grid.props.griddata) ?? []
 
-  function bodyNow(keyField = '') {
-    if (!plan.value || !turned.value) return undefined
-    const { rows, origin } = turned.value
-    return bodyRows(rows, { origin, values: values.value }, plan.value, keyField)
+  function unpivot(keyField = '') {
+    if (!plan.value || !pivoted.value) return undefined
+    const { rows, origin } = pivoted.value
+    return unpivotRows(rows, { origin, values: values.value }, plan.value, keyField)
   }
 
   function remove(list: Row[], gone: readonly Row[]): void {
@@ -110,7 +110,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     grid.commitCell()
     if (grid.isdbmodel && isRecordLocked(grid)) return
     // Rows that share a cell become one on their way back: not without need.
-    const now = JSON.stringify(turned.value?.rows) === turned.value?.untouched ? undefined : bodyNow()
+    const now = JSON.stringify(pivoted.value?.rows) === pivoted.value?.untouched ? undefined : unpivot()
     if (!now) return
     const list = bodyList()
     for (const made of now.rows) {
@@ -122,9 +122,9 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     remove(list, now.gone)
   }
 
-  /** Changed rows of the body that a script's filter keeps out of the turned ones. */
+  /** Changed rows of the body that a script's filter keeps out of the pivoted ones. */
   function changedOutside(): BodyRow[] {
-    const inside = new Set(turned.value?.origin.map(toRaw))
+    const inside = new Set(pivoted.value?.origin.map(toRaw))
     return (grid.boundRows as BodyRow[]).filter((row) => !inside.has(row) && row.sys_zolvaflag === '1')
   }
 
@@ -138,14 +138,14 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     }
   }
 
-  const isTurned = () => isOn(grid.config.bpivot) && !grid.phone
-  const isPivotUnset = () => isTurned() && !(grid.config.pivotcol && grid.config.pivotcol1)
+  const isPivoted = () => isOn(grid.config.bpivot) && !grid.phone
+  const isPivotUnset = () => isPivoted() && !(grid.config.pivotcol && grid.config.pivotcol1)
   queueMicrotask(() => {
-    if (grid.isTurned && !grid.props.bdev) tellFaults()
+    if (grid.isPivoted && !grid.props.bdev) tellFaults()
   })
 
   return {
-    isTurned: computed(isTurned),
+    isPivoted: computed(isPivoted),
     isPivotUnset: computed(isPivotUnset),
     shownCols: computed(() => {
       const { cols } = grid.config
@@ -159,16 +159,16 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     ),
     pivotcolfields: computed(() => (plan.value ? grid.config.cols.flatMap(({ field }) => field || []) : [])),
     arractivecol: computed(() => plan.value?.identity ?? []),
-    pivotData: computed(() => reactive(turned.value?.rows ?? [])),
-    pivotOrginData: computed(() => reactive([...(turned.value?.origin ?? [])])),
+    pivotData: computed(() => reactive(pivoted.value?.rows ?? [])),
+    pivotOrginData: computed(() => reactive([...(pivoted.value?.origin ?? [])])),
     row2col(rows, pivotField, measured) {
       const asked = pivotPlan(grid.config.cols, pivotField, measured)
-      if (asked) return turnRows(rows, asked).rows
+      if (asked) return buildPivot(rows, asked).rows
       msg('交叉列名不存在', 4)
       return undefined
     },
     col2row(body, keyField) {
-      const now = bodyNow(keyField)
+      const now = unpivot(keyField)
       if (!now) {
         msg('交叉列名不存在', 4)
         return []
@@ -178,7 +178,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
       if (deleted) deleted[body] = gone.filter((row) => !isBlank(row[keyField]))
       return [...now.rows, ...changedOutside()]
     },
-    turnBack() {
+    commitPivot() {
       try {
         writeBack()
         return true
@@ -195,7 +195,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         list.push({ sys_zolvaguid: uuid(), sys_zolvaflag: '1' })
       return list.slice(0, count)
     },
-    turnAnew: () => void turns.value++,
+    refreshPivot: () => void refreshes.value++,
     getSum: (rows, field) => measureValue(rows, field, grid.colobj[field]?.edittype !== 'number'),
   }
 }

@@ -63,13 +63,13 @@ export const rows: GridFeature<GridRows> = (grid) => {
     filteredRows: computed(() => {
       void grid.settled
       // Header filters are about the body's own columns.
-      return grid.isTurned ? followed(grid.pivotData) : filteredRows(grid.boundRows, grid.filterdata)
+      return grid.isPivoted ? followed(grid.pivotData) : filteredRows(grid.boundRows, grid.filterdata)
     }),
     keptRows: computed(() => {
       void grid.settled
       const { localSort, sortlist, shownCols } = grid
       const ordered = localSort ? sortedRows(grid.filteredRows, sortlist, shownCols) : grid.filteredRows
-      return grid.deffilterflag && !grid.isTurned ? rawRows(grid.userrowfilter([...ordered])) : ordered
+      return grid.deffilterflag && !grid.isPivoted ? rawRows(grid.userrowfilter([...ordered])) : ordered
     }),
     orderedRows: computed(() => {
       const { keptRows, config } = grid
@@ -83,7 +83,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
       return grid.groupedRows(props.userfilterfun ? rawRows(props.userfilterfun([...shown])) : shown)
     }),
     summedRows: computed(() =>
-      grid.isTurned || grid.pageRows.length === grid.filteredRows.length ? grid.filteredRows : grid.pageRows,
+      grid.isPivoted || grid.pageRows.length === grid.filteredRows.length ? grid.filteredRows : grid.pageRows,
     ),
     settled: 0,
     filterdata: {},
@@ -103,7 +103,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
       grid.deffilterflag1 = ''
     },
     doFilter(filter) {
-      if (grid.isTurned && !grid.turnBack()) return
+      if (grid.isPivoted && !grid.commitPivot()) return
       const isFilter = typeof filter === 'function' && ((filter as RowFilter)([]) ?? undefined) !== undefined
       scriptFilter = isFilter ? (filter as RowFilter) : undefined
       grid.deffilterflag = isFilter ? uuid() : ''

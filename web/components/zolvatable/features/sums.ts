@@ -76,9 +76,9 @@ export const sums: GridFeature<Sums> = (grid) => {
       const texts = columns.map(({ property = '' }) => {
         const column = grid.colobj[property]
         if (!column || !isSummed(column)) return ''
-        const sum = pageSums.value.get(property) ?? (grid.isTurned ? 0 : undefined)
+        const sum = pageSums.value.get(property) ?? (grid.isPivoted ? 0 : undefined)
         let text = sum === undefined ? 'N/A' : shownSum(column, sum)
-        if (grid.config.summarytype === 'server' && !grid.isTurned)
+        if (grid.config.summarytype === 'server' && !grid.isPivoted)
           text += `/${shownSum(column, wholeSum(property))}`
         return customSum(property, grid.summedRows, text)
       })
