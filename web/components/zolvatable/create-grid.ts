@@ -75,25 +75,25 @@ const features: readonly GridFeature<object>[] = [
 export function createGrid(props: GridProps, host: Host | null, part: Host | null = null): Grid {
   // A table set up by hand may have no columns yet.
   props.config.cols ??= []
-  const state: Omit<GridState, 'mytable' | 'ismobile' | 'isdbmodel' | 'uiSize'> = {
+  const state: Omit<GridState, 'mytable' | 'isPhoneList' | 'isRecordBody' | 'uiSize'> = {
     tableflag: '1',
     config: props.config,
     props,
     parent: host,
     form: host ?? {},
-    lists: part ?? host,
-    phone: bMobile(),
+    listHost: part ?? host,
+    isPhone: bMobile(),
   }
   const start: object = Object.assign(Object.create(library) as object, state)
   const grid = reactive(start) as Grid
   grid.mytable = grid
   Object.assign(grid, {
     config: computed(() => reactive(props.config)),
-    ismobile: computed(
-      () => grid.phone && ['template', 'def'].includes(textOf(grid.config.mobiletype ?? 'template')),
+    isPhoneList: computed(
+      () => grid.isPhone && ['template', 'def'].includes(textOf(grid.config.mobiletype ?? 'template')),
     ),
-    isdbmodel: computed(() => !!host?.voucherinfo.bodys.includes(props.config.datasource)),
-    uiSize: computed(() => textOf((grid.phone && grid.config.size1) || (grid.config.size ?? 'medium'))),
+    isRecordBody: computed(() => !!host?.voucherinfo.bodys.includes(props.config.datasource)),
+    uiSize: computed(() => textOf((grid.isPhone && grid.config.size1) || (grid.config.size ?? 'medium'))),
   })
   for (const feature of features) Object.assign(start, feature(grid))
   return grid

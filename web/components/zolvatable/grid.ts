@@ -82,14 +82,17 @@ export interface EventColumn {
 
 /**
  * A grid is a plain reactive object, as its host is: scripts run as it, cells and hosts find it, and its views draw it.
- * Rows in `…Rows` members are raw, for the grid's own code; all other members hand out reactive ones.
+ * Rows in `…Rows` members are raw, for the grid's own code; all other members hand out reactive ones. How they follow
+ * from each other is drawn in `features/rows.ts`.
  */
-export interface Grid
+export interface Grid extends GridMembers, ScriptNames {}
+
+/** What the grid's own code works with. Where scripts know a member too, it mostly has their name. */
+export interface GridMembers
   extends
     Omit<GridHandle, 'beforrefer1' | 'afteraddrow1' | 'editedCell'>,
     GridState,
     EventScripts,
-    ScriptNames,
     Columns,
     Formulas,
     Layouts,
@@ -129,15 +132,15 @@ export interface GridState {
   parent: Host | null
   form: Host | Record<string, never>
   /** Whose lists it shows and pages through: those of the portal part around it, else its host's. */
-  lists: Host | null
+  listHost: Host | null
   /** Scripts know the table control by this name: it is the grid. */
   mytable: Grid
   /** The page has the phone's layout. */
-  phone: boolean
-  /** The rows are shown as cards. */
-  readonly ismobile: boolean
-  /** The rows belong to the record that the host edits. */
-  readonly isdbmodel: boolean
+  isPhone: boolean
+  /** There the rows are a list of cards, unless the design wants the table. */
+  readonly isPhoneList: boolean
+  /** The rows are a body of the record that the host edits. */
+  readonly isRecordBody: boolean
   readonly uiSize: string
 }
 

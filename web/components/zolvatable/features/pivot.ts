@@ -1,6 +1,6 @@
 import { computed, reactive, ref, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { isOn, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { msg } from '@/lib/messages'
@@ -9,7 +9,6 @@ import { removeRows } from '@/components/host/bodies'
 import type { BodyRow, Row } from '@/components/host/host'
 import {
   buildPivot,
-  measureValue,
   pivotColumns,
   pivotPlan,
   unpivotRows,
@@ -17,6 +16,7 @@ import {
   type PivotResult,
   type PivotValues,
 } from '../core/pivot'
+import { followed } from '../core/raw-rows'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
@@ -26,20 +26,16 @@ export interface Pivot {
   readonly isPivoted: boolean
   /** Its design doesn't say what to pivot by. */
   readonly isPivotUnset: boolean
-  /** The columns that are shown: the design's, or those of pivoted rows. */
-  readonly shownCols: GridColumn[]
-  /** The descriptor with these columns. */
-  readonly pivotConfig: TableDescriptor
-  /** The column that is pivoted, the fields of all columns, and those that tell the pivoted rows apart. */
-  readonly pivotcol: GridColumn | undefined
-  readonly pivotcolfields: string[]
-  readonly arractivecol: string[]
+  /** How the rows are pivoted, and what came of it; nothing in other grids. */
+  readonly pivotPlan: PivotPlan | undefined
+  readonly pivotResult: PivotResult | undefined
   /** The pivoted rows. What the user writes into them reaches the body when the record is saved. */
   pivotData: BodyRow[]
-  readonly pivotOrginData: Row[]
-  row2col(rows: Row[], pivotField: string, measures: string[]): BodyRow[] | undefined
+  /** The rows that go on to the filters: the pivoted ones, or those of the host. */
+  readonly pivotedRows: readonly Row[]
+  /** The columns of these rows, shown or hidden: the design's and the user's own, or those that the pivot has made. */
+  readonly allColumns: GridColumn[]
   col2row(body: string, keyField: string): BodyRow[]
-  getSum(rows: Row[], field: string): unknown
   /**
    * Takes over into the body what the user has changed in the pivoted rows, before they are made anew. When it can't,
    * the user is told, and they must stay.
@@ -75,11 +71,11 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   const refreshes = ref(0)
   const pivoted = computed<CurrentPivot | undefined>((old) => {
     if (!plan.value) return undefined
-    const { boundRows, deffilterflag } = grid
-    const causes = [refreshes.value, plan.value, boundRows, deffilterflag]
+    const { boundRows, scriptFilterKey } = grid
+    const causes = [refreshes.value, plan.value, boundRows, scriptFilterKey]
     // Whatever else a script's filter reads must not take the user's edits away.
     if (old?.causes.every((cause, place) => cause === causes[place])) return old
-    const made = buildPivot(deffilterflag ? grid.userrowfilter([...boundRows]) : boundRows, plan.value)
+    const made = buildPivot(scriptFilterKey ? grid.userrowfilter([...boundRows]) : boundRows, plan.value)
     return { ...made, causes, untouched: JSON.stringify(made.rows) }
   })
 
@@ -108,7 +104,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
 
   function writeBack(): void {
     grid.commitCell()
-    if (grid.isdbmodel && isRecordLocked(grid)) return
+    if (grid.isRecordBody && isRecordLocked(grid)) return
     // Rows that share a cell become one on their way back: not without need.
     const now = JSON.stringify(pivoted.value?.rows) === pivoted.value?.untouched ? undefined : unpivot()
     if (!now) return
@@ -138,7 +134,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     }
   }
 
-  const isPivoted = () => isOn(grid.config.bpivot) && !grid.phone
+  const isPivoted = () => isOn(grid.config.bpivot) && !grid.isPhone
   const isPivotUnset = () => isPivoted() && !(grid.config.pivotcol && grid.config.pivotcol1)
   queueMicrotask(() => {
     if (grid.isPivoted && !grid.props.bdev) tellFaults()
@@ -147,26 +143,20 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   return {
     isPivoted: computed(isPivoted),
     isPivotUnset: computed(isPivotUnset),
-    shownCols: computed(() => {
+    pivotPlan: plan,
+    pivotResult: pivoted,
+    pivotData: computed(() => reactive(pivoted.value?.rows ?? [])),
+    pivotedRows: computed(() => {
+      // Edited rows may have to find other places.
+      void grid.rowsVersion
+      return grid.isPivoted ? followed(grid.pivotData) : grid.boundRows
+    }),
+    allColumns: computed(() => {
       const { cols } = grid.config
       return plan.value && values.value.size
         ? pivotColumns(cols, plan.value, [...values.value.keys()]).map((column) => reactive(column))
         : cols
     }),
-    pivotConfig: computed(() => ({ ...grid.config, cols: grid.shownCols })),
-    pivotcol: computed(() =>
-      grid.config.cols.find(({ field }) => field && field === plan.value?.pivot.field),
-    ),
-    pivotcolfields: computed(() => (plan.value ? grid.config.cols.flatMap(({ field }) => field || []) : [])),
-    arractivecol: computed(() => plan.value?.identity ?? []),
-    pivotData: computed(() => reactive(pivoted.value?.rows ?? [])),
-    pivotOrginData: computed(() => reactive([...(pivoted.value?.origin ?? [])])),
-    row2col(rows, pivotField, measured) {
-      const asked = pivotPlan(grid.config.cols, pivotField, measured)
-      if (asked) return buildPivot(rows, asked).rows
-      msg('交叉列名不存在', 4)
-      return undefined
-    },
     col2row(body, keyField) {
       const now = unpivot(keyField)
       if (!now) {
@@ -196,6 +186,5 @@ export const pivot: GridFeature<Pivot> = (grid) => {
       return list.slice(0, count)
     },
     refreshPivot: () => void refreshes.value++,
-    getSum: (rows, field) => measureValue(rows, field, grid.colobj[field]?.edittype !== 'number'),
   }
 }

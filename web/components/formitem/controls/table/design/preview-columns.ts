@@ -1,11 +1,11 @@
 import type { CSSProperties } from 'vue'
 import { isOff, isOn, type GridColumn } from '@common/design'
 import {
+  columnTree,
   columnWidth,
-  displayColumns,
   isGroup,
   leastWidth,
-  type DisplayColumn,
+  type ColumnOrGroup,
   type Width,
 } from '@/components/zolvatable/core/columns'
 import { headerLook, type HeaderLook } from '@/components/zolvatable/core/header'
@@ -23,7 +23,7 @@ export interface PreviewHeader {
 const track = (width: Width) =>
   width.flexible ? `minmax(${leastWidth(width)}px, ${width.pixels}fr)` : `${width.pixels}px`
 
-const sideOf = (entry: DisplayColumn) =>
+const sideOf = (entry: ColumnOrGroup) =>
   !isGroup(entry) && (entry.fixed === 'left' || entry.fixed === 'right') ? entry.fixed : ''
 
 /** The headers as the table has them: fixed columns at the edges, those of a group below its own header. */
@@ -31,7 +31,7 @@ export function previewHeaders(
   columns: readonly GridColumn[],
   isRecord = false,
 ): { tracks: string; headers: PreviewHeader[] } {
-  const entries = displayColumns(columns)
+  const entries = columnTree(columns)
   const lines = entries.some(isGroup) ? '1 / 3' : '1'
   const tracks: string[] = []
   const headers: PreviewHeader[] = []
