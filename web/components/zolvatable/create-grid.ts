@@ -5,7 +5,6 @@ import type { Host } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { actions } from './features/actions'
 import { batchEditing } from './features/batch-edit'
-import { choices } from './features/choices'
 import { columnSettings } from './features/column-settings'
 import { columns } from './features/columns'
 import { display } from './features/display'
@@ -16,7 +15,8 @@ import { fillDown } from './features/fill-down'
 import { formulas } from './features/formulas'
 import { groups } from './features/groups'
 import { layouts } from './features/layouts'
-import { modelFields } from './features/model-fields'
+import { modelChoices } from './features/model-choices'
+import { fieldRenaming } from './features/model-fields'
 import { paging } from './features/paging'
 import { pasteCells } from './features/paste-cells'
 import { pasteRows } from './features/paste-rows'
@@ -64,11 +64,11 @@ const features: readonly GridFeature<object>[] = [
   formulas,
   layouts,
   columnSettings,
-  modelFields,
+  fieldRenaming,
   actions,
   scriptNames,
   eventScripts,
-  choices,
+  modelChoices,
 ]
 
 /** Makes a grid for the component that shows it; it lives as long as that component's scope. */

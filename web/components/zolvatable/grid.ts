@@ -5,7 +5,6 @@ import type { Host, Row } from '@/components/host/host'
 import type { GridHandle } from '@/components/host/registries'
 import type { Actions } from './features/actions'
 import type { BatchEditing } from './features/batch-edit'
-import type { Choices } from './features/choices'
 import type { ColumnSettings } from './features/column-settings'
 import type { Columns } from './features/columns'
 import type { Display } from './features/display'
@@ -18,7 +17,8 @@ import type { Formulas } from './features/formulas'
 import type { Groups } from './features/groups'
 import type { Layouts } from './features/layouts'
 import type { GridRows } from './features/rows'
-import type { ModelFields } from './features/model-fields'
+import type { ModelChoices } from './features/model-choices'
+import type { FieldRenaming } from './features/model-fields'
 import type { Paging } from './features/paging'
 import type { Pivot } from './features/pivot'
 import type { PastedCells } from './features/paste-cells'
@@ -97,7 +97,7 @@ export interface GridMembers
     Formulas,
     Layouts,
     ColumnSettings,
-    Choices,
+    ModelChoices,
     GridRows,
     Sorting,
     Pivot,
@@ -110,7 +110,7 @@ export interface GridMembers
     BatchEditing,
     Exporting,
     Report,
-    ModelFields,
+    FieldRenaming,
     Display,
     Sums,
     Selecting,

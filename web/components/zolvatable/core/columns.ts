@@ -16,7 +16,7 @@ export interface LeafColumn {
   group?: ColumnGroup
 }
 
-export function isGroup(column: ColumnOrGroup): column is ColumnGroup {
+export function isColumnGroup(column: ColumnOrGroup): column is ColumnGroup {
   return column.parent === true
 }
 
@@ -62,7 +62,7 @@ function newGroup(parentlabel: string, first: GridColumn, columns: readonly Grid
 /** The columns that hold cells, in order. */
 export function leafColumns(entries: readonly ColumnOrGroup[]): LeafColumn[] {
   return entries.flatMap((entry) =>
-    isGroup(entry) ? entry.cols.map((column) => ({ column, group: entry })) : [{ column: entry }],
+    isColumnGroup(entry) ? entry.cols.map((column) => ({ column, group: entry })) : [{ column: entry }],
   )
 }
 

@@ -1,5 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
-import { isGroup, leafColumns, type ColumnOrGroup } from './columns'
+import { isColumnGroup, leafColumns, type ColumnOrGroup } from './columns'
 
 export function isEditable(column: GridColumn): boolean {
   return !column.coltype && isOn(column.editable) && !!column.edittype
@@ -29,7 +29,7 @@ export function nextField(
 /** The field that Enter begins the next row with: never the first one of the list. */
 export function firstField(entries: readonly ColumnOrGroup[], isOpen = always): string | undefined {
   const [first, ...others] = entries
-  const rest = first && isGroup(first) ? [...first.cols.slice(1), ...others] : others
+  const rest = first && isColumnGroup(first) ? [...first.cols.slice(1), ...others] : others
   return firstOpen(leafColumns(rest), isOpen)
 }
 

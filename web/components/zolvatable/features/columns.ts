@@ -7,7 +7,7 @@ import { compileEvent } from '@/lib/scripts/events'
 import {
   columnsByField,
   columnTree,
-  isGroup,
+  isColumnGroup,
   leafColumns,
   type ColumnOrGroup,
   type LeafColumn,
@@ -92,7 +92,7 @@ export const columns: GridFeature<Columns> = (grid) => {
         !(isOn(grid.config.isrefer) && isOn(grid.parent?.formpara?.multisel)),
     ),
     colVisible(column) {
-      if (isGroup(column)) return column.cols.some(({ visible }) => !isOff(visible))
+      if (isColumnGroup(column)) return column.cols.some(({ visible }) => !isOff(visible))
       const formula = formulaOf(column)
       const answer = formula ? formula() : failure
       return answer === failure ? !isOff(column.visible) : !!answer

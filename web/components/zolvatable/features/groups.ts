@@ -1,7 +1,7 @@
 import { computed, reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
-import { groupRows, groupSums, type GroupRow } from '../core/group'
+import { buildGroups, groupSums, type GroupRow } from '../core/group'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 
@@ -61,7 +61,7 @@ export const groups: GridFeature<Groups> = (grid) => {
       const fields = grid.config.cols.flatMap(({ field, isgroupcheck }) =>
         field && isOn(isgroupcheck) ? field : [],
       )
-      made = groupRows(grid.pageRows, fields, summed.value, known)
+      made = buildGroups(grid.pageRows, fields, summed.value, known)
       for (const group of made) members.set(group, group.items)
       return made
     }),

@@ -21,12 +21,12 @@ export function sourceFields({ parent, config }: Grid): SourceField[] {
   })
 }
 
-export interface ModelFields {
+export interface FieldRenaming {
   /** Points a column at another field, which takes over the values. */
   renameColField(field: string, target: ModelField): void
 }
 
-export const modelFields: GridFeature<ModelFields> = (grid) => ({
+export const fieldRenaming: GridFeature<FieldRenaming> = (grid) => ({
   renameColField(field, target) {
     if (grid.columnsByField[target.field]) return msg('当前列已存在', 4)
     const column = grid.columnsByField[field]

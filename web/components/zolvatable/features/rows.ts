@@ -13,7 +13,7 @@ import type { GridFeature } from '../grid'
  *   props.innerdata, or props.griddata
  *        │  every row gets an identity
  *   boundRows
- *        │  pivot.ts: a pivoted grid makes its rows of them, past the filter of a script
+ *        │  pivot.ts: a pivoted grid makes its rows of them; there a script's filter comes first
  *   pivotedRows
  *        │  the filters in the headers
  *   filteredRows
@@ -30,8 +30,8 @@ import type { GridFeature } from '../grid'
  *        │  tree.ts: without groups and detail lines
  *   cellRows             what the keyboard walks through; `allCellRows` goes on through the other pages
  *
- * A grid without pivot, filters, groups… hands the same list on. Beside the way lie `selectableRows`, the page's own rows
- * in sight or not, and `summedRows`.
+ * A stage that has nothing to do hands its list on. Made of the page too: `selectableRows`, also below closed ones, and
+ * `summedRows`.
  *
  * All stages hold raw rows: what is watched is the list, not its hundred thousand rows. Writing into a row moves nothing
  * until `rowsVersion` goes up.

@@ -21,7 +21,7 @@ function span(cell: HTMLTableCellElement | undefined, rows: number, columns = 1)
  * Lets cells reach over others: equal values below each other, and the area of an expanded row over its whole line. Only
  * the drawn lines count, so a tall cell begins anew where the table is cut. Nothing where no column does either.
  */
-export function cellSpans(
+export function spanCells(
   grid: Grid,
   columns: readonly LeafColumn[],
 ): ((lines: readonly DrawnLine[]) => void) | undefined {

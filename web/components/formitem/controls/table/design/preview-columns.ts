@@ -3,7 +3,7 @@ import { isOff, isOn, type GridColumn } from '@common/design'
 import {
   columnTree,
   columnWidth,
-  isGroup,
+  isColumnGroup,
   leastWidth,
   type ColumnOrGroup,
   type Width,
@@ -24,7 +24,7 @@ const track = (width: Width) =>
   width.flexible ? `minmax(${leastWidth(width)}px, ${width.pixels}fr)` : `${width.pixels}px`
 
 const sideOf = (entry: ColumnOrGroup) =>
-  !isGroup(entry) && (entry.fixed === 'left' || entry.fixed === 'right') ? entry.fixed : ''
+  !isColumnGroup(entry) && (entry.fixed === 'left' || entry.fixed === 'right') ? entry.fixed : ''
 
 /** The headers as the table has them: fixed columns at the edges, those of a group below its own header. */
 export function previewHeaders(
@@ -32,7 +32,7 @@ export function previewHeaders(
   isRecord = false,
 ): { tracks: string; headers: PreviewHeader[] } {
   const entries = columnTree(columns)
-  const lines = entries.some(isGroup) ? '1 / 3' : '1'
+  const lines = entries.some(isColumnGroup) ? '1 / 3' : '1'
   const tracks: string[] = []
   const headers: PreviewHeader[] = []
   const add = (column: GridColumn, gridRow: string, more?: CSSProperties): number => {
@@ -53,7 +53,7 @@ export function previewHeaders(
     left += add(entry, lines, { left: `${left}px` })
   }
   for (const entry of entries.filter((other) => !sideOf(other))) {
-    if (!isGroup(entry)) {
+    if (!isColumnGroup(entry)) {
       add(entry, lines)
       continue
     }
