@@ -30,11 +30,14 @@ import type { GridFeature } from '../grid'
  *        │  tree.ts: without groups and detail lines
  *   cellRows             what the keyboard walks through; `allCellRows` goes on through the other pages
  *
- * A stage that has nothing to do hands its list on. Made of the page too: `selectableRows`, also below closed ones, and
- * `summedRows`.
+ * A stage that has nothing to do hands its list on. Two more lists are made of the page: `selectableRows`, with the rows
+ * below closed ones too, and `summedRows`.
  *
  * All stages hold raw rows: what is watched is the list, not its hundred thousand rows. Writing into a row moves nothing
  * until `rowsVersion` goes up.
+ *
+ * The columns go beside them: `config.cols` → `allColumns` (pivot.ts) → `columnTree` → `visibleColumns` (columns.ts), which
+ * get their widths and places in the table.
  */
 
 type RowFilter = (rows: Row[]) => Row[] | null | undefined
