@@ -38,7 +38,7 @@ export const commands: FormFeature<Commands> = (host) => {
     const rows = await host.addRow(grid.name, count, 0, (newRows) =>
       handle()?.afteraddrow1?.(newRows, handle()),
     )
-    // On phones a turned grid takes its rows without asking for their references.
+    // On phones a pivoted grid takes its rows without asking for their references.
     if (rows?.length && isOn(grid.bpivot) && host.ismobile) {
       await host.setReferFieldValues(false, null, grid.name, rows)
     }

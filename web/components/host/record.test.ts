@@ -307,7 +307,7 @@ test('what stands in an open cell is saved, and what its script makes of it', as
   expect(JSON.parse(requests()[0]?.[1].body ?? '')).toMatchObject({ lines: [{ qty: '2', amount: '20' }] })
 })
 
-test('a turned grid gives its rows itself, cards are sent too, and a body that nothing shows is not', async () => {
+test('a pivoted grid gives its rows itself, cards are sent too, and a body that nothing shows is not', async () => {
   const col2row = () => [{ goods: 'G' }]
   const host = editing(
     {

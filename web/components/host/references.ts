@@ -122,8 +122,8 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
   const grown = present()
   if (grown.length === count) return grown
   // A pivot grid gets its new rows itself, not its body.
-  const turned = opener.tbrefs[gridname]?.pivotData
-  return [...rows, ...(turned?.length ? turned : body).slice(-missing)]
+  const pivoted = opener.tbrefs[gridname]?.pivotData
+  return [...rows, ...(pivoted?.length ? pivoted : body).slice(-missing)]
 }
 
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {

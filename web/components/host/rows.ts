@@ -135,8 +135,8 @@ export const rows: FormFeature<Rows> = (host) => {
         const handle = keeperOf(grid)
         if (!handle) return rows
         const pattern = handle.pivotData[0]
-        // New rows of the body turn it anew: the ones that the user has removed would return.
-        if (!pattern) handle.turnBack()
+        // New rows of the body have it pivoted anew: the ones that the user has removed would return.
+        if (!pattern) handle.commitPivot()
         const added = pattern ? emptyCopies(pattern, number) : newRows(host, place, number, position)
         await tellAdded(gridName, added, onAdded)
         if (pattern) handle.pivotData.push(...added)

@@ -319,6 +319,18 @@ test('scripts find the props of their grid, and the fields that it does not show
   ])
 })
 
+test('scripts may write members that the grid itself knows by other names', async () => {
+  const cols = [text('a', { sortinfo: 'desc' })]
+  const { grid } = await show({ cols }, [{ a: 1 }, { a: 2 }, { a: 3 }])
+  grid.config1.pagesize = 2
+  grid.page = 2
+  expect([grid.pageData, grid.pageCount]).toMatchObject([[{ a: 1 }], 2])
+  grid.initsort = '1'
+  expect(grid.pageData).toMatchObject([{ a: 3 }])
+  grid.filterdata = { a: { type: 'a', value: '2' } }
+  expect([grid.page, grid.tableData]).toMatchObject([1, [{ a: 2 }]])
+})
+
 test('a pivot cell keeps the decimals that the data model gives its measure', async () => {
   const cols = [text('a'), text('month'), text('q', { edittype: 'number' })]
   const items = { q: { dbtype: '数字', precision: 2 } }

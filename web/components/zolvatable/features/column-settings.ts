@@ -27,7 +27,7 @@ export interface ColumnSettings {
   setFieldVisible(): void
   setUserDefFields(): void
   /** Whether the dialog offers a column. */
-  isColOffered(column: GridColumn): boolean
+  isColumnOffered(column: GridColumn): boolean
   saveDefCols(): Promise<void>
   addCol(): void
   editCol(entry: GridColumn): void
@@ -68,11 +68,11 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
       grid.fieldVisible = true
     },
     setUserDefFields() {
-      grid.colstoset = [...grid.arrangedCols(), ...grid.mycols].filter(
+      grid.colstoset = [...grid.arrangedColumns(), ...grid.mycols].filter(
         (column) => !grid.delcols.some((deleted) => isSame(deleted, column)),
       )
     },
-    isColOffered: (column) => isFree(column) && !isOn(column.options?.required),
+    isColumnOffered: (column) => isFree(column) && !isOn(column.options?.required),
     async saveDefCols() {
       const { colstoset = [] } = grid
       if (!colstoset.some((column) => isFree(column) && !isOff(column.visible))) {

@@ -44,7 +44,7 @@ function open(layout?: Partial<ColumnRecord>[], cols = design(), rows: Row[] = [
   if (!grid) throw new Error('There is no grid')
   void grid.loadLayout()
   const shown = () =>
-    grid.shownColumns.map(({ column }) => [column.label, column.width, column.fixed ?? ''].join(' '))
+    grid.visibleColumns.map(({ column }) => [column.label, column.width, column.fixed ?? ''].join(' '))
   const stored = () => {
     const [, params] = vi.mocked(callOperation).mock.lastCall ?? []
     return JSON.parse(String(params?.data)) as ColumnRecord[]

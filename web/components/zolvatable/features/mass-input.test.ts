@@ -82,7 +82,7 @@ test.each([
 
 test('sums follow what a script writes into rows that are not drawn', () => {
   const { grid, row } = open(letters('1', '2'), { cols: [{ field: 'n', viewtype: 'number', autosum: 1 }] })
-  grid.phone = false
+  grid.isPhone = false
   const sum = () => grid.getSummaries({ columns: [{ property: 'n' }] })
   expect(sum()).toEqual(['2'])
   row(1).n = 5
@@ -203,5 +203,5 @@ test('the children of a tree are changed, deleted and copied with the other rows
   expect(lines).toMatchObject([{ n: 7, kids: [{ a: 'two', n: 7 }] }])
   grid.rowselection = [row(0)]
   grid.copyRow()
-  expect(new Set(grid.recordRows.map(({ sys_zolvaguid }) => sys_zolvaguid)).size).toBe(4)
+  expect(new Set(grid.selectableRows.map(({ sys_zolvaguid }) => sys_zolvaguid)).size).toBe(4)
 })

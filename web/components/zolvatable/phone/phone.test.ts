@@ -173,12 +173,12 @@ test('a row over the whole screen closes when nothing is missing in it', async (
   grid.showDetailRowForMobil({ sys_zolvaguid: 'unknown' })
   expect(toast.failure).toHaveBeenCalledWith('数据源不存在此行数据')
   grid.showDetailRowForMobil(grid.pageData[1] ?? {})
-  expect([grid.dialogVisible, grid.rowtable]).toEqual([true, [rows[1]]])
+  expect([grid.isRowFullscreen, grid.rowtable]).toEqual([true, [rows[1]]])
   grid.confirmRowEdit()
   await vi.waitFor(() => expect(document.body.textContent).toContain('B不能为空'))
   Object.assign(rows[1] ?? {}, { b: 0 })
   grid.confirmRowEdit()
-  expect([grid.dialogVisible, grid.rowtable]).toEqual([false, []])
+  expect([grid.isRowFullscreen, grid.rowtable]).toEqual([false, []])
 })
 
 test('a button with others below it runs the script with the name of the chosen one', async () => {

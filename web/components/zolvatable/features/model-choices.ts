@@ -5,12 +5,12 @@ import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { GridFeature } from '../grid'
 
-export interface Choices {
+export interface ModelChoices {
   /** Asks for the choices of columns whose data model lists them. The table stands meanwhile. */
   loadChoices(): Promise<void>
 }
 
-export const choices: GridFeature<Choices> = (grid) => ({
+export const modelChoices: GridFeature<ModelChoices> = (grid) => ({
   async loadChoices() {
     const columns = grid.config.cols.filter(
       ({ edittype, target }) => edittype === 'select' && target === 'vo',
