@@ -1,6 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
 
-/** What the tool box of one designer offers. */
+/** What one designer offers to be dragged onto its canvas. */
 export interface Palette {
   groups: readonly PaletteGroup[]
   /** The search tells capitals from small letters. */

@@ -2,7 +2,7 @@ import type { ControlDescriptor } from '@common/design'
 import { findDesign } from '@/components/formitem/design'
 import type { DesignerName } from '../core/control-design'
 
-/** Gives what the tool box of a designer offers of some types. Nobody writes into it: a drop takes a copy. */
+/** Gives what the palette of a designer offers of some types. Nobody writes into it: a drop takes a copy. */
 export const offeredIn =
   (designer: DesignerName) =>
   (types: string): readonly ControlDescriptor[] =>

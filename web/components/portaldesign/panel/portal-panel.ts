@@ -1,6 +1,6 @@
 import { formEvents } from '@/components/controlset/form/events'
 import { formRows } from '@/components/controlset/form/rows'
-import type { PanelTables } from '@/components/controlset/sections'
+import type { PanelKind } from '@/components/controlset/panel-kind'
 import { eventsAt, namedSizes, rowsAt, shownRow } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
 import { refreshRows } from '@/components/designer/panel/refresh-rows'
@@ -42,7 +42,7 @@ const settingsEvents: readonly EventRow[] = [
 ]
 
 /** The property panel of portal pages and parts. */
-export const portalTables: PanelTables = {
+export const portalPanel: PanelKind = {
   designer: 'portal',
   settings: { rows: pageRows, events: settingsEvents },
   common: (type) => (refreshes(type) ? [...commonRows, ...refreshRows('options.')] : commonRows),

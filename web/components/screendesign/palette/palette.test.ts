@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
-import { commonlist, commonlist1, layoutlist } from '.'
+import { layoutRows } from '@/components/designer/palette/offered'
+import { dataControls, standardControls } from '.'
 
 /** The order of keys tells nobody anything. */
 const sorted = (_: string, value: unknown) =>
@@ -10,7 +11,9 @@ const sorted = (_: string, value: unknown) =>
     : value
 
 /** Widgets are stored as they were offered: a changed default changes what new screens do. */
-test('the tool box offers these widgets, in this order and with these defaults', async () => {
-  const lines = [...layoutlist, ...commonlist, ...commonlist1].map((entry) => JSON.stringify(entry, sorted))
-  await expect(lines.join('\n') + '\n').toMatchFileSnapshot('./catalogue.snapshot.txt')
+test('the palette offers these widgets, in this order and with these defaults', async () => {
+  const lines = [...layoutRows, ...dataControls, ...standardControls].map((entry) =>
+    JSON.stringify(entry, sorted),
+  )
+  await expect(lines.join('\n') + '\n').toMatchFileSnapshot('./palette.snapshot.txt')
 })

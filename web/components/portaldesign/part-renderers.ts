@@ -9,12 +9,12 @@ import { partRouter } from '@/components/formitem/controls/router/part'
 import { partStep } from '@/components/formitem/controls/step/part'
 import { partView } from '@/components/formitem/controls/view/part'
 import { padded } from '@/components/formitem/variant'
-import { pageControls } from './control-sets'
+import { pageRenderers } from './page-renderers'
 
-const { itemPrototype } = pageControls
+const { itemPrototype } = pageRenderers
 
-/** The controls of portal parts: those of pages, some of which do other things in a part. Parts hold no parts. */
-export const partControls = pageControls.with(
+/** What portal parts can draw: the controls of pages, some of which do other things in a part. Parts hold no parts. */
+export const partRenderers = pageRenderers.with(
   [
     divider,
     live(padded(cardmenu)),

@@ -10,7 +10,7 @@ import { inputRows } from './inputs/rows'
 import { watchRows } from './watch/rows'
 
 /** What the property panel of one designer shows, beside the rows and events that the types have in their `design.ts`. */
-export interface PanelTables {
+export interface PanelKind {
   designer: DesignerName
   /** For the settings of the whole page; scripts that watch its data are a list of their own. */
   settings: { rows: readonly PanelRow[]; events: readonly EventRow[]; watches?: readonly PanelRow[] }
@@ -20,7 +20,7 @@ export interface PanelTables {
   inputs(type: string): readonly PanelRow[]
 }
 
-export const formTables: PanelTables = {
+export const formPanel: PanelKind = {
   designer: 'form',
   settings: { rows: formRows, events: formEvents, watches: watchRows },
   common: () => controlRows,
@@ -30,16 +30,16 @@ export const formTables: PanelTables = {
 /** The settings of the whole form stand where a control is selected otherwise. Older ones are stored without a type. */
 export const isForm = ({ type }: Target) => isBlank(type) || type === 'form'
 
-export function rowsOf(selected: Target, tables: PanelTables): readonly PanelRow[] {
-  if (isForm(selected)) return tables.settings.rows
+export function rowsOf(selected: Target, kind: PanelKind): readonly PanelRow[] {
+  if (isForm(selected)) return kind.settings.rows
   const type = textOf(selected.type)
-  const own = findDesign(type, tables.designer)?.rows?.[tables.designer] ?? []
+  const own = findDesign(type, kind.designer)?.rows?.[kind.designer] ?? []
   // A type may have its own way of editing what all controls have.
-  const common = tables.common(type).map((row) => own.find(({ path }) => path && path === row.path) ?? row)
-  return [...common, ...own.filter((row) => !common.includes(row)), ...tables.inputs(type)]
+  const common = kind.common(type).map((row) => own.find(({ path }) => path && path === row.path) ?? row)
+  return [...common, ...own.filter((row) => !common.includes(row)), ...kind.inputs(type)]
 }
 
-export function eventsOf(selected: Target, { designer, settings }: PanelTables): readonly EventRow[] {
+export function eventsOf(selected: Target, { designer, settings }: PanelKind): readonly EventRow[] {
   if (isForm(selected)) return settings.events
   return findDesign(textOf(selected.type), designer)?.events?.[designer] ?? []
 }

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
-import { eventsOf, rowsOf } from '@/components/controlset/sections'
+import { eventsOf, rowsOf } from '@/components/controlset/panel-kind'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
-import { portalTables } from './tables'
+import { portalPanel } from './portal-panel'
 
 const shown = <Row extends { label?: string; when?(target: Target, panel: Panel): boolean }>(
   rows: readonly Row[],
@@ -36,13 +36,13 @@ test.each<[selected: Target, rows: string[]]>([
   ],
   [{ type: 'nothing' }, []],
 ])('the panel shows for %j its own rows, in their order', (selected, rows) => {
-  expect(shown(rowsOf(selected, portalTables), selected)).toEqual([...common, ...rows])
+  expect(shown(rowsOf(selected, portalPanel), selected)).toEqual([...common, ...rows])
 })
 
 test('a widget that refreshes itself says how often', () => {
   const labels = (options: object) => {
     const chart = { type: 'chart-pie', options }
-    return shown(rowsOf(chart, portalTables), chart).slice(2, 4)
+    return shown(rowsOf(chart, portalPanel), chart).slice(2, 4)
   }
   expect(labels({ autorefresh: 1 })).toEqual(['自动刷新', '刷新频率(秒)'])
   expect(labels({})).not.toContain('刷新频率(秒)')
@@ -54,5 +54,5 @@ test.each([
   // Older settings are stored without a type.
   [{ ispart: true }, ['部件格式加载后事件']],
 ])('the scripts of %j are %j', (settings, labels) => {
-  expect(shown(eventsOf(settings, portalTables), settings)).toEqual(labels)
+  expect(shown(eventsOf(settings, portalPanel), settings)).toEqual(labels)
 })

@@ -7,12 +7,12 @@ import { screenLabel } from '@/components/formitem/controls/label/screen'
 import { screenMarquee } from '@/components/formitem/controls/marquee/screen'
 import * as screenWidgets from '@/components/formitem/controls/screen-widgets'
 import { screenTable, screenTableView } from '@/components/formitem/controls/tableview/screen'
-import { pageControls } from '@/components/portaldesign/control-sets'
+import { pageRenderers } from '@/components/portaldesign/page-renderers'
 import { screenInputMembers, screenInputs } from './inputs'
 import { screenItemMembers, screenItems } from './screen-items'
 
-/** The controls of big screens: those of portal pages, some of which do other things here. */
-export const screenControls = pageControls
+/** What big screens can draw: the controls of portal pages, some of which do other things here. */
+export const screenRenderers = pageRenderers
   .with(screenInputs, screenInputMembers)
   .with(
     [

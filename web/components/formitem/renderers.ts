@@ -5,19 +5,19 @@ import type { FormItem } from './item/item'
 import { formItems } from './item/set-up'
 
 /**
- * The types of controls that a kind of page knows, and what it does otherwise. No member of the host: a portal part on a
- * form draws with another set than the form around it.
+ * What a kind of page can draw: the types of its controls, and what it does with their items. No member of the host: a
+ * portal part on a form has other renderers than the form around it.
  */
-export interface ControlSet {
+export interface Renderers {
   find(type?: string): ControlDefinition
   /** The same with other or more types, and perhaps with other members of its items or other steps. */
-  with(types: readonly ControlDefinition[], members?: ItemMembers, items?: ItemSteps): ControlSet
+  with(types: readonly ControlDefinition[], members?: ItemMembers, items?: ItemSteps): Renderers
   readonly items: ItemSteps
   /** What its items have in common. */
   readonly itemPrototype: object
 }
 
-/** Members that all items of a set have in place of a form's, such as the style of the outer box. */
+/** Members that all items of a page have in place of a form's, such as the style of the outer box. */
 export type ItemMembers = Partial<FormItem> & ThisType<FormItem>
 
 /** What a kind of page does with each of its items, whatever the type. */
@@ -28,7 +28,7 @@ export interface ItemSteps {
   setUp(item: FormItem): void
 }
 
-export interface ControlSetOptions {
+export interface RendererOptions {
   types: readonly ControlDefinition[]
   /** What is drawn for a type that nobody knows. */
   unknown: ControlDefinition
@@ -37,34 +37,34 @@ export interface ControlSetOptions {
   members?: ItemMembers
 }
 
-export function controlSet(options: ControlSetOptions): ControlSet {
-  return makeSet({ items: formItems, ...options }, itemPrototype)
+export function createRenderers(options: RendererOptions): Renderers {
+  return derive({ items: formItems, ...options }, itemPrototype)
 }
 
-function makeSet(
-  { types, unknown, items, members = {} }: ControlSetOptions & { items: ItemSteps },
+function derive(
+  { types, unknown, items, members = {} }: RendererOptions & { items: ItemSteps },
   common: object,
-): ControlSet {
+): Renderers {
   const byType = new Map(types.map((control) => [control.type, control]))
   const own = Object.create(common, Object.getOwnPropertyDescriptors(members)) as object
   return {
     find: (type = '') => byType.get(type) ?? unknown,
     with: (more, otherMembers, otherItems = items) =>
-      makeSet({ types: [...types, ...more], unknown, items: otherItems, members: otherMembers }, own),
+      derive({ types: [...types, ...more], unknown, items: otherItems, members: otherMembers }, own),
     items,
     itemPrototype: own,
   }
 }
 
-const controlsKey: InjectionKey<ControlSet> = Symbol('controls')
+const renderersKey: InjectionKey<Renderers> = Symbol('renderers')
 
 /** For the component that shows a page, beside `provideHost`. */
-export function provideControls(set: ControlSet): void {
-  provide(controlsKey, set)
+export function provideRenderers(renderers: Renderers): void {
+  provide(renderersKey, renderers)
 }
 
-export function useControls(): ControlSet {
-  const set = inject(controlsKey, undefined)
-  if (!set) throw new Error('A form item needs a set of controls around it')
-  return set
+export function useRenderers(): Renderers {
+  const renderers = inject(renderersKey, undefined)
+  if (!renderers) throw new Error('A form item needs renderers around it')
+  return renderers
 }

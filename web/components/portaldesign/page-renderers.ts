@@ -1,4 +1,3 @@
-import { controlSet } from '@/components/formitem/control-set'
 import * as controls from '@/components/formitem/controls'
 import { portalCard } from '@/components/formitem/controls/card/portal'
 import { portalCheck, portalChecks, portalRadios } from '@/components/formitem/controls/choice/portal'
@@ -15,6 +14,7 @@ import { portalStep } from '@/components/formitem/controls/step/portal'
 import { portalTabs } from '@/components/formitem/controls/tabpanel/portal'
 import { portalTime } from '@/components/formitem/controls/time/portal'
 import * as widgets from '@/components/formitem/controls/widgets'
+import { createRenderers } from '@/components/formitem/renderers'
 import { padded } from '@/components/formitem/variant'
 import { pageItemMembers, pageItems } from './page-items'
 
@@ -49,8 +49,8 @@ const shared = [
   controls.video,
 ]
 
-/** The controls of portal pages. A type that nobody knows leaves its place empty. */
-export const pageControls = controlSet({
+/** What portal pages can draw. A type that nobody knows leaves its place empty. */
+export const pageRenderers = createRenderers({
   types: [
     ...shared,
     portalBoxMenu,

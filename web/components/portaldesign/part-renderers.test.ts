@@ -8,7 +8,7 @@ import { createHost } from '@/components/host'
 import { getDate } from '@/lib/format/dates'
 import { msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
-import { partControls } from './part-controls'
+import { partRenderers } from './part-renderers'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -24,7 +24,7 @@ beforeEach(() => {
 function draw(config: ControlDescriptor) {
   const host = createHost({ features: [] })
   Object.assign(host, { valueChanged: vi.fn(), showDialog: vi.fn() })
-  return { host, page: show(host, FormItem, { config }, partControls) }
+  return { host, page: show(host, FormItem, { config }, partRenderers) }
 }
 
 function type(page: HTMLElement, text: string): void {

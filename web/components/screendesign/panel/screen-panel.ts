@@ -1,6 +1,6 @@
 import { formEvents } from '@/components/controlset/form/events'
 import { formRows } from '@/components/controlset/form/rows'
-import type { PanelTables } from '@/components/controlset/sections'
+import type { PanelKind } from '@/components/controlset/panel-kind'
 import {
   eventsAt,
   fixedName,
@@ -39,7 +39,7 @@ const refreshes = (type: string) =>
   /^(data-|chart|(map|marquee|capsule|scrolltable|scrollranking|ring|percent|water|digital)$)/.test(type)
 
 /** The property panel of big screens. */
-export const screenTables: PanelTables = {
+export const screenPanel: PanelKind = {
   designer: 'screen',
   settings: {
     rows: settingsRows,
