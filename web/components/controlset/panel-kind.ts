@@ -6,7 +6,6 @@ import { textOf } from '@/lib/format/text'
 import { controlRows } from './control-rows'
 import { formEvents } from './form/events'
 import { formRows } from './form/rows'
-import { inputRows } from './inputs/rows'
 import { watchRows } from './watch/rows'
 
 /** What the property panel of one designer shows, beside the rows and events that the types have in their `design.ts`. */
@@ -16,15 +15,12 @@ export interface PanelKind {
   settings: { rows: readonly PanelRow[]; events: readonly EventRow[]; watches?: readonly PanelRow[] }
   /** Above the rows of a control's type. */
   common(type: string): readonly PanelRow[]
-  /** Below them. */
-  inputs(type: string): readonly PanelRow[]
 }
 
 export const formPanel: PanelKind = {
   designer: 'form',
   settings: { rows: formRows, events: formEvents, watches: watchRows },
   common: () => controlRows,
-  inputs: inputRows,
 }
 
 /** The settings of the whole form stand where a control is selected otherwise. Older ones are stored without a type. */
@@ -36,7 +32,7 @@ export function rowsOf(selected: Target, kind: PanelKind): readonly PanelRow[] {
   const own = findDesign(type, kind.designer)?.rows?.[kind.designer] ?? []
   // A type may have its own way of editing what all controls have.
   const common = kind.common(type).map((row) => own.find(({ path }) => path && path === row.path) ?? row)
-  return [...common, ...own.filter((row) => !common.includes(row)), ...kind.inputs(type)]
+  return [...common, ...own.filter((row) => !common.includes(row))]
 }
 
 export function eventsOf(selected: Target, { designer, settings }: PanelKind): readonly EventRow[] {

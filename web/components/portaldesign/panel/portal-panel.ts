@@ -5,7 +5,6 @@ import { eventsAt, namedSizes, rowsAt, shownRow } from '@/components/designer/pa
 import { not, on } from '@/components/designer/panel/conditions'
 import { refreshRows } from '@/components/designer/panel/refresh-rows'
 import { buttons, text, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
-import { portalInputRows } from './inputs'
 
 const commonRows: readonly PanelRow[] = [{ label: 'css名称', path: 'usercssname', editor: text() }, shownRow]
 
@@ -46,5 +45,4 @@ export const portalPanel: PanelKind = {
   designer: 'portal',
   settings: { rows: pageRows, events: settingsEvents },
   common: (type) => (refreshes(type) ? [...commonRows, ...refreshRows('options.')] : commonRows),
-  inputs: portalInputRows,
 }

@@ -3,10 +3,10 @@ import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
-import { screenInputRows } from './inputs'
+import { findDesign } from '@/components/formitem/design'
 
-const shown = (selected: Target) =>
-  screenInputRows(selected.type)
+const shown = (selected: Target & { type: string }) =>
+  (findDesign(selected.type, 'screen')?.rows?.screen ?? [])
     .filter(({ when }) => !when || when(selected, {} as Panel))
     .map(({ label }) => label)
 
@@ -14,7 +14,7 @@ const first = ['标题', '标题颜色', '标题字体大小', '查询条件', '
 const place = ['行内显示方式', '外边距(Margin)', '内边距(padding)']
 const last = ['锁定', '必填']
 
-test.each<[selected: Target, between: string[], end?: string[]]>([
+test.each<[selected: Target & { type: string }, between: string[], end?: string[]]>([
   [{ type: 'rate' }, ['不可用']],
   [{ type: 'slider' }, ['默认值', '不可用']],
   [{ type: 'checkbox' }, ['默认值', '不可用']],

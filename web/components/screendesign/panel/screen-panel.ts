@@ -11,7 +11,6 @@ import {
 import { chooseScreenPicture } from '@/components/designer/panel/pictures'
 import { refreshRows } from '@/components/designer/panel/refresh-rows'
 import { buttons, colour, readOnly, text, type PanelRow } from '@/components/designer/panel/rows'
-import { screenInputRows } from './inputs'
 
 /** The settings of a whole screen. */
 const settingsRows: readonly PanelRow[] = [
@@ -51,5 +50,4 @@ export const screenPanel: PanelKind = {
     mobileHidden,
     ...(refreshes(type) ? refreshRows() : []),
   ],
-  inputs: screenInputRows,
 }

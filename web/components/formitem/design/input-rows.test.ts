@@ -4,11 +4,12 @@ import { expect, test } from 'vitest'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
 import { writeAt } from '@/components/designer/panel/write'
-import { inputRows } from './rows'
+import { findDesign } from '../design'
 
 const panel = { edit: writeAt } as Partial<Panel> as Panel
-const labelsOf = (config: Target) =>
-  inputRows(config.type)
+const rowsOf = (type: string) => findDesign(type)?.rows?.form ?? []
+const labelsOf = (config: Target & { type: string }) =>
+  rowsOf(config.type)
     .filter(({ when }) => !when || when(config, panel))
     .map(({ label }) => label)
 
@@ -28,7 +29,7 @@ test.each<[type: string, options: object, shown: string[], hidden: string[]]>([
   ['refer', { opentype: 'ltr', droprefer: 1 }, ['下拉显示模板'], ['弹窗方式', '侧边栏大小']],
   ['label', {}, ['格式化字符串', '绑定字段名', '默认值', '必填'], ['标题', '宽度', '只读', '查询条件']],
   ['date', {}, ['默认值'], ['显示类型', '格式化字符串']],
-  ['rate', {}, [], ['名称']],
+  ['rate', {}, ['名称', '最大分值'], ['标题', '查询条件']],
 ])('a control of type %s with %j shows its own rows', (type, options, shown, hidden) => {
   const labels = labelsOf({ type, options })
   expect(labels).toEqual(expect.arrayContaining(shown))
@@ -40,7 +41,7 @@ test.each([
   ['', { trueval: '', falseval: '', defaultValue: false }],
 ])('a switch that stores "%s" when it is on has a default that fits', (typed, expected) => {
   const config = { type: 'switch', options: { trueval: typed, falseval: '0', defaultValue: '0' } }
-  const row = inputRows('switch').find(({ path }) => path === 'options.trueval')
+  const row = rowsOf('switch').find(({ path }) => path === 'options.trueval')
   row?.afterTyping?.(config, panel)
   expect(config.options).toEqual(expected)
 })
