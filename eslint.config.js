@@ -5,9 +5,7 @@ import ts from 'typescript-eslint'
 import { importFloors } from './scripts/import-floors.mjs'
 
 /** The designing half of a wing that also shows what was designed. */
-const designingPortals = ['designer', 'zolvaportalcontrolbox', 'zolvaportalcontrolset'].map(
-  (folder) => `portaldesign/${folder}`,
-)
+const designingPortals = ['designer', 'palette', 'panel'].map((folder) => `portaldesign/${folder}`)
 
 /** The wings of web/components, lowest first. A wing imports from its own floor and those below. */
 const wings = [
