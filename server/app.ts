@@ -10,12 +10,12 @@ import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { failureLine } from './core/log'
 import type { Operation } from './core/operation'
+import type { ServerSettings } from './core/settings'
 import { operations as allOperations } from './operations'
 import { addAuthorizePage } from './outside/authorize'
 import { addInvoiceReader } from './outside/recognition'
 import { serveBanners } from './phone/banners'
 import { serveScreenPictures } from './screen-pictures'
-import type { ServerSettings } from './settings'
 
 export interface AppOptions {
   operations?: Operation[]

@@ -1,12 +1,12 @@
 import { createApp } from './app'
-import { platformSchema, prepareCompany } from './company'
 import { openDatabase, type Db } from './core/database'
 import { storedEncodingKey } from './core/encoding-key'
+import { readSettings } from './core/settings'
 import { StartFailure } from './core/start-failure'
 import { fillMails } from './demo/mails'
+import { platformSchema, prepareCompany } from './demo/prepare'
 import { fillConnections } from './etl/connections'
 import { outboxFile } from './outside/outbox'
-import { readSettings } from './settings'
 
 try {
   await start()

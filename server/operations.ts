@@ -17,7 +17,6 @@ import { mailOperations } from './mail'
 import { outsideOperations } from './outside'
 import { phoneOperations } from './phone'
 import { recordDataOperations } from './record-data'
-import { recordOperations } from './records'
 
 /** Every operation that the server answers. */
 export const operations: Operation[] = [
@@ -30,7 +29,6 @@ export const operations: Operation[] = [
   ...documentOperations,
   ...formOperations,
   ...designingOperations,
-  ...recordOperations,
   ...recordDataOperations,
   ...flowOperations,
   ...flowMapOperations,

@@ -3,12 +3,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createCipher } from '../common/encoding'
 import { createApp, type AppOptions } from './app'
-import { platformSchema } from './company'
 import { openDatabase } from './core/database'
 import { startSession } from './core/sessions'
+import { readSettings } from './core/settings'
+import { platformSchema } from './demo/prepare'
 import { seedDemoCompany } from './demo/seed'
 import { operations } from './operations'
-import { readSettings } from './settings'
 
 /** A server of its own for a test file, with the demo company in a temporary folder. */
 export function startTestServer(env: NodeJS.ProcessEnv = {}, options: AppOptions = {}) {

@@ -1,9 +1,9 @@
+import type { Access } from '../company/access'
+import { tableOf } from '../company/model'
 import type { CallContext } from '../core/operation'
 import { refuse } from '../core/operation'
-import type { Access } from '../forms/access'
-import { allowedModel, mayRead } from '../forms/forms'
 import { namePart } from '../forms/portal-parts'
-import { tableOf } from '../records/model'
+import { allowedModel, mayRead } from '../rights/forms'
 
 export interface ServerAction {
   rights: Access

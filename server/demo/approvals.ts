@@ -1,10 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
+import { findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { decide, type Decision } from '../flows/decisions'
 import type { Flow } from '../flows/flow'
 import { publishFlow, submit } from '../flows/runs'
-import { findModel } from '../records/models'
 import { readDemoFile } from './files'
 
 type Actions = Decision['action'][]

@@ -1,10 +1,10 @@
 import { walkControls, type FormDesign } from '../../common/design'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry, FormParameter } from '../../common/wire/form'
+import { models } from '../company/company'
+import { lists, refers } from '../company/registry'
 import type { Db } from '../core/database'
-import { formsOf, rereadForm, storeDataSet, storeParameter } from '../forms/stored-forms'
-import { lists, refers } from '../lists/registry'
-import { models } from '../records/models'
+import { formsOf, rereadForm, storeDataSet, storeParameter } from '../rights/stored-forms'
 import { definitionOf } from './json-definitions'
 
 /** A form as its file tells it. */

@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
-import type { DataModel } from '../records/model'
-import { checkModel, fillTable, tableSql } from '../records/tables'
+import type { DataModel } from '../company/model'
+import { checkModel, fillTable, tableSql } from '../company/tables'
 import { startTestServer } from '../testing'
 import { seedDemoCompany } from './seed'
 

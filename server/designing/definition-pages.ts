@@ -1,8 +1,8 @@
+import { findModel } from '../company/company'
+import { bodyTableOf, columnTypeOf, tableOf, type ModelField } from '../company/model'
+import { lists } from '../company/registry'
 import { operation, RawReply, refuse, required } from '../core/operation'
 import { markup, page } from '../core/page'
-import { lists } from '../lists/registry'
-import { bodyTableOf, columnTypeOf, tableOf, type ModelField } from '../records/model'
-import { findModel } from '../records/models'
 
 /** Pages that show designers what a data model or a list consists of. */
 export const definitionPageOperations = [

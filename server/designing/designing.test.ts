@@ -1,13 +1,13 @@
 import { afterAll, expect, it } from 'vitest'
 import type { DataModelEntry } from '../../common/wire/data-model'
 import type { DataSetDefinition } from '../../common/wire/data-set'
-import { platformSchema } from '../company'
+import { findModel } from '../company/company'
+import { recordFields } from '../company/tables'
 import { openDatabase } from '../core/database'
+import { platformSchema } from '../demo/prepare'
 import { takeFiles } from '../demo/take-files'
-import { limitSql, readLimit } from '../forms/limits'
-import { rereadForm } from '../forms/stored-forms'
-import { findModel } from '../records/models'
-import { recordFields } from '../records/tables'
+import { limitSql, readLimit } from '../rights/limits'
+import { rereadForm } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()

@@ -7,8 +7,8 @@ import {
 } from '../../common/control-options'
 import type { ControlDescriptor, EditType, GridColumn } from '../../common/design'
 import type { DataModelField } from '../../common/wire/data-model'
-import { refers } from '../lists/registry'
-import { columnFor, isNumber, type ModelField } from '../records/model'
+import { columnFor, isNumber, type ModelField } from '../company/model'
+import { refers } from '../company/registry'
 
 type InputType = 'text' | 'number' | 'date' | 'datetime' | 'switch' | 'select' | 'checkboxgroup' | 'refer'
 

@@ -1,9 +1,9 @@
+import { models } from '../company/company'
+import { lists, refers } from '../company/registry'
+import { count } from '../core/fields'
 import { operation, text, type Operation } from '../core/operation'
 import type { Db } from '../core/database'
-import { formsOf } from '../forms/stored-forms'
-import { count } from '../lists/fields'
-import { lists, refers } from '../lists/registry'
-import { models } from '../records/models'
+import { formsOf } from '../rights/stored-forms'
 
 type Entry = Record<string, string>
 

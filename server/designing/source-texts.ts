@@ -1,9 +1,9 @@
 /** What developers read of the company's models and queries. */
+import { findModel, models } from '../company/company'
+import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../company/model'
+import { lists, refers } from '../company/registry'
 import type { Db } from '../core/database'
 import { operation, refuse, required, text } from '../core/operation'
-import { lists, refers } from '../lists/registry'
-import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../records/model'
-import { findModel, models } from '../records/models'
 
 /** Every stored query by its name: the platform's views. */
 function viewsOf(db: Db): Map<string, string> {

@@ -1,8 +1,8 @@
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { checkReader, checkReplacer, type FileOwner } from '../files/owners'
-import { mayOpen, type Caller } from '../forms/forms'
-import { formsOf, type Form } from '../forms/stored-forms'
+import { mayOpen, type Caller } from '../rights/forms'
+import { formsOf, type Form } from '../rights/stored-forms'
 import { findDocument, sampleDocuments } from './places'
 import { builtFolder, builtRecordOf, templates } from './templates'
 

@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { dirname, join, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { refuse } from '../core/operation'
-import type { ServerSettings } from '../settings'
+import type { ServerSettings } from '../core/settings'
 
 const samples = fileURLToPath(new URL('../demo/documents', import.meta.url))
 const longestPath = 1000

@@ -1,14 +1,14 @@
+import { findModel, models } from '../company/company'
+import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { isApprover, mayChange } from '../flows/record-task'
-import { hasTask } from '../flows/task-access'
-import { allowedModel, allowedRecord, mayUseModel } from '../forms/forms'
 import { mailFiles } from '../mail/file-owner'
 import { attendanceFiles, attendanceModel } from '../phone/attendance-files'
-import { bodyTableOf, tableOf, type DataModel } from '../records/model'
-import { findModel, models } from '../records/models'
 import { checkOpen } from '../records/store'
+import { allowedModel, allowedRecord, mayUseModel } from '../rights/forms'
+import { hasTask } from '../rights/task-access'
 
 /** What a file is filed under. */
 export interface FileOwner {

@@ -1,10 +1,10 @@
 import { liesOnCycle } from '../../common/flow/graph'
 import type { FlowMap, MapNode } from '../../common/flow/map'
+import { findModel, models } from '../company/company'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { faultIn } from '../flows/matching'
-import { formsWithModel } from '../forms/forms'
-import { findModel, models } from '../records/models'
+import { formsWithModel } from '../rights/forms'
 import { rightsFault } from './access'
 import { tiedRecords, type LinkEnd } from './links'
 

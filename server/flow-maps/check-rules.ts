@@ -9,10 +9,10 @@ import type {
   RuleNode,
   RuleParameter,
 } from '../../common/flow/rules'
+import { models } from '../company/company'
+import { isNumber, type DataModel } from '../company/model'
+import { recordFields } from '../company/tables'
 import { refuse } from '../core/operation'
-import { isNumber, type DataModel } from '../records/model'
-import { models } from '../records/models'
-import { recordFields } from '../records/tables'
 
 /** Refuses rules that nobody could follow, and names the node. The rules themselves are for other servers to run. */
 export function checkRules(flow: RuleFlow, model: DataModel): void {

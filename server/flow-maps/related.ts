@@ -1,8 +1,8 @@
 import type { FlowMap, MapLink, MapNode, NodeRecords } from '../../common/flow/map'
+import { models } from '../company/company'
+import { tableOf, type DataModel } from '../company/model'
 import type { Sql } from '../core/database'
 import { Refused, type CallContext } from '../core/operation'
-import { tableOf, type DataModel } from '../records/model'
-import { models } from '../records/models'
 import { shownRecords } from './access'
 import { tiedRecords } from './links'
 

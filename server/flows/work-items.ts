@@ -1,6 +1,6 @@
+import { models } from '../company/company'
+import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
-import { tableOf, type DataModel } from '../records/model'
-import { models } from '../records/models'
 
 /** A record that its way through a flow has brought before somebody. */
 export interface WorkItem {

@@ -1,10 +1,10 @@
+import { models } from '../company/company'
+import { bodyTableOf, tableOf } from '../company/model'
+import { bindParameters, tokensOf, type StoredQuery } from '../company/parameters'
 import type { Db, Row, Sql } from '../core/database'
 import { refuse } from '../core/operation'
 import { QueryFault } from '../core/query-pool'
-import type { Caller } from '../forms/forms'
-import { bodyTableOf, tableOf } from '../records/model'
-import { models } from '../records/models'
-import { bindParameters, tokensOf, type StoredQuery } from './parameters'
+import type { Caller } from '../rights/forms'
 import { allowedFunctions, readableColumns } from './readable'
 
 const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }

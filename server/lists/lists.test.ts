@@ -1,9 +1,9 @@
 import { afterAll, expect, it } from 'vitest'
+import { lists, refers } from '../company/registry'
+import { readCondition, whereOf } from '../company/where'
 import { storeFormFile } from '../demo/form-files'
-import { formsOf } from '../forms/stored-forms'
+import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
-import { lists, refers } from './registry'
-import { readCondition, whereOf } from './where'
 
 const server = startTestServer()
 const forms = formsOf(server.db)

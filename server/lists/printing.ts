@@ -1,5 +1,9 @@
 import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
+import { findModel, models } from '../company/company'
+import { isNumber, type DataModel, type ModelField } from '../company/model'
+import { lists } from '../company/registry'
+import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
 import {
   longText,
@@ -13,12 +17,8 @@ import {
 } from '../core/operation'
 import { markup, page } from '../core/page'
 import { eachInPieces, mapInPieces } from '../core/pace'
-import { allowedRecord } from '../forms/forms'
-import { isNumber, type DataModel, type ModelField } from '../records/model'
-import { findModel, models } from '../records/models'
 import { readRecord } from '../records/store'
-import { stateFieldsOf } from '../records/tables'
-import { lists } from './registry'
+import { allowedRecord } from '../rights/forms'
 import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
 import { countRows, storedRows } from './selection'

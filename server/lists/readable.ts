@@ -1,6 +1,6 @@
 // What designers' SQL may use. A table, a column of `people` or a function that is not named here is closed to it.
-import { bodyTableOf, tableOf } from '../records/model'
-import { models } from '../records/models'
+import { models } from '../company/company'
+import { bodyTableOf, tableOf } from '../company/model'
 
 const words = (text: string) => new Set(text.trim().split(/\s+/))
 

@@ -1,12 +1,12 @@
+import { bindParameters } from '../company/parameters'
+import { refers } from '../company/registry'
+import { columnOf, knownField, readCondition } from '../company/where'
+import { count, decodeField, rowsRequestLimit, sortEntries } from '../core/fields'
 import { bare, longText, operation, rawText, refuse, required, text } from '../core/operation'
 import type { Row } from '../core/database'
-import type { Caller } from '../forms/forms'
-import { count, decodeField, rowsRequestLimit, sortEntries } from './fields'
-import { bindParameters } from './parameters'
-import { refers } from './registry'
+import type { Caller } from '../rights/forms'
 import { pageAsText } from './page-as-text'
 import { countRows, fieldsOf, findSource, readPage, selectionOf, toSentRow } from './selection'
-import { columnOf, knownField, readCondition } from './where'
 
 /** No field is filled from more rows than this; the first counts. */
 const mostMatches = 20

@@ -1,15 +1,16 @@
 import type { Condition } from '../../common/condition/parse'
+import { isNumber, type ModelField } from '../company/model'
+import { bindParameters } from '../company/parameters'
+import { refers } from '../company/registry'
+import type { Source, Sources } from '../company/source'
+import { columnOf, findField, holdsText, knownField, searchOf, whereOf } from '../company/where'
 import type { Row, Sql } from '../core/database'
+import type { SortEntry } from '../core/fields'
 import { guest, refuse, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
-import { checkAccess } from '../forms/access'
-import type { Caller } from '../forms/forms'
-import { isNumber, type ModelField } from '../records/model'
 import { sentValue } from '../records/values'
-import { bindParameters } from './parameters'
-import { refers } from './registry'
-import type { SortEntry, Source, Sources } from './source'
-import { columnOf, findField, holdsText, knownField, searchOf, whereOf } from './where'
+import { checkAccess } from '../rights/access'
+import type { Caller } from '../rights/forms'
 
 export interface Asked {
   conditions?: (Condition | undefined)[]

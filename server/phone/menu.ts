@@ -1,7 +1,7 @@
 import type { Tile } from '../../common/wire/frame'
 import { operation, text } from '../core/operation'
+import { checkSelf } from '../core/self'
 import { mobileMenu } from '../frame/mobile'
-import { checkSelf } from './self'
 
 /** The app reads all of these from every entry. */
 type Entry = Required<Pick<Tile, 'id' | 'text' | 'url' | 'imgurl'>> & { children: Entry[] }

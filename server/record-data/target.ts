@@ -1,6 +1,6 @@
+import { models } from '../company/company'
 import { required } from '../core/operation'
-import { allowedRecord, type Caller } from '../forms/forms'
-import { models } from '../records/models'
+import { allowedRecord, type Caller } from '../rights/forms'
 
 /** What somebody says of a record is filed under a kind of things, often a data model, and a key. */
 export const targetFields = { target: required, keyid: required }

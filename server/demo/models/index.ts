@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs'
-import type { DataModel } from '../../records/model'
-import { checkModel, type DemoRow } from '../../records/tables'
+import type { DataModel } from '../../company/model'
+import { checkModel, type DemoRow } from '../../company/tables'
 import { readDemoFile } from '../files'
 
 interface DemoModel {

@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import type { DemoRow } from '../../../records/tables'
+import type { DemoRow } from '../../../company/tables'
 import { readDemoFile } from '../../files'
 import { rows as products } from '../product/rows'
 

@@ -1,11 +1,11 @@
 import { isOn } from '../../common/design'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
-import { listEntry, referEntry } from '../lists/entries'
-import { lists, refers } from '../lists/registry'
-import { columnTypeOf, isNumber, type DataModel, type ModelField } from '../records/model'
-import { models } from '../records/models'
-import { stateFieldsOf, stateTitles } from '../records/tables'
+import { models } from './company'
+import { listEntry, referEntry } from './entries'
+import { columnTypeOf, isNumber, type DataModel, type ModelField } from './model'
+import { lists, refers } from './registry'
+import { stateFieldsOf, stateTitles } from './tables'
 
 /** A data set as forms receive it, from what its designer defined. Where its model or list is gone, its tables are empty. */
 export function dataSetEntry(definition: DataSetDefinition, limiting: string[] = []): DataSetEntry {

@@ -1,15 +1,15 @@
+import { findModel, models } from '../company/company'
+import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { lists } from '../company/registry'
+import { recordFields } from '../company/tables'
+import type { Fields } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { hasTask, taskRecords } from '../flows/task-access'
-import { lists } from '../lists/registry'
-import type { Fields } from '../lists/where'
-import { bodyTableOf, tableOf, type DataModel } from '../records/model'
-import { findModel, models } from '../records/models'
-import { recordFields } from '../records/tables'
 import { isRestricted, mayPress } from './button-rights'
 import { limitSql, type Limit } from './limits'
 import { formsOf, type Form } from './stored-forms'
+import { hasTask, taskRecords } from './task-access'
 
 /** Who asks, with the database that knows their tasks. */
 export type Caller<Person = User> = Pick<CallContext<Person>, 'db' | 'user'>

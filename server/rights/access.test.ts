@@ -1,7 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
+import { refers } from '../company/registry'
 import { actions } from '../demo/actions'
 import { storeFormFile } from '../demo/form-files'
-import { refers } from '../lists/registry'
 import { startTestServer } from '../testing'
 import { formsOf } from './stored-forms'
 

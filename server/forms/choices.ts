@@ -1,5 +1,5 @@
+import { findModel } from '../company/company'
 import { bare, operation, required } from '../core/operation'
-import { findModel } from './models'
 
 export const choiceOperations = [
   // The choices of a head or body field, for cells that take them from the model.

@@ -1,9 +1,9 @@
+import { columnFor, type ModelBody } from '../company/model'
+import { refers } from '../company/registry'
 import type { Row } from '../core/database'
-import { hasAccess } from '../forms/access'
-import type { Caller } from '../forms/forms'
 import { referRows } from '../lists/refers'
-import { refers } from '../lists/registry'
-import { columnFor, type ModelBody } from './model'
+import { hasAccess } from '../rights/access'
+import type { Caller } from '../rights/forms'
 
 /**
  * Fills columns such as "cproduct$ccategory": the category of the product that the row names. They are no fields of

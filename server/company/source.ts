@@ -1,15 +1,11 @@
 import { readdirSync } from 'node:fs'
 import { parseCondition, type Condition } from '../../common/condition/parse'
+import type { SortEntry } from '../core/fields'
 import { readDemoFile } from '../demo/files'
-import type { Access } from '../forms/access'
-import { tableOf, type DataModel, type ModelField } from '../records/model'
-import { models } from '../records/models'
+import type { Access } from './access'
+import { models } from './company'
+import { tableOf, type DataModel, type ModelField } from './model'
 import type { Parameters, StoredQuery } from './parameters'
-
-export interface SortEntry {
-  property: string
-  direction: 'asc' | 'desc'
-}
 
 /** A list or a reference type as its file tells it: over a data model, or over a query of its own. */
 interface Definition {

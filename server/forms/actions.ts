@@ -1,7 +1,7 @@
 import { operation, rawText, refuse, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { actions, methods } from '../demo/actions'
-import { checkAccess, opensFormOf } from '../forms/access'
+import { checkAccess, opensFormOf } from '../rights/access'
 
 function runAction(code: string, context: CallContext): unknown {
   const action = actions.get(code) ?? refuse(`服务器动作[${code}]不存在`)
