@@ -4,6 +4,7 @@ import multipart from '@fastify/multipart'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import { createCipher } from '../common/encoding'
 import { namedUser } from './accounts/user-info'
+import { companyOf } from './company/company'
 import { answerOperations } from './core/answer'
 import { longestAddress, longestPath, operationPaths } from './core/call'
 import { serveClient } from './core/client'
@@ -70,7 +71,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
   })
   addAuthorizePage(app, db, clock)
   addInvoiceReader(app)
-  serveBanners(app)
+  serveBanners(app, companyOf(db))
   serveScreenPictures(app)
   serveClient(app, settings)
   return app

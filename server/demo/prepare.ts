@@ -1,17 +1,10 @@
 import { randomInt } from 'node:crypto'
-import { readFileSync } from 'node:fs'
 import { hashPassword } from '../accounts/password-check'
 import { newPasswordFault } from '../accounts/password-rule'
-import { modelSchema } from '../company/company'
 import type { Db } from '../core/database'
 import { seedDemoCompany, seedMenu } from './seed'
 import { fillStockMoves } from './stock'
 import { takeFiles } from './take-files'
-
-/** All tables of the server's database. */
-export function platformSchema(): string {
-  return readFileSync(new URL('../schema.sql', import.meta.url), 'utf8') + modelSchema()
-}
 
 /**
  * Fills a new database with the demo company, whose people share one password: the given one, or one made now and

@@ -1,5 +1,4 @@
-import { models } from '../company/company'
-import { lists, refers } from '../company/registry'
+import { companyOf } from '../company/company'
 import { count } from '../core/fields'
 import { operation, text, type Operation } from '../core/operation'
 import type { Db } from '../core/database'
@@ -25,14 +24,14 @@ function picker(name: string, usualSize: number, entriesOf: (db: Db) => Entry[])
 }
 
 export const pickerOperations = [
-  picker('sysrun_getdmlist', 20, () =>
-    [...models.values()].map(({ code, title }) => ({ ccode: code, ctitle: title })),
+  picker('sysrun_getdmlist', 20, (db) =>
+    [...companyOf(db).models.values()].map(({ code, title }) => ({ ccode: code, ctitle: title })),
   ),
-  picker('sysrun_getdatalistlist', 100, () =>
-    [...lists.values()].map(({ name, title }) => ({ clistcode: name, ctitle: title })),
+  picker('sysrun_getdatalistlist', 100, (db) =>
+    [...companyOf(db).lists.values()].map(({ name, title }) => ({ clistcode: name, ctitle: title })),
   ),
-  picker('sysrun_getreferlist', 100, () =>
-    [...refers.values()].map(({ name, title }) => ({ crefertype: name, ctypename: title })),
+  picker('sysrun_getreferlist', 100, (db) =>
+    [...companyOf(db).refers.values()].map(({ name, title }) => ({ crefertype: name, ctypename: title })),
   ),
   // Forms that show a reference.
   picker('sysrun_getreferformlist', 100, (db) =>

@@ -77,7 +77,7 @@ export const flowMapOperations = [
     ({ flowcode }, { db }) => {
       const { kind, model, graph } = findFlow(db, flowcode)
       if (kind === 'map') checkMap(db, readFlow<FlowMap>(graph || undrawn))
-      else checkRules(readFlow<RuleFlow>(graph || undrawn), findModel(model))
+      else checkRules(db, readFlow<RuleFlow>(graph || undrawn), findModel(db, model))
     },
   ),
 

@@ -74,7 +74,7 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
 /** The step's required fields hold also where nobody opens the form. */
 function checkRequired(db: Db, run: Run, rights: FieldRight[] = []): void {
   const required = rights.filter(({ Notnull }) => isOn(Notnull))
-  const missing = missingField(db, findModel(run.model), run.record_key, required)
+  const missing = missingField(db, findModel(db, run.model), run.record_key, required)
   if (missing) refuse(`${run.title}的[${missing}]不能为空，请打开单据填写`)
 }
 

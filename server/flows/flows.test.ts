@@ -315,7 +315,7 @@ it('asks chosen people in the order in which they were chosen', () => {
   expect(knownPeople(db, ['zhangwei', 'nobody', 'chenhai', 'zhangwei'])).toEqual(['zhangwei', 'chenhai'])
 })
 
-const model = findModel('request')
+const model = findModel(db, 'request')
 const flowOf = (
   data: object,
   links = [

@@ -1,4 +1,4 @@
-import { models } from '../company/company'
+import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { count, day } from '../core/fields'
@@ -39,6 +39,7 @@ export const inboxOperations = [
         Number(all),
       )
       const children = found.map((item) => ({ ...item, cdescription: summaryOf(db, item) }))
+      const { models } = companyOf(db)
       const groups = [...new Set(children.map(({ cvoucherno }) => cvoucherno))]
       const main = groups.map((cvoucherno) => ({
         cvoucherno,

@@ -158,7 +158,7 @@ export function change(
   event: string,
   happen: (instance: FlowInstance) => Result,
 ): Result {
-  const model = findModel(run.model)
+  const model = findModel(db, run.model)
   const submission = { model, key: run.record_key, person: run.submitter, now }
   const instance: FlowInstance = {
     flow: flowOf(db, run),

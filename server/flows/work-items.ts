@@ -1,4 +1,4 @@
-import { models } from '../company/company'
+import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 
@@ -22,7 +22,7 @@ export function describeRecord(
   db: Db,
   { cvoucherno, cvoucherid }: Pick<WorkItem, 'cvoucherno' | 'cvoucherid'>,
 ): { state: string; summary: string } | undefined {
-  const model = models.get(cvoucherno)
+  const model = companyOf(db).models.get(cvoucherno)
   const record = model && db.one(`select * from ${tableOf(model)} where keyid = ?`, cvoucherid)
   if (!model || !record) return undefined
   const summary = summaryFields(model)

@@ -6,8 +6,8 @@ export const choiceOperations = [
   operation(
     'sysrun_getvofieldenum',
     { fields: { vo: required, field: required }, right: 'user' },
-    (asked) => {
-      const { fields, bodies = [] } = findModel(asked.vo)
+    (asked, { db }) => {
+      const { fields, bodies = [] } = findModel(db, asked.vo)
       const all = [...fields, ...bodies.flatMap((body) => body.fields)]
       return bare(all.find(({ name, choices }) => name === asked.field && choices)?.choices ?? [])
     },

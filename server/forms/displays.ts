@@ -1,5 +1,5 @@
+import { companyOf } from '../company/company'
 import { columnFor, type ModelBody } from '../company/model'
-import { refers } from '../company/registry'
 import type { Row } from '../core/database'
 import { referRows } from '../lists/refers'
 import { hasAccess } from '../rights/access'
@@ -10,6 +10,7 @@ import type { Caller } from '../rights/forms'
  * the body, grids show them beside what a reference filled in. They stay empty for those who may not use the reference.
  */
 export function addDisplayColumns(caller: Caller, body: ModelBody, rows: Row[], asked: string[]): void {
+  const { refers } = companyOf(caller.db)
   const wanted = new Set(asked)
   for (const field of body.fields) {
     const { name, refer } = field

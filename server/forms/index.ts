@@ -1,3 +1,4 @@
+import { companyOf } from '../company/company'
 import { precisionsOf } from '../company/data-sets'
 import { commaList, operation, record, refuse, reply, required, text, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
@@ -52,7 +53,7 @@ export const formOperations = [
         result1: buttonsOf(form, { db, user }),
         result2: user ? Object.fromEntries(await layoutsOf(db, user.code, gkeys)) : {},
         result3: globalCss(db),
-        result4: precisionsOf(form.models),
+        result4: precisionsOf(companyOf(db), form.models),
         savesonce: true,
       })
     },

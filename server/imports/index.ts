@@ -57,7 +57,9 @@ async function sendTemplate({ vo }: { vo: string }, context: CallContext): Promi
 
 export const importOperations = [
   operation('sysrun_vouchermeta', { fields: { formid: required }, right: 'user' }, ({ formid }, context) => {
-    const bodies = allowedForm(formid, context).models.flatMap((code) => findModel(code).bodies ?? [])
+    const bodies = allowedForm(formid, context).models.flatMap(
+      (code) => findModel(context.db, code).bodies ?? [],
+    )
     return reply({
       result: bodies.flatMap(({ name: calias, fields }) =>
         fields.map((field) => ({

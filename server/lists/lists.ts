@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import type { ModelField } from '../company/model'
-import { lists } from '../company/registry'
 import { readCondition } from '../company/where'
 import { dayOf } from '../core/dates'
 import { count, decodeField, rowsRequestLimit, sortEntries } from '../core/fields'
@@ -63,7 +62,7 @@ export const listOperations = [
     },
     async (asked, context) => {
       const { user, rest, now, requestSize } = context
-      const source = findSource(lists, asked.typeid, context)
+      const source = findSource('lists', asked.typeid, context)
       const given = { ...rest, ...asked.limitvalues }
       const visible = allowedList(asked.typeid.toLowerCase(), context, { formid: asked.formid, given })
       const selection = selectionOf(source, user, {

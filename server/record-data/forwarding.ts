@@ -29,7 +29,7 @@ export const forwardingOperations = [
     },
     ({ to, formid, keyid, vo, memo }, { db, user, now }) => {
       const form = allowedForm(formid, { db, user })
-      const model = allowedRecord(vo || modelOf(form).code, keyid, { db, user })
+      const model = allowedRecord(vo || modelOf(form), keyid, { db, user })
       const { name } =
         db.one<{ name: string }>(
           `select "${model.key}" as name from ${tableOf(model)} where keyid = ?`,

@@ -1,4 +1,4 @@
-import { models } from '../company/company'
+import { companyOf } from '../company/company'
 import { required } from '../core/operation'
 import { allowedRecord, type Caller } from '../rights/forms'
 
@@ -7,5 +7,5 @@ export const targetFields = { target: required, keyid: required }
 
 /** Whoever may see a record sees what belongs to it. */
 export function checkTarget(target: string, key: string, caller: Caller): void {
-  if (models.has(target)) allowedRecord(target, key, caller)
+  if (companyOf(caller.db).models.has(target)) allowedRecord(target, key, caller)
 }
