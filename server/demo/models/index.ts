@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs'
-import type { DemoRow } from '../../company/tables'
 import { readDemoFile } from '../files'
+import type { DemoRow } from '../fill-table'
 
 /** Rows that are made up can be any number. */
 type RowSource = (count?: number) => DemoRow[]
