@@ -38,7 +38,7 @@ const downwards = importFloors({
   },
   lazyViews: 'web/components/dialogs/views.ts',
   // The build reads its paths.
-  relativeOnly: 'web/main/pages.ts',
+  relativeOnly: /^web\/main\/pages\.ts$/,
 })
 
 /** The phone app is a program of its own: it shares `common` and nothing of the web client. */
@@ -46,6 +46,29 @@ const downwardsInShell = importFloors({
   floors: ['common', 'shell/device', 'shell/lib', 'shell/kit', 'shell/pages', 'shell/main'].map((floor) => [
     floor,
   ]),
+})
+
+/** The folders of the server, lowest first, as in ARCHITECTURE.md. What puts it together stands in `server` itself. */
+const downwardsInServer = importFloors({
+  floors: [
+    ['common', 'package.json'],
+    ['server/core', 'server/screen-pictures'],
+    ['server/company'],
+    ['server/rights', 'server/outside'],
+    ['server/records', 'server/accounts'],
+    ['server/flows'],
+    ['server/files', 'server/record-data', 'server/flow-maps'],
+    ['server/lists', 'server/documents', 'server/mail', 'server/frame'],
+    ['server/forms', 'server/imports', 'server/etl', 'server/phone'],
+    ['server/designing'],
+    ['server'],
+    ['server/demo'],
+  ],
+  apart: true,
+  // Only these see the demo company.
+  movedUp: { files: /^server\/main(\.ts)?$|\/testing(\.ts)?$|\.test\.ts$/, to: 'server/demo' },
+  // It runs unbundled.
+  relativeOnly: /^server\//,
 })
 
 const forbid = (...patterns) => ({ 'no-restricted-imports': ['error', { patterns }] })
@@ -90,6 +113,11 @@ export default defineConfig(
     files: ['shell/**'],
     ignores: ['shell/*.ts'],
     plugins: { house: { rules: { downwards: downwardsInShell } } },
+    rules: { 'house/downwards': 'error' },
+  },
+  {
+    files: ['server/**'],
+    plugins: { house: { rules: { downwards: downwardsInServer } } },
     rules: { 'house/downwards': 'error' },
   },
   // The server runs unbundled, with what it shares: both go by relative paths.

@@ -6,12 +6,12 @@ import type { CallContext } from '../core/operation'
 import { bytesInPieces } from '../core/pace'
 import { sendFile } from '../files/download'
 import { fileStore } from '../files/store'
-import { allowedDataSource } from '../lists/data-sources'
-import { runDesignerSql } from '../lists/designer-sql'
+import { allowedDataSource } from './data-sources'
+import { runDesignerSql } from './designer-sql'
 
 const storeOf = ({ settings }: CallContext) => fileStore(join(settings.dataFolder, 'exports'))
 
-export const exportOperations = [
+export const sourceExportOperations = [
   operation(
     'userdefexport',
     { fields: { rescode: required }, right: 'user', takesRest: true },

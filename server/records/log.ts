@@ -1,7 +1,7 @@
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { operation, required } from '../core/operation'
-import { allowedRecord } from '../forms/forms'
+import { allowedRecord } from '../rights/forms'
 
 export interface Action {
   model: string

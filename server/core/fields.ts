@@ -1,6 +1,5 @@
-import { readDay } from '../core/dates'
-import { parseSent, refuse, type CallContext, type Field } from '../core/operation'
-import type { SortEntry } from './source'
+import { readDay } from './dates'
+import { parseSent, refuse, type CallContext, type Field } from './operation'
 
 /** The largest request for rows, in bytes: its conditions are decoded and read in one go. */
 export const rowsRequestLimit = 640 * 1024
@@ -14,6 +13,11 @@ export const count: Field<number | undefined> = (value) => {
 /** A day, as the platform writes it, or nothing. */
 export const day = (value: string, name: string): string =>
   value && (readDay(value) ?? refuse(`参数 ${name} 不是有效的日期`))
+
+export interface SortEntry {
+  property: string
+  direction: 'asc' | 'desc'
+}
 
 export const sortEntries: Field<SortEntry[]> = async (value, name) => {
   const parsed = await parseSent(value || '[]')

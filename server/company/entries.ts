@@ -1,4 +1,4 @@
-import { columnFor, columnTypeOf, isNumber, type ModelField } from '../records/model'
+import { columnFor, columnTypeOf, isNumber, type ModelField } from './model'
 import type { Source } from './source'
 
 /** A list as a form's data set: its rows are found under the list's name. */

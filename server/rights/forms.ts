@@ -1,15 +1,14 @@
+import { companyOf, findModel } from '../company/company'
+import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { recordFields } from '../company/tables'
+import type { Fields } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { hasTask, taskRecords } from '../flows/task-access'
-import { lists } from '../lists/registry'
-import type { Fields } from '../lists/where'
-import { bodyTableOf, tableOf, type DataModel } from '../records/model'
-import { findModel, models } from '../records/models'
-import { recordFields } from '../records/tables'
 import { isRestricted, mayPress } from './button-rights'
 import { limitSql, type Limit } from './limits'
 import { formsOf, type Form } from './stored-forms'
+import { hasTask, taskRecords } from './task-access'
 
 /** Who asks, with the database that knows their tasks. */
 export type Caller<Person = User> = Pick<CallContext<Person>, 'db' | 'user'>
@@ -39,9 +38,9 @@ export function allowedForm(id: string, caller: Caller<User | undefined>): Form 
   return form === 'forbidden' ? refuse('没有使用这张表单的权限') : form
 }
 
-/** The data model whose records a form edits. */
-export function modelOf({ models: [code] }: Form): DataModel {
-  return findModel(code ?? refuse('当前窗口不存在数据模型'))
+/** The code of the data model whose records a form edits. */
+export function modelOf({ models: [code] }: Form): string {
+  return code ?? refuse('当前窗口不存在数据模型')
 }
 
 /**
@@ -49,7 +48,7 @@ export function modelOf({ models: [code] }: Form): DataModel {
  * nothing of it don't count.
  */
 function formsOver(code: string, { db, user }: Caller, button?: string): Form[] {
-  if (!mayUse(user, models.get(code)?.rights ?? 'user')) return []
+  if (!mayUse(user, companyOf(db).models.get(code)?.rights ?? 'user')) return []
   const forms = [...formsOf(db).values()].filter((form) => form.models.includes(code))
   const restricting = button ? forms.filter((form) => isRestricted(form, button)) : []
   return (restricting.length ? restricting : forms).filter(
@@ -114,7 +113,7 @@ function isVisible(
 
 /** The data model, for those who may use its records. A named record must be one that they see. */
 export function allowedModel(code: string, caller: Caller, button?: string, key = ''): DataModel {
-  const model = findModel(code)
+  const model = findModel(caller.db, code)
   const forms = formsOver(code, caller, button)
   if (!forms.length) refuse(`没有处理${model.title}的权限`)
   return isVisible(model, key, caller, forms) ? model : refuse(`没有处理这张${model.title}的权限`)
@@ -122,7 +121,7 @@ export function allowedModel(code: string, caller: Caller, button?: string, key 
 
 /** The data model, also for designers: they draw flows about models whose records they don't use themselves. */
 export function namedModel(code: string, caller: Caller): DataModel {
-  return mayUse(caller.user, 'designer') ? findModel(code) : allowedModel(code, caller)
+  return mayUse(caller.user, 'designer') ? findModel(caller.db, code) : allowedModel(code, caller)
 }
 
 /** Whether the caller may read this record and what belongs to it: a task on it is enough. */
@@ -130,7 +129,7 @@ export function mayRead(code: string, key: string, caller: Caller, asking?: Aski
   if (hasTask(caller.db, caller.user.code, { model: code, key })) return true
   const forms = formsOver(code, caller)
   const asked = asking ? [asking.form] : forms
-  return forms.length > 0 && isVisible(findModel(code), key, caller, asked, asking?.given)
+  return forms.length > 0 && isVisible(findModel(caller.db, code), key, caller, asked, asking?.given)
 }
 
 /** All records of a model that the caller may read, as a selection of their keys. */
@@ -148,7 +147,7 @@ export function readableRecords(model: DataModel, caller: Caller): Sql {
 
 /** The data model, for those who may read this record, in the form that asks for it if one does. */
 export function allowedRecord(code: string, key: string, caller: Caller, asking?: Asking): DataModel {
-  if (mayRead(code, key, caller, asking)) return findModel(code)
+  if (mayRead(code, key, caller, asking)) return findModel(caller.db, code)
   const { title } = allowedModel(code, caller, undefined, key)
   return refuse(`这个窗口不显示这张${title}`)
 }
@@ -161,7 +160,8 @@ export function formsShowing(name: string, caller: Caller): Form[] {
   const showing = [...formsOf(caller.db).values()].filter(
     (form) =>
       form.lists.includes(name) &&
-      (mayUse(caller.user, form.rights) || (!listsOwnRecords(form, name) && mayOpen(form, caller))),
+      (mayUse(caller.user, form.rights) ||
+        (!listsOwnRecords(caller.db, form, name) && mayOpen(form, caller))),
   )
   if (showing.length) return showing
   return caller.user.code ? refuse('没有查看这个列表的权限') : refuseStranger()
@@ -178,13 +178,13 @@ export function allowedList(
   const inUse = (asking.length ? asking : showing).filter(({ isSuspended }) => !isSuspended)
   if (!inUse.length) showing.forEach(checkInUse)
   const limits = inUse.map((form) => form.limits.lists.get(name))
-  return anyOf(limits, lists.get(name)?.fields ?? new Map(), caller.user, given)
+  return anyOf(limits, companyOf(caller.db).lists.get(name)?.fields ?? new Map(), caller.user, given)
 }
 
-function listsOwnRecords(form: Form, list: string): boolean {
-  const words = new Set(lists.get(list)?.sql.toLowerCase().split(/\W+/))
+function listsOwnRecords(db: Db, form: Form, list: string): boolean {
+  const words = new Set(companyOf(db).lists.get(list)?.sql.toLowerCase().split(/\W+/))
   return form.models
-    .map(findModel)
+    .map((code) => findModel(db, code))
     .flatMap((model) => [tableOf(model), ...(model.bodies ?? []).map(bodyTableOf)])
     .some((table) => words.has(table))
 }

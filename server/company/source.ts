@@ -1,18 +1,11 @@
-import { readdirSync } from 'node:fs'
 import { parseCondition, type Condition } from '../../common/condition/parse'
-import { readDemoFile } from '../demo/files'
-import type { Access } from '../forms/access'
-import { tableOf, type DataModel, type ModelField } from '../records/model'
-import { models } from '../records/models'
+import type { SortEntry } from '../core/fields'
+import type { Access } from './access'
+import { tableOf, type DataModel, type ModelField } from './model'
 import type { Parameters, StoredQuery } from './parameters'
 
-export interface SortEntry {
-  property: string
-  direction: 'asc' | 'desc'
-}
-
 /** A list or a reference type as its file tells it: over a data model, or over a query of its own. */
-interface Definition {
+export interface SourceFile {
   title: string
   model?: string
   fields?: ModelField[]
@@ -46,21 +39,11 @@ export interface Source extends StoredQuery {
 
 export type Sources = ReadonlyMap<string, Source>
 
-/** Reads every file of a folder of the demo company. */
-export function readSources(folder: 'lists' | 'refers'): Sources {
-  const defaults = folder === 'lists' ? { rights: 'user' } : {}
-  return new Map(
-    readdirSync(new URL(`../demo/${folder}`, import.meta.url))
-      .filter((file) => file.endsWith('.json'))
-      .map((file) => file.replace(/\.json$/, ''))
-      .map((name) => [
-        name,
-        sourceOf(name, { ...defaults, ...readDemoFile<Definition>(`${folder}/${name}.json`) }),
-      ]),
-  )
-}
-
-function sourceOf(name: string, definition: Definition): Source {
+export function sourceOf(
+  name: string,
+  definition: SourceFile,
+  models: ReadonlyMap<string, DataModel>,
+): Source {
   const fault = (text: string) => new Error(`List "${name}": ${text}`)
   const { title, model: code, sql, params = {}, condition = '', sort = [], rights } = definition
   const { identity = 'keyid' } = definition

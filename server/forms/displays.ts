@@ -1,15 +1,16 @@
+import { companyOf } from '../company/company'
+import { columnFor, type ModelBody } from '../company/model'
 import type { Row } from '../core/database'
-import { hasAccess } from '../forms/access'
-import type { Caller } from '../forms/forms'
 import { referRows } from '../lists/refers'
-import { refers } from '../lists/registry'
-import { columnFor, type ModelBody } from './model'
+import { hasAccess } from '../rights/access'
+import type { Caller } from '../rights/forms'
 
 /**
  * Fills columns such as "cproduct$ccategory": the category of the product that the row names. They are no fields of
  * the body, grids show them beside what a reference filled in. They stay empty for those who may not use the reference.
  */
 export function addDisplayColumns(caller: Caller, body: ModelBody, rows: Row[], asked: string[]): void {
+  const { refers } = companyOf(caller.db)
   const wanted = new Set(asked)
   for (const field of body.fields) {
     const { name, refer } = field

@@ -1,14 +1,17 @@
 import { isOn } from '../../common/design'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
-import { listEntry, referEntry } from '../lists/entries'
-import { lists, refers } from '../lists/registry'
-import { columnTypeOf, isNumber, type DataModel, type ModelField } from '../records/model'
-import { models } from '../records/models'
-import { stateFieldsOf, stateTitles } from '../records/tables'
+import type { Company } from './company'
+import { listEntry, referEntry } from './entries'
+import { columnTypeOf, isNumber, type DataModel, type ModelField } from './model'
+import { stateFieldsOf, stateTitles } from './tables'
 
 /** A data set as forms receive it, from what its designer defined. Where its model or list is gone, its tables are empty. */
-export function dataSetEntry(definition: DataSetDefinition, limiting: string[] = []): DataSetEntry {
+export function dataSetEntry(
+  company: Company,
+  definition: DataSetDefinition,
+  limiting: string[] = [],
+): DataSetEntry {
   const { cdscode, ctype, bnotautoload, creturntype } = definition
   return {
     DataType: ctype,
@@ -16,11 +19,14 @@ export function dataSetEntry(definition: DataSetDefinition, limiting: string[] =
     ...(isOn(bnotautoload) && { NotAutoLoad: 1 }),
     ...(creturntype === 'object' && { ReturnType: creturntype }),
     ...(limiting.length > 0 && { LimitParams: limiting }),
-    ...contentOf(definition),
+    ...contentOf(company, definition),
   }
 }
 
-function contentOf(definition: DataSetDefinition): Record<string, unknown> {
+function contentOf(
+  { models, lists, refers }: Company,
+  definition: DataSetDefinition,
+): Record<string, unknown> {
   const { cdscode, ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
   switch (ctype) {
     case 'datamodel': {
@@ -113,7 +119,7 @@ function stateItems(model: DataModel) {
 }
 
 /** The decimals of every number in the models of a form. */
-export function precisionsOf(names: string[]): { cname: string; iprecision: number }[] {
+export function precisionsOf({ models }: Company, names: string[]): { cname: string; iprecision: number }[] {
   const fields = names.flatMap((name) => {
     const model = models.get(name)
     return [...(model?.fields ?? []), ...(model?.bodies ?? []).flatMap((body) => body.fields)]

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { storeFormFile } from '../demo/form-files'
-import { formsOf } from '../forms/stored-forms'
+import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()

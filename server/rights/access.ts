@@ -1,13 +1,8 @@
+import type { Access } from '../company/access'
 import { refuse } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { mayOpen, type Caller } from './forms'
 import { formsOf } from './stored-forms'
-
-/**
- * Who may use what is asked for without a form, such as an action, an export or a reference: rights joined by ",",
- * or whoever has the right of this form, so that closing the form closes it too.
- */
-export type Access = string | { form: string }
 
 /** What names nobody, or a form that is gone, is for administrators. */
 export function hasAccess(access: Access | undefined, { db, user }: Caller): boolean {

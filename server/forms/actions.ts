@@ -1,10 +1,10 @@
+import { companyOf } from '../company/company'
 import { operation, rawText, refuse, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
-import { actions, methods } from '../demo/actions'
-import { checkAccess, opensFormOf } from '../forms/access'
+import { checkAccess, opensFormOf } from '../rights/access'
 
 function runAction(code: string, context: CallContext): unknown {
-  const action = actions.get(code) ?? refuse(`服务器动作[${code}]不存在`)
+  const action = companyOf(context.db).actions.get(code) ?? refuse(`服务器动作[${code}]不存在`)
   if (!action.forTasks || !opensFormOf(action.rights, context)) checkAccess(action.rights, context)
   return action.run(context.rest, context)
 }
@@ -28,9 +28,10 @@ export const actionOperations = [
       fields: { assembly: text, classname: required, method: required, para: rawText },
       right: 'designer',
     },
-    ({ classname, method, para }) => {
+    ({ classname, method, para }, { db }) => {
       const found =
-        methods.get(`${classname}.${method}`) ?? refuse(`服务器方法[${classname}.${method}]不存在`)
+        companyOf(db).methods.get(`${classname}.${method}`) ??
+        refuse(`服务器方法[${classname}.${method}]不存在`)
       return found.run(para)
     },
   ),

@@ -1,17 +1,10 @@
 import { randomInt } from 'node:crypto'
-import { readFileSync } from 'node:fs'
-import type { Db } from './core/database'
-import { newPasswordFault } from './accounts/password-rule'
-import { hashPassword } from './accounts/password-check'
-import { seedDemoCompany, seedMenu } from './demo/seed'
-import { fillStockMoves } from './demo/stock'
-import { takeFiles } from './demo/take-files'
-import { modelSchema } from './records/models'
-
-/** All tables of the server's database. */
-export function platformSchema(): string {
-  return readFileSync(new URL('schema.sql', import.meta.url), 'utf8') + modelSchema()
-}
+import { hashPassword } from '../accounts/password-check'
+import { newPasswordFault } from '../accounts/password-rule'
+import type { Db } from '../core/database'
+import { seedDemoCompany, seedMenu } from './seed'
+import { fillStockMoves } from './stock'
+import { takeFiles } from './take-files'
 
 /**
  * Fills a new database with the demo company, whose people share one password: the given one, or one made now and

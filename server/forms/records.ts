@@ -1,24 +1,14 @@
+import { recordLimit, type DataModel, type ModelField } from '../company/model'
+import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
 import { operation, record, refuse, reply, required, text, type Field } from '../core/operation'
 import { dropStored } from '../files'
 import type { FileRow } from '../files/owners'
+import { claimFiles, fileFields, filesOf, forgetUnused } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
-import { dropDraft } from '../forms/drafts'
-import {
-  allowedForm,
-  allowedModel,
-  allowedRecord,
-  modelOf,
-  visibleRecords,
-  type Caller,
-} from '../forms/forms'
-import { noteAction, noteView } from '../record-data/log'
 import { removeRecordData } from '../record-data/removal'
-import { claimFiles, fileFields, filesOf, forgetUnused } from './attachments'
-import { choiceOperations } from './choices'
-import { addDisplayColumns } from './displays'
-import { recordLimit, type DataModel, type ModelField } from './model'
-import { saveOnce } from './repeats'
+import { noteAction, noteView } from '../records/log'
+import { saveOnce } from '../records/repeats'
 import {
   awaitsNumber,
   checkRowCount,
@@ -28,9 +18,19 @@ import {
   saveRecord,
   type SentRecord,
   type SentRow,
-} from './store'
-import { stateFieldsOf } from './tables'
-import { sentValue } from './values'
+} from '../records/store'
+import { sentValue } from '../records/values'
+import {
+  allowedForm,
+  allowedModel,
+  allowedRecord,
+  modelOf,
+  visibleRecords,
+  type Caller,
+} from '../rights/forms'
+import { choiceOperations } from './choices'
+import { addDisplayColumns } from './displays'
+import { dropDraft } from './drafts'
 
 /** A list for each body, such as rows or names of columns. */
 function listsOf<Item>(isItem: (value: unknown) => value is Item): Field<Record<string, Item[]>> {
@@ -92,7 +92,7 @@ export const recordOperations = [
     },
     ({ formid, key, node, bodyf, limitvalues: given }, { db, user, now }) => {
       const form = allowedForm(formid, { db, user })
-      const model = allowedRecord(modelOf(form).code, key, { db, user }, { form, given })
+      const model = allowedRecord(modelOf(form), key, { db, user }, { form, given })
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
       const data = dataOf({ db, user }, model, key, bodyf)
       if (data.head.length) noteView(db, model.code, key, user.code, now)
@@ -191,7 +191,7 @@ export const recordOperations = [
     },
     ({ formid, key, direction, limitvalues }, { db, user }) => {
       const form = allowedForm(formid, { db, user })
-      const model = allowedModel(modelOf(form).code, { db, user })
+      const model = allowedModel(modelOf(form), { db, user })
       const isBack = direction === 'first' || direction === 'prev'
       const visible = visibleRecords(model, [form], user, limitvalues)
       return (

@@ -1,4 +1,4 @@
-import { refuse, type User } from '../core/operation'
+import { refuse, type User } from './operation'
 
 /** The app names its user in many requests, beside the session that counts. */
 export function checkSelf(user: User, code: string): void {

@@ -1,7 +1,7 @@
+import { bodyTableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
-import { unusedOf, type FileRow } from '../files/owners'
-import { bodyTableOf, type DataModel } from './model'
-import { readHead } from './store'
+import { readHead } from '../records/store'
+import { unusedOf, type FileRow } from './owners'
 
 /** Files of a new record were filed under a key that its form made up: now they are the record's. */
 export function claimFiles(db: Db, model: DataModel, fileKey: string, key: string, person: string): void {

@@ -3,7 +3,7 @@ import { shortened } from '../../common/shortened'
 import type { Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { refuse } from '../core/operation'
-import type { ModelField } from '../records/model'
+import type { ModelField } from './model'
 
 export type Fields = ReadonlyMap<string, ModelField>
 

@@ -3,11 +3,10 @@ import { isOn, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import type { DataSetDefinition, DataSetType, ParameterDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
+import { companyOf } from '../company/company'
+import { dataSetEntry } from '../company/data-sets'
 import type { Db } from '../core/database'
-import { lists } from '../lists/registry'
-import { models } from '../records/models'
 import { guardedButtonsOf } from './button-rights'
-import { dataSetEntry } from './data-sets'
 import { usesOf, type DesignUses } from './design-uses'
 import { limitingParameters, limitsOf, type Limits } from './limits'
 
@@ -78,6 +77,7 @@ export function rereadForm(db: Db, id: string): void {
 
 function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
   const { id, title, rights, stamp } = row
+  const company = companyOf(db)
   const isSame = before?.stamp === stamp
   const design = isSame ? undefined : designOf(db, id)
   const definitions = dataSetsOf(db, id)
@@ -95,14 +95,14 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
     definitions,
     dataSets: [
       ...definitions.map((definition) =>
-        dataSetEntry(definition, limitingParameters(definition, parameters)),
+        dataSetEntry(company, definition, limitingParameters(definition, parameters)),
       ),
       ...(JSON.parse(row.filters) as DataSetEntry[]),
     ],
-    models: sourcesOf('datamodel', 'cvoucherno').filter((code) => models.has(code)),
+    models: sourcesOf('datamodel', 'cvoucherno').filter((code) => company.models.has(code)),
     lists: sourcesOf('datalist', 'clistcode')
       .map((name) => name.toLowerCase())
-      .filter((name) => lists.has(name)),
+      .filter((name) => company.lists.has(name)),
     limits: limitsOf(definitions, parameters),
     isSuspended: isSame ? before.isSuspended : isOn(design?.form?.stopuse),
     uses: isSame ? before.uses : usesOf(design?.list),

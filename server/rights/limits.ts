@@ -1,9 +1,9 @@
 import { ConditionFault, parseCondition, type Condition } from '../../common/condition/parse'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
+import { valueOfParameter, type Parameters } from '../company/parameters'
+import { findField, whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
 import type { User } from '../core/operation'
-import { valueOfParameter, type Parameters } from '../lists/parameters'
-import { findField, whereOf, type Fields } from '../lists/where'
 
 /** What a data set shows of its model or list, whatever its caller asks for. */
 export interface Limit {

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { StartFailure } from './core/start-failure'
+import { StartFailure } from './start-failure'
 
 export interface ServerSettings {
   port: number
