@@ -2,7 +2,7 @@ import { walkControls, type FormDesign } from '../../common/design'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry, FormParameter } from '../../common/wire/form'
 import type { Db } from '../core/database'
-import { formsOf, rereadForm, storeDataSet, storeParameter } from '../forms/stored-forms'
+import { addDataSet, addParameter, formsOf, rereadForm } from '../forms/stored-forms'
 import { lists, refers } from '../lists/registry'
 import { models } from '../records/models'
 import { definitionOf } from './json-definitions'
@@ -73,8 +73,8 @@ export function storeFormFile(db: Db, id: string, file: FormFile): void {
       JSON.stringify({ ...design, form }),
       JSON.stringify(file.btnstatus ?? []),
     )
-    for (const definition of datasets.flatMap((set) => definitionsOf(id, set))) storeDataSet(db, definition)
-    for (const parameter of parameters) storeParameter(db, parameterOf(id, parameter))
+    for (const definition of datasets.flatMap((set) => definitionsOf(id, set))) addDataSet(db, definition)
+    for (const parameter of parameters) addParameter(db, parameterOf(id, parameter))
   })
   formsOf(db).delete(id)
   rereadForm(db, id)
