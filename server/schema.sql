@@ -113,7 +113,10 @@ create table web_messages (
 
 create table main_frames (
   key text primary key,
-  config text not null -- a JSON record
+  config text not null, -- a JSON record
+  stamp integer not null default 0,
+  saved text not null default '',
+  saver text not null default ''
 );
 
 create table translations (
@@ -227,6 +230,8 @@ create table filter_sets (
   primary key (person, grid)
 );
 
+-- What designers share counts its saves in "stamp", and knows the last one's time and person.
+
 -- Forms, portal pages and screens as their designers stored them.
 create table forms (
   id text primary key,
@@ -238,7 +243,7 @@ create table forms (
   suspended integer not null default 0,
   design text not null default '', -- both texts as they came
   button_states text not null default '',
-  stamp integer not null default 0, -- counts the saves
+  stamp integer not null default 0,
   saved text not null default '',
   saver text not null default ''
 );
@@ -247,7 +252,10 @@ create table forms (
 create table form_data_sets (
   id text primary key,
   form text not null,
-  definition text not null -- a JSON record
+  definition text not null, -- a JSON record
+  stamp integer not null default 0,
+  saved text not null default '',
+  saver text not null default ''
 );
 
 create index data_sets_of_form on form_data_sets (form);
@@ -257,6 +265,9 @@ create table form_parameters (
   form text not null,
   name text not null,
   definition text not null, -- a JSON record
+  stamp integer not null default 0,
+  saved text not null default '',
+  saver text not null default '',
   unique (form, name)
 );
 
@@ -265,6 +276,7 @@ create table user_components (
   id text primary key,
   title text not null default '',
   content text not null, -- a JSON record
+  stamp integer not null default 0,
   saved text not null default '',
   saver text not null default ''
 );
@@ -278,7 +290,13 @@ create table portal_parts (
 );
 
 -- Texts of which there is one for all: "css" for the global style sheet, "snippets" for the designers' library.
-create table platform_texts (name text primary key, content text not null);
+create table platform_texts (
+  name text primary key,
+  content text not null,
+  stamp integer not null default 0,
+  saved text not null default '',
+  saver text not null default ''
+);
 
 -- The demo's files that have been taken over: what people have deleted since does not come back.
 create table taken_files (path text primary key);
@@ -314,10 +332,11 @@ create table flows (
   published text not null
 );
 
--- Flows that designers are still drawing, or have published as they stand. Records never take them.
+-- Flows that designers are still drawing. Records never take them.
 create table flow_drafts (
   model text primary key,
-  graph text not null,
+  graph text not null, -- empty as soon as it is published
+  stamp integer not null default 0,
   saved text not null,
   saver text not null references people
 );
@@ -382,6 +401,7 @@ create table flow_maps (
   title text not null,
   model text not null default '', -- whose records the rules are for
   graph text not null default '', -- a JSON record; empty until it is drawn
+  stamp integer not null default 0,
   saved text not null default '',
   saver text not null default ''
 );
@@ -397,8 +417,12 @@ create table processing_flows (
   parameters text not null default '',
   published_graph text not null default '',
   published_parameters text not null default '',
+  stamp integer not null default 0, -- of graph and parameters
   saved text not null default '',
   saver text not null default '',
+  header_stamp integer not null default 0, -- of name and memo
+  header_saved text not null default '',
+  header_saver text not null default '',
   primary key (kind, code)
 );
 

@@ -3,6 +3,8 @@ export interface DataSetDefinition {
   formid: string
   /** Empty until it is stored. */
   id: string
+  /** Each counts its own saves: see `stamp.ts`. */
+  stamp?: string
   /** Controls and scripts know the data set by it. */
   cdscode: string
   ctype: DataSetType
@@ -51,6 +53,7 @@ export type DataSetType = (typeof dataSetTypes)[number]
 export interface ParameterDefinition {
   /** Empty until it is stored. */
   id?: string
+  stamp?: string
   formid: string
   cparaname: string
   cparatitle: string

@@ -3,7 +3,7 @@ import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/d
 import type { DataSetEntry, FormParameter } from '../../common/wire/form'
 import { companyOf, type Company } from '../company/company'
 import type { Db } from '../core/database'
-import { formsOf, rereadForm, storeDataSet, storeParameter } from '../rights/stored-forms'
+import { addDataSet, addParameter, formsOf, rereadForm } from '../rights/stored-forms'
 import { definitionOf } from './json-definitions'
 
 /** A form as its file tells it. */
@@ -73,8 +73,8 @@ export function storeFormFile(db: Db, id: string, file: FormFile): void {
       JSON.stringify(file.btnstatus ?? []),
     )
     for (const definition of datasets.flatMap((set) => definitionsOf(companyOf(db), id, set)))
-      storeDataSet(db, definition)
-    for (const parameter of parameters) storeParameter(db, parameterOf(id, parameter))
+      addDataSet(db, definition)
+    for (const parameter of parameters) addParameter(db, parameterOf(id, parameter))
   })
   formsOf(db).delete(id)
   rereadForm(db, id)

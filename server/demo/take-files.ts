@@ -9,7 +9,6 @@ import type { Db } from '../core/database'
 import type { FlowKind } from '../etl/flows'
 import { listedFields } from '../flow-maps/fields'
 import { storeText } from '../forms/global-css'
-import { storeComponent } from '../forms/user-components'
 import { fillAttendance } from './attendance'
 import { readDemoFile } from './files'
 import { fillTable } from './fill-table'
@@ -55,10 +54,15 @@ const takers: Record<string, Taker> = {
   screens: (db, id) =>
     takeDesign(db, id, { ...readDemoFile<FormFile>(`screens/${id}.json`), kind: 'screen' }),
   components(db, id) {
-    if (db.one('select 1 from user_components where id = ?', id)) return
     const { html, compcss = [], ...file } = readDemoFile<ComponentFile>(`components/${id}.json`)
     const definition = { ...file, html: html.join('\n'), compcss: compcss.join('\n') }
-    storeComponent(db, { id, title: file.title, content: JSON.stringify(definition) })
+    const content = JSON.stringify(definition)
+    db.run(
+      'insert or ignore into user_components (id, title, content) values (?, ?, ?)',
+      id,
+      file.title,
+      content,
+    )
   },
   'flow-maps': (db, code) => {
     const { kind, title, model = '', graph } = readDemoFile<FlowMapFile>(`flow-maps/${code}.json`)

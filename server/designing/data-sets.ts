@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { ConditionFault } from '../../common/condition/parse'
 import { isOn } from '../../common/design'
 import { dataSetTypes, type DataSetDefinition } from '../../common/wire/data-set'
@@ -5,16 +6,19 @@ import { companyOf } from '../company/company'
 import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
 import type { Db } from '../core/database'
-import { operation, record, refuse, text } from '../core/operation'
+import { operation, record, refuse, reply, text } from '../core/operation'
+import { saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader, designLimit } from '../forms/designs'
 import { isQuery, storedQuery } from '../lists/data-sources'
 import { checkDesignerSql } from '../lists/designer-sql'
 import { hasAccess } from '../rights/access'
 import { formsWithModel, formsShowing, mayUseModel, type Caller } from '../rights/forms'
 import { readLimit, unknownField } from '../rights/limits'
-import { dataSetsOf, formsOf, rereadForm, storeDataSet } from '../rights/stored-forms'
+import { dataSetsOf, formsOf, rereadForm } from '../rights/stored-forms'
 
 type Sent = Record<string, unknown>
+
+const dataSetRow = (id: string): SharedRow => ({ table: 'form_data_sets', key: { id } })
 
 function definitionOf(sent: Sent): DataSetDefinition {
   const { formid, id = '', cdscode, ctype } = sent
@@ -86,20 +90,29 @@ export const dataSetOperations = [
     { fields: { formid: text }, right: 'designer' },
     ({ formid }, context) => {
       checkDesignReader(formid, context)
-      return JSON.stringify(dataSetsOf(context.db, formid))
+      const { db } = context
+      return JSON.stringify(
+        dataSetsOf(db, formid).map((set) => ({ ...set, stamp: stampOf(db, dataSetRow(set.id)) })),
+      )
     },
   ),
   operation(
     'sysrun_savedatacollection',
     { fields: { ds: record }, right: 'designer', bodyLimit: designLimit },
-    async ({ ds }, { db, user }) => {
+    async ({ ds: { stamp, ...ds } }, { db, user, now }) => {
       const definition = definitionOf(ds)
+      const { formid } = definition
       await checkQuery(definition, { db, user })
-      checkDesigner(definition.formid, { db, user })
+      checkDesigner(formid, { db, user })
       checkSource(definition, { db, user })
       checkLimit(db, definition)
-      if (!storeDataSet(db, definition)) refuse('这个数据集属于另一张窗体')
-      rereadForm(db, definition.formid)
+      const id = definition.id || randomUUID()
+      if (db.one('select 1 from form_data_sets where id = ? and form <> ?', id, formid))
+        refuse('这个数据集属于另一张窗体')
+      const columns = { form: formid, definition: JSON.stringify({ ...definition, id }) }
+      const next = saveShared(dataSetRow(id), columns, String(stamp ?? ''), { db, user, now })
+      rereadForm(db, formid)
+      return reply({ stamp: next })
     },
   ),
   operation(

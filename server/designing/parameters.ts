@@ -1,7 +1,11 @@
+import { randomUUID } from 'node:crypto'
 import type { ParameterDefinition } from '../../common/wire/data-set'
-import { operation, rawText, record, refuse, required, text } from '../core/operation'
+import { operation, rawText, record, refuse, reply, required, text } from '../core/operation'
+import { saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader } from '../forms/designs'
-import { parametersOf, rereadForm, storeParameter } from '../rights/stored-forms'
+import { parametersOf, rereadForm } from '../rights/stored-forms'
+
+const parameterRow = (id: string): SharedRow => ({ table: 'form_parameters', key: { id } })
 
 /** "True" and "False" are what clients of every age read. */
 const spoken = (flag: unknown) => (/^(true|1)$/i.test(String(flag)) ? 'True' : 'False')
@@ -9,12 +13,16 @@ const spoken = (flag: unknown) => (/^(true|1)$/i.test(String(flag)) ? 'True' : '
 export const parameterOperations = [
   operation('vue_getformpara', { fields: { formid: text }, right: 'designer' }, ({ formid }, context) => {
     checkDesignReader(formid, context)
-    return parametersOf(context.db, formid)
+    const { db } = context
+    return parametersOf(db, formid).map((parameter) => ({
+      ...parameter,
+      stamp: stampOf(db, parameterRow(parameter.id ?? '')),
+    }))
   }),
   operation(
     'vue_saveformpara',
     { fields: { formid: required, parainfo: record }, right: 'designer' },
-    ({ formid, parainfo }, { db, user }) => {
+    ({ formid, parainfo }, { db, user, now }) => {
       checkDesigner(formid, { db, user })
       const cparaname = rawText(String(parainfo.cparaname ?? ''))
       if (!cparaname) refuse('参数名称不能为空')
@@ -25,17 +33,20 @@ export const parameterOperations = [
       )
       const twin = known.find(({ id, cparaname: name }) => name === cparaname && id !== stored?.id)
       if (twin) refuse(`参数[${cparaname}]已经存在`)
+      const id = stored?.id ?? randomUUID()
       const definition: ParameterDefinition = {
         formid,
-        id: stored?.id ?? '',
+        id,
         cparaname,
         cparatitle: String(parainfo.cparatitle ?? ''),
         cparatype: String(parainfo.cparatype ?? 'string'),
         cdefvalue: String(parainfo.cdefvalue ?? ''),
         ballownull: spoken(parainfo.ballownull),
       }
-      storeParameter(db, definition)
+      const columns = { form: formid, name: cparaname, definition: JSON.stringify(definition) }
+      const stamp = saveShared(parameterRow(id), columns, String(parainfo.stamp ?? ''), { db, user, now })
       rereadForm(db, formid)
+      return reply({ stamp })
     },
   ),
   operation(

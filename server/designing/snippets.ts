@@ -1,16 +1,19 @@
-import { operation, parseSent, rawText, refuse } from '../core/operation'
+import { operation, parseSent, rawText, refuse, reply, text } from '../core/operation'
+import { saveShared, stampOf } from '../core/stamps'
 import { designLimit } from '../forms/designs'
-import { readText, storeText } from '../forms/global-css'
+import { readText, textRow } from '../forms/global-css'
 
 /** The designers' library of code examples: one document for all. */
 export const snippetOperations = [
-  operation('sysrun_getcodedemo', { right: 'designer' }, (_, { db }) => readText(db, 'snippets')),
+  operation('sysrun_getcodedemo', { right: 'designer' }, (_, { db }) =>
+    reply({ result: readText(db, 'snippets'), stamp: stampOf(db, textRow('snippets')) }),
+  ),
   operation(
     'sysrun_savecodedemo',
-    { fields: { doc: rawText }, right: 'designer', bodyLimit: designLimit },
-    async ({ doc }, { db }) => {
+    { fields: { doc: rawText, stamp: text }, right: 'designer', bodyLimit: designLimit },
+    async ({ doc, stamp }, context) => {
       if (!Array.isArray(await parseSent(doc))) refuse('代码库格式无效，没有保存')
-      storeText(db, 'snippets', doc)
+      return reply({ stamp: saveShared(textRow('snippets'), { content: doc }, stamp, context) })
     },
   ),
 ]

@@ -1,8 +1,8 @@
 import type { ProcessParameter } from '../../common/etl/process'
 import { parseRecord } from '../../common/record-text'
 import type { Db } from '../core/database'
-import { timeOf } from '../core/dates'
-import { isRecordList, parseSent, refuse, type User } from '../core/operation'
+import { isRecordList, parseSent, refuse, type CallContext } from '../core/operation'
+import { saveShared, type SharedRow } from '../core/stamps'
 import { sentGraph } from '../flows/flow'
 import { storedParameter } from './stored'
 
@@ -15,6 +15,7 @@ export interface ProcessingFlow {
   parameters: string
   published_graph: string
   published_parameters: string
+  stamp: number
 }
 
 /** Data-processing processes, and task flows that run them one after the other. */
@@ -27,6 +28,16 @@ const advice: Record<FlowKind, string> = {
   process: '请先在工具栏的“属性”中填写编号和名称并确定',
   task: '请从已有的任务流打开本页面',
 }
+
+const table = 'processing_flows'
+const drawingRow = (kind: FlowKind, code: string): SharedRow => ({ table, key: { kind, code } })
+
+/** Name and description are saved by themselves. */
+export const headerRow = (code: string): SharedRow => ({
+  table,
+  key: { kind: 'process', code },
+  part: 'header_',
+})
 
 export function findProcessing(db: Db, kind: FlowKind, code: string): ProcessingFlow {
   if (!code) refuse(`没有指明${titles[kind]}的编号，${advice[kind]}`)
@@ -55,22 +66,14 @@ export const mayPublish = (flow: ProcessingFlow): boolean =>
 
 export async function saveProcessing(
   kind: FlowKind,
-  { code, data, paralist }: { code: string; data: string; paralist: string },
-  { db, user, now }: { db: Db; user: User; now: Date },
+  { code, data, paralist, stamp }: { code: string; data: string; paralist: string; stamp: string },
+  context: Pick<CallContext, 'db' | 'user' | 'now'>,
 ): Promise<ProcessingFlow> {
-  findProcessing(db, kind, code)
+  findProcessing(context.db, kind, code)
   await sentGraph(data)
   if (paralist && !isRecordList(await parseSent(paralist))) refuse('参数格式无效，没有保存')
-  db.run(
-    'update processing_flows set graph = ?, parameters = ?, saved = ?, saver = ? where kind = ? and code = ?',
-    data,
-    paralist,
-    timeOf(now),
-    user.code,
-    kind,
-    code,
-  )
-  return findProcessing(db, kind, code)
+  saveShared(drawingRow(kind, code), { graph: data, parameters: paralist }, stamp, context)
+  return findProcessing(context.db, kind, code)
 }
 
 export function publishProcessing(db: Db, kind: FlowKind, code: string): void {

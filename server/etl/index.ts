@@ -1,9 +1,10 @@
 import type { ProcessTrial } from '../../common/etl/process'
 import { companyOf } from '../company/company'
 import { bare, operation, rawText, record, refuse, remark, reply, text } from '../core/operation'
-import { timeOf } from '../core/dates'
+import { saveShared, stampOf } from '../core/stamps'
 import {
   findProcessing,
+  headerRow,
   mayPublish,
   parametersOfNode,
   publishProcessing,
@@ -20,7 +21,7 @@ import { keepTrial, trialRows } from './trials'
 /** A process with 300 nodes names the fields of each. */
 const flowLimit = 10 * 1024 * 1024
 
-const savedFlow = { code: text, data: rawText, paralist: rawText }
+const savedFlow = { code: text, data: rawText, paralist: rawText, stamp: text }
 
 /** What tells the designer's page whether to offer publishing. */
 const publishable = (flow: ProcessingFlow) => ({ result1: Number(mayPublish(flow)) })
@@ -36,34 +37,30 @@ export const etlOperations = [
     return reply({
       result: { cprocode: flow.code, cproname: name, cmemo: memo, cdata: graph, cparalist: parameters },
       ...publishable(flow),
+      stamp: String(flow.stamp),
+      headerstamp: stampOf(db, headerRow(code)),
     })
   }),
 
   // Makes the process when there is none with this code.
   operation(
     'sysrun_savepro',
-    { fields: { code: text, name: text, memo: remark }, right: 'designer' },
-    ({ code, name, memo }, { db, user, now }) => {
+    { fields: { code: text, name: text, memo: remark, stamp: text }, right: 'designer' },
+    ({ code, name, memo, stamp }, context) => {
       if (!code) refuse('编号不能为空')
       if (!name) refuse('名称不能为空')
-      db.run(
-        `insert into processing_flows (kind, code, name, memo, saved, saver) values ('process', ?, ?, ?, ?, ?)
-         on conflict do update set name = excluded.name, memo = excluded.memo, saved = excluded.saved,
-           saver = excluded.saver`,
-        code,
-        name,
-        memo,
-        timeOf(now),
-        user.code,
-      )
-      return reply(publishable(findProcessing(db, 'process', code)))
+      const next = saveShared(headerRow(code), { name, memo }, stamp, context)
+      return reply({ ...publishable(findProcessing(context.db, 'process', code)), stamp: next })
     },
   ),
 
   operation(
     'sysrun_saveprodata',
     { fields: savedFlow, right: 'designer', bodyLimit: flowLimit },
-    async (sent, context) => reply(publishable(await saveProcessing('process', sent, context))),
+    async (sent, context) => {
+      const flow = await saveProcessing('process', sent, context)
+      return reply({ ...publishable(flow), stamp: String(flow.stamp) })
+    },
   ),
 
   operation('sysrun_processpub', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) =>
@@ -119,14 +116,19 @@ export const etlOperations = [
 
   operation('sysrun_getproflow', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) => {
     const flow = findProcessing(db, 'task', code)
-    return { cflowcode: flow.code, cflowname: flow.name, cdata: flow.graph, cparalist: flow.parameters }
+    const { name, graph, parameters } = flow
+    return reply({
+      result: { cflowcode: flow.code, cflowname: name, cdata: graph, cparalist: parameters },
+      stamp: String(flow.stamp),
+    })
   }),
 
   operation(
     'sysrun_saveproflowdata',
     { fields: savedFlow, right: 'designer', bodyLimit: flowLimit },
     async (sent, context) => {
-      await saveProcessing('task', sent, context)
+      const { stamp } = await saveProcessing('task', sent, context)
+      return reply({ stamp: String(stamp) })
     },
   ),
 

@@ -3,9 +3,9 @@ import type { RuleFlow } from '../../common/flow/rules'
 import { findModel } from '../company/company'
 import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
-import { timeOf } from '../core/dates'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { saveShared } from '../core/stamps'
 import { readFlow, sentGraph } from '../flows/flow'
 import { allowedRecord, formsWithModel, mayOpen, namedModel } from '../rights/forms'
 import { checkMap } from './check-map'
@@ -19,6 +19,7 @@ interface StoredFlow {
   title: string
   model: string
   graph: string
+  stamp: number
 }
 
 const kinds = { map: '业务流程图', rules: '业务规则流程' }
@@ -37,16 +38,15 @@ const undrawn = '{"nodeList":[],"linkList":[]}'
 const saving = (name: string, kind: StoredFlow['kind']) =>
   operation(
     name,
-    { fields: { flowcode: required, data: rawText }, right: 'designer', bodyLimit: flowLimit },
-    async ({ flowcode, data }, { db, user, now }) => {
-      findFlow(db, flowcode, kind)
-      db.run(
-        'update flow_maps set graph = ?, saved = ?, saver = ? where code = ?',
-        await sentGraph(data),
-        timeOf(now),
-        user.code,
-        flowcode,
-      )
+    {
+      fields: { flowcode: required, data: rawText, stamp: text },
+      right: 'designer',
+      bodyLimit: flowLimit,
+    },
+    async ({ flowcode, data, stamp }, context) => {
+      findFlow(context.db, flowcode, kind)
+      const row = { table: 'flow_maps', key: { code: flowcode } }
+      return reply({ stamp: saveShared(row, { graph: await sentGraph(data) }, stamp, context) })
     },
   )
 
@@ -57,15 +57,16 @@ export const flowMapOperations = [
     ({ flowcode, bshow }, { db, user }) => {
       // Who could not save a map is told before drawing on it.
       if (bshow !== '1' && !mayUse(user, 'designer')) refuse('没有使用这项功能的权限')
-      return { cflowdata: findFlow(db, flowcode, 'map').graph }
+      const { graph, stamp } = findFlow(db, flowcode, 'map')
+      return reply({ result: { cflowdata: graph }, stamp: String(stamp) })
     },
   ),
   operation(
     'sysrun_getruleflow',
     { fields: { flowcode: required }, right: 'designer' },
     ({ flowcode }, { db }) => {
-      const { graph, model } = findFlow(db, flowcode, 'rules')
-      return { cflowdata: graph, cvoucherno: model }
+      const { graph, model, stamp } = findFlow(db, flowcode, 'rules')
+      return reply({ result: { cflowdata: graph, cvoucherno: model }, stamp: String(stamp) })
     },
   ),
   saving('sysrun_saveflowmap', 'map'),

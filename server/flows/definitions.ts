@@ -1,8 +1,9 @@
 import type { FlowDetail } from '../../common/flow/approval'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import { bare, operation, rawText, refuse, required, text } from '../core/operation'
+import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { allowedModel, allowedRecord, namedModel } from '../rights/forms'
 import { tableOf, type DataModel } from '../company/model'
 import { findModel } from '../company/company'
@@ -17,8 +18,11 @@ import { change, findRun, flowOf, publishFlow, submit, tasksOf, type Actor, type
 /** A flow with 300 nodes has some 300 KB. */
 const flowLimit = 5 * 1024 * 1024
 
+const draftRow = (model: string): SharedRow => ({ table: 'flow_drafts', key: { model } })
+
+/** What nobody has published yet. */
 const draftOf = (db: Db, model: string) =>
-  db.one<{ graph: string }>('select graph from flow_drafts where model = ?', model)?.graph
+  db.one<{ graph: string }>("select graph from flow_drafts where model = ? and graph <> ''", model)?.graph
 
 const publishedOf = (db: Db, model: string) =>
   db.one<{ graph: string }>('select graph from flows where model = ? order by id desc limit 1', model)?.graph
@@ -33,17 +37,6 @@ const lastRunOf = (db: Db, model: string, key: string) =>
 /** The flow as its designer left it. */
 const storedFlow = (db: Db, model: DataModel): Flow =>
   readFlow(draftOf(db, model.code) ?? publishedOf(db, model.code) ?? refuse(`${model.title}还没有审批流程`))
-
-function saveDraft(db: Db, model: string, graph: string, { person, now }: Actor): void {
-  db.run(
-    `insert into flow_drafts (model, graph, saved, saver) values (?, ?, ?, ?)
-     on conflict do update set graph = excluded.graph, saved = excluded.saved, saver = excluded.saver`,
-    model,
-    graph,
-    timeOf(now),
-    person,
-  )
-}
 
 const detailsOf = (db: Db, run: Run): FlowDetail[] =>
   approvalRecords(db, run).map(({ cgrade, ...row }) => ({ ...row, igrade: cgrade }))
@@ -141,17 +134,24 @@ export const definitionOperations = [
       const model = namedModel(voucherno, { db, user })
       if (!model.flow) refuse(`${model.title}不经过审批流程`)
       const draft = mayUse(user, 'designer') ? draftOf(db, voucherno) : undefined
-      return { cflowdata: draft ?? publishedOf(db, voucherno) ?? refuse('') }
+      const stamp = stampOf(db, draftRow(voucherno))
+      const cflowdata = draft ?? publishedOf(db, voucherno) ?? refuse('', { stamp })
+      return reply({ result: { cflowdata }, stamp })
     },
   ),
 
   operation(
     'sysrun_saveflowdata',
-    { fields: { voucherno: required, data: rawText }, right: 'designer', bodyLimit: flowLimit },
-    async ({ voucherno, data }, { db, user, now }) => {
-      const model = findModel(db, voucherno)
+    {
+      fields: { voucherno: required, data: rawText, stamp: text },
+      right: 'designer',
+      bodyLimit: flowLimit,
+    },
+    async ({ voucherno, data, stamp }, context) => {
+      const model = findModel(context.db, voucherno)
       if (!model.flow) refuse(`${model.title}不经过审批流程`)
-      saveDraft(db, voucherno, await sentGraph(data), { person: user.code, now })
+      const graph = await sentGraph(data)
+      return reply({ stamp: saveShared(draftRow(voucherno), { graph }, stamp, context) })
     },
   ),
 
@@ -163,17 +163,24 @@ export const definitionOperations = [
       if (!draft) return { icount: 0 }
       db.transaction(() => {
         publishFlow(db, findModel(db, voucherno), readFlow(draft), now)
-        db.run('delete from flow_drafts where model = ?', voucherno)
+        db.run("update flow_drafts set graph = '' where model = ?", voucherno)
       })
       return { icount: 1 }
     },
   ),
 
-  // Takes a published flow up again: from now on it has a draft beside it.
+  // Takes a published flow up again: from now on it has a draft beside it, which changes nothing for other designers.
   operation('editflow', { fields: { key: required }, right: 'designer' }, ({ key }, { db, user, now }) => {
     const { title } = findModel(db, key)
     if (draftOf(db, key)) return
-    saveDraft(db, key, publishedOf(db, key) ?? refuse(`${title}还没有审批流程`), { person: user.code, now })
+    db.run(
+      `insert into flow_drafts (model, graph, saved, saver) values (?, ?, ?, ?)
+       on conflict do update set graph = excluded.graph`,
+      key,
+      publishedOf(db, key) ?? refuse(`${title}还没有审批流程`),
+      timeOf(now),
+      user.code,
+    )
   }),
 
   operation(

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { isOn, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
-import type { DesignReply, DesignSaveReply } from '../../common/wire/stored-design'
+import type { DesignReply } from '../../common/wire/stored-design'
 import type { Db } from '../core/database'
-import { timeOf } from '../core/dates'
 import {
   flag,
   operation,
@@ -17,17 +16,18 @@ import {
   type User,
 } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { personName, saveShared } from '../core/stamps'
 import { copyGrants } from '../rights/button-rights'
 import { findForm, type Caller } from '../rights/forms'
-import { namePart, partTitle } from './portal-parts'
 import {
+  addDataSet,
+  addParameter,
   dataSetsOf,
   formsOf,
   parametersOf,
   rereadForm,
-  storeDataSet,
-  storeParameter,
 } from '../rights/stored-forms'
+import { namePart, partTitle } from './portal-parts'
 
 /** Designs carry pasted pictures and the results of test runs. */
 export const designLimit = 30 * 1024 * 1024
@@ -36,25 +36,16 @@ interface StoredDesign {
   design: string
   button_states: string
   stamp: number
-  saved: string
-  saver: string
-  rights: string
   kind: string
 }
 
 const readStored = (db: Db, id: string) =>
-  db.one<StoredDesign>(
-    'select design, button_states, stamp, saved, saver, rights, kind from forms where id = ?',
-    id,
-  )
-
-const nameOf = (db: Db, person: string) =>
-  db.one<{ name: string }>('select name from people where code = ?', person)?.name ?? person
+  db.one<StoredDesign>('select design, button_states, stamp, kind from forms where id = ?', id)
 
 /** The name of somebody else who works on the form. */
 function holderOf(form: string, { db, user }: Caller): string | undefined {
   const held = db.one<{ person: string }>('select person from design_edits where form = ?', form)
-  return held && held.person !== user.code ? nameOf(db, held.person) : undefined
+  return held && held.person !== user.code ? personName(db, held.person) : undefined
 }
 
 /** Designers see the forms that they may open, and new ones. */
@@ -67,16 +58,6 @@ export function checkDesigner(form: string, caller: Caller): void {
   checkDesignReader(form, caller)
   const holder = holderOf(form, caller)
   if (holder) refuse(`${holder}正在编辑这张表单，不能保存。您的修改还在本页`, { holder })
-}
-
-function checkStamp(db: Db, { stamp, saved, saver }: StoredDesign, sent: string): void {
-  if (!sent || sent === String(stamp)) return
-  const changed: DesignSaveReply['changed'] = {
-    stamp: String(stamp),
-    person: nameOf(db, saver),
-    time: saved && timeOf(saved),
-  }
-  refuse(`这张表单已由${changed.person}于 ${changed.time} 保存过。您的修改还在本页`, { changed })
 }
 
 /** A design is a record with a list of controls; anything else would open as a broken form. */
@@ -119,34 +100,18 @@ interface NewDesign {
 function storeDesign(
   { id, kind, title, suspended, design, states }: NewDesign,
   stamp: string,
-  { db, user, now }: Pick<CallContext, 'db' | 'user' | 'now'>,
+  context: Pick<CallContext, 'db' | 'user' | 'now'>,
 ): string {
-  checkDesigner(id, { db, user })
+  const { db } = context
+  checkDesigner(id, context)
   const stored = readStored(db, id)
   if (stored && stored.kind !== kind) refuse('该编号属于另一类设计，没有保存')
-  // Whoever got no answer saves it again.
-  const isRepeat = stored?.saver === user.code && stored.design === design && stored.button_states === states
-  if (stored && !isRepeat) checkStamp(db, stored, stamp)
-  const next = db.one<{ stamp: number }>(
-    `insert into forms (id, kind, title, suspended, design, button_states, stamp, saved, saver)
-     values (?, ?, ?, ?, ?, ?, 1, ?, ?)
-     on conflict do update set title = excluded.title, suspended = excluded.suspended, design = excluded.design,
-       button_states = excluded.button_states, stamp = stamp + 1, saved = excluded.saved, saver = excluded.saver
-     returning stamp`,
-    id,
-    kind,
-    title,
-    Number(suspended),
-    design,
-    states,
-    now.toISOString(),
-    user.code,
-  )
-  return String(next?.stamp)
+  const columns = { kind, title, suspended: Number(suspended), design, button_states: states }
+  return saveShared({ table: 'forms', key: { id } }, columns, stamp, context)
 }
 
 export const designOperations = [
-  // See `common/wire/stored-design.ts` for how two designers get along.
+  // See `common/wire/stamp.ts` for how two designers get along.
   operation(
     'vue_getdesignmodel',
     { fields: { formid: text, design: text, cache: text }, right: 'open' },
@@ -254,10 +219,8 @@ export const designOperations = [
           user.code,
           formid,
         )
-        for (const definition of dataSetsOf(db, formid))
-          storeDataSet(db, { ...definition, formid: copy, id: '' })
-        for (const definition of parametersOf(db, formid))
-          storeParameter(db, { ...definition, formid: copy, id: '' })
+        for (const definition of dataSetsOf(db, formid)) addDataSet(db, { ...definition, formid: copy })
+        for (const definition of parametersOf(db, formid)) addParameter(db, { ...definition, formid: copy })
         copyGrants(db, formid, copy)
       })
       rereadForm(db, copy)

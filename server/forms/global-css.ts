@@ -1,10 +1,13 @@
 import type { Db } from '../core/database'
-import { bare, operation, rawText } from '../core/operation'
+import { bare, flag, operation, rawText, reply, text } from '../core/operation'
+import { saveShared, stampOf, type SharedRow } from '../core/stamps'
 
 /** The style sheet of all pages. */
 export function globalCss(db: Db): string {
   return readText(db, 'css')
 }
+
+export const textRow = (name: string): SharedRow => ({ table: 'platform_texts', key: { name } })
 
 /** One of the texts of which there is one for the whole platform. */
 export function readText(db: Db, name: string): string {
@@ -21,8 +24,14 @@ export function storeText(db: Db, name: string, content: string): void {
 }
 
 export const cssOperations = [
-  operation('sysrun_getcss', { right: 'open' }, (_, { db }) => bare(globalCss(db))),
-  operation('sysrun_savecss', { fields: { data: rawText }, right: 'designer' }, ({ data }, { db }) => {
-    storeText(db, 'css', data)
-  }),
+  // Pages take the text as it is; an envelope comes for those who ask for the stamp.
+  operation('sysrun_getcss', { fields: { stamp: flag }, right: 'open' }, ({ stamp }, { db }) =>
+    stamp ? reply({ result: globalCss(db), stamp: stampOf(db, textRow('css')) }) : bare(globalCss(db)),
+  ),
+  operation(
+    'sysrun_savecss',
+    { fields: { data: rawText, stamp: text }, right: 'designer' },
+    ({ data, stamp }, context) =>
+      reply({ stamp: saveShared(textRow('css'), { content: data }, stamp, context) }),
+  ),
 ]

@@ -1,30 +1,9 @@
 import type { ComponentDefinition } from '../../common/wire/user-component'
-import type { Db } from '../core/database'
-import { operation, parseSent, record, refuse, text } from '../core/operation'
+import { operation, parseSent, record, refuse, reply, text } from '../core/operation'
+import { saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { designLimit } from './designs'
 
-interface StoredComponent {
-  id: string
-  title: string
-  content: string
-  saved?: string
-  saver?: string
-}
-
-/** Stores a component that forms share, and who saved it when. */
-export function storeComponent(db: Db, component: StoredComponent): void {
-  const { id, title, content, saved = '', saver = '' } = component
-  db.run(
-    `insert into user_components (id, title, content, saved, saver) values (?, ?, ?, ?, ?)
-     on conflict do update set title = excluded.title, content = excluded.content, saved = excluded.saved,
-       saver = excluded.saver`,
-    id,
-    title,
-    content,
-    saved,
-    saver,
-  )
-}
+const componentRow = (id: string): SharedRow => ({ table: 'user_components', key: { id } })
 
 export const userComponentOperations = [
   operation('sysrun_getusertmp', { fields: { key: text }, right: 'user' }, ({ key }, { db }) => {
@@ -32,25 +11,20 @@ export const userComponentOperations = [
       'select id, title as ctitle, content as ccontent from user_components where id = ?',
       key,
     )
-    return found ?? null
+    return reply({ result: found ?? null, stamp: stampOf(db, componentRow(key)) })
   }),
   operation('sysrun_getusertmplist', { right: 'designer' }, (_, { db }) =>
     db.all('select id, title as ctitle from user_components order by title, id'),
   ),
   operation(
     'sysrun_saveusertmp',
-    { fields: { key: text, data: record }, right: 'designer', bodyLimit: designLimit },
-    async ({ key, data: { ccontent } }, { db, user, now }) => {
+    { fields: { key: text, data: record, stamp: text }, right: 'designer', bodyLimit: designLimit },
+    async ({ key, data: { ccontent }, stamp }, context) => {
       const definition = (await parseSent(String(ccontent ?? ''))) as ComponentDefinition | null | undefined
       if (!definition || typeof definition !== 'object' || Array.isArray(definition))
         return refuse('组件定义格式无效，没有保存')
-      storeComponent(db, {
-        id: key,
-        title: String(definition.title ?? ''),
-        content: String(ccontent),
-        saved: now.toISOString(),
-        saver: user.code,
-      })
+      const columns = { title: String(definition.title ?? ''), content: String(ccontent) }
+      return reply({ stamp: saveShared(componentRow(key), columns, stamp, context) })
     },
   ),
 ]

@@ -1,21 +1,19 @@
-import { operation, record, required } from '../core/operation'
+import { operation, record, reply, required, text } from '../core/operation'
+import { saveShared, stampOf } from '../core/stamps'
+
+const frameRow = (key: string) => ({ table: 'main_frames', key: { key } })
 
 export const frameOperations = [
   // Asked before the sign-in too: the record says where that is.
   operation('vue_getmainform', { fields: { key: required }, right: 'open' }, ({ key }, { db }) => {
     const found = db.one<{ config: string }>('select config from main_frames where key = ?', key)
-    return found ? (JSON.parse(found.config) as unknown) : ''
+    const result = found ? (JSON.parse(found.config) as unknown) : ''
+    return reply({ result, stamp: stampOf(db, frameRow(key)) })
   }),
   operation(
     'vue_savemainform',
-    { fields: { key: required, config: record }, right: 'admin' },
-    ({ key, config }, { db }) => {
-      db.run(
-        `insert into main_frames (key, config) values (?, ?)
-         on conflict (key) do update set config = excluded.config`,
-        key,
-        JSON.stringify(config),
-      )
-    },
+    { fields: { key: required, config: record, stamp: text }, right: 'admin' },
+    ({ key, config, stamp }, context) =>
+      reply({ stamp: saveShared(frameRow(key), { config: JSON.stringify(config) }, stamp, context) }),
   ),
 ]

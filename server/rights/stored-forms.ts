@@ -126,26 +126,22 @@ export function parametersOf(db: Db, form: string): ParameterDefinition[] {
     .map(({ definition }) => JSON.parse(definition) as ParameterDefinition)
 }
 
-/** Stores a data set, as a new one when it has no id yet. Another form's stays as it is, which gives false. */
-export function storeDataSet(db: Db, definition: DataSetDefinition): boolean {
-  const whole = { ...definition, id: definition.id || randomUUID() }
-  const { changes } = db.run(
-    `insert into form_data_sets (id, form, definition) values (?, ?, ?)
-     on conflict do update set definition = excluded.definition where form = excluded.form`,
+/** Stores a data set as a new one, whatever its id was. */
+export function addDataSet(db: Db, definition: DataSetDefinition): void {
+  const whole = { ...definition, id: randomUUID() }
+  db.run(
+    'insert into form_data_sets (id, form, definition) values (?, ?, ?)',
     whole.id,
     whole.formid,
     JSON.stringify(whole),
   )
-  return changes > 0
 }
 
-/** Stores a parameter, as a new one when it has no id yet. */
-export function storeParameter(db: Db, definition: ParameterDefinition): void {
-  const whole = { ...definition, id: definition.id || randomUUID() }
+/** Stores a parameter as a new one, whatever its id was. */
+export function addParameter(db: Db, definition: ParameterDefinition): void {
+  const whole = { ...definition, id: randomUUID() }
   db.run(
-    `insert into form_parameters (id, form, name, definition) values (?, ?, ?, ?)
-     on conflict (id) do update set name = excluded.name, definition = excluded.definition
-     where form = excluded.form`,
+    'insert into form_parameters (id, form, name, definition) values (?, ?, ?, ?)',
     whole.id,
     whole.formid,
     whole.cparaname,

@@ -1,15 +1,22 @@
 import { parseRecord } from '@common/record-text'
-import type { OpReply } from '@common/reply'
+import type { StampedReply } from '@common/wire/stamp'
 import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { FrameConfig } from './config'
 
-/** The stored record of a configured frame; none when nothing is stored under the key. */
-export async function loadFrameConfig(key: string): Promise<FrameConfig | undefined> {
-  const { result } = accepted(await callOperation<OpReply<FrameConfig | string>>('vue_getmainform', { key }))
-  if (!result) return undefined
+interface StoredConfig {
+  /** None when nothing is stored under the key. */
+  config?: FrameConfig
+  stamp?: string | undefined
+}
+
+/** The stored record of a configured frame. */
+export async function loadFrameConfig(key: string): Promise<StoredConfig> {
+  const reply = await callOperation<StampedReply<FrameConfig | string>>('vue_getmainform', { key })
+  const { result, stamp } = accepted(reply)
+  if (!result) return { stamp }
   try {
-    return parseRecord<FrameConfig>(result)
+    return { config: parseRecord<FrameConfig>(result), stamp }
   } catch {
     throw new TransportError('garbled')
   }

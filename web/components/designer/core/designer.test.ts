@@ -174,6 +174,17 @@ test('what somebody else has saved meanwhile is replaced only when confirmed', a
   for (const { scope } of [mine, theirs]) scope.stop()
 })
 
+test('button states that somebody else has saved count too, though the controls are the same', async () => {
+  const server = serve(JSON.stringify(designOf(button('save'))))
+  const [mine, theirs] = [await open(), await open()]
+  Object.assign(theirs.btnstatus[0] ?? {}, { save: '1' })
+  await theirs.Jsonclick()
+  vi.mocked(confirmRisk).mockResolvedValueOnce(false)
+  await mine.Jsonclick()
+  expect([server.stored.saves, vi.mocked(confirmRisk).mock.calls.length]).toEqual([1, 1])
+  for (const { scope } of [mine, theirs]) scope.stop()
+})
+
 test('the state rows follow the buttons, wherever these stand', async () => {
   const rows = [
     { target: 'gone', save: '1' },

@@ -1,11 +1,12 @@
 import { toRaw } from 'vue'
 import type { FormDesign } from '@common/design'
+import type { Params } from '@common/operations'
 import { isRefused } from '@common/reply'
 import type { DesignReply, DesignSaveReply } from '@common/wire/stored-design'
 import type { HostFeature } from '@/components/host'
 import { withBusy } from '@/lib/busy'
 import { frameAround } from '@/lib/frame-host'
-import { alertBox, confirmRisk, toast } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -17,6 +18,7 @@ import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import type { DesignerKind } from './kind'
 import { readText } from './read-text'
+import { stampedSaves } from './stamped-saves'
 import { confirmOverwrite } from './stored-document'
 import { tellLists } from './tell-lists'
 
@@ -38,12 +40,8 @@ class Left extends Error {}
 export const designStore =
   (kind: DesignerKind): HostFeature<DesignStore, DesignerMembers & ButtonStates> =>
   (host) => {
-    /** Tells the server which version the design on the page comes from. */
-    let stamp: string | undefined
     /** The main frame opened the tab before the design had a title. */
     let tabNeedsName = false
-    /** What was sent since the last answer: it may have arrived all the same. */
-    const unanswered = new Set<string>()
     /** "保存" was pressed during a save, after more had been edited. */
     let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
@@ -96,51 +94,36 @@ export const designStore =
       host.holder = holder
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
-      stamp = reply.stamp
+      saves.loaded({ stamp: reply.stamp })
       tabNeedsName = !stored
       if (kind.titleStart && design.form.title) void setPageTitle(kind.titleStart + design.form.title)
     }
 
-    /** Gives nothing when no answer came; the user has read why. */
-    const send = (known = stamp): Promise<DesignSaveReply | undefined> =>
-      busily('数据保存中...', () => {
-        const { controls, formid } = toRaw(host)
-        const formctl = JSON.stringify(controls)
-        unanswered.add(formctl)
-        return callOperation<DesignSaveReply>(storage.save, {
-          formid,
-          formctl,
-          ...storage.fields(controls.form, host.statesText()),
-          ...(known && { stamp: known }),
-        })
-      })
-
-    /** Somebody has saved the design since it was opened, unless it was this page and the answer got lost. */
-    async function mayReplace(
-      { stamp: current, person, time }: NonNullable<DesignSaveReply['changed']>,
-      lost: Set<unknown>,
-    ): Promise<boolean> {
-      if (lost.size) {
-        const reply = await askDesign().catch(() => undefined)
-        if (reply?.stamp === current && lost.has(storage.texts(reply.result).formcontrols)) return true
-      }
-      return confirmRisk(`${person} 在 ${time} 保存过该设计，继续保存会覆盖其修改，确认覆盖吗？`)
-    }
+    /** What is being saved. */
+    let values: Params = {}
+    /** The design and its button states make one text, since both are replaced together. */
+    const whole = (design: unknown, btnstatus: unknown = '') => `${String(design)}\n${String(btnstatus)}`
+    const saves = stampedSaves({
+      busily,
+      write: (_text, stamp) => callOperation<DesignSaveReply>(storage.save, { ...values, ...stamp }),
+      async read() {
+        const { result, stamp } = accepted(await askDesign())
+        const { formcontrols, btnstatus } = storage.texts(result)
+        return { text: whole(formcontrols, btnstatus), stamp }
+      },
+    })
 
     /** Gives whether it is stored; why not, the user has read. */
     async function save(): Promise<boolean> {
-      const lost = new Set<unknown>(unanswered)
       const wasUnsaved = host.isUnsaved
       // What is edited from here on is not in the request.
       host.isUnsaved = false
       isAskedAgain = false
-      let reply = await send()
-      while (reply?.changed && (await mayReplace(reply.changed, lost)))
-        reply = await send(reply.changed.stamp)
-
-      if (reply) unanswered.clear()
+      const { controls, formid } = toRaw(host)
+      const formctl = JSON.stringify(controls)
+      values = { formid, formctl, ...storage.fields(controls.form, host.statesText()) }
+      const reply = await saves.save(whole(formctl, values.btnstatus))
       if (reply && !isRefused(reply)) {
-        stamp = reply.stamp
         tellLists()
         host.loadState = 'ok'
         const { title } = host.controls.form
@@ -150,7 +133,7 @@ export const designStore =
       }
       host.isUnsaved ||= wasUnsaved
       // Without a session the user is asked to sign in again.
-      if (reply && !reply.changed && !reply.nosession) await alertBox(reply.msg)
+      if (reply && !reply.nosession) await alertBox(reply.msg ?? '')
       return false
     }
 

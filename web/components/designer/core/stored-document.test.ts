@@ -13,7 +13,7 @@ async function open() {
   const stored = createStoredDocument({
     async read() {
       if (server.loses === 'read') throw new TransportError('status', 502)
-      return server.text
+      return { text: server.text }
     },
     take: (text) => void JSON.parse(`"${text}"`),
     async write(text) {

@@ -1,10 +1,11 @@
 import { reactive } from 'vue'
-import type { OpReply } from '@common/reply'
-import { withBusy } from '@/lib/busy'
+import { isRefused } from '@common/reply'
+import type { StampedReply } from '@common/wire/stamp'
 import { alertBox, confirmRisk, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
-import { accepted, Refusal } from '@/lib/request/operation'
+import { Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
+import { stampedSaves, type SentStamp, type Stored } from './stamped-saves'
 
 /** What one page edits and saves as a whole: a component, a style sheet, a library, a flow. */
 export interface StoredDocument {
@@ -24,52 +25,30 @@ export interface StoredDocument {
 }
 
 interface DocumentStore {
-  read(): Promise<string>
+  read(): Promise<Stored & { text: string }>
   /** Shows the stored text; one that it can't read makes it throw. */
   take(text: string): void
-  write(text: string): Promise<OpReply>
+  write(text: string, stamp: SentStamp): Promise<StampedReply>
 }
 
 export const confirmOverwrite = (): Promise<boolean> =>
   confirmRisk('原有内容加载失败，保存会覆盖服务器上的内容，确认保存吗？')
 
-export const confirmReplace = (): Promise<boolean> =>
-  confirmRisk('打开后已有人保存过该内容，继续保存会覆盖其修改，确认覆盖吗？')
-
 export function createStoredDocument({ read, take, write }: DocumentStore): StoredDocument {
-  /** The stored text, as far as this page knows. */
-  let known = ''
-  /** What was sent since then without an answer: it may have arrived all the same. */
-  const unanswered = new Set<string>()
-
-  /** "changed": somebody else has saved meanwhile, and nothing was sent. */
-  const send = (text: string, mayReplace: boolean) =>
-    withBusy('数据保存中...', async () => {
-      try {
-        // Without this answer nobody could tell what the save would replace.
-        const current = mayReplace ? known : await read()
-        if (current !== known && !unanswered.has(current)) return 'changed'
-        unanswered.add(text)
-        accepted(await write(text))
-        return 'saved'
-      } catch (error) {
-        if (error instanceof Refusal) return error
-        throw error
-      }
-    })
+  const saves = stampedSaves({ read, write, comparesTexts: true })
 
   async function store(text: string): Promise<boolean> {
-    const isUnread = stored.state === 'failed'
-    if (isUnread && !(await confirmOverwrite())) return false
-    let outcome = await send(text, isUnread)
-    if (outcome === 'changed' && (await confirmReplace())) outcome = await send(text, true)
-    if (outcome instanceof Refusal) {
+    if (stored.state === 'failed' && !(await confirmOverwrite())) return false
+    const reply = await saves.save(text)
+    if (!reply) return false
+    if (isRefused(reply)) {
+      const refusal = new Refusal(reply)
       // Without a session the page asks its user to sign in again.
-      if (outcome.reply.nosession) tellFailure(outcome)
-      else await alertBox(outcome.message)
+      if (reply.nosession) tellFailure(refusal)
+      else await alertBox(refusal.message)
+      return false
     }
-    if (outcome !== 'saved') return false
-    stored.saved(text)
+    stored.state = 'ok'
     toast.done('保存成功')
     return true
   }
@@ -81,10 +60,11 @@ export function createStoredDocument({ read, take, write }: DocumentStore): Stor
 
     async load() {
       stored.state = 'loading'
+      saves.loaded({})
       try {
-        known = await read()
-        unanswered.clear()
-        show(known)
+        const found = await read()
+        saves.loaded(found)
+        show(found.text)
         stored.state = 'ok'
       } catch (error) {
         console.error(error)
@@ -104,8 +84,7 @@ export function createStoredDocument({ read, take, write }: DocumentStore): Stor
     },
 
     saved(text) {
-      known = text
-      unanswered.clear()
+      saves.loaded({ text })
       stored.state = 'ok'
     },
   })

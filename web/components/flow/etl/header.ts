@@ -1,10 +1,12 @@
 import type { ProcessHeader } from '@common/etl/process'
-import { isRefused, type OpReply } from '@common/reply'
-import { asMarkup } from '@/kit/escape'
+import { isRefused } from '@common/reply'
+import type { StampedReply } from '@common/wire/stamp'
+import { stampedSaves, type Stored } from '@/components/designer/core/stamped-saves'
 import type { HostFeature } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
 import { confirmRisk, toast } from '@/lib/messages'
-import { accepted, callOperation } from '@/lib/request/operation'
+import { callOperation, Refusal } from '@/lib/request/operation'
+import { tellFailure } from '@/lib/tell-failure'
 import type { StoredProcess } from '../process/page'
 
 /** Code, name and description of a process. */
@@ -14,16 +16,23 @@ export interface HeaderDialog {
   saveProccess(header: ProcessHeader): Promise<void>
 }
 
+type ProcessReply = StampedReply<{ cproname?: string } | null> & { headerstamp?: string }
+
 export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => {
-  /** Another process may have the code that was typed. */
-  async function mayTake(code: string): Promise<boolean> {
-    if (code === page.storedCode) return true
-    const ask = () => callOperation<OpReply<{ cproname?: string } | null>>('sysrun_getpro', { code })
+  const saves = stampedSaves({
+    write: (header, stamp) =>
+      callOperation('sysrun_savepro', { ...(JSON.parse(header) as ProcessHeader), ...stamp }),
+  })
+
+  /** What a save replaces; nothing when that is another process, and is to stay. */
+  async function replaced(code: string): Promise<Stored | undefined> {
+    if (code === page.storedCode) return { stamp: page.headerStamp }
+    const ask = () => callOperation<ProcessReply>('sysrun_getpro', { code })
     const reply = await withBusy('数据加载中...', ask, 300)
-    if (!reply) return false
-    if (isRefused(reply) || !reply.result) return true
-    const name = asMarkup(reply.result.cproname ?? '')
-    return confirmRisk(`编号已被流程“${name}”使用，继续保存会覆盖其名称和说明，确认覆盖吗？`)
+    if (!reply) return undefined
+    if (isRefused(reply) || !reply.result) return { stamp: '0' }
+    const question = `编号已被流程“${reply.result.cproname ?? ''}”使用，继续保存会覆盖其名称和说明，确认覆盖吗？`
+    return (await confirmRisk(question)) ? { stamp: reply.headerstamp } : undefined
   }
 
   return {
@@ -31,11 +40,12 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
     async saveProccess(header) {
       const missing = !header.code ? '编号不能为空' : !header.name ? '名称不能为空' : ''
       if (missing) return toast.failure(missing)
-      if (!(await mayTake(header.code))) return
-      const reply = await withBusy('数据保存中...', async () =>
-        accepted(await callOperation<OpReply & { result1?: unknown }>('sysrun_savepro', { ...header })),
-      )
+      const before = await replaced(header.code)
+      if (!before) return
+      saves.loaded(before)
+      const reply = await saves.save(JSON.stringify(header))
       if (!reply) return
+      if (isRefused(reply)) return tellFailure(new Refusal(reply))
       // Nothing could be loaded, as when the address names a process that was still to be made.
       const isEmpty = page.flow.isLocked
       page.takeHeader(header, reply)

@@ -1,8 +1,9 @@
 import { readGraph, type FlowGraph } from '@common/flow/graph'
-import { isRefused, type OpReply } from '@common/reply'
+import { isRefused } from '@common/reply'
+import type { StampedReply } from '@common/wire/stamp'
 import { accepted } from '@/lib/request/operation'
 
-export type FlowReply = OpReply<{ cflowdata?: string } | null>
+export type FlowReply = StampedReply<{ cflowdata?: string } | null>
 
 /** The stored text in a reply. Nothing means that there is no flow yet, which servers tell by a refusal without a reason. */
 export function storedFlow(reply: FlowReply): string | undefined {

@@ -1,16 +1,17 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { FlowGraph } from '@common/flow/graph'
-import type { OpReply } from '@common/reply'
+import type { StampedReply } from '@common/wire/stamp'
 import { withBusy } from '@/lib/busy'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
 import { guardPage } from '@/lib/unsaved-work'
+import type { SentStamp } from '@/components/designer/core/stamped-saves'
 import { createStoredDocument } from '@/components/designer/core/stored-document'
 import { flowOfText, storedFlow, type FlowReply } from './stored-flow'
 
 interface FlowStore<NodeMeta, LinkMeta> {
   read(): Promise<FlowReply>
-  write(data: string): Promise<OpReply>
+  write(data: string, stamp: SentStamp): Promise<StampedReply>
   /** What a first flow begins with. */
   blank(): FlowGraph<NodeMeta, LinkMeta>
   /** Reads what is stored, where that is more than a graph. */
@@ -38,7 +39,10 @@ export function useFlowPage<NodeMeta, LinkMeta>({
   if (!dropsUnsaved) guardPage(() => isUnsaved.value)
 
   const stored = createStoredDocument({
-    read: async () => storedFlow(await read()) ?? JSON.stringify(blank()),
+    async read() {
+      const reply = await read()
+      return { text: storedFlow(reply) ?? JSON.stringify(blank()), stamp: reply.stamp }
+    },
     take: (text) => (graph.value = live(open(text))),
     write,
   })

@@ -6,6 +6,7 @@ import type {
   ProcessHeader,
   ProcessParameter,
 } from '@common/etl/process'
+import type { StampedReply } from '@common/wire/stamp'
 import type { Host } from '@/components/host'
 import type { CanvasHandle } from '../kit/canvas'
 import type { FlowPage } from '../kit/use-flow-page'
@@ -29,9 +30,11 @@ export interface StoredProcess {
   bpubvisible: boolean
   /** The code under which the process was last loaded or saved here. */
   storedCode: string
+  /** Of the stored code, name and description, which are saved by themselves. */
+  headerStamp: string | undefined
   loadFlowdata(code: string): Promise<void>
   /** The header stands on the server. Another code is another process, of whose graph this page knows nothing. */
-  takeHeader(header: ProcessHeader, reply: { result1?: unknown }): void
+  takeHeader(header: ProcessHeader, reply: StampedReply): void
   saveData(): Promise<void>
   doPublish(): Promise<void>
   setBig(side: 'w' | 'h'): void

@@ -3,7 +3,8 @@ import { isBlank } from '@common/blank'
 import { readGraph } from '@common/flow/graph'
 import type { EtlGraph, EtlMeta, LinkMeta, ProcessParameter } from '@common/etl/process'
 import { parseRecord } from '@common/record-text'
-import type { OpReply } from '@common/reply'
+import { isRefused, type OpReply } from '@common/reply'
+import type { StampedReply } from '@common/wire/stamp'
 import type { HostFeature } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
 import { toast } from '@/lib/messages'
@@ -14,7 +15,9 @@ import type { ProcessKind } from './kind'
 import type { OpenNode, StoredProcess } from './page'
 
 type StoredTexts = { cdata: string; cparalist: string }
-type ReadReply = OpReply<Partial<StoredTexts & Record<string, string>> | null> & { result1?: unknown }
+type ReadReply = StampedReply<Partial<StoredTexts & Record<string, string>> | null> & {
+  headerstamp?: string
+}
 
 /** Both texts of a stored process as one, by which the page knows what it has seen. */
 const pack = ({ cdata, cparalist }: Partial<StoredTexts>): string =>
@@ -41,13 +44,13 @@ export const storedProcess =
       async read() {
         const { code } = page.flowData
         answer = accepted(await callOperation<ReadReply>(operations.read, { code }))
-        return { bsuc: true, result: { cflowdata: pack(answer.result ?? {}) } }
+        return { bsuc: true, result: { cflowdata: pack(answer.result ?? {}) }, stamp: answer.stamp }
       },
-      async write(text) {
+      async write(text, stamp) {
         const { cdata: data, cparalist: paralist } = unpack(text)
         const { code } = page.flowData
-        const reply = accepted(await callOperation<ReadReply>(operations.write, { code, data, paralist }))
-        offerPublishing(reply, code)
+        const reply = await callOperation<ReadReply>(operations.write, { code, data, paralist, ...stamp })
+        if (!isRefused(reply)) offerPublishing(reply, code)
         return reply
       },
       open(text) {
@@ -76,6 +79,7 @@ export const storedProcess =
       prodata: computed(() => flow.graph as EtlGraph),
       bpubvisible: false,
       storedCode: '',
+      headerStamp: undefined,
       async loadFlowdata(code) {
         page.flowData.code = code
         await flow.load()
@@ -86,6 +90,7 @@ export const storedProcess =
           name: result?.[nameKey] ?? '',
           memo: result?.cmemo ?? '',
         })
+        page.headerStamp = answer.headerstamp
         offerPublishing(answer, page.flowData.code)
       },
       takeHeader(header, reply) {
@@ -94,6 +99,7 @@ export const storedProcess =
           flow.touch()
         }
         Object.assign(page.flowData, header)
+        page.headerStamp = reply.stamp
         offerPublishing(reply, header.code)
       },
       async saveData() {

@@ -1,0 +1,21 @@
+import type { OpReply } from '../reply'
+
+/**
+ * Two designers may have the same thing open: a form, a flow, a style sheet. Every load of it tells its `stamp`.
+ * Whoever sends that back with the save is refused when somebody else has saved in between, and reads in `changed` who
+ * it was. After asking "覆盖？" the page saves again with `changed.stamp`; an accepted save answers the stamp for the
+ * next one. A save without a stamp writes in any case, and servers that count no saves give none.
+ */
+export interface StampedReply<Result = unknown> extends OpReply<Result> {
+  /** Of what has been loaded or saved. */
+  stamp?: string
+  /** Why the save was refused: somebody else has saved since the stamp that was sent. */
+  changed?: LaterSave
+}
+
+export interface LaterSave {
+  stamp?: string | undefined
+  /** Both are empty when nobody knows. */
+  person: string
+  time: string
+}

@@ -1,0 +1,113 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { StampedReply } from '../../common/wire/stamp'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+server.db.run("update people set rights = 'user,designer,admin' where code in ('sheji', 'linfan')")
+const [mine, theirs] = [server.signIn('sheji'), server.signIn('linfan')]
+afterAll(server.stop)
+
+type Reply = StampedReply & { headerstamp?: string }
+type Values = Record<string, unknown>
+type Question = [operation: string, values: Values]
+
+async function ask([name, values]: Question, caller = mine): Promise<Reply> {
+  const texts = Object.entries(values).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  return (await server.ask(name, Object.fromEntries(texts) as Record<string, string>, caller)).json()
+}
+
+/** What designers share: how it is loaded, what a page then knows of it, and how that goes back with a save. */
+interface Shared {
+  load: Question
+  known(reply: Reply): Values
+  save(text: string, known: Values): Question
+}
+
+const whole = (load: Question, save: string, content: (text: string) => Values): Shared => ({
+  load,
+  known: ({ stamp }) => ({ stamp }),
+  save: (text, known) => [save, { ...load[1], ...content(text), ...known }],
+})
+
+/** A row of a list, which carries its own stamp. */
+const definition = (load: string, save: string, field: string, changed: string): Shared => ({
+  load: [load, { formid: 'customer' }],
+  known({ result }) {
+    const rows = (typeof result === 'string' ? JSON.parse(result) : result) as Values[]
+    return rows.at(-1) ?? {}
+  },
+  save: (text, known) => [save, { formid: 'customer', [field]: { ...known, [changed]: text } }],
+})
+
+const design = (text: string) => ({ formctl: { form: { title: text }, list: [] } })
+const graph = (text: string) => ({ data: { nodeList: [], linkList: [], text } })
+const process = (code: string): Question => ['sysrun_getpro', { code }]
+
+const everything: Record<string, Shared> = {
+  form: whole(['vue_getdesignmodel', { formid: 'customer' }], 'vue_savedesignmodel', design),
+  part: whole(['vue_getdesignmodelpart', { formid: 'low_stock' }], 'vue_savedesignmodelpart', design),
+  'data set': definition('sysrun_getdatacollection', 'sysrun_savedatacollection', 'ds', 'remark'),
+  parameter: definition('vue_getformpara', 'vue_saveformpara', 'parainfo', 'cparatitle'),
+  'style sheet': whole(['sysrun_getcss', { stamp: '1' }], 'sysrun_savecss', (data) => ({ data })),
+  'snippet library': whole(['sysrun_getcodedemo', {}], 'sysrun_savecodedemo', (text) => ({ doc: [text] })),
+  component: whole(['sysrun_getusertmp', { key: 'order_summary' }], 'sysrun_saveusertmp', (title) => ({
+    data: { ccontent: JSON.stringify({ title }) },
+  })),
+  'main frame': whole(['vue_getmainform', { key: 'demo' }], 'vue_savemainform', (title) => ({
+    config: { title },
+  })),
+  'approval flow': whole(['sysrun_getflowdata', { voucherno: 'order' }], 'sysrun_saveflowdata', graph),
+  'flow map': whole(['sysrun_getflowmap', { flowcode: 'sales_map' }], 'sysrun_saveflowmap', graph),
+  'business rule': whole(['sysrun_getruleflow', { flowcode: 'order_rules' }], 'sysrun_saveruleflow', graph),
+  process: whole(process('customer_sales'), 'sysrun_saveprodata', graph),
+  'process header': {
+    ...whole(process('customer_sales'), 'sysrun_savepro', (name) => ({ name })),
+    known: ({ headerstamp }) => ({ stamp: headerstamp }),
+  },
+  'task flow': whole(['sysrun_getproflow', { code: 'monthly_sales' }], 'sysrun_saveproflowdata', graph),
+}
+
+beforeAll(() => ask(['vue_saveformpara', { formid: 'customer', parainfo: { cparaname: 'level' } }]))
+
+it.each(Object.entries(everything))(
+  'a later save of a %s replaces nothing unasked',
+  async (_name, shared) => {
+    const { load, save } = shared
+    const known = shared.known(await ask(load))
+    const saved = await ask(save('first', known))
+    expect(saved).toMatchObject({ bsuc: true })
+    // The answer was lost, and the designer saves again.
+    expect(await ask(save('first', known))).toEqual(saved)
+
+    const stored = await ask(load)
+    const refused = await ask(save('second', known), theirs)
+    expect(refused).toMatchObject({ bsuc: false, changed: { person: '沈若溪', stamp: saved.stamp } })
+    expect(refused.changed?.time).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)
+    expect(await ask(load)).toEqual(stored)
+
+    const { stamp } = refused.changed ?? {}
+    expect(await ask(save('second', { ...known, stamp }), theirs)).toMatchObject({ bsuc: true })
+    expect(JSON.stringify(await ask(load))).toContain('second')
+    // Clients that know no stamps are served as ever.
+    expect(await ask(save('third', { ...known, stamp: '' }))).toMatchObject({ bsuc: true })
+  },
+)
+
+it('a flow that was published and a data set that was deleted meanwhile are not simply replaced', async () => {
+  const { load, save, known } = everything['approval flow'] as Shared
+  server.db.run('delete from flow_drafts')
+  const opened = await ask(load)
+  const { cflowdata } = opened.result as { cflowdata: string }
+  await ask(['sysrun_saveflowdata', { voucherno: 'order', data: cflowdata }], theirs)
+  expect(await ask(['sysrun_pubflowdata', { voucherno: 'order' }], theirs)).toMatchObject({ bsuc: true })
+  expect(await ask(save('mine', known(opened)))).toMatchObject({ changed: { person: '林帆' } })
+
+  const sets = everything['data set'] as Shared
+  const set = sets.known(await ask(sets.load))
+  await ask(['sysrun_deldatacollection', { ds: set }], theirs)
+  const refused = await ask(sets.save('mine', set))
+  expect(refused).toMatchObject({ bsuc: false, changed: { stamp: '0', person: '', time: '' } })
+})

@@ -1,0 +1,69 @@
+import type { LaterSave } from '../../common/wire/stamp'
+import type { Db, Row } from './database'
+import { timeOf } from './dates'
+import { refuse, type CallContext } from './operation'
+
+/** Something that designers share: a row that counts its saves in the columns `stamp`, `saved` and `saver`. */
+export interface SharedRow {
+  table: string
+  key: Record<string, string>
+  /** What these columns begin with, where a part of the row is saved by itself. */
+  part?: string
+}
+
+/** "a = ?" for each column. */
+const equations = (columns: Row) => Object.keys(columns).map((name) => `"${name}" = ?`)
+
+const findRow = (db: Db, { table, key }: SharedRow, columns = '*') =>
+  db.one(`select ${columns} from ${table} where ${equations(key).join(' and ')}`, ...Object.values(key))
+
+/** What the designer's page sends back with the next save; see `common/wire/stamp.ts`. */
+export function stampOf(db: Db, row: SharedRow): string {
+  return String(findRow(db, row, `${row.part ?? ''}stamp as stamp`)?.stamp ?? 0)
+}
+
+export const personName = (db: Db, person: string): string =>
+  db.one<{ name: string }>('select name from people where code = ?', person)?.name ?? person
+
+/** Stores these columns, unless somebody else has done so since the stamp that was sent. Gives the next stamp. */
+export function saveShared(
+  row: SharedRow,
+  columns: Row,
+  sent: string,
+  { db, user, now }: Pick<CallContext, 'db' | 'user' | 'now'>,
+): string {
+  const { table, key, part = '' } = row
+  const stored = findRow(db, row)
+  const last = (column: string) => String(stored?.[part + column] ?? '')
+  const stamp = last('stamp') || '0'
+  const isSame = Object.entries(columns).every(([name, value]) => stored?.[name] === value)
+  // Whoever got no answer saves it again.
+  if (isSame && last('saver') === user.code) return stamp
+  if (sent && sent !== stamp) {
+    const time = last('saved') && timeOf(last('saved'))
+    const changed: LaterSave = { stamp, person: personName(db, last('saver')), time }
+    refuse(`打开后，该内容已${whatHappened(changed)}。您的修改还在本页`, { changed })
+  }
+
+  const next = Number(stamp) + 1
+  const count = { [`${part}stamp`]: next, [`${part}saved`]: timeOf(now), [`${part}saver`]: user.code }
+  if (stored) {
+    const changed = { ...columns, ...count }
+    db.run(
+      `update ${table} set ${equations(changed).join()} where ${equations(key).join(' and ')}`,
+      ...Object.values(changed),
+      ...Object.values(key),
+    )
+  } else {
+    const added = { ...key, ...columns, ...count }
+    const names = Object.keys(added).map((name) => `"${name}"`)
+    db.run(
+      `insert into ${table} (${names.join()}) values (${names.map(() => '?').join()})`,
+      ...Object.values(added),
+    )
+  }
+  return String(next)
+}
+
+/** Nobody has saved what is not there any more. */
+const whatHappened = ({ person, time }: LaterSave) => (person ? `由${person}于 ${time} 保存过` : '被删除')

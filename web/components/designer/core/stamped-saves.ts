@@ -1,0 +1,96 @@
+import { isRefused } from '@common/reply'
+import type { LaterSave, StampedReply } from '@common/wire/stamp'
+import { withBusy } from '@/lib/busy'
+import { confirmRisk } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
+
+/** What the server holds, as far as a page knows. Some servers count no saves. */
+export interface Stored {
+  text?: string
+  stamp?: string | undefined
+}
+
+/** Belongs to the values of a save. */
+export interface SentStamp {
+  stamp?: string
+}
+
+interface Access<Reply> {
+  write(text: string, stamp: SentStamp): Promise<Reply>
+  /** Gives what is stored now. `sent` are this page's texts that may have arrived. */
+  read?(sent: ReadonlySet<string>): Promise<Stored>
+  /** Where the server counts no saves, the stored text is compared before each save. Needs `read`. */
+  comparesTexts?: boolean
+  busily?: typeof withBusy
+}
+
+export interface StampedSaves<Reply> {
+  /** What the page begins with. */
+  loaded(stored: Stored): void
+  /**
+   * Saves under a mask, and asks before that replaces what somebody else has saved. Gives the server's reply, which may
+   * be a refusal; nothing when the user has read why there is none, or would not replace it.
+   */
+  save(text: string): Promise<Reply | undefined>
+}
+
+/** The saves of something that designers share: `common/wire/stamp.ts` tells how they get along. */
+export function stampedSaves<Reply extends StampedReply>({
+  write,
+  read = async () => ({}),
+  comparesTexts = false,
+  busily = withBusy,
+}: Access<Reply>): StampedSaves<Reply> {
+  let known: Stored = {}
+  /** Since the last accepted save. Without an answer they may have arrived all the same. */
+  const sent = new Set<string>()
+  const isOwn = ({ text }: Stored) => text !== undefined && sent.has(text)
+
+  function loaded(stored: Stored): void {
+    known = stored
+    sent.clear()
+  }
+
+  /** Gives the reply, or who else has saved since the page saw what it replaces. */
+  async function send(text: string, seen: Stored): Promise<{ reply?: Reply; changed?: LaterSave }> {
+    let { stamp } = seen
+    if (comparesTexts && stamp === undefined && seen.text !== undefined) {
+      const current = await read(sent)
+      stamp = current.stamp
+      if (current.text !== seen.text && !isOwn(current)) return { changed: { stamp, person: '', time: '' } }
+    }
+    sent.add(text)
+    const reply = await write(text, stamp === undefined ? {} : { stamp })
+    const { changed } = reply
+    if (!changed) return { reply }
+    const current: Stored = await read(sent).catch(() => ({}))
+    return isOwn(current) && current.stamp === changed.stamp ? send(text, current) : { changed }
+  }
+
+  return {
+    loaded,
+    async save(text) {
+      const attempt = (seen: Stored) => busily('数据保存中...', () => send(text, seen))
+      let outcome = await attempt(known)
+      while (outcome?.changed) {
+        if (!(await mayReplace(outcome.changed))) return undefined
+        outcome = await attempt({ stamp: outcome.changed.stamp })
+      }
+      const reply = outcome?.reply
+      if (reply && !isRefused(reply)) loaded({ text, stamp: reply.stamp })
+      return reply
+    },
+  }
+}
+
+/** Nobody is named when the thing was deleted, or where the server does not know. */
+function mayReplace({ person, time }: LaterSave): Promise<boolean> {
+  const question = person
+    ? '{0} 在 {1} 保存过该内容，继续保存会覆盖其修改，确认覆盖吗？'
+    : '打开后，该内容已被他人修改或删除。继续保存会覆盖，确认覆盖吗？'
+  return confirmRisk(
+    getLang(question)
+      .replace('{0}', () => person)
+      .replace('{1}', () => time),
+  )
+}
