@@ -1,6 +1,7 @@
 import { asMarkup } from '@/kit/escape'
 import * as kit from '@/kit/feedback'
 import { backEntry } from './back-entry'
+import { failureText } from './request/failure'
 import { getLang } from './translation'
 
 const toastLooks: Record<string, kit.Look | 'primary'> = {
@@ -93,6 +94,10 @@ export function pop(host: { pop: Popup }, options: Partial<Popup> | undefined, h
 
 /** Shows pictures over the whole page, beginning with the one at the index. */
 export async function preViewImg(index: number, addresses: string[]): Promise<void> {
-  const close = await kit.imageViewer(index, addresses, () => entry.remove())
-  const entry = backEntry(close)
+  try {
+    const close = await kit.imageViewer(index, addresses, () => entry.remove())
+    const entry = backEntry(close)
+  } catch (failure) {
+    error(asMarkup(failureText(failure)))
+  }
 }
