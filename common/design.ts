@@ -41,7 +41,7 @@ export interface TableDescriptor extends ControlDescriptor {
   sorttype?: string
   /** "server": sums over the whole list. */
   summarytype?: string
-  /** Rows are shown turned: the values of one column become columns. */
+  /** Rows are shown pivoted: the values of one column become columns. */
   bpivot?: unknown
 
   // What the host writes while the form is open.

@@ -2,10 +2,9 @@ import { isEmptyText } from '../blank'
 import type { LinkFault } from './links'
 import type { EtlMeta, FieldRecord } from './process'
 
-type Fault = Required<LinkFault>
-type Check = (meta: EtlMeta) => Fault[]
+type Check = (meta: EtlMeta) => LinkFault[]
 
-const fault = (text: string, level: Fault['level'] = '5'): Fault => ({ text, level })
+const fault = (text: string, tone: LinkFault['tone'] = 'failure'): LinkFault => ({ text, tone })
 
 /** Each rule is held against the whole list before the next. One fails for a field that lacks any of its keys. */
 const filled =
@@ -13,7 +12,7 @@ const filled =
   ({ fields = [] }) => {
     for (const [text, ...keys] of rules) {
       const field = fields.find((each) => keys.some((key) => isEmptyText(each[key])))
-      if (field) return [fault(`字段${String(field.fieldname ?? '')}${text}`, '4')]
+      if (field) return [fault(`字段${String(field.fieldname ?? '')}${text}`, 'warning')]
     }
     return []
   }
@@ -78,4 +77,4 @@ const checks: Partial<Record<string, Check>> = {
 }
 
 /** What the settings in a node's field dialog lack. */
-export const settingFaults = (meta: EtlMeta): Fault[] => checks[meta.name]?.(meta) ?? []
+export const settingFaults = (meta: EtlMeta): LinkFault[] => checks[meta.name]?.(meta) ?? []

@@ -4,8 +4,10 @@ import { inputsOf, type NodesAndLinks } from './sources'
 /** Why a link can't be drawn. Some have no text: they are refused without a word. */
 export interface LinkFault {
   text: string
-  level?: '4' | '5'
+  tone: FaultTone
 }
+
+type FaultTone = 'note' | 'warning' | 'failure'
 
 const databaseKinds = new Set(['tablein', 'sqlin', 'link', 'sum', 'union'])
 
@@ -19,40 +21,40 @@ const connectionOf = ({ meta }: EtlNode) => String(meta.conncode ?? '')
 const joinsTables = (node: EtlNode) => kindOf(node) === 'link' || kindOf(node) === 'union'
 
 /** The first that holds refuses the link. */
-const rules: readonly [holds: Rule, text: string | ((start: EtlNode) => string), level?: '4' | '5'][] = [
+const rules: readonly [holds: Rule, text: string | ((start: EtlNode) => string), tone?: FaultTone][] = [
   [
     ({ start, graph }) => graph.linkList.some(({ startId }) => startId === start.id),
     ({ meta }) => `节点${meta.desc}只能有一条连出线`,
-    '4',
+    'warning',
   ],
-  [({ start }) => kindOf(start) === 'dataout', '结果集输出节点不允许添加后续节点', '4'],
+  [({ start }) => kindOf(start) === 'dataout', '结果集输出节点不允许添加后续节点', 'warning'],
   [
     ({ end, inputs }) => kindOf(end) === 'dataout' && inputs.length > 0,
     '结果集输出节点只能有一个前置节点',
-    '4',
+    'warning',
   ],
   [
     ({ start, end }) => kindOf(end) === 'union' && !databaseKinds.has(kindOf(start)),
     '数据库聚合节点前置只能是:数据库表关联 表/视图输入 SQL输入 聚合 合并 之一',
-    '5',
+    'failure',
   ],
   [
     ({ start, end }) => kindOf(end) === 'sum' && !databaseKinds.has(kindOf(start)),
     '数据库聚合节点前置只能是:数据库表关联 表/视图输入 SQL输入 数据库表关联 数据库表合并 之一',
-    '5',
+    'failure',
   ],
   [({ start, end }) => kindOf(start) === kindOf(end) && start.meta.prop === 'in', ''],
-  [({ end, inputs }) => kindOf(end) === 'link1' && inputs.length >= 2, '只允许2张表关联', '4'],
+  [({ end, inputs }) => kindOf(end) === 'link1' && inputs.length >= 2, '只允许2张表关联', 'warning'],
   [
     ({ start, end }) => joinsTables(end) && kindOf(start) !== 'tablein' && kindOf(start) !== 'sqlin',
     '不允许关联或合并',
-    '5',
+    'failure',
   ],
   [
     ({ start, end, inputs }) =>
       joinsTables(end) && inputs.some((input) => connectionOf(input) !== connectionOf(start)),
     '不同数据库之间无法关联或合并',
-    '5',
+    'failure',
   ],
 ]
 
@@ -61,6 +63,6 @@ export function linkFault(start: EtlNode, end: EtlNode, graph: NodesAndLinks): L
   const ends = { start, end, graph, inputs: inputsOf(graph, end) }
   const broken = rules.find(([holds]) => holds(ends))
   if (!broken) return undefined
-  const [, text, level] = broken
-  return { text: typeof text === 'string' ? text : text(start), ...(level && { level }) }
+  const [, text, tone = 'note'] = broken
+  return { text: typeof text === 'string' ? text : text(start), tone }
 }

@@ -8,7 +8,7 @@ import { callParent, popForm, pushForm } from './open-forms'
 import { baseurl, getasync, getServerType, getUserInfo, geturl, postasync, type Reply } from './server'
 import { stored } from './storage'
 import { clearTable, getDataInfo, getDataInfo1, saveDataInfo, sqllist } from './store'
-import { msg } from './toast'
+import { toast } from './toast'
 
 type OnReply = (reply: Reply) => void
 type Ask = typeof getasync
@@ -26,8 +26,8 @@ export const guid = (): string => uuid()
 export function copy(text: string): void {
   if (text)
     void device.phone.copy(text).then(
-      () => msg(getLang('复制成功')),
-      () => msg(getLang('复制失败'), '2'),
+      () => toast.note(getLang('复制成功')),
+      () => toast.failure(getLang('复制失败')),
     )
 }
 
@@ -48,7 +48,10 @@ export const pageHelpers = {
   encode,
   decode,
   getUserInfo,
-  msg,
+  /** Kind "1" shows a tick, "2" a cross. */
+  msg(text: string, kind?: string): void {
+    toast[kind === '1' ? 'done' : kind === '2' ? 'failure' : 'note'](text)
+  },
   copy,
   call,
   getLang,

@@ -3,7 +3,7 @@ import { encode } from './encoding'
 import { getLang } from './language'
 import { failureOf, postasync, succeeded, type Reply } from './server'
 import { forget, stored } from './storage'
-import { msg } from './toast'
+import { toast } from './toast'
 
 export interface SignInReply extends Reply {
   code?: number | string
@@ -59,7 +59,7 @@ async function renew(): Promise<void> {
   const user = stored('usercode')
   if (!canAsk()) return
   const reply = await requestSignIn(user, stored('password'))
-  if (isRefusal(reply) && stored('usercode') === user) msg(getLang(failureOf(reply)), '2')
+  if (isRefusal(reply) && stored('usercode') === user) toast.failure(getLang(failureOf(reply)))
 }
 
 /** Whether there is a user with whom the server can be asked by itself, as timers do. */

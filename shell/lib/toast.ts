@@ -2,11 +2,9 @@ import { showToast } from 'vant'
 import { getLang } from './language'
 import { failureOf, type Reply } from './server'
 
-/** A short notice. Kind "1" shows a tick, "2" a cross. The text is shown as it is: translate it with `getLang`. */
-export function msg(text: string, kind?: string): void {
-  const type = kind === '1' ? 'success' : kind === '2' ? 'fail' : 'text'
+const noticeWith = (type: 'success' | 'text' | 'fail') => (message: string) => {
   showToast({
-    message: text,
+    message,
     type,
     duration: 2000,
     wordBreak: 'break-word',
@@ -14,6 +12,9 @@ export function msg(text: string, kind?: string): void {
     className: 'notice',
   })
 }
+
+/** Short notices: a tick, no icon, or a cross. The text is shown as it is: translate it with `getLang`. */
+export const toast = { done: noticeWith('success'), note: noticeWith('text'), failure: noticeWith('fail') }
 
 /** Stays, and keeps the page from being touched, until the returned function is called. */
 export function showLoading(text: string): () => void {
@@ -23,5 +24,5 @@ export function showLoading(text: string): () => void {
 
 /** What a failed reply, or a rejected promise, tells the user. */
 export function tellFailure(failure: unknown): void {
-  msg(getLang(failure instanceof Error ? failure.message : failureOf((failure ?? {}) as Reply)), '2')
+  toast.failure(getLang(failure instanceof Error ? failure.message : failureOf((failure ?? {}) as Reply)))
 }

@@ -10,7 +10,7 @@ import { pageTable, tabTable } from './page-table'
 
 const work = 'pages/mywork/index'
 const request = vi.spyOn(device.net, 'request')
-vi.mock('@shell/lib/toast', () => ({ msg: vi.fn() }))
+vi.mock('@shell/lib/toast', () => ({ toast: { note: vi.fn() } }))
 vi.mock('@shell/lib/encoding', () => ({ encode: String }))
 
 const sent = () => request.mock.calls.map(([, url]) => url.replace(/.*=/, ''))

@@ -5,7 +5,7 @@ import { getLang } from '@shell/lib/language'
 import { getUserInfo, postasync, succeeded } from '@shell/lib/server'
 import { canAsk, forgetUnlessRemembered } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
-import { msg } from '@shell/lib/toast'
+import { toast } from '@shell/lib/toast'
 
 const home = 'pages/home'
 const workTab = 'pages/mywork/index'
@@ -35,7 +35,7 @@ export function followApp(): void {
   phone.explainPermissions(permissions)
   push.onTap((notice) => void openNotice(notice))
   push.onReceive((notice) => {
-    msg(getLang('你有新的消息,请到消息中心查看'))
+    toast.note(getLang('你有新的消息,请到消息中心查看'))
     record(notice)
     if (!stored('usercode')) askToSignIn()
   })

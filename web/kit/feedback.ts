@@ -6,10 +6,10 @@ import './feedback.css'
 
 export { mask, type Mask } from './mask'
 
-export type Look = 'success' | 'info' | 'warning' | 'error'
+export type Look = 'primary' | 'success' | 'info' | 'warning' | 'error'
 
 /** A short message at the top of the page. Line breaks and plain formatting in it are drawn. */
-export async function toast(markup: string, type: Look | 'primary', duration: number): Promise<void> {
+export async function toast(markup: string, type: Look, duration: number): Promise<void> {
   const isPlain = !/<(?!br\s*\/?>)/i.test(markup)
   const message = isPlain ? markup : await cleaned(markup)
   // One lost connection fails many requests: what stands there already is not said again.

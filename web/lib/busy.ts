@@ -1,4 +1,4 @@
-import { error as tell, loading } from './messages'
+import { loading, toast } from './messages'
 import { failureText } from './request/failure'
 import { getLang } from './translation'
 
@@ -20,7 +20,7 @@ export async function withBusy<T>(
   try {
     return await work()
   } catch (error) {
-    tell(failureText(error))
+    toast.warning(failureText(error))
     return undefined
   } finally {
     clearTimeout(timer)

@@ -1,5 +1,5 @@
 import { defineAsyncComponent, type AsyncComponentLoader, type Component } from 'vue'
-import { msg } from './messages'
+import { toast } from './messages'
 import { isMissingCode } from './request/failure'
 
 /** Seconds between two tries, at most. */
@@ -18,7 +18,7 @@ export function lazyView<View extends Component>(
     ...(loadingComponent && { loadingComponent, delay: 0 }),
     onError(error, retry, fail, attempts) {
       if (!isMissingCode(error)) return fail()
-      if (attempts === 1) msg('部分页面没有加载，请检查网络，连接恢复后会自动显示', 4, 6000)
+      if (attempts === 1) toast.warning('部分页面没有加载，请检查网络，连接恢复后会自动显示', 6000)
       setTimeout(retry, Math.min(attempts, longestPause) * 1000)
     },
   })

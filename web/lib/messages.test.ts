@@ -8,25 +8,6 @@ vi.mock('@/kit/feedback')
 vi.mock('./back-entry')
 vi.mock('./translation', () => ({ getLang: (text: string) => `${text}!` }))
 
-const { msg, error, suc, info } = messages
-
-test.each([
-  [() => msg('好'), ['好!', 'primary', 3000]],
-  [() => msg('好', 1, 500), ['好!', 'primary', 500]],
-  [() => msg('保存成功', '2', 5000), ['保存成功!', 'success', 1500]],
-  [() => msg('好', '3'), ['好!', 'info', 3000]],
-  [() => msg('好', 5), ['好!', 'error', 3000]],
-  [() => msg('好', 9), ['好!', 'primary', 3000]],
-  [() => msg({ a: '<b>' }), ['{"a":"&lt;b>"}', 'primary', 3000]],
-  [() => msg(undefined), ['', 'primary', 3000]],
-  [() => error('好'), ['好!', 'warning', 3000]],
-  [() => suc('好'), ['好!', 'success', 1500]],
-  [() => info('好'), ['好!', 'primary', 3000]],
-])('%s', (show, toast) => {
-  show()
-  expect(kit.toast).toHaveBeenLastCalledWith(...toast)
-})
-
 test('a question calls back with its answer', async () => {
   vi.mocked(kit.confirmBox).mockResolvedValueOnce(true).mockResolvedValue(false)
   const answers: string[] = []

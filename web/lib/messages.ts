@@ -4,47 +4,27 @@ import { backEntry } from './back-entry'
 import { failureText } from './request/failure'
 import { getLang } from './translation'
 
-const toastLooks: Record<string, kit.Look | 'primary'> = {
-  1: 'primary',
-  2: 'success',
-  3: 'info',
-  4: 'warning',
-  5: 'error',
-}
+/** What a message tells. `note` and `hint` are both neutral: a note has the main colour, a hint is grey. */
+export type Tone = 'done' | 'note' | 'hint' | 'warning' | 'failure'
 
-type Level = string | number
+const inEachTone = <Show>(make: (look: kit.Look) => Show): Record<Tone, Show> => ({
+  done: make('success'),
+  note: make('primary'),
+  hint: make('info'),
+  warning: make('warning'),
+  failure: make('error'),
+})
 
 /** Shows a toast. A text is translated, any other value is shown as its JSON text. */
-export function msg(text: unknown, level?: Level, duration?: number): void {
+export const toast = inEachTone((look) => (text: unknown, duration = look === 'success' ? 1500 : 3000) => {
   const shown = typeof text === 'string' ? getLang(text) : asMarkup(JSON.stringify(text) ?? '')
-  const look = toastLooks[String(level)] ?? 'primary'
-  void kit.toast(shown, look, look === 'success' ? 1500 : duration || 3000)
-}
+  void kit.toast(shown, look, duration)
+})
 
-/** Has the warning look. */
-export function error(text: unknown): void {
-  msg(text, '4')
-}
-
-export function suc(text: unknown): void {
-  msg(text, '2')
-}
-
-export function info(text: unknown): void {
-  msg(text)
-}
-
-const noteLooks: Record<string, kit.Look> = {
-  1: 'info',
-  2: 'success',
-  3: 'warning',
-  4: 'error',
-}
-
-/** A note in the corner of the page; its levels differ from those of `msg`. */
-export function notify(title: string, message: string, level?: Level): void {
-  void kit.notification(title, message, noteLooks[String(level)] ?? 'info')
-}
+/** Shows a note in the corner of the page. */
+export const notice = inEachTone((look) => (title: string, message: string) => {
+  void kit.notification(title, message, look)
+})
 
 /** Asks the user and calls one of the two; the promise ends with the answer. */
 export async function confirm(text: string, onConfirm?: () => void, onCancel?: () => void): Promise<boolean> {
@@ -98,6 +78,6 @@ export async function preViewImg(index: number, addresses: string[]): Promise<vo
     const close = await kit.imageViewer(index, addresses, () => entry.remove())
     const entry = backEntry(close)
   } catch (failure) {
-    error(asMarkup(failureText(failure)))
+    toast.warning(asMarkup(failureText(failure)))
   }
 }

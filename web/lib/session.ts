@@ -3,7 +3,7 @@ import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
-import { msg } from './messages'
+import { toast } from './messages'
 import { send, type HttpResponse } from './request/http'
 import { callOperation } from './request/operation'
 import { baseUrl, getServerType } from './server'
@@ -91,7 +91,7 @@ export async function checkOnLine(userinfo: string): Promise<HttpResponse> {
   if (Number(response.data.bsuc) === 1) {
     keepSession(decode(token).split('&')[0] ?? '', response.data.info ?? '')
   } else {
-    msg('失败，原因' + asMarkup(JSON.stringify(response.data)))
+    toast.note('失败，原因' + asMarkup(JSON.stringify(response.data)))
   }
   return response
 }

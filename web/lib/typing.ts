@@ -1,6 +1,6 @@
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
-import { msg } from './messages'
+import { toast } from './messages'
 import { getLang } from './translation'
 
 const hints = {
@@ -11,7 +11,7 @@ const hints = {
 
 /** A field has not taken what was typed: whoever goes straight on to save must not think that it has. */
 export function tellMistyped(typed: string, kind: keyof typeof hints): void {
-  msg(asMarkup(`“${shortened(typed)}” ${getLang(hints[kind])}`), 4, 6000)
+  toast.warning(asMarkup(`“${shortened(typed)}” ${getLang(hints[kind])}`), 6000)
 }
 
 /** Browsers cut what is pasted into a field of limited length without a word. */
@@ -21,5 +21,8 @@ export function tellCutPaste({ target, clipboardData, defaultPrevented }: Clipbo
   const kept = target.value.length - ((target.selectionEnd ?? 0) - (target.selectionStart ?? 0))
   const pasted = (clipboardData?.getData('text/plain') ?? '').replaceAll('\r', '').trimEnd()
   if (kept + pasted.length <= target.maxLength) return
-  msg(getLang('最多可输入{0}个字符，多出的内容没有粘贴').replace('{0}', String(target.maxLength)), 4, 6000)
+  toast.warning(
+    getLang('最多可输入{0}个字符，多出的内容没有粘贴').replace('{0}', String(target.maxLength)),
+    6000,
+  )
 }

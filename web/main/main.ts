@@ -60,7 +60,7 @@ async function start(): Promise<void> {
   await router.isReady().then(() => {
     holder?.removeAttribute('id')
     app.mount(holder ?? document.body)
-    router.onError((error) => tellFailure(error, 5))
+    router.onError((error) => tellFailure(error, 'failure'))
   }, giveUp)
 }
 

@@ -5,12 +5,14 @@ import { device } from '@shell/device'
 import { loseConnection, printed } from '@shell/device/browser/bluetooth'
 import { played, playDefaults, type Printer } from '@shell/device/browser/played'
 import { forget, store, stored } from '@shell/lib/storage'
-import * as toast from '@shell/lib/toast'
+import * as toastModule from '@shell/lib/toast'
 import { startSearch, useLabelPrinter } from '.'
 
 const label = '! 0 200 200 550 1\r\nT 8 0 0 40 入库单一二三四五六七八九十\r\nPRINT\r\n'
-const told = vi.spyOn(toast, 'msg').mockReturnValue()
-vi.spyOn(toast, 'tellFailure').mockImplementation((error) => toast.msg((error as Error).message))
+const told = vi.spyOn(toastModule.toast, 'note').mockReturnValue()
+vi.spyOn(toastModule, 'tellFailure').mockImplementation((error) =>
+  toastModule.toast.note((error as Error).message),
+)
 vi.spyOn(console, 'warn').mockReturnValue()
 const write = vi.spyOn(device.bluetooth, 'write')
 const connect = vi.spyOn(device.bluetooth, 'connect')

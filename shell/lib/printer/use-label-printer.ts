@@ -1,7 +1,7 @@
 import { onScopeDispose, type Ref } from 'vue'
 import { useEvent } from '@shell/lib/events'
 import { stored } from '@shell/lib/storage'
-import { msg, tellFailure } from '@shell/lib/toast'
+import { tellFailure, toast } from '@shell/lib/toast'
 import { createPrinter } from './printer'
 import { PrinterError } from './steps'
 
@@ -23,8 +23,8 @@ export function useLabelPrinter(page: PrintingPage, choosePrinter: () => void) {
   onScopeDispose(printer.close)
 
   async function doPrintData(label: unknown): Promise<void> {
-    if (printer.isConnecting()) return msg('正在打印，请稍后')
-    msg('开始打印')
+    if (printer.isConnecting()) return toast.note('正在打印，请稍后')
+    toast.note('开始打印')
     if (!deviceId) return choosePrinter()
     await printer.print(deviceId, String(label)).catch(tell)
   }

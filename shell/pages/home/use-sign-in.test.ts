@@ -7,7 +7,7 @@ import { events } from '@shell/lib/events'
 import { signInAgain } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { getDataInfo, saveDataInfo } from '@shell/lib/store'
-import { msg } from '@shell/lib/toast'
+import { toast } from '@shell/lib/toast'
 import { isNewer } from './check-version'
 import { useSignIn } from './use-sign-in'
 
@@ -16,18 +16,21 @@ vi.mock('@shell/lib/encoding', () => ({
   decode: (text: string) => text.slice(1, -1),
 }))
 vi.mock('@shell/lib/store')
-vi.mock('@shell/lib/toast', () => ({
-  msg: vi.fn(),
-  tellFailure: vi.fn(),
-  showLoading: () => () => undefined,
-}))
+vi.mock('@shell/lib/toast', () => {
+  const show = vi.fn()
+  return {
+    toast: { done: show, note: show, failure: show },
+    tellFailure: vi.fn(),
+    showLoading: () => () => undefined,
+  }
+})
 vi.mock('@shell/kit/pages', () => ({ isOpen: () => false, open: vi.fn(), switchTab: vi.fn() }))
 
 const server = 'http://erp/'
 const rule = { PwdLen: 4, PassCount: 1 }
 let loginReply: object
 const attempts: unknown[] = []
-const messages = () => vi.mocked(msg).mock.calls.map(([text]) => text)
+const messages = () => vi.mocked(toast.note).mock.calls.map(([text]) => text)
 
 vi.spyOn(device.net, 'request').mockImplementation(async (_method, url, params) => {
   const operation = url.replace(/.*=/, '')

@@ -2,7 +2,7 @@ import { device } from '@shell/device'
 import { back } from '@shell/kit/pages'
 import { events, type AppEvent } from '@shell/lib/events'
 import { getLang } from '@shell/lib/language'
-import { msg, tellFailure } from '@shell/lib/toast'
+import { tellFailure, toast } from '@shell/lib/toast'
 
 interface Outcome<Result> {
   success?: (result: Result) => void
@@ -26,7 +26,7 @@ export const createAppKit = (goBack: () => void) => ({
   },
   $emit: (name: string, payload?: unknown) => events.emit(name as AppEvent, payload),
   navigateBack: goBack,
-  showToast: ({ title }: { title: string }) => msg(title),
+  showToast: ({ title }: { title: string }) => toast.note(title),
   /** Without a result when the user closes the scanner. */
   scanCode(outcome: Outcome<{ result: string | undefined }> = {}) {
     end(outcome, async () => ({ result: await device.scanner.scan() }))

@@ -8,7 +8,7 @@ import { getLang } from '@shell/lib/language'
 import { callParent } from '@shell/lib/open-forms'
 import { pageHelpers } from '@shell/lib/page-helpers'
 import { coder } from '@shell/lib/coder'
-import { msg } from '@shell/lib/toast'
+import { toast } from '@shell/lib/toast'
 import { createAppKit } from './app-kit'
 import { runCallText } from './call-text'
 import { readInvoice } from './invoice'
@@ -92,7 +92,7 @@ export const answerWith = (call: Call, type: string, data: unknown) =>
 async function scan(answer: Call): Promise<void> {
   const type = kinds.scan
   const result = await device.scanner.scan().catch(() => undefined)
-  if (result === undefined) msg(getLang('扫码失败'))
+  if (result === undefined) toast.note(getLang('扫码失败'))
   else await answerWith(answer, type, { type, result })
 }
 

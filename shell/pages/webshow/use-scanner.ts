@@ -3,7 +3,7 @@ import { device, type Stop } from '@shell/device'
 import type { Page } from '@shell/kit/pages'
 import { getLang } from '@shell/lib/language'
 import { stored } from '@shell/lib/storage'
-import { msg } from '@shell/lib/toast'
+import { toast } from '@shell/lib/toast'
 
 /** Listens to the reader of a work phone while the page is in view. */
 export function useHardwareScanner({ onShow, onHide }: Page, scanned: (code: string) => void): void {
@@ -17,7 +17,7 @@ export function useHardwareScanner({ onShow, onHide }: Page, scanned: (code: str
     const action = stored('scanaction')
     if (!action) return
     stop = device.scanner.listen(action, stored('scanlabel'), (code) => {
-      if (stored('devtype') === 'dev') msg(getLang('扫码结果:') + code)
+      if (stored('devtype') === 'dev') toast.note(getLang('扫码结果:') + code)
       scanned(code)
     })
   })

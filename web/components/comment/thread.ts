@@ -1,7 +1,7 @@
 import { inject, provide, reactive, type InjectionKey } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { OpReply } from '@common/reply'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
 import { compileEvents } from '@/lib/scripts/events'
@@ -93,7 +93,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
     async send(content, answered) {
       if (!isSignedIn()) return refuseStranger()
       if (!content) {
-        msg('请输入回复内容', 1)
+        toast.note('请输入回复内容')
         return false
       }
       const sourceid = thread.souceid
@@ -112,7 +112,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
         if (answered) {
           if (result) answered.commentList = [...(answered.commentList ?? []), result]
           answered.show = false
-          msg('回复成功', 2)
+          toast.done('回复成功')
         } else {
           void thread.loadComment()
         }
@@ -158,7 +158,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
   const isSignedIn = () => Boolean(form?.loginInfo.loginCode)
 
   function refuseStranger(): false {
-    if (!run('unlogin')) msg('用户未登录', 4)
+    if (!run('unlogin')) toast.warning('用户未登录')
     return false
   }
 

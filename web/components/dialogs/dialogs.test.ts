@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { alertBox, confirm, msg } from '@/lib/messages'
+import { alertBox, confirm, toast } from '@/lib/messages'
 import { provideStatusControl } from '@/lib/status-control'
 import { createDialogs, type DialogOptions, type DialogRules, type Dialogs } from './dialogs'
 
@@ -160,6 +160,6 @@ test('nothing opens without an id or a name', () => {
   host.showDialog({ id: 'a', name: '' })
   host.showDialog({ id: '', name: 'order' })
   expect(vi.mocked(alertBox).mock.calls).toEqual([['弹窗id未赋值'], ['弹窗form名称未赋值']])
-  expect(msg).toHaveBeenCalledWith('弹出窗口id不允许为空', '4')
+  expect(toast.warning).toHaveBeenCalledWith('弹出窗口id不允许为空')
   expect(host.dialogitems).toEqual([])
 })

@@ -1,6 +1,6 @@
 import { markRaw, shallowReactive } from 'vue'
 import { bMobile, screenHeight } from '@/lib/environment'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { baseUrl } from '@/lib/server'
 import type { DrawerRules } from './drawers'
 import { createOverlays, type Overlay, type OverlayRules, type OverlayView } from './overlays'
@@ -108,7 +108,7 @@ export function createDialogs(
       const { id, name } = options
       if (id === undefined || id === null) return void alertBox('弹窗id未赋值')
       if (!name) return void alertBox('弹窗form名称未赋值')
-      if (!String(id).trim()) return msg('弹出窗口id不允许为空', '4')
+      if (!String(id).trim()) return toast.warning('弹出窗口id不允许为空')
 
       const wanted = filled(options, rules)
       if (rules.opensElsewhere?.(wanted, options)) return

@@ -1,6 +1,6 @@
 import { markRaw, shallowReactive } from 'vue'
 import { bMobile } from '@/lib/environment'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { FormParameters } from './dialogs'
 import type { MakeOverlays, Overlay, OverlayView } from './overlays'
 
@@ -77,7 +77,7 @@ export function createDrawers(host: Drawers, overlays: MakeOverlays, { keepsKind
 
     openDrawer(options) {
       const { id, name } = options
-      if (!String(id ?? '').trim()) return msg('抽屉弹窗未设置窗体id', '4')
+      if (!String(id ?? '').trim()) return toast.warning('抽屉弹窗未设置窗体id')
       const { mobilesize, ...given } = withValues(options)
       const size = bMobile() ? { size: mobilesize || '100%' } : {}
       let entry = host.draweritems.find((item) => item.id === id)

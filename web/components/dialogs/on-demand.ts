@@ -1,5 +1,5 @@
 import { shallowRef, watch, type Component, type ShallowRef } from 'vue'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 
 /**
  * A view that most pages never open: it is loaded when it is needed first. When that fails the user reads it, and
@@ -19,7 +19,7 @@ export function onDemand<View extends Component>(
         view.value = (await load()).default
       } catch (error) {
         console.error(error)
-        msg('页面加载失败，请检查网络后重试', 5)
+        toast.failure('页面加载失败，请检查网络后重试')
         close()
       }
     },

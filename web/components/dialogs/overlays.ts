@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { backEntry, type BackEntry } from '@/lib/back-entry'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { holdsUnsaved, isUnsaved, type RecordHost } from '@/lib/unsaved'
 
@@ -117,7 +117,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
         return answer !== false && answer !== 0
       } catch (error) {
         console.error(error)
-        msg(failureText(error), '4')
+        toast.warning(failureText(error))
         return false
       }
     }

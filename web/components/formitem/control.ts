@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Host, Row } from '@/components/host'
+import type { Tone } from '@/lib/messages'
 import type { EventScript } from '@/lib/scripts/events'
 import type { BoundValue } from './item/bindings'
 import type { FormItem } from './item/item'
@@ -23,7 +24,7 @@ export interface ControlDefinition {
   /** The scripts of its descriptors. */
   events?: readonly EventScript[]
   /** What its settings lack, as the user reads it; its scripts are left out then. */
-  lacks?(config: ControlDescriptor): { text: string; level: number } | undefined
+  lacks?(config: ControlDescriptor): { text: string; tone: Tone } | undefined
   /** The scripts of the entries in its `cols`, where these are no controls of their own. */
   entryEvents?: readonly EventScript[]
   /** Draws the item, which it gets as `item`. Children are drawn by its slot `items`. */

@@ -3,9 +3,9 @@ import '@/lib/test-page'
 import { effectScope } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { signedInUser } from '@/components/login/resume'
-import { msg } from '@/lib/messages'
 import { checkOnLine } from '@/lib/session'
 import { doubtSession } from '@/lib/session-doubt'
+import { toasts } from '@/lib/testing'
 import { ownSession } from './own-session'
 
 vi.mock('@/lib/messages')
@@ -34,7 +34,7 @@ test("the phone app's token ends a lost session, but only for the form's own use
   }
 
   await signOn('sunyue', true)
-  expect(msg).not.toHaveBeenCalled()
+  expect(toasts()).toEqual([])
   await signOn('chenhai', false)
-  expect(msg).toHaveBeenCalledOnce()
+  expect(toasts()).toEqual([['done', '连接成功']])
 })

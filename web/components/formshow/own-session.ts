@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
 import { resumeAs, signedInUser } from '@/components/login/resume'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { getUrlCode } from '@/lib/page/address'
 import { checkOnLine } from '@/lib/session'
 import { onSessionDoubt } from '@/lib/session-doubt'
@@ -31,7 +31,7 @@ export function ownSession(formUser: () => string) {
     // Without a connection nothing goes out in anybody's name.
     if (user === undefined) return
     session.isLost = user !== formUser()
-    if (isBack && !session.isLost) msg('连接成功', 2)
+    if (isBack && !session.isLost) toast.done('连接成功')
     if (session.isLost && user && !holdsUnsaved(window)) location.reload()
   }
 
@@ -40,7 +40,7 @@ export function ownSession(formUser: () => string) {
     resume: (): Promise<void> =>
       resumeAs(formUser(), () => {
         session.isLost = false
-        msg('连接成功', 2)
+        toast.done('连接成功')
       }),
   })
   onScopeDispose(onSessionDoubt(() => void check()))

@@ -1,5 +1,5 @@
 import { isRefused, type OpReply } from '@common/reply'
-import { alertBox, error, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { latest } from '@/lib/request/latest'
 import { callOperation, resultRows } from '@/lib/request/operation'
@@ -46,7 +46,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
         callOperation('sysrun_savemycorp', { corpcode: code }),
       )
       if (!reply) return
-      if (isRefused(reply)) return msg(reply.msg, '4')
+      if (isRefused(reply)) return toast.warning(reply.msg)
       giveUpUnsaved(window)
       location.reload()
     },
@@ -69,7 +69,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
         frame.found = reply.result ?? []
         return true
       } catch (failure) {
-        error(failureText(failure))
+        toast.warning(failureText(failure))
         return false
       }
     },

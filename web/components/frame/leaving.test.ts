@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createRouter, createWebHashHistory } from 'vue-router'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { openSignIn } from '@/lib/sign-in-page'
 import { store } from '@/lib/store'
@@ -45,7 +45,7 @@ test('a lost session never takes unsaved data along', () => {
   expect(openSignIn).toHaveBeenCalledWith(router, 'login', 'link')
   frame.options.signInPage = () => ''
   frame.toLogin()
-  expect(msg).toHaveBeenCalledWith('登录页面路由未设定', 4)
+  expect(toast.warning).toHaveBeenCalledWith('登录页面路由未设定')
 })
 
 test('signing out drops what the user gave up, and ends the session only when the server did', async () => {

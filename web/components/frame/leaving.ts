@@ -1,6 +1,6 @@
 import type { Router } from 'vue-router'
 import { withBusy } from '@/lib/busy'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { baseUrl } from '@/lib/server'
 import { openSignIn } from '@/lib/sign-in-page'
@@ -15,7 +15,7 @@ export const leaving =
 
     function openSignInPage(): void {
       const page = options.signInPage()
-      if (!page) return msg('登录页面路由未设定', 4)
+      if (!page) return toast.warning('登录页面路由未设定')
       frame.clearTimer()
       openSignIn(router, page, options.config ? 'administrator' : 'link')
     }

@@ -1,6 +1,6 @@
 import type { MenuNode } from '@/lib/actions/menu'
 import type { FrameHost, TabEntry } from '@/lib/frame-host'
-import { suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { setBodyClass } from '@/lib/page'
 import { store } from '@/lib/store'
 import type { FrameFeature, Navigation } from './frame'
@@ -89,7 +89,7 @@ export const navigation: FrameFeature<Navigation & Pick<FrameHost, 'lockPos' | '
       const locked = store.get('sys_menulock') === 'lock'
       frame.navigatetype = locked ? 'pop' : 'lock'
       store.set('sys_menulock', frame.navigatetype)
-      suc(locked ? '取消固定完成' : '固定完成')
+      toast.done(locked ? '取消固定完成' : '固定完成')
       if (locked) return 'pop'
       frame.openTab(frame.options.navigationTab())
       return ''

@@ -1,6 +1,6 @@
 import { asMarkup } from '@/kit/escape'
 import { textOf } from '@/lib/format/text'
-import { error as tell } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { frameEvents, serverScript } from './events'
 import type { Frame } from './frame'
@@ -23,7 +23,7 @@ const owner = '主窗口'
 export async function runServerScript(frame: Frame, body: string): Promise<void> {
   const fail = (error: unknown) => {
     console.error('主窗口事件代码错误', error)
-    tell('主窗口事件代码错误:' + asMarkup(failureText(error)))
+    toast.warning('主窗口事件代码错误:' + asMarkup(failureText(error)))
   }
   try {
     const { compileEvent } = await loadCompiler(frame)

@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { error } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import type { Frame } from './frame'
@@ -113,5 +113,5 @@ test("scripts run as the frame and find the library on it; a script's fault stop
     'stands',
     'sys_homepage',
   ])
-  expect(vi.mocked(error).mock.lastCall?.[0]).toMatch(/^主窗口事件代码错误:./)
+  expect(vi.mocked(toast.warning).mock.lastCall?.[0]).toMatch(/^主窗口事件代码错误:./)
 })

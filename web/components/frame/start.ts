@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { isRefused, type OpReply } from '@common/reply'
 import type { MenuNode } from '@/lib/actions/menu'
 import type { TabEntry } from '@/lib/frame-host'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { setBodyClass } from '@/lib/page'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
@@ -47,7 +47,7 @@ export function start(frame: Frame): Start {
   async function open(): Promise<void> {
     if (!storedSession()) return frame.toLogin()
     void frame.loadCompanies()
-    const scripts = addConfiguredScripts(frame).catch((error: unknown) => msg(failureText(error), 5))
+    const scripts = addConfiguredScripts(frame).catch((error: unknown) => toast.failure(failureText(error)))
     const library = addLibrary(frame).catch(console.error)
     const replies = Promise.all([askUser(), askMenu()])
     // The state comes first: without a session the other answers don't matter.

@@ -2,7 +2,7 @@ import { nextTick } from 'vue'
 import { menuLog } from '@/lib/actions/table'
 import { copyObject } from '@/lib/format/text'
 import { functionAddress, type TabEntry } from '@/lib/frame-host'
-import { alertBox, confirm, msg } from '@/lib/messages'
+import { alertBox, confirm, toast } from '@/lib/messages'
 import { giveUpUnsaved, holdsUnsaved } from '@/lib/unsaved'
 import type { Frame, Tab, Tabs } from './frame'
 
@@ -157,7 +157,7 @@ export function tabs(frame: Frame): TabOperations {
     async refresh() {
       const tab = find(frame.tabname)
       if (!tab || isOwnNavigation(frame, tab.ccode)) return
-      if (frame.isloading) return msg('请等待当前功能打开完毕', 4)
+      if (frame.isloading) return toast.warning('请等待当前功能打开完毕')
       if (!(await frame.mayDrop([tab.ccode]))) return
       startLoading(tab.ccode)
       if (options.refreshesFirstPage || !reload(tab.ccode)) tab.key++

@@ -2,9 +2,10 @@
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { notify, msg } from '@/lib/messages'
+import { notice, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
+import { toasts } from '@/lib/testing'
 import { configuredFrame } from './configured'
 import type { Frame } from './frame'
 import { resume, watch } from './watch'
@@ -68,7 +69,7 @@ test('a session that timed out can be revived; a refused revival leads to the si
   })
   expect(frame.reloginVisible).toBe(false)
   expect(frame.logincheckflag).not.toBe(0)
-  expect(msg).toHaveBeenCalledWith('连接成功', 2)
+  expect(toast.done).toHaveBeenCalledWith('连接成功')
   expect(frame.toLogin).not.toHaveBeenCalled()
 
   server.sysrun_relogin = { bsuc: 0 }
@@ -86,7 +87,7 @@ test('a user whom the server signed out goes to the sign-in', async () => {
   server.sysrun_checkstate = { bsuc: 0, type: 1 }
   server.sysrun_loginout = { bsuc: false, msg: '稍后再试' }
   await later(30)
-  expect(msg).toHaveBeenCalledWith('稍后再试', 4)
+  expect(toast.warning).toHaveBeenCalledWith('稍后再试')
   expect(frame).toMatchObject({ logincheckflag: 0, reloginVisible: false })
 
   server.sysrun_loginout = '{"bsuc":true}'
@@ -103,7 +104,7 @@ test('a lost connection is shown until the next answer, and the watch goes on', 
   expect(frame.offline).toBe(true)
   await later(600)
   expect(asked('sysrun_checkstate'), 'one try every five seconds').toBeLessThan(150)
-  expect(msg).not.toHaveBeenCalled()
+  expect(toasts()).toEqual([])
   server = { sysrun_checkstate }
   await later(5)
   expect(frame).toMatchObject({ offline: false, reloginVisible: false })
@@ -130,12 +131,12 @@ test.each([
   {
     count: 3,
     notes: [
-      ['标题0', '内容0', 2],
-      ['标题1', '内容1', 2],
-      ['标题2', '内容2', 2],
+      ['标题0', '内容0'],
+      ['标题1', '内容1'],
+      ['标题2', '内容2'],
     ],
   },
-  { count: 4, notes: [['未读提醒', '您有9条未读提醒', 2]] },
+  { count: 4, notes: [['未读提醒', '您有9条未读提醒']] },
   { count: 0, notes: [] },
 ])('$count new messages', async ({ count, notes }) => {
   const messages = Array.from({ length: count }, (_, id) => ({ id, title: `标题${id}`, msg: `内容${id}` }))
@@ -143,6 +144,6 @@ test.each([
   await frame.getWebMsg()
   await later(1)
   expect(frame.msgcount).toBe(9)
-  expect(vi.mocked(notify).mock.calls).toEqual(notes)
+  expect(vi.mocked(notice.done).mock.calls).toEqual(notes)
   expect(asked('sysrun_hidwebmsg')).toBe(count ? 1 : 0)
 })

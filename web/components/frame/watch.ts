@@ -1,6 +1,6 @@
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '@/lib/encoding'
-import { msg, notify } from '@/lib/messages'
+import { notice, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { withoutNulls } from '@/lib/request/without-nulls'
 import { storedSession } from '@/lib/session'
@@ -68,7 +68,7 @@ export function watch(frame: Frame): Watch {
     }
     try {
       const reply = await callOperation('sysrun_loginout', automatic)
-      if (isRefused(reply)) return msg(reply.msg, 4)
+      if (isRefused(reply)) return toast.warning(reply.msg)
     } catch {
       // The connection was lost in between: the next check finds the same again.
       return frame.startTimer()
@@ -93,9 +93,9 @@ export function watch(frame: Frame): Watch {
   function showMessages(messages: WebMessage[], count: number): void {
     const { messagesAtOnce, text } = frame.options
     if (messages.length > messagesAtOnce) {
-      notify(text('未读提醒'), text('您有{0}条未读提醒').replace('{0}', String(count)), 2)
+      notice.done(text('未读提醒'), text('您有{0}条未读提醒').replace('{0}', String(count)))
     } else {
-      for (const message of messages) notify(message.title, message.msg, 2)
+      for (const message of messages) notice.done(message.title, message.msg)
     }
   }
 
@@ -151,7 +151,7 @@ export function watch(frame: Frame): Watch {
       fetching = false
       if (!reply) return
       if (isRefused(reply)) {
-        if (reply.msg) msg(reply.msg)
+        if (reply.msg) toast.note(reply.msg)
         return
       }
       const { icount, msg: messages = [] } = withoutNulls(reply.result ?? {})
@@ -201,7 +201,7 @@ function forgetSession(): void {
 function goOn(frame: Frame): void {
   frame.signInVisible = false
   frame.startTimer()
-  msg('连接成功', 2)
+  toast.done('连接成功')
 }
 
 export const resume = (frame: Frame): Promise<void> => resumeAs(frame.loginInfo.loginCode, () => goOn(frame))

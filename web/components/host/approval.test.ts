@@ -5,6 +5,7 @@ import type { Params } from '@common/operations'
 import { decode } from '@/lib/encoding'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import { approval, type ApprovalRecord, type ApprovalTaskInfo } from './approval'
 import type { FormHost, HostState } from './host'
 import { fakeHost } from './testing'
@@ -13,12 +14,9 @@ vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('@/lib/messages', () => ({
-  ...Object.fromEntries(['msg', 'error', 'suc', 'alertBox', 'confirm'].map((name) => [name, vi.fn()])),
-  loading: () => ({ close() {} }),
-}))
+vi.mock('@/lib/messages')
 
-const { alertBox, confirm, error: warn, msg, suc } = vi.mocked(messages)
+const { alertBox, confirm } = vi.mocked(messages)
 const step = (cgrade: number, more: Partial<ApprovalRecord> = {}) => ({ cgrade, ...more }) as ApprovalRecord
 
 /** What the server says to each operation; a function sees the request. */
@@ -157,7 +155,7 @@ test('a record is submitted once, after a question, and read again', async () =>
     { vo: 'request', key: '7', comtype: '1', formid: 'f', flowtest: '0', urgent: '0' },
   ])
   expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7')
-  expect([suc.mock.lastCall, onDone.mock.calls.length]).toEqual([['提交成功'], 1])
+  expect([toasts(), onDone.mock.calls.length]).toEqual([[['done', '提交成功']], 1])
 
   answers.sysrun_flowcommit = { bsuc: false, msg: '没有审批人' }
   await host.commitVoucher(false)
@@ -167,7 +165,7 @@ test('a record is submitted once, after a question, and read again', async () =>
   expect([alertBox.mock.lastCall, host.commiting]).toEqual([['lost'], false])
   confirm.mockResolvedValue(false)
   await host.commitVoucher(false)
-  expect([msg.mock.lastCall, host.commiting]).toEqual([['操作已取消', 3], false])
+  expect([toasts().at(-1), host.commiting]).toEqual([['hint', '操作已取消'], false])
 })
 
 test.each<[string, Partial<HostState>, string]>([
@@ -175,7 +173,7 @@ test.each<[string, Partial<HostState>, string]>([
   ['not there', { data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' } }, '单据数据不存在'],
 ])('a record that is %s is not submitted', async (_case, state, text) => {
   await Object.assign(formOf(), state).commitVoucher(true)
-  expect(warn).toHaveBeenCalledWith(text)
+  expect(messages.toast.warning).toHaveBeenCalledWith(text)
   expect(callOperation).not.toHaveBeenCalled()
 })
 
@@ -186,7 +184,7 @@ test('urging sends a readable note and shows at once; a failure keeps the dialog
   if (!record) throw new Error()
   host.sendUrging(record)
   await host.saveUrging()
-  expect(warn).toHaveBeenCalledWith('请输入催办说明')
+  expect(messages.toast.warning).toHaveBeenCalledWith('请输入催办说明')
 
   host.urginfo.memo = '急用'
   answers.saveflowmsg = { bsuc: false, msg: '不行' }
@@ -203,14 +201,14 @@ test('urging sends a readable note and shows at once; a failure keeps the dialog
 test('tasks picked in a list are decided together', async () => {
   const host = formOf()
   await host.doSp1()
-  expect(msg).toHaveBeenCalledWith('无选择项', 3)
+  expect(messages.toast.hint).toHaveBeenCalledWith('无选择项')
 
   host.userdata.verysel = [{ cvoucherno: 'request', cvoucherid: 7, cnodeid: 'n', cversion: 'v1' }]
   Object.assign(host, { spvisible: true, batchapprovetype: '0' })
   host.statechange()
   answers.sysrun_flowvery = "{success:false,msg:'已审批'}"
   await host.doSp1()
-  expect([warn.mock.lastCall, host.spvisible]).toEqual([['已审批'], true])
+  expect([toasts().at(-1), host.spvisible]).toEqual([['warning', '已审批'], true])
 
   answers.sysrun_flowvery = '{success:true}'
   await host.doSp1()

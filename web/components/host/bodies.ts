@@ -45,7 +45,7 @@ export function removeRows<Line extends Row>(list: Line[], gone: ReadonlySet<Lin
   return all.filter((row) => gone.has(row))
 }
 
-/** On a larger screen a turned grid keeps rows of its own; on phones it is like any other. */
+/** On a larger screen a pivoted grid keeps rows of its own; on phones it is like any other. */
 export function keepsRows(host: Pick<Host, 'ismobile'>, grid: TableDescriptor): boolean {
   return isOn(grid.bpivot) && !host.ismobile
 }

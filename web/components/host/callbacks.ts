@@ -1,10 +1,10 @@
 import { asMarkup } from '@/kit/escape'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 
 export function tellCallbackError(what: string, error: unknown): void {
   console.error(what, error)
-  msg(asMarkup(what + failureText(error)), 3)
+  toast.hint(asMarkup(what + failureText(error)))
 }
 
 /** Runs a caller's function. What it throws, at once or later, is told and stops nothing. */

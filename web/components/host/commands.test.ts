@@ -6,6 +6,7 @@ import type { ControlDescriptor } from '@common/design'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { commands } from './commands'
+import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
 import { rows } from './rows'
@@ -15,12 +16,7 @@ vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('@/lib/messages', () => ({
-  ...Object.fromEntries(
-    ['msg', 'error', 'suc', 'alertBox', 'notify', 'confirm'].map((name) => [name, vi.fn()]),
-  ),
-  loading: () => ({ close() {} }),
-}))
+vi.mock('@/lib/messages')
 
 const head = (field: string, value: unknown = '', more: object = {}) => ({
   field,
@@ -36,7 +32,7 @@ function formOf(members: Partial<FormHost> = {}): FormHost {
     { type: 'date', field: 'day', options: { defaultValue: '@@curdate' } },
     { type: 'text', field: 'name' },
   ]
-  const host = fakeHost([record, rows, commands], {
+  const host = fakeHost([edits, record, rows, commands], {
     voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: true },
     headitems: {
       ccode: head('ccode'),
@@ -125,7 +121,7 @@ test('giving up shows the old record; when it cannot be loaded, editing goes on'
   expect([host.data.keyid, host.data.name, host.vostate, host.formlock]).toEqual(['7', '甲', 'browse', true])
   vi.mocked(messages.confirm).mockResolvedValueOnce(false)
   await host.giveUp()
-  expect(messages.suc).toHaveBeenCalledWith('操作已取消')
+  expect(messages.toast.done).toHaveBeenCalledWith('操作已取消')
 })
 
 test('an add that was given up while its references were asked for adds nothing', async () => {
@@ -168,12 +164,15 @@ test('a record is deleted after a question, and stays when the server refuses', 
   expect([host.data.keyid, vi.mocked(messages.alertBox).mock.calls]).toEqual(['7', [['已被引用']]])
   answer(undefined)
   await host.deleteVoucher()
-  await vi.waitFor(() => expect(messages.suc).toHaveBeenCalledWith('删除完毕'))
+  await vi.waitFor(() => expect(messages.toast.done).toHaveBeenCalledWith('删除完毕'))
   expect([host.data.keyid, host.data.name, linesOf(host)]).toEqual(['', '', []])
   await host.deleteVoucher()
   host.formlock = false
   await host.deleteVoucher()
-  expect(vi.mocked(messages.error).mock.calls).toEqual([['空白单据,不支持删除'], ['编辑状态,不能删除']])
+  expect(vi.mocked(messages.toast.warning).mock.calls).toEqual([
+    ['空白单据,不支持删除'],
+    ['编辑状态,不能删除'],
+  ])
 })
 
 test('a copy is a new record whose rows are all sent', async () => {

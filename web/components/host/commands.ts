@@ -2,15 +2,16 @@ import { nextTick } from 'vue'
 import { isOn } from '@common/design'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
-import { alertBox, confirm, error as warn, suc } from '@/lib/messages'
+import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
-import { gridOf, keepsRows, recordDocuments } from './bodies'
+import { gridOf } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { runCallback } from './callbacks'
+import { isEditing, leaveFor } from './edits'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
-import { firstToFill, moveCursor, newHead, startRows } from './record/defaults'
+import { firstToFill, moveCursor, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
 
 /** What the standard buttons do. */
@@ -27,24 +28,6 @@ export interface Commands {
 export const commands: FormFeature<Commands> = (host) => {
   let added = 0
 
-  const isEditing = () => !host.formlock || host.vostate !== 'browse'
-
-  function lockCode(locked: boolean): void {
-    for (const control of host.inputControls) {
-      if (control.field === 'ccode') control.options = { ...control.options, locked }
-    }
-  }
-
-  /** Shows a stored record in place of the one being edited. When it can't be loaded, editing goes on. */
-  async function leaveFor(key: string): Promise<boolean> {
-    const { formlock } = host
-    host.formlock = true
-    await host.loadVoucherData(key)
-    if (host.vostate === 'browse') return true
-    host.formlock = formlock
-    return false
-  }
-
   /** Puts the cursor where the user goes on in a new record. */
   const startTyping = () => moveCursor(host.inputControls, firstToFill(host.inputControls, host.data))
 
@@ -55,7 +38,7 @@ export const commands: FormFeature<Commands> = (host) => {
     const rows = await host.addRow(grid.name, count, 0, (newRows) =>
       handle()?.afteraddrow1?.(newRows, handle()),
     )
-    // On phones a turned grid takes its rows without asking for their references.
+    // On phones a pivoted grid takes its rows without asking for their references.
     if (rows?.length && isOn(grid.bpivot) && host.ismobile) {
       await host.setReferFieldValues(false, null, grid.name, rows)
     }
@@ -63,7 +46,7 @@ export const commands: FormFeature<Commands> = (host) => {
 
   return {
     async addVoucher(buttonName, rowCount) {
-      const { voucherno, bodys, autocode } = host.voucherinfo
+      const { voucherno, bodys } = host.voucherinfo
       if (!voucherno) return void alertBox(getLang('当前窗口不存在数据模型'))
       const mine = ++added
       host.setRules()
@@ -71,28 +54,7 @@ export const commands: FormFeature<Commands> = (host) => {
       const count = rowCount ?? startRows(host.buttonControls, buttonName || host.currentbtnname)
 
       // All at once and before any answer is waited for: the user may type and save from here on.
-      host.oldkeyid = host.data.keyid
-      host.mytmpkeyid = ''
-      host.editkey = ''
-      host.bodydeldata = {}
-      host.outdated = false
-      host.haveflow = false
-      host.vostate = 'add'
-      host.formlock = false
-      lockCode(autocode)
-      Object.assign(host.data, newHead(host), Object.fromEntries(bodys.map((body) => [body, []])), {
-        keyid: '',
-        vofileid: '',
-        zolva_timstamp: undefined,
-      })
-      for (const body of bodys) {
-        const grid = gridOf(host, body)
-        if (grid && keepsRows(host, grid)) host.tbrefs[grid.name]?.pivotData.splice(0)
-      }
-      for (const control of recordDocuments(host)) {
-        control.newDocument()
-        control.setEditable(true)
-      }
+      host.beginEdit('add')
       if (buttonName) host.setButtonName(buttonName)
       void host.getApproveData()
       host.setButtonStatus()
@@ -108,34 +70,28 @@ export const commands: FormFeature<Commands> = (host) => {
         void host.loadVoucherData(host.data.keyid, () => host.outdated || host.editVoucher(buttonName))
         return
       }
-      host.oldkeyid = host.data.keyid
-      host.setRules()
-      if (host.isapproving) host.setapproveHeadEditable(true)
-      else host.formlock = false
-      host.vostate = 'edit'
+      host.beginEdit('edit')
       if (buttonName) host.setButtonName(buttonName)
       host.setButtonStatus()
-      for (const control of recordDocuments(host)) control.setEditable(true)
-      lockCode(true)
     },
 
     async giveUp() {
       host.setButtonName('button_giveup')
-      if (!(await confirm('确定要放弃当前操作吗'))) return suc('操作已取消')
-      if (await leaveFor(host.oldkeyid)) host.setRules(true)
+      if (!(await confirm('确定要放弃当前操作吗'))) return toast.done('操作已取消')
+      if (await leaveFor(host, host.oldkeyid)) host.setRules(true)
     },
 
     async deleteVoucher(buttonName, onDeleted) {
       const { keyid } = host.data
-      if (isEditing()) return warn('编辑状态,不能删除')
-      if (!keyid) return warn('空白单据,不支持删除')
-      if (!(await confirm('确定要删除当前单据吗'))) return suc('操作已取消')
+      if (isEditing(host)) return toast.warning('编辑状态,不能删除')
+      if (!keyid) return toast.warning('空白单据,不支持删除')
+      if (!(await confirm('确定要删除当前单据吗'))) return toast.done('操作已取消')
       await host.deleteVoucherData(host.voucherinfo.voucherno, keyid, () => {
         if (buttonName) host.setButtonName(buttonName)
         host.setRules(true)
         void host.loadVoucherData('', () => {
           if (onDeleted) runCallback('删除后回调函数错误:', onDeleted)
-          suc('删除完毕')
+          toast.done('删除完毕')
         })
       })
     },
@@ -166,14 +122,14 @@ export const commands: FormFeature<Commands> = (host) => {
     },
 
     async toVoucher(direction) {
-      const asks = isEditing()
+      const asks = isEditing(host)
       if (asks && !(await confirm('当前数据未保存,确认要离开吗'))) return
       const request = { formid: host.formid, key: host.data.keyid, direction, ...recordLimitValues(host) }
       const ask = () => callOperation<OpReply<string>>('sysrun_tovouher', request)
       const reply = await (asks
         ? busyOrAlert('努力加载中', ask)
         : withBusy('努力加载中', async () => accepted(await ask())))
-      if (reply) await leaveFor(String(reply.result ?? ''))
+      if (reply) await leaveFor(host, String(reply.result ?? ''))
     },
   }
 }

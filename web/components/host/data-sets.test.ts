@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { OpReply } from '@common/reply'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { createHost } from './create-host'
 import { dataSets } from './data-sets'
@@ -48,7 +48,7 @@ test('user-defined rows go to their callers, and the parameters are remembered',
   })
   vi.mocked(callOperation).mockRejectedValueOnce(new Error('lost'))
   host.loadUserDefData('ds1')
-  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('lost', 4))
+  await vi.waitFor(() => expect(toast.warning).toHaveBeenCalledWith('lost'))
   expect(onData).toHaveBeenCalledOnce()
 })
 
@@ -75,7 +75,7 @@ test('a script data set keeps its data when the script gives none', async () => 
   await host.loadScriptData('s1')
   expect(host.remotedata.s1).toEqual({ a: 1 })
   await host.loadScriptData('none')
-  expect(msg).toHaveBeenCalledWith('javascript函数请求定义不存在', '4')
+  expect(toast.warning).toHaveBeenCalledWith('javascript函数请求定义不存在')
 })
 
 test('a script data set that failed is well again when its script has run through, with data or without', async () => {

@@ -2,7 +2,7 @@ import { ask, loadAjaxData1, loadUserDefDataAnsyc, tellFault, userDefRows } from
 import type { DataRules } from '@/lib/actions/host'
 import { asMarkup } from '@/kit/escape'
 import { getStr } from '@/lib/format/text'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import type { Script } from '@/lib/scripts/compile'
 import { askUser, takeUser, type LoginInfo } from '@/lib/session'
@@ -95,7 +95,7 @@ const dataSetsOf = (
     if (!script) {
       const text = 'javascript函数请求定义不存在'
       console.error(text, code)
-      return msg(text, '4')
+      return toast.warning(text)
     }
     const question = ask(host, code, parameters ?? (scriptsRemember && host.filterpara[code]) ?? {})
     let data: unknown
@@ -106,7 +106,7 @@ const dataSetsOf = (
     } catch (error) {
       console.error(code, error)
       const text = asMarkup(`数据集[${code}]脚本执行错误:${failureText(error)}`)
-      tellFault(host, code, () => msg(text, 3), error)
+      tellFault(host, code, () => toast.warning(text), error)
       return onData?.()
     }
     // A script may answer nothing, because it has stored its data itself.

@@ -3,7 +3,7 @@ import { encode } from '@/lib/encoding'
 import { bMobile, mobiletype } from '@/lib/environment'
 import { uuid } from '@/lib/format/keys'
 import { frameAround, hostAround, openWindow, type TabEntry } from '@/lib/frame-host'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
 import { baseUrl } from '@/lib/server'
 import {
@@ -79,7 +79,7 @@ function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
     const view = views.get(String(id))
     if (!view) {
       console.error('窗体不存在', id)
-      msg('窗体不存在')
+      toast.note('窗体不存在')
     }
     return view
   }

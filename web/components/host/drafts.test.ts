@@ -3,7 +3,9 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import { drafts } from './drafts'
+import { edits } from './edits'
 import type { FormHost } from './host'
 import { fakeHost } from './testing'
 
@@ -11,15 +13,18 @@ vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('@/lib/messages', () => {
-  const names = ['msg', 'error', 'info', 'suc', 'alertBox']
-  return { ...Object.fromEntries(names.map((name) => [name, vi.fn()])), loading: () => ({ close() {} }) }
-})
+vi.mock('@/lib/messages')
 
 window.clientType = 'core'
 
 const formOf = (members: Partial<FormHost> = {}) =>
-  fakeHost([drafts], { vostate: 'add', formid: 'f', bodydeldata: {}, clearValidate: vi.fn(), ...members })
+  fakeHost([edits, drafts], {
+    vostate: 'add',
+    formid: 'f',
+    bodydeldata: {},
+    clearValidate: vi.fn(),
+    ...members,
+  })
 
 const draft = (id: string, record: object) => ({ id, cdata: JSON.stringify(record), ddate: '', cformid: 'f' })
 
@@ -67,9 +72,9 @@ test('nothing is sent while browsing', async () => {
   await host.saveTempData()
   await host.loadTempData()
   expect(callOperation).not.toHaveBeenCalled()
-  expect(vi.mocked(messages.msg).mock.calls).toEqual([
-    ['浏览状态,不能操作', 5],
-    ['浏览状态,不能操作', 5],
+  expect(toasts()).toEqual([
+    ['failure', '浏览状态,不能操作'],
+    ['failure', '浏览状态,不能操作'],
   ])
 })
 
@@ -86,7 +91,7 @@ test('attachments by class', () => {
   host.reloadAttachment('file')
   host.reloadAttachment('合同')
   expect([control.config.key === 'k', control.loadImageList.mock.calls.length]).toEqual([false, 1])
-  expect(messages.error).toHaveBeenCalledExactlyOnceWith('附件上传组件合同不存在')
+  expect(messages.toast.warning).toHaveBeenCalledExactlyOnceWith('附件上传组件合同不存在')
 
   window.open = vi.fn()
   host.download({ name: 'a', fileid: 'x&y' })

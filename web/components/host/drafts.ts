@@ -4,7 +4,7 @@ import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { downloadAddress } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
-import { error as warn, info, msg, suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { uploadOf } from './bodies'
@@ -21,8 +21,6 @@ export interface StoredFile {
 
 /** Unfinished records kept on the server, attachments and documents. */
 export interface Drafts {
-  /** The draft that the record came from or was last stored as. */
-  mytmpkeyid: string
   mytmpdata: Draft[]
   mytmpdatavisible: boolean
   saveTempData(onSaved?: () => void): Promise<void>
@@ -40,12 +38,11 @@ export interface Drafts {
 
 export const drafts: FormFeature<Drafts> = (host) => {
   function isBrowsing(): boolean {
-    if (host.vostate === 'browse') msg('浏览状态,不能操作', 5)
+    if (host.vostate === 'browse') toast.failure('浏览状态,不能操作')
     return host.vostate === 'browse'
   }
 
   return {
-    mytmpkeyid: '',
     mytmpdata: [],
     mytmpdatavisible: false,
 
@@ -56,7 +53,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
       await withBusy('努力处理中...', async () => {
         const { result } = accepted(await callOperation<OpReply<string>>('sysrun_savetempdata', request))
         host.mytmpkeyid = result ?? ''
-        suc('暂存完成')
+        toast.done('暂存完成')
         onSaved?.()
       })
     },
@@ -67,7 +64,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
         const [draft, ...others] = resultRows(
           await callOperation<OpReply<Draft[]>>('sysrun_loadtempdata', request),
         )
-        if (!draft) return info('无暂存数据')
+        if (!draft) return toast.note('无暂存数据')
         if (!others.length) return host.loadTempData1(draft)
         host.mytmpdata = [draft, ...others]
         host.mytmpdatavisible = true
@@ -75,18 +72,14 @@ export const drafts: FormFeature<Drafts> = (host) => {
     },
     loadTempData1(draft) {
       try {
-        const { data, deleted } = readDraft(draft.cdata)
-        host.data = data
-        host.bodydeldata = deleted
+        host.beginEdit({ draft: draft.id, ...readDraft(draft.cdata) })
       } catch (error) {
         console.error('暂存数据无法读取', error)
-        return msg('暂存数据无法读取', 5)
+        return toast.failure('暂存数据无法读取')
       }
-      host.mytmpkeyid = draft.id
-      host.editkey = ''
       host.mytmpdatavisible = false
       host.clearValidate()
-      suc('读取完毕')
+      toast.done('读取完毕')
     },
     async deleteTempData1({ id }) {
       await withBusy('努力处理中...', async () => {
@@ -106,7 +99,8 @@ export const drafts: FormFeature<Drafts> = (host) => {
     },
     reloadAttachment(classCode) {
       const control = uploadOf(host, classCode)
-      if (!control) return warn(asMarkup(`${getLang('附件上传组件')}${classCode}${getLang('不存在')}`))
+      if (!control)
+        return toast.warning(asMarkup(`${getLang('附件上传组件')}${classCode}${getLang('不存在')}`))
       control.config.key = uuid()
       control.loadImageList()
     },
@@ -116,7 +110,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
 
     getDocElement(name) {
       const control = host.docrefs[name]
-      if (!control) warn(asMarkup(getLang('文档对象为空，名称:') + name))
+      if (!control) toast.warning(asMarkup(getLang('文档对象为空，名称:') + name))
       return control ?? null
     },
     saveDocument(name) {

@@ -4,6 +4,7 @@ import { buttons } from './buttons'
 import { commands } from './commands'
 import { createHost } from './create-host'
 import { drafts } from './drafts'
+import { edits } from './edits'
 import { excelImport } from './imports/excel-import'
 import { formulaDialog } from './formula'
 import type { FormHost, HostOptions } from './host'
@@ -20,6 +21,7 @@ import { save } from './save'
 /** What a form can do beyond any host. */
 const formFeatures = [
   load,
+  edits,
   record,
   save,
   rows,

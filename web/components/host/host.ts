@@ -13,6 +13,7 @@ import type { Commands } from './commands'
 import type { DataSets } from './data-sets'
 import type { HostDialogs } from './dialogs'
 import type { Drafts } from './drafts'
+import type { Edits } from './edits'
 import type { ExcelImport } from './imports/excel-import'
 import type { FormulaDialog } from './formula'
 import type { ListExport } from './list-export'
@@ -50,6 +51,7 @@ export interface CommonMembers extends Readiness, Walks, Look, HostMembers, Data
 export interface FormMembers
   extends
     FormLoad,
+    Edits,
     VoucherRecord,
     Save,
     Rows,

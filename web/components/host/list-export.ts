@@ -3,7 +3,7 @@ import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { server } from '@/lib/server'
 import { tellFailure } from '@/lib/tell-failure'
@@ -18,7 +18,7 @@ export interface ListExport {
 export const listExport: HostFeature<ListExport> = (host) => ({
   async doExportList(gridName) {
     const grid = host.gridControls.find(({ name }) => name === gridName)
-    if (!grid) return msg('数据不存在', 4)
+    if (!grid) return toast.warning('数据不存在')
     const columns = exportedFields(grid.cols).join(',')
     const options = { export: '1', hidecols: columns }
     const loaded = await withBusy(

@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { TableDescriptor } from '@common/design'
 import { decode, encode } from '@/lib/encoding'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { transport } from '@/lib/request/transport'
 import type { FormHost } from './host'
 import { type ListOptions, type ListResult } from './lists'
@@ -177,12 +177,12 @@ test('a newer load takes the place of an older one; exports and prints stand bes
 })
 
 test.each([
-  ['a', { bsuc: 0, msg: '不行' }, '不行', msg],
-  ['a', "{success:0,msg:'不行'}", '不行', msg],
-  ['a', 'no record', '无法识别', msg],
-  ['refer', { bsuc: true, result: 'no record' }, '加载列表数据错误:', msg],
-  ['a', { bsuc: true }, '无法识别', msg],
-  ['a', new Error('lost'), 'lost', msg],
+  ['a', { bsuc: 0, msg: '不行' }, '不行', toast.warning],
+  ['a', "{success:0,msg:'不行'}", '不行', toast.warning],
+  ['a', 'no record', '无法识别', toast.warning],
+  ['refer', { bsuc: true, result: 'no record' }, '加载列表数据错误:', toast.warning],
+  ['a', { bsuc: true }, '无法识别', toast.warning],
+  ['a', new Error('lost'), 'lost', toast.warning],
   ['refer', { bsuc: false, msg: '不行' }, '不行', alertBox],
 ])('the grid %s answered with %j tells the user and its caller', async (name, answer, text, told) => {
   const host = makeHost()
@@ -201,12 +201,12 @@ test('nothing is asked when something is missing, and every caller hears of it',
   const host = makeHost()
   for (const name of ['unknown', 'lost', 'body']) expect(await load(host, name)).toBeUndefined()
   expect(await load(host, 'refer', { repflag: 1 })).toBeUndefined()
-  expect(msg).toHaveBeenLastCalledWith('参照类型数据，不支持数据分析', '4')
+  expect(toast.warning).toHaveBeenLastCalledWith('参照类型数据，不支持数据分析')
   expect(await load(host, 'a', { where: "a='x" })).toMatchObject({ bsuc: false })
   host.filterdata = { dep: ' ' }
   host.inputControls.push({ field: 'dep', title: '部门', options: { required: true } })
   expect(await load(host, 'a')).toBeUndefined()
-  expect(msg).toHaveBeenLastCalledWith('输入条件[ 部门 ]不能为空', '4')
+  expect(toast.warning).toHaveBeenLastCalledWith('输入条件[ 部门 ]不能为空')
   expect(reply).not.toHaveBeenCalled()
 })
 

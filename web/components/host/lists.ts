@@ -3,7 +3,7 @@ import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { turns } from '@/lib/request/turns'
@@ -288,7 +288,7 @@ function isExport(options: ListOptions): boolean {
 }
 
 function warn(text: string): void {
-  msg(text, '4')
+  toast.warning(text)
 }
 
 function tellFault(error: unknown): void {

@@ -3,9 +3,10 @@ import '@/lib/test-page'
 import { reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { decode, encode } from '@/lib/encoding'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
+import { toasts } from '@/lib/testing'
 import { giveUpUnsaved } from '@/lib/unsaved'
 import type { FormHost, HostOptions } from './host'
 import { load } from './load'
@@ -241,7 +242,7 @@ test('a closed form lets everything go', async () => {
   expect(window.activehost).toBe(below)
   below.leave()
   expect(window.getScan1).toBeUndefined()
-  expect(msg).not.toHaveBeenCalled()
+  expect(toasts()).toEqual([])
 })
 
 test('a form that goes while it loads stays silent', async () => {

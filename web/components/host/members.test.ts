@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { FormHost } from './host'
 import { fakeHost } from './testing'
 
@@ -56,7 +56,7 @@ test('loadPath keeps a page that was shown before when it is told to', async () 
   expect(host.router).toMatchObject({ flag: expect.stringMatching(/^\d+$/), direction: 'slide-left' })
 
   hostOf([]).loadPath('/show')
-  expect(msg).toHaveBeenCalledWith('不存在路由组件', '3')
+  expect(toast.hint).toHaveBeenCalledWith('不存在路由组件')
 })
 
 const width = vi.spyOn(document.documentElement, 'clientWidth', 'get')

@@ -4,7 +4,7 @@ import { isOn, type ControlDescriptor, type FormSettings } from '@common/design'
 import { safeUrl } from '@common/safe-url'
 import { asMarkup } from '@/kit/escape'
 import { callAppParent } from '@/lib/bridge'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { toggleFullScreen } from '@/lib/page'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -94,7 +94,7 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
 
   getTreeComponent(name) {
     const tree = host.zolvatreerefs[name]
-    if (!tree) msg(`树形组件${asMarkup(name)}不存在`, '4')
+    if (!tree) toast.warning(`树形组件${asMarkup(name)}不存在`)
     return tree
   },
 
@@ -104,14 +104,14 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
   getCalendarViewPeriod(name) {
     const calendar = host.calendar[name]
     if (calendar) return calendar.getCurPeriod()
-    msg('日历控件未找到', '4')
+    toast.warning('日历控件未找到')
     return []
   },
 
   doPlay(name, parameter) {
     const player = host.videorefs[name]
     if (player) player.doPlay(parameter)
-    else msg('组件未找到', '5')
+    else toast.failure('组件未找到')
   },
 
   setIframeSrc(name, address) {
@@ -158,7 +158,7 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
 })
 
 function scanner(): Window['AndroidWebView'] {
-  if (!window.AndroidWebView) msg('当前设备不支持扫码', '4')
+  if (!window.AndroidWebView) toast.warning('当前设备不支持扫码')
   return window.AndroidWebView
 }
 

@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { createApp } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { expect, test, vi } from 'vitest'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { HostOptions } from './host'
 import { pageOptions } from './page-options'
 
@@ -23,7 +23,7 @@ test('an address without a page is told, and the page that is open stays', async
   createApp(page).use(router).mount(document.createElement('div'))
 
   options.go?.('/gone?t=1')
-  expect(msg).toHaveBeenCalledWith('页面[/gone]不存在', 4)
+  expect(toast.warning).toHaveBeenCalledWith('页面[/gone]不存在')
   expect(router.currentRoute.value.path).toBe('/show')
 
   options.go?.('/pshow?t=2')

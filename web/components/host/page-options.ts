@@ -1,6 +1,6 @@
 import { useRoute, useRouter } from 'vue-router'
 import { asMarkup } from '@/kit/escape'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { overlayAround } from '@/components/dialogs/overlay-around'
 import type { HostOptions } from './host'
 import { useHost } from './use-host'
@@ -17,7 +17,7 @@ export function pageOptions(): Partial<HostOptions> {
     go(path, onArrived, isInstead) {
       // An address without a page would take the whole window away.
       if (!router.resolve(path).matched.length) {
-        return msg(asMarkup(`页面[${path.split('?')[0] ?? ''}]不存在`), 4)
+        return toast.warning(asMarkup(`页面[${path.split('?')[0] ?? ''}]不存在`))
       }
       const stop = router.afterEach(() => {
         stop()

@@ -10,9 +10,7 @@ import type { FormHost } from './host'
 import { previews } from './previews'
 import { fakeHost } from './testing'
 
-vi.mock('@/lib/messages', () =>
-  Object.fromEntries(['msg', 'error', 'alertBox'].map((name) => [name, vi.fn()])),
-)
+vi.mock('@/lib/messages')
 
 const formOf = (members: Partial<FormHost> = {}) =>
   fakeHost([previews, formulaDialog], { showDialog: vi.fn(), ...members })
@@ -80,7 +78,7 @@ test('a column is summed by its grid or its rows', () => {
   ])
   expect(host.columnSum('grid', 'price')).toBe(0)
   expect(alert).toHaveBeenCalledWith('字段price不存在')
-  expect(messages.msg).toHaveBeenCalledWith('表格[none]不存在,方法:columnSum', 3)
+  expect(messages.toast.hint).toHaveBeenCalledWith('表格[none]不存在,方法:columnSum')
 })
 
 test('a formula goes to the handler kept last, with the memo kept last', () => {

@@ -5,7 +5,7 @@ import { asMarkup } from '@/kit/escape'
 import { officeAddress, streamAddress, type Storage } from '@/lib/files/addresses'
 import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
-import { alertBox, error as warn, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { baseUrl } from '@/lib/server'
@@ -52,7 +52,7 @@ export interface Previews {
 export const previews: HostFeature<Previews> = (host) => {
   function graph(name: string) {
     const widget = host.treerefs[name]
-    if (!widget) warn('组织架构对象为空')
+    if (!widget) toast.warning('组织架构对象为空')
     return widget
   }
 
@@ -92,7 +92,7 @@ export const previews: HostFeature<Previews> = (host) => {
     },
 
     showPdf(address) {
-      if (!address) return warn('未指定url地址')
+      if (!address) return toast.warning('未指定url地址')
       host.pdfurl = encodeURIComponent(/^\s*[a-z]+:/i.test(address) ? address : baseUrl() + address)
       host.pdfvisible = true
     },
@@ -120,7 +120,7 @@ export const previews: HostFeature<Previews> = (host) => {
       const rows = rowsOf(grid)
       if (!rows) {
         console.error(`表格[${String(grid)}]不存在`)
-        msg(asMarkup(`表格[${String(grid)}]不存在,方法:columnSum`), 3)
+        toast.hint(asMarkup(`表格[${String(grid)}]不存在,方法:columnSum`))
         return undefined
       }
       const [first] = rows

@@ -15,10 +15,7 @@ vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('@/lib/messages', () => {
-  const names = ['msg', 'error', 'confirm', 'alertBox']
-  return { ...Object.fromEntries(names.map((name) => [name, vi.fn()])), loading: () => ({ close() {} }) }
-})
+vi.mock('@/lib/messages')
 
 const templates = [{ keyid: 't1' }, { keyid: 't2' }]
 
@@ -91,7 +88,7 @@ test('nothing opens for what the server does not have', async () => {
   await host.doExportList('grid')
   vi.mocked(callOperation).mockRejectedValueOnce(new Error('网络中断'))
   await host.showPrintModal('', '', '', 't1')
-  expect(messages.error).toHaveBeenCalledWith('网络中断')
+  expect(messages.toast.warning).toHaveBeenCalledWith('网络中断')
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '没有权限' })
   await host.showPrintModal()
   expect(messages.alertBox).toHaveBeenCalledWith('没有权限')
@@ -127,7 +124,7 @@ test('exports and prints have the fields that the grid shows, in its order', asy
 test('the desktop program prints where there is one', async () => {
   const host = formOf()
   await host.doPortalPrint('vo', 't1', '', 'SO1', 1)
-  expect(messages.msg).toHaveBeenCalledWith('请在桌面客户端中打印', 4)
+  expect(messages.toast.warning).toHaveBeenCalledWith('请在桌面客户端中打印')
 
   const DoPrint = vi.fn(() => Promise.resolve())
   window.chrome = { webview: { hostObjects: { JsCommon: { DoPrint } } } }

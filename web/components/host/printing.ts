@@ -3,7 +3,7 @@ import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { desktop } from '@/lib/platforms/desktop'
 import { uuid } from '@/lib/format/keys'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { printElement } from '@/lib/page/print'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
@@ -126,7 +126,7 @@ export const printing: HostFeature<Printing> = (host) => {
       const [template, ...others] = templates ?? []
       if (templates && others.length) offer(templates)
       else if (template) await host.doPrint(template, choice, onPdf)
-      else if (templates) msg('没有打印模板', 4)
+      else if (templates) toast.warning('没有打印模板')
     },
 
     async doPrint(template, pdf = host.isprintpdf, onPdf) {
@@ -150,7 +150,7 @@ export const printing: HostFeature<Printing> = (host) => {
 
     async doPortalPrint(kind, templateId, gridName, key, pdf) {
       const program = desktop()
-      if (!program) return msg('请在桌面客户端中打印', 4)
+      if (!program) return toast.warning('请在桌面客户端中打印')
       await withBusy('正在准备打印...', async () => {
         if (kind === 'vo') return program.DoPrint('voprint', templateId, host.voucherinfo.voucherno, key, pdf)
         const loaded = await loadAgain(host, gridName, false)

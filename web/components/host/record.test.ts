@@ -6,6 +6,8 @@ import type { TableDescriptor } from '@common/design'
 import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
+import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
 import { save } from './save'
@@ -16,14 +18,12 @@ vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-const masks = vi.hoisted(() => ({ open: 0 }))
-vi.mock('@/lib/messages', () => ({
-  ...Object.fromEntries(['msg', 'alertBox', 'error', 'notify'].map((name) => [name, vi.fn()])),
-  loading() {
-    masks.open++
-    return { close: () => masks.open-- }
-  },
-}))
+vi.mock('@/lib/messages')
+let openMasks = 0
+vi.mocked(messages.loading).mockImplementation(() => {
+  openMasks++
+  return { tell: vi.fn(), close: () => openMasks-- }
+})
 
 const grid: TableDescriptor = {
   name: 'grid',
@@ -38,7 +38,7 @@ const grid: TableDescriptor = {
 const head = (field: string, type = 'string', dbtype = '') => ({ field, title: field, type, dbtype })
 
 function formOf(members: Partial<FormHost> = {}): FormHost {
-  const host = fakeHost([record, save], {
+  const host = fakeHost([edits, record, save], {
     formid: 'order_form',
     voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: false },
     headitems: { name: head('name'), total: head('total', 'string', 'number'), tags: head('tags', 'check') },
@@ -63,13 +63,13 @@ const replyWith = (row: Row, lines: Row[] = []) => ({ bsuc: true, result: { data
 const order = (name: string) =>
   replyWith({ name, total: '', tags: 'a,b', zolva_timstamp: 't1' }, [{ id: name }])
 const requests = () => vi.mocked(callOperation).mock.calls as [string, Record<string, string>][]
-const shown = () => vi.mocked(messages.msg).mock.calls.map(([text]) => text)
+const shown = () => toasts().map(([, text]) => text)
 
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
   vi.mocked(callOperation).mockReset()
-  return () => expect(masks.open).toBe(0)
+  return () => expect(openMasks).toBe(0)
 })
 
 test('a record is loaded, shown and emptied again', async () => {
@@ -116,7 +116,7 @@ test('a failed load and a late answer leave the record alone', async () => {
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
   await host.loadVoucherData('2', onLoaded)
   expect([JSON.stringify(host.data), host.mytmpkeyid]).toEqual([before, 'draft'])
-  expect(vi.mocked(messages.error)).toHaveBeenCalledTimes(2)
+  expect(messages.toast.warning).toHaveBeenCalledTimes(2)
 
   let answerLate: (reply: unknown) => void = () => undefined
   vi.mocked(callOperation).mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
@@ -192,7 +192,7 @@ test('changes and deletions are sent, then the stored record is shown', async ()
   expect(JSON.parse(sent.bodydel ?? '')).toEqual({ lines: [{ id: '9' }] })
   expect([host.vostate, host.formlock, host.saving, host.data.name]).toEqual(['browse', true, false, '乙'])
   expect(onSaved).toHaveBeenCalledWith('1')
-  expect(messages.notify).not.toHaveBeenCalled()
+  expect(messages.notice.done).not.toHaveBeenCalled()
 
   vi.advanceTimersByTime(500)
   host.vostate = 'edit'
@@ -201,7 +201,7 @@ test('changes and deletions are sent, then the stored record is shown', async ()
   host.data.lines = [row({})]
   vi.mocked(host.setButtonStatus).mockClear()
   await host.saveVoucher()
-  expect(messages.notify).toHaveBeenCalledOnce()
+  expect(messages.notice.done).toHaveBeenCalledOnce()
   expect(host.setButtonStatus).toHaveBeenCalledOnce()
   expect([host.vostate, host.outdated]).toEqual(['browse', true])
 })
@@ -221,6 +221,22 @@ test.each<[string, () => Promise<unknown>, string]>([
   expect(shown()).toEqual([text])
   expect([host.vostate, host.formlock, host.saving, host.mytmpkeyid]).toEqual(['edit', false, false, 'draft'])
   expect([JSON.stringify(host.data), host.bodydeldata]).toEqual([before, { lines: [{ id: '9' }] }])
+})
+
+test('a save that comes again names the same edit, and the next edit another', async () => {
+  const host = editing()
+  vi.mocked(callOperation)
+    .mockRejectedValueOnce(new TransportError('lost'))
+    .mockResolvedValueOnce({ bsuc: true, result: { KeyID: '1' } })
+    .mockResolvedValueOnce(order('甲'))
+    .mockResolvedValueOnce({ bsuc: false })
+  for (let saves = 0; saves < 3; saves++) {
+    host.vostate = 'edit'
+    await host.saveVoucher()
+    vi.advanceTimersByTime(500)
+  }
+  const names = requests().flatMap(([name, { editkey }]) => (name === 'sysrun_savevodata' ? [editkey] : []))
+  expect(names.map((name) => name && names.indexOf(name))).toEqual([0, 0, 2])
 })
 
 test('one save at a time', async () => {
@@ -291,7 +307,7 @@ test('what stands in an open cell is saved, and what its script makes of it', as
   expect(JSON.parse(requests()[0]?.[1].body ?? '')).toMatchObject({ lines: [{ qty: '2', amount: '20' }] })
 })
 
-test('a turned grid gives its rows itself, cards are sent too, and a body that nothing shows is not', async () => {
+test('a pivoted grid gives its rows itself, cards are sent too, and a body that nothing shows is not', async () => {
   const col2row = () => [{ goods: 'G' }]
   const host = editing(
     {

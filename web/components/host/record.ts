@@ -8,7 +8,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalTaskInfo, NodeSettings } from './approval'
 import { gridsOf, recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
-import type { BodyRow, FormHost, FormFeature } from './host'
+import type { FormHost, FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
 import { ownTimeouts } from './own-timeouts'
 import { isRecordData, readRecord, type RecordData } from './record/read'
@@ -17,16 +17,8 @@ export type OnKey = (key: string) => void
 
 /** The record, and how it is loaded. */
 export interface VoucherRecord {
-  /** The record shown before the last add or edit. */
-  oldkeyid: string
-  /** Rows deleted since the last load, by body. */
-  bodydeldata: Record<string, BodyRow[]>
-  /** The record was saved but could not be loaded again: it has to be before anybody edits it. */
-  outdated: boolean
   approvehead: FieldRules
   apporvebodys: BodyFieldRules[]
-  /** The loaded record has a flow version. */
-  haveflow: boolean
   loadVoucherData(key: string, onLoaded?: OnKey): Promise<void>
   /** The form's script when it has one. */
   afterVoucherLoad(key: string): unknown
@@ -56,21 +48,11 @@ export const record: FormFeature<VoucherRecord> = (host) => {
 
     const [head] = data.head
     const shownKey = head ? key : ''
-    host.bodydeldata = {}
-    host.mytmpkeyid = ''
-    host.editkey = ''
-    host.outdated = false
-    Object.assign(host.data, readRecord(host.headitems, host.voucherinfo.bodys, data), {
-      keyid: shownKey,
-      vofileid: shownKey,
-      zolva_timstamp: head?.zolva_timstamp,
+    const values = readRecord(host.headitems, host.voucherinfo.bodys, data)
+    host.showStored(shownKey, {
+      values: { ...values, zolva_timstamp: head?.zolva_timstamp },
+      task: head ? task : null,
     })
-    host.setApproveInfo(head ? task : null)
-    // What was typed into documents goes with the rest: they are read again, even for the same record.
-    if (host.vostate === 'edit') for (const control of recordDocuments(host)) control.dockeyid = ''
-    host.vostate = 'browse'
-    host.haveflow = Boolean(head) && (host.data.cversion ?? null) !== null
-    host.setButtonStatus()
     void host.getApproveData()
     if (host.isapproving) {
       host.setButtonDisabled(['button_add'], true)
@@ -89,12 +71,8 @@ export const record: FormFeature<VoucherRecord> = (host) => {
   }
 
   return {
-    oldkeyid: '',
-    bodydeldata: {},
-    outdated: false,
     approvehead: {},
     apporvebodys: [],
-    haveflow: false,
 
     async loadVoucherData(key, onLoaded) {
       const wasAdding = host.vostate === 'add'

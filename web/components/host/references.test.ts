@@ -14,7 +14,7 @@ vi.mock('@/lib/request/operation', async (original) => ({
   callOperation: vi.fn(),
 }))
 vi.mock('@/lib/environment', async (original) => ({ ...(await original()), bMobile: vi.fn(() => false) }))
-vi.mock('@/lib/messages', () => ({ error: vi.fn(), alertBox: vi.fn() }))
+vi.mock('@/lib/messages')
 
 const customers: Row[] = [
   { code: 'C1', name: '华东', city: '上海' },
@@ -85,7 +85,7 @@ test('several rows fill the head joined, or are refused', async () => {
     const { host, opener } = await confirm({}, { cust: 'old' }, selection)
     expect([opener.data.cust, vi.mocked(host.close).mock.calls]).toEqual(['old', []])
   }
-  expect(vi.mocked(messages.error).mock.calls).toEqual([['只能选择一条数据'], ['未选择任何数据']])
+  expect(vi.mocked(messages.toast.warning).mock.calls).toEqual([['只能选择一条数据'], ['未选择任何数据']])
 })
 
 test('a filter field keeps the record out, a script may take the row itself', async () => {

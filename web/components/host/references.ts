@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { bMobile } from '@/lib/environment'
-import { error as warn } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { bodyOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
 import { bodyReferences, headReferences, type Reference } from './refer/reference-list'
@@ -45,8 +45,8 @@ export const references: FormFeature<References> = (host) => ({
       return host.close()
     }
     const rows = given ? [given] : [...selected]
-    if (!rows.length) return warn('未选择任何数据')
-    if (request.bhead && !isOn(request.multisel) && rows.length > 1) return warn('只能选择一条数据')
+    if (!rows.length) return toast.warning('未选择任何数据')
+    if (request.bhead && !isOn(request.multisel) && rows.length > 1) return toast.warning('只能选择一条数据')
 
     if (host.parent) await (request.bhead ? fillHead : fillRows)(host.parent, request, rows, Boolean(given))
     host.refergrid?.clearSelection()
@@ -122,8 +122,8 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
   const grown = present()
   if (grown.length === count) return grown
   // A pivot grid gets its new rows itself, not its body.
-  const turned = opener.tbrefs[gridname]?.pivotData
-  return [...rows, ...(turned?.length ? turned : body).slice(-missing)]
+  const pivoted = opener.tbrefs[gridname]?.pivotData
+  return [...rows, ...(pivoted?.length ? pivoted : body).slice(-missing)]
 }
 
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {

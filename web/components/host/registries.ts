@@ -3,15 +3,15 @@ import type { BodyRow, Row } from './host'
 
 /** A grid as its host and scripts know it. The grid itself can do much more. */
 export interface GridHandle {
-  /** The rows that a turned grid shows in place of the body's. */
+  /** The rows that a pivoted grid shows in place of the body's. */
   pivotData: BodyRow[]
   mobileSelection: Row[]
   /** Fields that the host has hidden. */
   userhiddencols: string[]
-  /** The body's rows made of a turned grid's. */
+  /** The body's rows made of a pivoted grid's. */
   col2row(body: string, keyField: string): BodyRow[]
-  /** Takes over into the body what was changed in a turned grid's rows. */
-  turnBack(): boolean
+  /** Takes over into the body what was changed in a pivoted grid's rows. */
+  commitPivot(): boolean
   setSelection(rows: Row[]): void
   clearSelection(): void
   /** Takes over what stands in a cell's open editor. */

@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Host } from './host'
 
 /** What the animation of a page's change is called, by where the new page comes from. */
@@ -27,7 +27,7 @@ export function loadPath(
   const { router } = host
   if (!router) {
     console.warn('不存在路由组件', path)
-    return msg('不存在路由组件', '3')
+    return toast.hint('不存在路由组件')
   }
   const target = path.trim().replace(/^(?=[^/])/, '/')
   const current = Number(router.curindex ?? 0)

@@ -9,7 +9,7 @@ import type { GridHandle } from './registries'
 import { rows } from './rows'
 import { fakeHost } from './testing'
 
-vi.mock('@/lib/messages', () => ({ msg: vi.fn(), alertBox: vi.fn() }))
+vi.mock('@/lib/messages')
 
 const grid: TableDescriptor = {
   name: 'grid',
@@ -107,10 +107,10 @@ test('a body may be longer than what one call takes', () => {
   expect([linesOf(host).length, linesOf(host)[0]?.id]).toEqual([149_999, '1'])
 })
 
-test('a turned grid keeps its rows itself', async () => {
+test('a pivoted grid keeps its rows itself', async () => {
   const handle = {
     pivotData: [{ id: 'a', jan: 1 }],
-    turnBack: vi.fn(() => true),
+    commitPivot: vi.fn(() => true),
   } as Partial<GridHandle> as GridHandle
   const host = formOf([{ id: '1' }], { tbrefs: { grid: handle }, gridControls: [{ ...grid, bpivot: '1' }] })
   await host.addRow('grid', 1, 0)
@@ -120,8 +120,8 @@ test('a turned grid keeps its rows itself', async () => {
 
   handle.pivotData.splice(0)
   await host.addRow('grid')
-  // What the user has removed must be out of the body before it is turned anew.
-  expect(handle.turnBack).toHaveBeenCalledOnce()
+  // What the user has removed must be out of the body before it is pivoted anew.
+  expect(handle.commitPivot).toHaveBeenCalledOnce()
   expect(linesOf(host).map((row) => row.id)).toEqual([undefined, '1'])
 })
 

@@ -5,7 +5,7 @@ import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { bodyOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf } from './bodies'
 import { tellCallbackError } from './callbacks'
 import { entryScriptsWait } from './entry-scripts'
@@ -68,7 +68,7 @@ export const rows: FormFeature<Rows> = (host) => {
   /** The grid that keeps the rows of its body itself. */
   function keeperOf({ name }: TableDescriptor): GridHandle | undefined {
     const handle = host.tbrefs[name]
-    if (!handle) msg(asMarkup(`表格${name}引用丢失`), 4)
+    if (!handle) toast.warning(asMarkup(`表格${name}引用丢失`))
     return handle
   }
 
@@ -87,7 +87,7 @@ export const rows: FormFeature<Rows> = (host) => {
     if (grid) return grid.cols
     const text = `表格[${gridName}]不存在,方法:${method}`
     console.error(text)
-    msg(asMarkup(text), 3)
+    toast.hint(asMarkup(text))
     return []
   }
 
@@ -135,8 +135,8 @@ export const rows: FormFeature<Rows> = (host) => {
         const handle = keeperOf(grid)
         if (!handle) return rows
         const pattern = handle.pivotData[0]
-        // New rows of the body turn it anew: the ones that the user has removed would return.
-        if (!pattern) handle.turnBack()
+        // New rows of the body have it pivoted anew: the ones that the user has removed would return.
+        if (!pattern) handle.commitPivot()
         const added = pattern ? emptyCopies(pattern, number) : newRows(host, place, number, position)
         await tellAdded(gridName, added, onAdded)
         if (pattern) handle.pivotData.push(...added)

@@ -3,7 +3,7 @@ import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
-import { loading, msg, notify } from '@/lib/messages'
+import { loading, notice, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
@@ -20,8 +20,6 @@ import { checksDone } from './refer'
 /** How the record is saved. */
 export interface Save {
   savekey?: string
-  /** Names the saves of what is being edited, so that the server knows one that comes again. */
-  editkey: string
   /** The server does know: a save whose answer was lost may simply be repeated. */
   savesonce: boolean
   saving: boolean
@@ -40,31 +38,19 @@ export const save: FormFeature<Save> = (host) => {
   /** The last save that was begun; it ends with the record's key when it succeeds. */
   let underWay: Promise<string | undefined> | undefined
 
-  function showSaved(key: string): void {
-    host.mytmpkeyid = ''
-    host.editkey = ''
-    host.formlock = true
-    host.vostate = 'browse'
-    host.bodydeldata = {}
-    host.data.keyid = key
-    host.outdated = true
-    host.setButtonStatus()
-  }
-
   async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
     host.saving = true
     const key = await checkAndSave(host).finally(() => (host.saving = false))
     if (key === undefined) return undefined
-    showSaved(key)
-    if (!isQuiet) notify(getLang('操作提示'), getLang('保存成功'), 2)
-    await saveDocuments(host, key)
+    host.showStored(key)
+    if (!isQuiet) notice.done(getLang('操作提示'), getLang('保存成功'))
+    await saveDocuments(host)
     await host.loadVoucherData(key, onSaved)
     return key
   }
 
   return {
     savekey: undefined,
-    editkey: '',
     savesonce: false,
     saving: false,
     savtimer: false,
@@ -73,13 +59,13 @@ export const save: FormFeature<Save> = (host) => {
     async saveVoucher(onSaved) {
       const isQuiet = host.bnotsavemsg === '1'
       host.bnotsavemsg = '0'
-      if (host.vostate === 'browse') return msg('浏览状态,不能保存', 4)
+      if (host.vostate === 'browse') return toast.warning('浏览状态,不能保存')
       if (host.saving && stopWaitingForScripts(host)) {
         const key = await underWay
         if (key !== undefined && onSaved) runCallback('数据加载后回调函数错误:', () => onSaved(key))
         return
       }
-      if (host.savtimer || host.saving) return msg('数据保存中，请勿重复保存', 4)
+      if (host.savtimer || host.saving) return toast.warning('数据保存中，请勿重复保存')
       host.savtimer = true
       later(() => (host.savtimer = false), 500)
       underWay = saveAndShow(isQuiet, onSaved)
@@ -107,12 +93,11 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
     const bodies = bodiesToSave(host)
     const [problem] = saveProblems(host, bodies)
     if (problem !== undefined) {
-      msg(asMarkup(problem).replaceAll('\n', '<br/>'), 4)
+      toast.warning(asMarkup(problem).replaceAll('\n', '<br/>'))
       return undefined
     }
     for (const { control } of classesOf(host)) if (control) control.allowreload = true
     host.savekey ??= uuid()
-    host.editkey ||= uuid()
     const request = { ...saveRequest(host, bodies), editkey: host.editkey, attempt: ++attempts }
     const { result } = await masked(() =>
       callOperation<OpReply<{ KeyID: string }>>('sysrun_savevodata', request),
@@ -120,7 +105,7 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
     if (!result?.KeyID) throw new TransportError('garbled')
     return result.KeyID
   } catch (error) {
-    msg(saveFailure(host, error), 5, 8000)
+    toast.failure(saveFailure(host, error), 8000)
     return undefined
   }
 }
@@ -157,8 +142,7 @@ function saveFailure({ savesonce }: FormHost, error: unknown): string {
   return `${text}<br/>${getLang(advice)}`
 }
 
-async function saveDocuments(host: FormHost, key: string): Promise<void> {
-  for (const control of Object.values(host.docrefs)) if (control) control.dockeyid = key
+async function saveDocuments(host: FormHost): Promise<void> {
   for (const control of recordDocuments(host)) {
     await withBusy('数据保存中...', async () => control.saveDocument())
   }

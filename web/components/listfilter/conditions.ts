@@ -1,5 +1,5 @@
 import { isOn } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { store } from '@/lib/store'
 import { contains, containsPlain, equalsPlain } from './comparisons'
 import { advancedText, commonText, freshRow, type ConditionFields, type ConditionRow } from './condition'
@@ -72,7 +72,7 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
       const { filteritems, myfilterfields: items, curmysolution } = filter
       const fields = filter.conditionFields()
       const advanced = advancedText(variant.trimsValues ? filteritems.map(trimmed) : filteritems, fields)
-      if (advanced === undefined) return msg('左右括号不匹配')
+      if (advanced === undefined) return toast.note('左右括号不匹配')
       store.set('advfilter_' + gridName(), filteritems)
       filter.filterstr1 = advanced
       // While a solution is on its way, the values used last stay as they are.

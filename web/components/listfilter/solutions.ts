@@ -3,7 +3,7 @@ import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
-import { confirm, error as warn, msg, suc } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -151,17 +151,17 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
     async saveSolution() {
       const { cursolution, gridcols } = filter
       if (!cursolution) return
-      if (!cursolution.name.trim()) return warn('方案名称未输入')
-      if (cursolution.items.some(({ field }) => !field)) return warn('查询条件字段未指定完毕')
+      if (!cursolution.name.trim()) return toast.warning('方案名称未输入')
+      if (cursolution.items.some(({ field }) => !field)) return toast.warning('查询条件字段未指定完毕')
       const repeated = repeatedField(cursolution.items)
       if (repeated) {
         const label = gridcols.find(({ field }) => field === repeated)?.label ?? repeated
-        return msg(asMarkup(`${getLang('字段')}[${label}]${getLang('重复选择')}`))
+        return toast.note(asMarkup(`${getLang('字段')}[${label}]${getLang('重复选择')}`))
       }
       const data = JSON.stringify(cursolution)
       const saved = await change('sysrun_savefiltersolution', { data, name: cursolution.name })
       if (!saved) return
-      suc('保存成功')
+      toast.done('保存成功')
       cursolution.id = String(saved.result ?? '')
       // Should the list fail to come anew, its entry must not count as unsaved.
       for (const entry of filter.solution) if (entry.data === cursolution) entry.id = cursolution.id
@@ -178,7 +178,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
         filter.solution = filter.solution.filter(({ id }) => id)
         filter.cursolution = undefined
       } else if (await change('sysrun_delfiltersolution', { key: cursolution.id })) {
-        suc('删除完毕')
+        toast.done('删除完毕')
         filter.cursolution = undefined
         await filter.getSolution()
       }

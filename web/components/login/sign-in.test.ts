@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
+import { toasts } from '@/lib/testing'
 import { createSignIn, simpleRules, staffSignIn, type SignIn, type SignInVariant } from './sign-in'
 
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -49,7 +49,7 @@ function attempt(form: SignIn, reply: unknown): Promise<void> {
 }
 
 const attempts = () => vi.mocked(callOperation).mock.calls.filter(([name]) => name === 'sysrun_login')
-const lastMessage = () => vi.mocked(messages.msg).mock.lastCall
+const lastToast = () => toasts().at(-1)
 const refused = { bsuc: 1, result: '0', msg: '密码错误' }
 const expired = { bsuc: 1, result: '2', code: '-106', msg: '密码已过期', data: { userCode: 'Z1' } }
 
@@ -78,7 +78,7 @@ test('the fourth failure asks for a captcha, also on the next opening, until a s
   expect(form.captchaRequired).toBe(false)
   expect((await openForm()).captchaRequired).toBe(true)
   await attempt(form, refused)
-  expect(lastMessage()).toEqual(['密码错误', 4])
+  expect(lastToast()).toEqual(['warning', '密码错误'])
   expect(form.captchaRequired).toBe(true)
 
   form.captchaCode = 'AB12'
@@ -88,7 +88,7 @@ test('the fourth failure asks for a captcha, also on the next opening, until a s
   ] as const) {
     form.validatecode = typed
     await form.submit()
-    expect(lastMessage()).toEqual([message, 5])
+    expect(lastToast()).toEqual(['failure', message])
   }
   expect(attempts()).toHaveLength(4)
 
@@ -101,7 +101,7 @@ test('the fourth failure asks for a captcha, also on the next opening, until a s
 test('an expired password is changed on the way in, above the failure limit after a captcha only', async () => {
   const form = await openForm()
   await attempt(form, expired)
-  expect(lastMessage()).toEqual(['密码已过期', 3])
+  expect(lastToast()).toEqual(['hint', '密码已过期'])
   expect(form.change).toMatchObject({ open: true, user: 'Z1' })
 
   for (let count = 0; count < 2; count++) await attempt(form, expired)
@@ -131,7 +131,7 @@ test.each([
 test('a code from the phone confirms the sign-in', async () => {
   const form = await openForm()
   await attempt(form, { bsuc: 1, result: '1', loginmobile: '1', phone: '' })
-  expect(lastMessage()).toEqual(['当前登录用户未注册手机号', 3])
+  expect(lastToast()).toEqual(['hint', '当前登录用户未注册手机号'])
   await attempt(form, { bsuc: 1, result: '1', loginmobile: '1', phone: '13812345678' })
   expect([form.step, form.phone]).toEqual(['phone', '138****5678'])
 
@@ -144,7 +144,7 @@ test('a code from the phone confirms the sign-in', async () => {
     },
     expect.anything(),
   )
-  expect(lastMessage()).toEqual(['发送成功', 2])
+  expect(lastToast()).toEqual(['done', '发送成功'])
   vi.advanceTimersByTime(59_000)
   expect(form.countdown).toBe(1)
   vi.advanceTimersByTime(5000)
@@ -161,7 +161,7 @@ test('a second press sends nothing, and a lost connection gives the form back wi
   replies.sysrun_login = new TransportError('lost')
   await Promise.all([form.submit(), form.submit()])
   expect(attempts()).toHaveLength(1)
-  expect(lastMessage()).toEqual(['无法连接服务器，请检查网络后重试', 4])
+  expect(lastToast()).toEqual(['warning', '无法连接服务器，请检查网络后重试'])
   expect([form.busy, form.password]).toEqual([false, 'secret1'])
 
   vi.mocked(callOperation).mockImplementationOnce(
@@ -171,11 +171,11 @@ test('a second press sends nothing, and a lost connection gives the form back wi
   const unanswered = form.submit()
   await vi.advanceTimersByTimeAsync(60_000)
   await unanswered
-  expect(lastMessage()).toEqual(['服务器响应超时，请稍后重试', 4])
+  expect(lastToast()).toEqual(['warning', '服务器响应超时，请稍后重试'])
 
   signedIn.mockRejectedValueOnce(new Error('页面加载失败'))
   await attempt(form, { bsuc: 1, result: '1', info: 'flag' })
-  expect(lastMessage()).toEqual(['页面加载失败', 4])
+  expect(lastToast()).toEqual(['warning', '页面加载失败'])
   expect(form.busy).toBe(false)
 })
 

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '@/lib/encoding'
 import { getDate } from '@/lib/format/dates'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast, type Tone } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
@@ -80,8 +80,6 @@ const codePause = 60
 /** How long a fast user's sign-in waits for the business date. */
 const dateWait = 3000
 
-const levels = { success: 2, info: 3, warning: 4, error: 5 }
-
 export function createSignIn(variant: SignInVariant): SignIn {
   const { text, barred } = variant
   const remember = variant.remembers && store.get(rememberKey) === '1'
@@ -115,7 +113,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
   let countdownTimer: ReturnType<typeof setInterval> | undefined
 
   async function open(): Promise<void> {
-    if (barred) return msg(barred, levels.error)
+    if (barred) return toast.failure(barred)
     await (opening ??= Promise.all([askDate(), askRule()]))
   }
 
@@ -132,7 +130,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
       }
       if (variant.obeysPage && String(reply.result1) === '1') startCaptcha()
     } catch (failure) {
-      msg(failureText(failure), levels.warning)
+      toast.warning(failureText(failure))
     }
   }
 
@@ -163,13 +161,13 @@ export function createSignIn(variant: SignInVariant): SignIn {
   }
 
   async function submit(): Promise<void> {
-    if (barred) return msg(barred, levels.error)
+    if (barred) return toast.failure(barred)
     if (state.busy || !mayTry()) return
     const passedCaptcha = state.step === 'password' && state.captchaRequired
     await whileBusy(async () => {
       await Promise.race([opening, new Promise((later) => setTimeout(later, dateWait))])
       const reply = await ask<SignInReply>('sysrun_login', request())
-      if (isRefused(reply)) return tell(reply, levels.warning)
+      if (isRefused(reply)) return tell(reply, 'warning')
       clearInterval(captchaTimer)
       const result = String(reply.result)
       if (result === '0' || result === '2') takeRefusal(reply, passedCaptcha)
@@ -183,7 +181,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
     try {
       await work()
     } catch (failure) {
-      msg(failureText(failure), levels.warning)
+      toast.warning(failureText(failure))
     } finally {
       state.busy = false
     }
@@ -193,7 +191,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
     if (state.step === 'password' && state.captchaRequired) {
       const typed = state.validatecode.toUpperCase()
       if (typed !== state.captchaCode.toUpperCase() || !typed) {
-        msg(typed ? '验证码错误' : '请输入验证码', levels.error)
+        toast.failure(typed ? '验证码错误' : '请输入验证码')
         // Its code could not be loaded.
         if (!state.captchaCode) renewCaptcha()
         return false
@@ -233,7 +231,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
       state.validatecode = ''
       renewCaptcha()
     } else countFailure()
-    tell(reply, isWarning && !isOver ? levels.info : levels.warning)
+    tell(reply, isWarning && !isOver ? 'hint' : 'warning')
     const hasExpired = isWarning && String(reply.code) === '-106'
     if (variant.checksPassword && hasExpired && (!isOver || passedCaptcha)) changePassword(reply)
   }
@@ -246,12 +244,12 @@ export function createSignIn(variant: SignInVariant): SignIn {
       ? (await loadRules()).usedPasswordFault(state.password, state.rule)
       : ''
     if (!fault) return enter(reply.info, reply.soketurl, false)
-    msg(fault)
+    toast.note(fault)
     changePassword(reply)
   }
 
   function askForCode(number: string | undefined): void {
-    if (!number) return msg('当前登录用户未注册手机号', levels.info)
+    if (!number) return toast.hint('当前登录用户未注册手机号')
     state.phone1 = number
     state.phone = `${number.slice(0, 3)}****${number.slice(7, 11)}`
     state.validatecode = ''
@@ -282,17 +280,17 @@ export function createSignIn(variant: SignInVariant): SignIn {
 
   async function sendCode(): Promise<void> {
     if (state.countdown > 0 || isAsking) return
-    if (!state.phone1) return msg('手机号不能为空', levels.warning)
+    if (!state.phone1) return toast.warning('手机号不能为空')
     isAsking = true
     try {
       const values = { usercode: state.username, mobile: state.phone1 }
       const reply = await ask<OpReply>('sysrun_phonevalidate', values)
       if (!variant.guidesCode) return
-      if (isRefused(reply)) return tell(reply, levels.warning)
+      if (isRefused(reply)) return tell(reply, 'warning')
       startCountdown()
-      msg('发送成功', levels.success)
+      toast.done('发送成功')
     } catch (failure) {
-      msg(failureText(failure), levels.warning)
+      toast.warning(failureText(failure))
     } finally {
       isAsking = false
     }
@@ -317,6 +315,6 @@ export function createSignIn(variant: SignInVariant): SignIn {
   })
 }
 
-function tell({ msg: text }: OpReply, level: number): void {
-  msg(text || '操作失败', level)
+function tell({ msg: text }: OpReply, tone: Tone): void {
+  toast[tone](text || '操作失败')
 }

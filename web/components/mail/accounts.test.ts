@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { keptPassword } from '@common/wire/mail'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { askUser } from '@/lib/session'
@@ -48,7 +48,7 @@ test('an address names the servers, and SSL their ports', async () => {
   expect(accounts.mailinfo).toMatchObject({ popssl: 'false', popport: 143, smtpport: 25 })
 
   await accounts.test()
-  expect(msg).toHaveBeenLastCalledWith('请填写完整信息', 4)
+  expect(toast.warning).toHaveBeenLastCalledWith('请填写完整信息')
 })
 
 test.each(['', 'sysrun_getmailaccount', 'sysrun_savemailaccount'])(

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { isRefused } from '@common/reply'
 import { keptPassword, type MailAccount } from '@common/wire/mail'
 import { withBusy } from '@/lib/busy'
-import { confirm, msg, suc } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { askUser } from '@/lib/session'
@@ -130,12 +130,12 @@ export function createAccounts() {
 
     async test(): Promise<void> {
       const filled = { ...accounts.mailinfo, id: 'new', opercode: 'own' }
-      if (Object.values(filled).some((value) => !String(value).trim())) return msg('请填写完整信息', 4)
+      if (Object.values(filled).some((value) => !String(value).trim())) return toast.warning('请填写完整信息')
       const data = JSON.stringify(accounts.mailinfo)
       const reply = await withBusy('邮箱测试中...', async () =>
         accepted(await callOperation('sysrun_testmailaccount', { data })),
       )
-      if (reply) suc('测试成功')
+      if (reply) toast.done('测试成功')
     },
 
     async remove({ id }: MailAccount): Promise<void> {

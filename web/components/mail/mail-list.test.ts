@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { getLoginInfo } from '@/lib/session'
 import { folders } from './folders'
@@ -61,7 +61,7 @@ test('a search starts on page 1, and only what is in view can be deleted', async
 test('nothing is deleted without a tick and a yes, and a refusal leaves the list as it is', async () => {
   const list = await listOf('mysent')
   await list.remove()
-  expect(msg).toHaveBeenLastCalledWith('请选择删除邮件', 4)
+  expect(toast.warning).toHaveBeenLastCalledWith('请选择删除邮件')
   list.selection = ['a', 'b']
   vi.mocked(confirm).mockResolvedValue(false)
   await list.remove()
@@ -71,7 +71,7 @@ test('nothing is deleted without a tick and a yes, and a refusal leaves the list
   answers.delmysent = { bsuc: false, msg: '不行' }
   await list.remove()
   expect(asked().slice(1)).toEqual([['delmysent', { keys: 'a,b' }]])
-  expect(msg).toHaveBeenLastCalledWith('不行', 4)
+  expect(toast.warning).toHaveBeenLastCalledWith('不行')
 })
 
 test('an opened mail counts as read at once, and its answer takes the place of the view', async () => {

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
-import { confirm, msg, suc } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { latest } from '@/lib/request/latest'
 import { accepted, resultRows } from '@/lib/request/operation'
@@ -113,7 +113,7 @@ const mailList =
       },
 
       async remove() {
-        if (!host.selection.length) return msg('请选择删除邮件', 4)
+        if (!host.selection.length) return toast.warning('请选择删除邮件')
         const ids = host.selection.join(',')
         if (!(await confirm('确定要删除吗'))) return
         const { operation, field } = folder.removal
@@ -122,13 +122,13 @@ const mailList =
         } catch (error) {
           return tellFailure(error)
         }
-        suc('删除成功')
+        toast.done('删除成功')
         await host.load()
       },
 
       async receive() {
         const reply = await withBusy('邮件收取中...', async () => accepted(await callMail('recmail')))
-        if (reply) suc('收取完成')
+        if (reply) toast.done('收取完成')
         // When one account fails, the others may have brought something.
         await host.load()
       },

@@ -3,7 +3,7 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
-import { error as warn, suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { compileEvents } from '@/lib/scripts/events'
@@ -138,7 +138,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
         if (!form.data.keyid) return editor.newDocument()
         return form.data.keyid === editor.dockeyid ? undefined : openStored(plugIn)
       }
-      if (!fileName) return warn('文件名称不能为空')
+      if (!fileName) return toast.warning('文件名称不能为空')
       Object.assign(config(), { docpath: folder, filename: fileName })
       editor.openDocument(fileAddress(config()))
     },
@@ -170,9 +170,9 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     savetourl(_kind: unknown, _code: unknown, reply: unknown) {
       editor.saved = true
       const answer = readReply(reply)
-      if (!answer.bsuc || isRefused(answer)) return warn(asMarkup(answer.msg || '文档保存失败'))
+      if (!answer.bsuc || isRefused(answer)) return toast.warning(asMarkup(answer.msg || '文档保存失败'))
       editor.saveok = true
-      if (!isOfRecord()) return suc('保存成功')
+      if (!isOfRecord()) return toast.done('保存成功')
       if (form.vostate === 'browse') editor.myDoc?.SetReadOnly(true)
     },
   }

@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
-import { alertBox, error as warn, msg, suc } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { fakeHost } from '@/components/host/testing'
 import { fileAddress } from './addresses'
@@ -85,7 +85,7 @@ test('a record brings its document; one without leaves nothing open that could b
     await loading
     editor.saveDocument()
   }
-  expect(msg).toHaveBeenCalledExactlyOnceWith('无权限', 4)
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith('无权限')
   expect(editor.dockeyid).toBe('')
   expect(plugIn.SaveToURL).not.toHaveBeenCalled()
 })
@@ -106,7 +106,7 @@ test('a new document goes to the saved record, and the answer is told', () => {
   editor.saveDocument()
   answered('<html>')
   expect(editor).toMatchObject({ saved: true, saveok: false })
-  expect(warn).toHaveBeenCalledWith('文档保存失败')
+  expect(toast.warning).toHaveBeenCalledWith('文档保存失败')
 })
 
 test('a control that comes after its record brings the document too', async () => {
@@ -146,10 +146,10 @@ test('a file is opened from its folder when the plug-in is set up', () => {
   opened()
   expect(plugIn.SetReadOnly).toHaveBeenLastCalledWith(true, 'p')
   editor.loadDocument('x')
-  expect(warn).toHaveBeenCalledWith('文件名称不能为空')
+  expect(toast.warning).toHaveBeenCalledWith('文件名称不能为空')
   editor.saveDocument()
   answered('{"bsuc":true}')
-  expect(suc).toHaveBeenCalledWith('保存成功')
+  expect(toast.done).toHaveBeenCalledWith('保存成功')
   expect(alertBox).not.toHaveBeenCalled()
 })
 

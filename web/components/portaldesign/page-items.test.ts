@@ -6,7 +6,7 @@ import type { ControlDescriptor } from '@common/design'
 import { FormItem } from '@/components/formitem'
 import { show } from '@/components/formitem/item/testing'
 import { createHost, type Host } from '@/components/host'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { pageControls } from './control-sets'
 
@@ -97,7 +97,7 @@ test('a script that is none is told, and the card is open all the same', async (
 
 test('a control that lacks the data set of its choices says so', () => {
   draw({ type: 'select', name: 's', field: 'f', options: { bremote: 1 } })
-  expect(msg).toHaveBeenCalledExactlyOnceWith('控件[s]未设定数据源', 1)
+  expect(toast.note).toHaveBeenCalledExactlyOnceWith('控件[s]未设定数据源')
 })
 
 const reference = {

@@ -6,7 +6,7 @@ import { FormItem } from '@/components/formitem'
 import { show } from '@/components/formitem/item/testing'
 import { createHost } from '@/components/host'
 import { getDate } from '@/lib/format/dates'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { partControls } from './part-controls'
 
@@ -44,7 +44,7 @@ test.each([
   const config: ControlDescriptor = { type: 'step', key: 's', name: 's', clickevent, options }
   const { page } = draw(config)
   await vi.waitFor(() => expect(page.querySelectorAll('li')).toHaveLength(2))
-  expect(msg).toHaveBeenCalledExactlyOnceWith('步骤条[s]未设置绑定字段')
+  expect(toast.note).toHaveBeenCalledExactlyOnceWith('步骤条[s]未设置绑定字段')
   page.querySelectorAll<HTMLElement>('li button')[1]?.click()
   await new Promise((resolve) => setTimeout(resolve))
   expect(config.stepValue ?? 0).toBe(expected)

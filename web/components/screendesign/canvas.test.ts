@@ -7,7 +7,7 @@ import { createDesigner } from '@/components/designer/core/create-designer'
 import { addControl } from '@/components/designer/controlitem/add'
 import ControlCanvas from '@/components/designer/controlitem/ControlCanvas.vue'
 import { show } from '@/components/formitem/item/testing'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { layoutlist } from './controls'
 import { screenDesigner } from './kind'
 
@@ -22,7 +22,7 @@ test('widgets stand in rows alone, and rows on the screen alone; rows from one e
   const designer = createDesigner(screenDesigner, 'a')
   const { controls } = designer
   addControl(designer, label)
-  expect(msg).toHaveBeenCalledWith('请先添加布局容器', '4')
+  expect(toast.warning).toHaveBeenCalledWith('请先添加布局容器')
 
   addControl(designer, twoColumns, 'grid')
   addControl(designer, label)

@@ -2,9 +2,10 @@
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { decode } from '@/lib/encoding'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import type { HostOptions } from '@/components/host'
 // What the entry page gives every host.
 import '@/components/host/testing'
@@ -205,7 +206,7 @@ test('while the server is away the screen waits without messages, then everythin
   await vi.advanceTimersByTimeAsync(3_600_000)
   const { faults } = host.dataRules
   expect([...(faults ?? [])].sort()).toEqual(['daily', 'once', 'sales', 'script'])
-  expect([vi.mocked(msg).mock.calls, vi.mocked(alertBox).mock.calls]).toEqual([[], []])
+  expect([toasts(), vi.mocked(alertBox).mock.calls]).toEqual([[], []])
 
   isAway = false
   await vi.advanceTimersByTimeAsync(30_000)
@@ -228,7 +229,7 @@ test('a refused refresh opens no box, which would stay over a screen on a wall',
   isBusy = true
   await vi.advanceTimersByTimeAsync(60_000)
   expect(alertBox).not.toHaveBeenCalled()
-  expect(vi.mocked(msg).mock.calls).toEqual([['加载自定义数据源错误库忙', '4']])
+  expect(toasts()).toEqual([['warning', '加载自定义数据源错误库忙']])
 })
 
 test.each([

@@ -7,7 +7,7 @@ import { FormItem } from '@/components/formitem'
 import { show } from '@/components/formitem/item/testing'
 import { createHost, type Host } from '@/components/host'
 import { screenPicture } from '@/components/screencontrol/picture'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { screenControls } from './control-sets'
 
 vi.mock('@/lib/messages')
@@ -73,7 +73,7 @@ test('a border measures again without building anew what it holds', async () => 
 
 test('an input without a field is told to whoever opens the screen', async () => {
   draw({ type: 'text', name: '单价' })
-  await vi.waitFor(() => expect(msg).toHaveBeenCalledExactlyOnceWith('控件[单价]未绑定数据源字段', 4))
+  await vi.waitFor(() => expect(toast.warning).toHaveBeenCalledExactlyOnceWith('控件[单价]未绑定数据源字段'))
 })
 
 test.each([

@@ -3,8 +3,9 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { alertBox, error as warn, msg } from '@/lib/messages'
+import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import { fakeHost } from '@/components/host/testing'
 import { addHooks, createOnlineDocument, type TableField } from './online-document'
 
@@ -114,7 +115,9 @@ test('what prevents a document is told', async () => {
   await control.initDocument()
   vi.mocked(callOperation).mockResolvedValueOnce({ result: { ...known, appid: '' } })
   await control.initDocument()
-  expect(msg).toHaveBeenCalledExactlyOnceWith('文件不存在', 4)
-  expect(warn).toHaveBeenCalledExactlyOnceWith('请先配置文档应用ID')
+  expect(toasts()).toEqual([
+    ['warning', '文件不存在'],
+    ['warning', '请先配置文档应用ID'],
+  ])
   expect(control.docinstance).toBeUndefined()
 })

@@ -3,7 +3,7 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import type { OpReply } from '@common/reply'
 import { decode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
-import { error as warn } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
@@ -148,11 +148,11 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       }
       const para = rightsOf()
       void document.beforeLoad?.(para, info)
-      if (!textOf(info.zolva_filename).trim()) return warn('在线文档未设置文件名称')
+      if (!textOf(info.zolva_filename).trim()) return toast.warning('在线文档未设置文件名称')
       const reply = await ask('sysrun_getdocid', { path: info.zolva_path, filename: info.zolva_filename })
       if (!reply) return
       const found = reply.result
-      if (!found?.appid) return warn('请先配置文档应用ID')
+      if (!found?.appid) return toast.warning('请先配置文档应用ID')
       Object.assign(info, { zolva_path: found.basepath, fileid: found.docid })
       for (const right of rights) info[right] = para[right]
       if (found.doctype) config().doctype = found.doctype

@@ -3,18 +3,15 @@ import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import { provideHost } from '@/components/host'
 import type { FormHost, Row } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
 import { ZolvaTable, type Grid, type GridProps } from '.'
 
-vi.mock('@/lib/messages', async (original) => ({
-  ...(await original<object>()),
-  msg: vi.fn(),
-  alertBox: vi.fn(),
-}))
+vi.mock('@/lib/messages')
 
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
@@ -108,7 +105,7 @@ test('a column whose formula fails stays as its design has it, and the user is t
   grid.config.cols.push(text('b'))
   await nextTick()
   expect(texts()[0]).toBe('x|1')
-  expect(msg).toHaveBeenCalledTimes(1)
+  expect(toasts()).toHaveLength(1)
 })
 
 async function press(input: HTMLElement | null, key: string): Promise<void> {
@@ -231,7 +228,7 @@ test('messages and scripts about rows come only when the host has done its part'
   await grid.addRow(after)
   expect(addRow).toHaveBeenCalledWith('grid', 5, -1, expect.any(Function))
   await grid.delRow(after)
-  expect(msg).toHaveBeenCalledWith('请选择需要删除的行', 4)
+  expect(toast.warning).toHaveBeenCalledWith('请选择需要删除的行')
   grid.setSelection(lines.slice(0, 1))
   await grid.delRow(after)
   expect(delRow).toHaveBeenCalledOnce()
@@ -320,6 +317,18 @@ test('scripts find the props of their grid, and the fields that it does not show
     { units: [] },
     [{ field: 'b', title: 'B' }],
   ])
+})
+
+test('scripts may write members that the grid itself knows by other names', async () => {
+  const cols = [text('a', { sortinfo: 'desc' })]
+  const { grid } = await show({ cols }, [{ a: 1 }, { a: 2 }, { a: 3 }])
+  grid.config1.pagesize = 2
+  grid.page = 2
+  expect([grid.pageData, grid.pageCount]).toMatchObject([[{ a: 1 }], 2])
+  grid.initsort = '1'
+  expect(grid.pageData).toMatchObject([{ a: 3 }])
+  grid.filterdata = { a: { type: 'a', value: '2' } }
+  expect([grid.page, grid.tableData]).toMatchObject([1, [{ a: 2 }]])
 })
 
 test('a pivot cell keeps the decimals that the data model gives its measure', async () => {

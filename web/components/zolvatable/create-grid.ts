@@ -5,7 +5,6 @@ import type { Host } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { actions } from './features/actions'
 import { batchEditing } from './features/batch-edit'
-import { choices } from './features/choices'
 import { columnSettings } from './features/column-settings'
 import { columns } from './features/columns'
 import { display } from './features/display'
@@ -16,7 +15,8 @@ import { fillDown } from './features/fill-down'
 import { formulas } from './features/formulas'
 import { groups } from './features/groups'
 import { layouts } from './features/layouts'
-import { modelFields } from './features/model-fields'
+import { modelChoices } from './features/model-choices'
+import { fieldRenaming } from './features/model-fields'
 import { paging } from './features/paging'
 import { pasteCells } from './features/paste-cells'
 import { pasteRows } from './features/paste-rows'
@@ -64,36 +64,36 @@ const features: readonly GridFeature<object>[] = [
   formulas,
   layouts,
   columnSettings,
-  modelFields,
+  fieldRenaming,
   actions,
   scriptNames,
   eventScripts,
-  choices,
+  modelChoices,
 ]
 
 /** Makes a grid for the component that shows it; it lives as long as that component's scope. */
 export function createGrid(props: GridProps, host: Host | null, part: Host | null = null): Grid {
   // A table set up by hand may have no columns yet.
   props.config.cols ??= []
-  const state: Omit<GridState, 'mytable' | 'ismobile' | 'isdbmodel' | 'uiSize'> = {
+  const state: Omit<GridState, 'mytable' | 'isPhoneList' | 'isRecordBody' | 'uiSize'> = {
     tableflag: '1',
     config: props.config,
     props,
     parent: host,
     form: host ?? {},
-    lists: part ?? host,
-    phone: bMobile(),
+    listHost: part ?? host,
+    isPhone: bMobile(),
   }
   const start: object = Object.assign(Object.create(library) as object, state)
   const grid = reactive(start) as Grid
   grid.mytable = grid
   Object.assign(grid, {
     config: computed(() => reactive(props.config)),
-    ismobile: computed(
-      () => grid.phone && ['template', 'def'].includes(textOf(grid.config.mobiletype ?? 'template')),
+    isPhoneList: computed(
+      () => grid.isPhone && ['template', 'def'].includes(textOf(grid.config.mobiletype ?? 'template')),
     ),
-    isdbmodel: computed(() => !!host?.voucherinfo.bodys.includes(props.config.datasource)),
-    uiSize: computed(() => textOf((grid.phone && grid.config.size1) || (grid.config.size ?? 'medium'))),
+    isRecordBody: computed(() => !!host?.voucherinfo.bodys.includes(props.config.datasource)),
+    uiSize: computed(() => textOf((grid.isPhone && grid.config.size1) || (grid.config.size ?? 'medium'))),
   })
   for (const feature of features) Object.assign(start, feature(grid))
   return grid

@@ -1,6 +1,6 @@
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 
 /** The texts of a paste or an import that their cells didn't take. */
@@ -20,5 +20,5 @@ function warn(reason: string, texts: readonly string[]): void {
   if (!texts.length) return
   const first = texts.slice(0, 3).map((text) => shortened(text, 20))
   const more = texts.length > first.length ? ` … (${texts.length})` : ''
-  msg(asMarkup(`${getLang(reason)}: ${first.join('、')}${more}`), 4, 6000)
+  toast.warning(asMarkup(`${getLang(reason)}: ${first.join('、')}${more}`), 6000)
 }

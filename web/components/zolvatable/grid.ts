@@ -5,7 +5,6 @@ import type { Host, Row } from '@/components/host/host'
 import type { GridHandle } from '@/components/host/registries'
 import type { Actions } from './features/actions'
 import type { BatchEditing } from './features/batch-edit'
-import type { Choices } from './features/choices'
 import type { ColumnSettings } from './features/column-settings'
 import type { Columns } from './features/columns'
 import type { Display } from './features/display'
@@ -18,7 +17,8 @@ import type { Formulas } from './features/formulas'
 import type { Groups } from './features/groups'
 import type { Layouts } from './features/layouts'
 import type { GridRows } from './features/rows'
-import type { ModelFields } from './features/model-fields'
+import type { ModelChoices } from './features/model-choices'
+import type { FieldRenaming } from './features/model-fields'
 import type { Paging } from './features/paging'
 import type { Pivot } from './features/pivot'
 import type { PastedCells } from './features/paste-cells'
@@ -82,19 +82,22 @@ export interface EventColumn {
 
 /**
  * A grid is a plain reactive object, as its host is: scripts run as it, cells and hosts find it, and its views draw it.
- * Rows in `…Rows` members are raw, for the grid's own code; all other members hand out reactive ones.
+ * Rows in `…Rows` members are raw, for the grid's own code; all other members hand out reactive ones. How they follow
+ * from each other is drawn in `features/rows.ts`.
  */
-export interface Grid
+export interface Grid extends GridMembers, ScriptNames {}
+
+/** What the grid's own code works with. Where scripts know a member too, it mostly has their name. */
+export interface GridMembers
   extends
     Omit<GridHandle, 'beforrefer1' | 'afteraddrow1' | 'editedCell'>,
     GridState,
     EventScripts,
-    ScriptNames,
     Columns,
     Formulas,
     Layouts,
     ColumnSettings,
-    Choices,
+    ModelChoices,
     GridRows,
     Sorting,
     Pivot,
@@ -107,7 +110,7 @@ export interface Grid
     BatchEditing,
     Exporting,
     Report,
-    ModelFields,
+    FieldRenaming,
     Display,
     Sums,
     Selecting,
@@ -129,15 +132,15 @@ export interface GridState {
   parent: Host | null
   form: Host | Record<string, never>
   /** Whose lists it shows and pages through: those of the portal part around it, else its host's. */
-  lists: Host | null
+  listHost: Host | null
   /** Scripts know the table control by this name: it is the grid. */
   mytable: Grid
   /** The page has the phone's layout. */
-  phone: boolean
-  /** The rows are shown as cards. */
-  readonly ismobile: boolean
-  /** The rows belong to the record that the host edits. */
-  readonly isdbmodel: boolean
+  isPhone: boolean
+  /** There the rows are a list of cards, unless the design wants the table. */
+  readonly isPhoneList: boolean
+  /** The rows are a body of the record that the host edits. */
+  readonly isRecordBody: boolean
   readonly uiSize: string
 }
 

@@ -101,16 +101,16 @@ test('the row of a group has nothing that acts on a record', async () => {
   const buttons = { coltype: 'custom', options: { custom: [{ type: 'button', name: 'go', label: 'go' }] } }
   const cols = [col('a'), tick, col('a', { coltype: 'link' }), buttons]
   const { grid, lines, texts, rows } = await show({ cols, select: 'this.seen.push(row)' }, goods())
-  const controls = () => lines().map((line) => line.querySelectorAll('input, button:not(.twig)').length)
+  const controls = () => lines().map((line) => line.querySelectorAll('input, button:not(.expander)').length)
   grid.displayByGroup(['a'], true)
   await nextTick()
   expect([controls(), texts()[0]]).toEqual([[0, 3, 3, 0, 3], 'x||x|'])
   // Lines are used again for rows of the other kind.
-  grid.toggleRowExpansion(grid.pageRows[0] ?? {})
+  grid.toggleRowExpansion(grid.groupedRows[0] ?? {})
   await nextTick()
   expect(controls()).toEqual([0, 0, 3])
   const seen: Row[] = []
-  Object.assign(grid, { seen }).tickRow(grid.pageRows[0] ?? {})
+  Object.assign(grid, { seen }).tickRow(grid.groupedRows[0] ?? {})
   expect(seen).toEqual([rows[0], rows[2]])
 })
 
@@ -181,7 +181,7 @@ test('export and sum have the decimals of the cells, and closed children stand b
   expect(part?.rows.join(' ')).toBe('top,10.5 below,1.01 last,2')
 })
 
-test('a turned grid shows, edits and gives back its body', async () => {
+test('a pivoted grid shows, edits and gives back its body', async () => {
   const cols = [col('a'), col('b'), amount]
   const { grid, host, page, texts, rows } = await show({ cols, bpivot: 1, pivotcol: 'b', pivotcol1: 'n' }, [
     { id: 1, a: 'x', b: 'M1', n: 5 },
@@ -228,7 +228,7 @@ test.each<[string, (grid: Grid) => unknown]>([
   ['a filter hides its row', (grid) => grid.doFilter((rows: Row[]) => rows.filter(({ a }) => a !== 'x'))],
   ['the user adds a column', (grid) => grid.config.cols.push(col('more', { useradded: true }))],
   ['something changes that a filter reads', (grid) => Object.assign(grid.parent?.data ?? {}, { least: 1 })],
-])('an edit of a turned row is saved although %s', async (_when, happen) => {
+])('an edit of a pivoted row is saved although %s', async (_when, happen) => {
   const { grid, host } = await show({ ...turning, cols: [...turning.cols] }, months())
   const { data } = reactive(host)
   grid.doFilter((rows: Row[]) => rows.filter(({ n }) => Number(n) > Number(data.least ?? 0)))
@@ -239,10 +239,10 @@ test.each<[string, (grid: Grid) => unknown]>([
   expect(host.bodydeldata.lines).toEqual([])
 })
 
-test('a batch edit writes the cells of turned rows, and nothing for a mistyped value', async () => {
+test('a batch edit writes the cells of pivoted rows, and nothing for a mistyped value', async () => {
   const { grid } = await show(turning, months())
   const saved = () => grid.col2row('lines', 'id').map(({ n }) => n)
-  grid.setSelCol(grid.batchEditableCols[0]?.field ?? '')
+  grid.setSelCol(grid.batchEditableColumns[0]?.field ?? '')
   grid.batcheditinfo.value = unreadable
   await grid.batchEdit()
   expect(saved()).toEqual([5, 2])
@@ -292,5 +292,5 @@ test('a header filters what is here by values or bounds, and shows what holds', 
   expect((await open(1)).querySelector('input')?.value).toBe('6')
   page.querySelector<HTMLButtonElement>('form button[type=button]')?.click()
   await nextTick()
-  expect([texts().length, grid.deffilterflag1]).toEqual([3, ''])
+  expect([texts().length, grid.headerFilterKey]).toEqual([3, ''])
 })

@@ -2,7 +2,7 @@
 import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { decode } from '../encoding'
-import { msg } from '../messages'
+import { toast } from '../messages'
 import { transport } from '../request/transport'
 import { doSp } from './flow'
 import { menuAuth, menuFav, type MenuNode } from './menu'
@@ -76,7 +76,7 @@ test('a favourite changes everywhere in the menu and joins its group', async () 
 
   reply.mockResolvedValueOnce({ bsuc: 0, msg: '不行' })
   await toggle()
-  expect(msg).toHaveBeenLastCalledWith('不行', '4')
+  expect(toast.warning).toHaveBeenLastCalledWith('不行')
   expect(entry.bfav).toBe('')
 
   await toggle()

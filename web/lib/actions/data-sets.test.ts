@@ -2,7 +2,7 @@
 import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { alertBox, msg } from '../messages'
+import { alertBox, toast } from '../messages'
 import { transport } from '../request/transport'
 import { loadAjaxData1, loadUserDefDataAnsyc } from './data-sets'
 import type { AjaxDataSet, DataHost } from './host'
@@ -50,10 +50,10 @@ test('a data source is read by its code, its script makes the data and the grids
 test('what goes wrong is told, and the data stay', async () => {
   const host = makeHost({ script: 'return obj.rows.length' })
   await loadAjaxData1(host, 'none')
-  expect(msg).toHaveBeenLastCalledWith('ajax数据请求定义不存在', '4')
+  expect(toast.warning).toHaveBeenLastCalledWith('ajax数据请求定义不存在')
   reply.mockResolvedValueOnce({ bsuc: 0, msg: '不行' })
   await loadAjaxData1(host, 'orders')
-  expect(msg).toHaveBeenLastCalledWith('不行', '4')
+  expect(toast.warning).toHaveBeenLastCalledWith('不行')
   reply.mockResolvedValueOnce({})
   await loadAjaxData1(host, 'orders')
   expect(vi.mocked(alertBox).mock.lastCall?.[0]).toMatch(/^ajax调用错误:./)

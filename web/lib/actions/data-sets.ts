@@ -5,7 +5,7 @@ import type { ControlDescriptor } from '@common/design'
 import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
-import { alertBox, msg } from '../messages'
+import { alertBox, toast } from '../messages'
 import { failureText, TransportError } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
@@ -27,7 +27,7 @@ export async function loadAjaxData1(
   if (!dataSet) {
     const text = 'ajax数据请求定义不存在'
     console.error(text, code)
-    return msg(text, '4')
+    return toast.warning(text)
   }
   const question = ask(host, code, params ?? dataSet.params)
   if (!dataSet.url && !dataSet.reqtype) return
@@ -82,7 +82,7 @@ export async function dataOf(
   console.error(text)
   // Whose session has ended is asked to sign in again.
   if (nosession) doubtSession()
-  else tellFault(host, dataSet.name, () => msg(text, '4'))
+  else tellFault(host, dataSet.name, () => toast.warning(text))
   return undefined
 }
 
@@ -158,7 +158,7 @@ export function tellFault(host: DataHost, code: string, tell: () => void, error?
 
 /** In a box, but not what a timer asked for on a screen: nobody may be there to close it when all is well again. */
 export function tellRefusal({ dataRules }: DataHost, params: unknown, text: string): void {
-  if (dataRules?.faults && isTimed(params)) msg(text, '4')
+  if (dataRules?.faults && isTimed(params)) toast.warning(text)
   else void alertBox(text)
 }
 

@@ -1,5 +1,5 @@
 import { isRefused } from '@common/reply'
-import { msg } from '../messages'
+import { toast } from '../messages'
 import { calling, type OnFailure, type OnReply } from './call'
 
 /** An entry of the function menu: a module, a group or a function. */
@@ -37,7 +37,7 @@ export function menuFav(entry: MenuNode, menu: MenuNode[], onReply?: OnReply, on
     entry.ccode,
     flag,
     (reply) => {
-      if (isRefused(reply)) msg(reply.msg, '4')
+      if (isRefused(reply)) toast.warning(reply.msg)
       else markFavourite(entry, menu, flag)
       onReply?.(reply)
     },

@@ -1,11 +1,11 @@
 import { asMarkup } from '@/kit/escape'
-import { msg } from '../messages'
+import { toast } from '../messages'
 import type { PanelHost } from './host'
 
 /** Opens or closes the drawer of a container. */
 export function showPanel(host: PanelHost, name: string, visible: unknown): void {
   if (host.findControl(name)) host.drawvisibles['v_' + name] = visible
-  else msg(`容器[${asMarkup(name)}]不存在`, '4')
+  else toast.warning(`容器[${asMarkup(name)}]不存在`)
 }
 
 /** The countdown of that name, while it is shown. */

@@ -3,7 +3,7 @@ import { fileAddress } from '@common/addresses'
 import type { Params } from '@common/operations'
 import { isRefused } from '@common/reply'
 import { safeUrl } from '@common/safe-url'
-import { error, msg } from '../messages'
+import { toast } from '../messages'
 import { failureText } from '../request/failure'
 import { server } from '../server'
 import { replying, withCode } from './call'
@@ -14,11 +14,11 @@ const produce = replying('userdefexport', withCode('rescode'))
 export async function exportUserDefExcel(code: string, params: Params | null, title: string): Promise<void> {
   try {
     const reply = await produce(code, params)
-    if (isRefused(reply)) return msg(reply.msg, '4')
+    if (isRefused(reply)) return toast.warning(reply.msg)
     const { baseUrl, edition } = server()
     const query = `fname=${addressPart(reply.result)}&title=${addressPart(title)}`
     window.open(safeUrl(baseUrl + fileAddress(edition, 'userdefexportdown', query)))
   } catch (failure) {
-    error(failureText(failure))
+    toast.warning(failureText(failure))
   }
 }

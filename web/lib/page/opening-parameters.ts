@@ -1,6 +1,6 @@
 import { asMarkup } from '@/kit/escape'
 import { decode } from '../encoding'
-import { msg } from '../messages'
+import { toast } from '../messages'
 
 /**
  * The parameters that a form is opened with by an address. `sys_para` holds a whole record of them in encoded form;
@@ -16,7 +16,7 @@ function packed(parameters: unknown): object | undefined {
     // The phone app escapes it twice, and the router has undone that once.
     return JSON.parse(decode(decodeURIComponent(String(parameters)))) as object
   } catch {
-    msg('参数解码失败:' + asMarkup(String(parameters)), '4')
+    toast.warning('参数解码失败:' + asMarkup(String(parameters)))
     return undefined
   }
 }

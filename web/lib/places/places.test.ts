@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import * as loader from '@amap/amap-jsapi-loader'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { alertBox, msg } from '../messages'
+import { alertBox, toast } from '../messages'
 import { store } from '../store'
 import { calculateDistance, driveMap, getAddress, getLocation, getScan } from '.'
 import { jsonp } from './jsonp'
@@ -97,7 +97,7 @@ test('a route comes from the map service, or is straight and marked while there 
   vi.mocked(loader.load).mockRejectedValueOnce('offline')
   await driveMap([0, 0], [1, 0], [], onRoute)
   expect(loader.reset).toHaveBeenCalled()
-  expect(msg).toHaveBeenCalledExactlyOnceWith('导航失败', '4')
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith('导航失败')
   vi.mocked(loader.load).mockImplementationOnce(async () => {
     vi.stubGlobal('AMap', {
       Driving: class {
@@ -111,6 +111,6 @@ test('a route comes from the map service, or is straight and marked while there 
   finish('complete', 'route')
   expect(onRoute).toHaveBeenLastCalledWith('route')
   finish('no_data', {})
-  expect(msg).toHaveBeenCalledTimes(2)
+  expect(toast.warning).toHaveBeenCalledTimes(2)
   expect(onRoute).toHaveBeenCalledTimes(2)
 })

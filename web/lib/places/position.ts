@@ -1,6 +1,6 @@
 import { asMarkup } from '@/kit/escape'
 import { mobiletype } from '../environment'
-import { alertBox, msg } from '../messages'
+import { alertBox, toast } from '../messages'
 import { errorText, openPlatform, type Place, type PlatformName } from '../platforms/platform'
 import { getAddress } from './address'
 
@@ -28,7 +28,7 @@ export async function getScan(onScan: (result: unknown) => void): Promise<void> 
     result = await opened.scan()
   } catch (error) {
     console.error('getScan fail: ' + errorText(error))
-    if (platform === 'dd') msg(asMarkup(errorText(error)), '4')
+    if (platform === 'dd') toast.warning(asMarkup(errorText(error)))
     return
   }
   onScan(result)

@@ -1,4 +1,4 @@
-import { msg } from '../messages'
+import { toast } from '../messages'
 import { calculateDistance, type Point } from './distance'
 import { openMaps, type MapService } from './maps'
 
@@ -15,13 +15,13 @@ export async function driveMap(
     maps = await openMaps()
   } catch (error) {
     console.error(error)
-    return msg('导航失败', '4')
+    return toast.warning('导航失败')
   }
   if (!maps) return onRoute(straightRoute([origin, ...stops, destination]))
   const options = stops.length ? { waypoints: stops } : {}
   new maps.Driving({ policy: 0 }).search(origin, destination, options, (status, result) => {
     if (status === 'complete') onRoute(result)
-    else msg('导航失败', '4')
+    else toast.warning('导航失败')
   })
 }
 

@@ -1,7 +1,7 @@
 /** Gets a page the right to use the calls of the messaging platform around it. */
 import { asMarkup } from '@/kit/escape'
 import { bMobile, browserType, mobiletype } from '../environment'
-import { alertBox, msg } from '../messages'
+import { alertBox, toast } from '../messages'
 import { baseUrl } from '../server'
 import { store } from '../store'
 import { ask } from './ask'
@@ -22,7 +22,7 @@ export async function jsconfig(): Promise<void> {
     agentid: '',
     fw: fw === '1' ? '1' : '0',
   })
-  if (answer.failure !== undefined) return msg(answer.failure)
+  if (answer.failure !== undefined) return toast.note(answer.failure)
   await configure('wx', {
     signature: signatureOf(answer.result),
     url,
@@ -50,7 +50,7 @@ export async function getWxInfo(
       signature,
       url,
       calls: feishuCalls,
-      onError: (error) => msg('鉴权失败: ' + asMarkup(errorText(error)), '4'),
+      onError: (error) => toast.warning('鉴权失败: ' + asMarkup(errorText(error))),
     })
   }
   return signature
@@ -67,7 +67,7 @@ export async function ddready(corpId: string): Promise<string | undefined> {
     return code
   } catch (error) {
     console.error('获取code失败', error)
-    msg('获取code失败', '4')
+    toast.warning('获取code失败')
     return undefined
   }
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { alertBox, msg } from '../messages'
+import { alertBox, toast } from '../messages'
 import { callOperation } from '../request/operation'
 import { store } from '../store'
 import { ddconfig, jsconfig, mobile } from '.'
@@ -86,7 +86,7 @@ test('WeChat is asked for its user, who then signs on with the code in the addre
   expect(requests('sysrun_getwxinfo').at(-1)).toMatchObject({ code: '' })
   replies.sysrun_getwxinfo = refuse('签名失败')
   expect(await ddconfig()).toBe(1)
-  expect(msg).toHaveBeenCalledWith('签名失败', '5')
+  expect(toast.failure).toHaveBeenCalledWith('签名失败')
   expect(leave).toHaveBeenCalledOnce()
 })
 
@@ -94,7 +94,7 @@ test('an official account needs its own id and may bring users who are not bound
   store.set('mobiletype', 'micromessenger')
   history.replaceState(null, '', `${page}?code=C1#/show?fw=1`)
   expect(await ddconfig()).toBeUndefined()
-  expect(msg).toHaveBeenCalledWith('微信公众号AppID未设定', '5')
+  expect(toast.failure).toHaveBeenCalledWith('微信公众号AppID未设定')
 
   mobile().appid = 'gzh1'
   replies.sysrun_getwxinfo = accept({ tologin: '1', openid: 'o1' })
@@ -117,12 +117,12 @@ test('DingTalk gives a code, and its calls are configured with the signature', a
   ])
   expect(config).toHaveBeenCalledWith(expect.objectContaining(signature))
   dd.error.mock.lastCall?.[0]({ code: 7 })
-  expect(msg).toHaveBeenLastCalledWith('dd error: {"code":7}')
+  expect(toast.note).toHaveBeenLastCalledWith('dd error: {"code":7}')
 
   config.mockClear()
   permission.requestAuthCode = ({ onFail }) => onFail('no')
   expect(await ddconfig('a1')).toBeUndefined()
-  expect(msg).toHaveBeenLastCalledWith('获取code失败', '4')
+  expect(toast.warning).toHaveBeenLastCalledWith('获取code失败')
   expect(config).not.toHaveBeenCalled()
 })
 

@@ -1,6 +1,6 @@
 import { asMarkup } from '@/kit/escape'
 import { mobiletype } from '../environment'
-import { msg } from '../messages'
+import { toast } from '../messages'
 import { keepSession } from '../session'
 import { settings } from '../settings'
 import { store } from '../store'
@@ -42,7 +42,7 @@ async function signOnInDingTalk(agentid: string): Promise<SignOnResult> {
     onReady: () => void (mobile().ddready = true),
     onError(error) {
       console.error('dd error:', error)
-      msg('dd error: ' + asMarkup(errorText(error)))
+      toast.note('dd error: ' + asMarkup(errorText(error)))
     },
   })
   return 1
@@ -55,7 +55,7 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
   if (!signedIn) {
     const appid = officialAccount ? mobile().appid : mobile().wxcorpid
     if (officialAccount && !appid) {
-      msg('微信公众号AppID未设定', '5')
+      toast.failure('微信公众号AppID未设定')
       return undefined
     }
     if (!code) {
@@ -74,7 +74,7 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
     },
   )
   if (answer.failure !== undefined) {
-    msg(answer.failure, '5')
+    toast.failure(answer.failure)
   } else if (String(answer.result.tologin) === '1') {
     mobile().openid = answer.result.openid ?? ''
     return 3

@@ -1,6 +1,6 @@
 import { addressPart } from '@common/address-part'
 import { asMarkup } from '@/kit/escape'
-import { alertBox, error as tell } from '../messages'
+import { alertBox, toast } from '../messages'
 import { failureText } from '../request/failure'
 
 export type Script = (this: unknown, ...args: unknown[]) => unknown
@@ -38,7 +38,7 @@ export function compileScript(source: ScriptSource): Script | undefined {
     source.onError ??
     ((error: unknown) => {
       console.error(`脚本[${title}]执行错误`, error)
-      tell(asMarkup(`脚本[${title}]执行错误:${failureText(error)}`))
+      toast.warning(asMarkup(`脚本[${title}]执行错误:${failureText(error)}`))
     })
 
   let scriptOf: ReturnType<typeof read>

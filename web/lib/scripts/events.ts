@@ -1,6 +1,6 @@
 import { asMarkup } from '@/kit/escape'
 import { textOf } from '../format/text'
-import { alertBox, error as warn } from '../messages'
+import { alertBox, toast } from '../messages'
 import { compileScript, type Script, type ScriptSource } from './compile'
 
 /** What holds scripts: a control's descriptor, a form's settings, a column, a data set. */
@@ -77,7 +77,7 @@ export function compileEvent(
   const name = withSettings(event.method, settings)
   const showFault = ({ message }: Error) => {
     const text = withSettings(fault ?? '', settings) + message
-    if (lightly) warn(asMarkup(text))
+    if (lightly) toast.warning(asMarkup(text))
     else void alertBox(text)
   }
   return compileScript({

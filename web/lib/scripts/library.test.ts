@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { msg } from '../messages'
+import { toast } from '../messages'
 import { callOperation } from '../request/operation'
 import { provideStatusControl, type StatusControl } from '../status-control'
 import { compileScript } from './compile'
@@ -52,7 +52,7 @@ test('public functions join the library once, and nothing that exists is replace
   expect(server).toHaveBeenCalledTimes(2)
   expect(library.getStr).toBe(getStr)
   expect('broken' in library).toBe(false)
-  expect(msg).toHaveBeenCalledExactlyOnceWith(
+  expect(toast.note).toHaveBeenCalledExactlyOnceWith(
     expect.stringMatching(/^公共函数挂载错误，函数名：broken,错误信息:./),
   )
   expect(compileScript({ owner: 'f', name: 's', body: 'return this.priced(1, 2)', host: early })?.()).toBe(6)

@@ -66,7 +66,7 @@ export {
   urlEncode,
 } from '../format/text'
 
-export { confirm, error, info, loading, msg, notify, preViewImg, suc } from '../messages'
+export { confirm, loading, preViewImg } from '../messages'
 export { calculateDistance, driveMap, getAddress, getLocation, getScan } from '../places'
 export {
   addDdConfig,
@@ -97,3 +97,4 @@ export { cancelLogin, checkLogin, checkOnLine, login } from '../session'
 export { store as $store } from '../store'
 export { getLang, getLangData } from '../translation'
 export { watermark } from '../page/watermark'
+export { error, info, msg, notify, suc } from './messages'

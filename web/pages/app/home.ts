@@ -8,7 +8,7 @@ import type { Company } from '@/components/frame/frame'
 import { noMenuAddress } from '@/lib/brand'
 import { withBusy } from '@/lib/busy'
 import { bMobile, mobiletype } from '@/lib/environment'
-import { loading, msg } from '@/lib/messages'
+import { loading, toast } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
 import { ddconfig, getWxInfo, mobile } from '@/lib/platforms'
 import { failureText } from '@/lib/request/failure'
@@ -123,7 +123,7 @@ export function createHome(router: Router): Home {
     }
     if (!store.get('mobilemenu')) store.set('mobilemenu', home.menu)
     if (tile.url) store.set('menuid', tile.id)
-    else if (server().edition === 'core') return msg(noMenuAddress, '4')
+    else if (server().edition === 'core') return toast.warning(noMenuAddress)
 
     const address = safeUrl(tileAddress(tile, parameter('agentid'), server()))
     if (!address) return

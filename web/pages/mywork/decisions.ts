@@ -1,6 +1,6 @@
 import { taskText, type ApprovalReply } from '@/lib/actions/flow'
 import { reloadAppTasks } from '@/lib/bridge'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import type { HostFeature } from '@/components/host'
 import type { ApprovalState } from '@/components/host/approval'
@@ -29,7 +29,7 @@ export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
   },
 
   showSp() {
-    if (!host.tickedItems.length) return msg('未选择审批任务', 3)
+    if (!host.tickedItems.length) return toast.hint('未选择审批任务')
     Object.assign(host, { batchapprovetype: '1', batchapprovememo: '同意', spvisible: true })
   },
 
@@ -41,7 +41,7 @@ export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
 
   async doSp1() {
     const { tickedItems: tasks, batchapprovetype: ispass, batchapprovememo: memo } = host
-    if (!tasks.length) return msg('未选择审批任务', 3)
+    if (!tasks.length) return toast.hint('未选择审批任务')
     const info = tasks.map((task) => taskText(task)).join(',')
     const isSettled = await host.settle('审批处理中...', async () => {
       const reply = await callOperation<ApprovalReply>('sysrun_flowvery', { info, ispass, memo })
@@ -49,19 +49,19 @@ export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
     })
     if (isSettled || !host.tickedItems.length) host.spvisible = false
     if (!isSettled) return
-    msg('审批完毕', 1)
+    toast.note('审批完毕')
     reloadAppTasks()
     await host.loadVeryData()
   },
 
   async setRead() {
     const keys = host.tickedItems.map((notice) => notice.bs_flowdetail_autoid).join(',')
-    if (!keys) return msg('请选择知会事项', 3)
+    if (!keys) return toast.hint('请选择知会事项')
     const isSettled = await host.settle('已读处理中...', async () =>
       accepted(await callOperation('sysrun_approveread', { keys })),
     )
     if (!isSettled) return
-    msg('处理完毕', 1)
+    toast.note('处理完毕')
     await host.loadVeryData()
   },
 })

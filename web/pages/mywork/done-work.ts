@@ -1,7 +1,7 @@
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { getDate } from '@/lib/format/dates'
-import { confirm, suc } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import type { HostFeature } from '@/components/host'
@@ -74,7 +74,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
         accepted(await callOperation('sysrun_flowgetback', { ver: item.version })),
       )
       if (!isDone) return
-      suc('取回成功')
+      toast.done('取回成功')
       const info = host.pageinfo3
       info.arrdata = info.arrdata.filter((other) => other !== item)
       // What follows moves up: the last page is asked for again, so that none is missed.

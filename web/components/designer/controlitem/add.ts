@@ -1,6 +1,6 @@
 import { copyObject } from '@/lib/format/text'
 import type { ControlDescriptor } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Designer } from '../core/designer'
 import { dragGroup, type DropRule } from '../core/drop'
 import { findHolder, pathTo, roomIn } from '../core/tree'
@@ -16,7 +16,7 @@ interface Place {
 /** For the keyboard: puts a copy of a palette's entry behind the selected control, or at the end of the page. */
 export function addControl(designer: Designer, entry: ControlDescriptor, group = dragGroup): void {
   const place = placeFor(designer, group)
-  if (!place) return msg('请先添加布局容器', '4')
+  if (!place) return toast.warning('请先添加布局容器')
   const { list, index, rule, owner } = place
   list.splice(index, 0, copyObject(entry))
   const control = list[index]

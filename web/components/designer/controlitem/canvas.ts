@@ -14,7 +14,7 @@ import { asMarkup } from '@/kit/escape'
 import { copyObject } from '@/lib/format/text'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { newKey, renewKeys } from '@/lib/format/keys'
-import { msg, suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Designer } from '../core/designer'
 import { receive, type DropRule, type DropRules } from '../core/drop'
 import { keysFor } from '../core/keys'
@@ -80,7 +80,7 @@ export function provideCanvas(designer: Designer): Canvas {
       exeCommandCopyText(JSON.stringify(control))
       list.splice(placeIn(list, control), 0, copy)
       designer.touch()
-      suc('复制成功')
+      toast.done('复制成功')
     },
 
     remove(control, list) {
@@ -111,7 +111,7 @@ export function takeIn(designer: Designer, control: ControlDescriptor, { rule, o
     newKey: keysFor(designer.controls.list),
     now: Date.now,
   })
-  if (warning) msg(asMarkup(warning), 4)
+  if (warning) toast.warning(asMarkup(warning))
   if (isRefused) return false
   designer.touch()
   if (selects === 'control') select(designer, control)

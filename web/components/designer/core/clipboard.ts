@@ -4,7 +4,7 @@ import { asMarkup } from '@/kit/escape'
 import type { HostFeature } from '@/components/host'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { renewKeys } from '@/lib/format/keys'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { DesignerMembers } from './designer'
 import { keysFor } from './keys'
 import { findHolder, roomIn } from './tree'
@@ -23,9 +23,9 @@ export interface ControlClipboard {
 export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) => ({
   copyControl() {
     if (!host.selected) return
-    if (!exeCommandCopyText(JSON.stringify(host.selected))) return msg('复制失败', '4')
+    if (!exeCommandCopyText(JSON.stringify(host.selected))) return toast.warning('复制失败')
     const { name, title } = host.selected
-    msg(`控件[${asMarkup(String(name || title || ''))}]复制成功`, '2')
+    toast.done(`控件[${asMarkup(String(name || title || ''))}]复制成功`)
   },
 
   pasteControl(text) {
@@ -43,7 +43,7 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
     // The list's own, which the canvas follows.
     host.selected = list.at(-1) ?? null
     host.touch()
-    msg('粘贴成功', '2')
+    toast.done('粘贴成功')
     return true
   },
 })

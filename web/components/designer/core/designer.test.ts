@@ -12,19 +12,13 @@ import { holdsUnsaved } from '@/lib/unsaved'
 import { createDesigner } from './create-designer'
 import { formDesigner } from './kind'
 
-vi.mock('@/lib/messages', async (original) => ({
-  ...(await original<object>()),
-  msg: vi.fn(),
-  error: vi.fn(),
-  alertBox: vi.fn(async () => undefined),
-  confirmRisk: vi.fn(async () => true),
-  loading: () => ({ close() {} }),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/server', async (original) => ({ ...(await original<object>()), isProduc: () => true }))
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))
+vi.mocked(confirmRisk).mockResolvedValue(true)
 
 const button = (name: string, text = name) => ({ type: 'button', name, text, btnfun: name })
 const designOf = (...list: ControlDescriptor[]): FormDesign => ({ form: {}, list })

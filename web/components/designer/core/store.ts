@@ -5,7 +5,7 @@ import type { DesignReply, DesignSaveReply } from '@common/wire/stored-design'
 import type { HostFeature } from '@/components/host'
 import { withBusy } from '@/lib/busy'
 import { frameAround } from '@/lib/frame-host'
-import { alertBox, confirmRisk, msg } from '@/lib/messages'
+import { alertBox, confirmRisk, toast } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -145,7 +145,7 @@ export const designStore =
         host.loadState = 'ok'
         const { title } = host.controls.form
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
-        msg('保存成功', '2')
+        toast.done('保存成功')
         return true
       }
       host.isUnsaved ||= wasUnsaved
@@ -206,6 +206,6 @@ async function withoutMask<T>(_text: string, work: () => Promise<T>): Promise<T 
 async function mayOverwrite({ loadState, controls }: DesignStore & DesignerMembers): Promise<boolean> {
   if (loadState !== 'failed') return true
   if (controls.list.length) return confirmOverwrite()
-  msg('原有内容加载失败，请先重新加载', '4')
+  toast.warning('原有内容加载失败，请先重新加载')
   return false
 }

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
-import { alertBox, confirmRisk, msg } from '@/lib/messages'
+import { alertBox, confirmRisk, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -70,7 +70,7 @@ export function createStoredDocument({ read, take, write }: DocumentStore): Stor
     }
     if (outcome !== 'saved') return false
     stored.saved(text)
-    msg('保存成功', '2')
+    toast.done('保存成功')
     return true
   }
 

@@ -9,12 +9,7 @@ import { callOperation } from '@/lib/request/operation'
 import type { Draft } from '../definitions/use-draft'
 import DataCollection from './DataCollection.vue'
 
-vi.mock('@/lib/messages', () => ({
-  msg: vi.fn(),
-  error: vi.fn(),
-  confirmRisk: vi.fn(),
-  loading: () => ({ close() {} }),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),

@@ -11,7 +11,7 @@ export async function change(operation: string, params: Params, text: string): P
     accepted(await callOperation(operation, params))
     return true
   } catch (error) {
-    tellFailure(error, 3)
+    tellFailure(error, 'hint')
     // The mask has taken the keyboard away from it.
     if (focused instanceof HTMLElement) focused.focus()
     return false

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { latest } from '@/lib/request/latest'
 import { tellFailure } from '@/lib/tell-failure'
@@ -30,13 +30,13 @@ export function useList<Row>(ask: () => Promise<Row[]>, failed = ''): Definition
         list.failure = ''
       } catch (error) {
         list.failure = failed + failureText(error)
-        tellFailure(list.failure, 3)
+        tellFailure(list.failure, 'hint')
       }
       list.isLoading = false
     },
     async refresh() {
       await list.load()
-      if (!list.failure) msg('刷新完毕', 2)
+      if (!list.failure) toast.done('刷新完毕')
     },
   })
   return list

@@ -2,7 +2,7 @@ import { computed, shallowReactive } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { textOf } from '@/lib/format/text'
-import { error, suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { DataSource } from '../core/data-source'
 import type { Designer } from '../core/designer'
 import type { CodeDialog, EntryDialog, Panel } from './panel'
@@ -100,8 +100,8 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
       copyField(field) {
         const name = field || textOf(panel.config.field)
         if (!name) return
-        if (exeCommandCopyText(name)) suc('字段名复制成功')
-        else error('复制失败，请手动复制字段名')
+        if (exeCommandCopyText(name)) toast.done('字段名复制成功')
+        else toast.warning('复制失败，请手动复制字段名')
       },
     }
     return panel

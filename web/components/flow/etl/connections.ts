@@ -15,7 +15,7 @@ export const connections: HostFeature<Connections> = (page) => ({
     try {
       page.connInfo = resultRows(await callOperation<OpReply<Connections['connInfo']>>('sysrun_conninfo'))
     } catch (error) {
-      tellFailure(error, 5)
+      tellFailure(error, 'failure')
     }
   },
 })

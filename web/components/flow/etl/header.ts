@@ -3,7 +3,7 @@ import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import type { HostFeature } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
-import { confirmRisk, msg } from '@/lib/messages'
+import { confirmRisk, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { StoredProcess } from '../process/page'
 
@@ -30,7 +30,7 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
     propVisible: false,
     async saveProccess(header) {
       const missing = !header.code ? '编号不能为空' : !header.name ? '名称不能为空' : ''
-      if (missing) return msg(missing, '5')
+      if (missing) return toast.failure(missing)
       if (!(await mayTake(header.code))) return
       const reply = await withBusy('数据保存中...', async () =>
         accepted(await callOperation<OpReply & { result1?: unknown }>('sysrun_savepro', { ...header })),
@@ -39,7 +39,7 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
       // Nothing could be loaded, as when the address names a process that was still to be made.
       const isEmpty = page.flow.isLocked
       page.takeHeader(header, reply)
-      msg('保存成功', '2')
+      toast.done('保存成功')
       page.propVisible = false
       if (isEmpty) await page.loadFlowdata(header.code)
     },

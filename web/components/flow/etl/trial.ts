@@ -3,7 +3,7 @@ import type { EtlMeta, NodeTrial, ProcessTrial } from '@common/etl/process'
 import type { OpReply } from '@common/reply'
 import type { HostFeature, Row } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { StoredProcess } from '../process/page'
 
@@ -35,7 +35,7 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
     mynodedata: [],
 
     async previewSql() {
-      if (isBlank(page.storedCode)) return msg('请先保存流程', '4')
+      if (isBlank(page.storedCode)) return toast.warning('请先保存流程')
       const reply = await withBusy('数据加载中', async () =>
         accepted(await callOperation<TrialReply>('datacore_test', { taskcode: page.storedCode })),
       )
@@ -59,7 +59,7 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
           [],
       )
       if (!rows) return
-      if (!rows.length) return msg('无数据', '4')
+      if (!rows.length) return toast.warning('无数据')
       page.mynodedata = rows
       page.dataVisible = true
     },

@@ -1,5 +1,5 @@
 import { uuid } from '@/lib/format/keys'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 
 /** Settings that go from one node or link to another; a paste takes them as they are by then, and empties it. */
 export function settingsClipboard<Meta extends object>() {
@@ -7,16 +7,16 @@ export function settingsClipboard<Meta extends object>() {
   return {
     copy(meta: Meta): void {
       copied = meta
-      msg('复制成功', '2')
+      toast.done('复制成功')
     },
     paste(): (Meta & { id: string }) | undefined {
       if (!copied) {
-        msg('无数据', '4')
+        toast.warning('无数据')
         return undefined
       }
       const pasted = { ...(JSON.parse(JSON.stringify(copied)) as Meta), id: uuid() }
       copied = undefined
-      msg('粘贴成功', '2')
+      toast.done('粘贴成功')
       return pasted
     },
   }

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import type { FlowGraph } from '@common/flow/graph'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
 import { guardPage } from '@/lib/unsaved-work'
 import { createStoredDocument } from '@/components/designer/core/stored-document'
@@ -75,7 +75,7 @@ export function useFlowPage<NodeMeta, LinkMeta>({
 
     /** Tells of a success that concerns the stored flow, which lacks what is unsaved. */
     tellDone(text: string): void {
-      msg(isUnsaved.value ? getPhrase(text, '（不含未保存的修改）') : text, '2')
+      toast.done(isUnsaved.value ? getPhrase(text, '（不含未保存的修改）') : text)
     },
 
     /** To be told of whatever the user changes. */

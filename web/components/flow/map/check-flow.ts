@@ -1,11 +1,11 @@
 import { liesOnCycle, type FlowGraph, type FlowNode } from '@common/flow/graph'
 import type { MapLink, MapLinkMeta } from '@common/flow/map'
+import type { Tone } from '@/lib/messages'
 import { isEnd, type DrawnMeta, type FlowKind } from './kind'
 
 export interface FlowFault<Meta> {
   text: string
-  /** Of the message. */
-  level?: string
+  tone: Tone
   node?: FlowNode<Meta>
   link?: MapLink
 }
@@ -18,15 +18,15 @@ export function faultOf<Meta extends DrawnMeta>(
   for (const node of flow.nodeList) {
     const { title = '' } = node.meta
     const missing = nodeFault?.(node.meta)
-    if (missing) return { text: `节点${title}${missing}`, level: '4', node }
+    if (missing) return { text: `节点${title}${missing}`, tone: 'warning', node }
     if (isEnd(node.meta)) continue
     const isLinked = flow.linkList.some(({ startId, endId }) => startId === node.id || endId === node.id)
-    if (flow.nodeList.length > 1 && !isLinked) return { text: `节点[${title}]未连线`, node }
-    if (liesOnCycle(flow, node.id)) return { text: `节点[${title}]存在重复连线`, node }
+    if (flow.nodeList.length > 1 && !isLinked) return { text: `节点[${title}]未连线`, tone: 'note', node }
+    if (liesOnCycle(flow, node.id)) return { text: `节点[${title}]存在重复连线`, tone: 'note', node }
   }
   for (const link of flow.linkList) {
     const missing = linkFault?.(link)
-    if (missing) return { text: `连线${link.meta?.title ?? ''}${missing}`, level: '4', link }
+    if (missing) return { text: `连线${link.meta?.title ?? ''}${missing}`, tone: 'warning', link }
   }
   return undefined
 }

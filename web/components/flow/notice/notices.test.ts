@@ -9,7 +9,7 @@ import { createProcessPage } from '../process/create-page'
 import { taskFlowKind, taskList, type TaskFlowPage } from '../taskflow/kind'
 
 vi.mock('@/lib/request/operation', async (original) => ({ ...(await original()), callOperation: vi.fn() }))
-vi.mock('@/lib/messages', async (original) => ({ ...(await original()), confirm: vi.fn(), msg: vi.fn() }))
+vi.mock('@/lib/messages')
 
 const page = createProcessPage<TaskFlowPage>(taskFlowKind, [taskList])
 const asked = () => vi.mocked(callOperation).mock.lastCall?.[1] as Params

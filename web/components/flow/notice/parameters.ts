@@ -1,6 +1,6 @@
 import type { ProcessParameter } from '@common/etl/process'
 import type { HostFeature } from '@/components/host/host'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import type { StoredProcess } from '../process/page'
 
 /** The parameters that are stored with a process. */
@@ -27,7 +27,7 @@ export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
     page.flow.touch()
   },
   async removePara() {
-    if (!page.rowselection.length) return msg('请选择删除行')
+    if (!page.rowselection.length) return toast.note('请选择删除行')
     if (!(await confirm('确定要删除吗'))) return
     page.flowData.paramlist = page.flowData.paramlist.filter((entry) => !page.rowselection.includes(entry))
     page.rowselection = []

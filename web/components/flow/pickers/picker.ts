@@ -70,7 +70,7 @@ export function createPicker(kind: PickerKind): Picker {
         if (page === 1) config.resetpage = Number(config.resetpage ?? 0) + 1
         isLoaded = true
       } catch (error) {
-        tellFailure(error, 3)
+        tellFailure(error, 'hint')
       }
       config.loading = '0'
       return isLoaded

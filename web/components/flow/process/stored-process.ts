@@ -6,7 +6,7 @@ import { parseRecord } from '@common/record-text'
 import type { OpReply } from '@common/reply'
 import type { HostFeature } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { asMarkup } from '@/kit/escape'
 import { useFlowPage } from '../kit/use-flow-page'
@@ -102,7 +102,7 @@ export const storedProcess =
         if (fault) {
           page.curID = fault.node.meta.id
           page.canvas?.show(fault.node.id)
-          return msg(asMarkup(fault.text), '4')
+          return toast.warning(asMarkup(fault.text))
         }
         const { paramlist } = page.flowData
         await flow.save(pack({ cdata: JSON.stringify(page.prodata), cparalist: JSON.stringify(paramlist) }))

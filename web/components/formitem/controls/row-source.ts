@@ -11,5 +11,5 @@ export function missingRows({ type, name, options = {} }: ControlDescriptor) {
   const gap = isBlank(options.datasource)
     ? '数据源'
     : fields.some((field) => isBlank(options[field])) && words
-  return gap ? { text: `控件[${textOf(name)}]未设定${gap}`, level: 1 } : undefined
+  return gap ? { text: `控件[${textOf(name)}]未设定${gap}`, tone: 'note' as const } : undefined
 }

@@ -1,4 +1,4 @@
-import { confirm, error as warn } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { buttonPressed } from '@/components/host/entry-scripts'
 import { moveCursor } from '@/components/host/record/defaults'
@@ -28,7 +28,7 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
     this.write(value)
     // An error goes as soon as it is mended; new ones wait until the user is done.
     if (this.fault) this.form.validateField?.(this.config.field ?? '')
-    this.valueChanged(value).catch((error: unknown) => warn(failureText(error)))
+    this.valueChanged(value).catch((error: unknown) => toast.warning(failureText(error)))
   },
 
   leave() {

@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { alertBox, error, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { formHost } from '@/components/host/testing'
 import { itemOf } from './testing'
 
@@ -142,7 +142,7 @@ test.each([
   host.data.kind = 'a'
   const item = itemOf(host, field('text', { visibleformula, visible }))
   expect(item.visible_formula()).toBe(expected)
-  expect(error).toHaveBeenCalledTimes(visibleformula === 'return (' ? 1 : 0)
+  expect(toast.warning).toHaveBeenCalledTimes(visibleformula === 'return (' ? 1 : 0)
 })
 
 test('Enter goes on to the next input that takes a value', () => {
@@ -191,7 +191,7 @@ test('a button runs its script once in a moment, and the script may stop the usu
     await click('b', 'return "0"'),
     await click('c', 'throw new Error("no")'),
   ]).toEqual([true, undefined, undefined])
-  expect(msg).toHaveBeenCalledExactlyOnceWith('自定义代码错误,原因:no')
+  expect(toast.note).toHaveBeenCalledExactlyOnceWith('自定义代码错误,原因:no')
   expect(runButtonFunction).toHaveBeenCalledExactlyOnceWith('save')
 })
 

@@ -1,5 +1,5 @@
 import { parseRecord } from '@common/record-text'
-import { error as warn } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { latest } from '@/lib/request/latest'
 import type { Row } from '@/components/host'
@@ -61,7 +61,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
       const rows = await newest(Promise.resolve(script ? script(query) : []).then((found) => rowsIn(found)))
       if (rows) this.searchoptions = rows
     } catch (error) {
-      warn(failureText(error))
+      toast.warning(failureText(error))
     }
   },
 }

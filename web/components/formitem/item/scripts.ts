@@ -1,6 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { compileEvents, type EventScript } from '@/lib/scripts/events'
 import type { FormItem } from './item'
@@ -22,5 +22,5 @@ export function addScripts(
 /** For what the script of a click throws. */
 export function tellClickFault(error: unknown): void {
   console.error('自定义代码错误,原因:', error)
-  msg(asMarkup(`自定义代码错误,原因:${failureText(error)}`))
+  toast.note(asMarkup(`自定义代码错误,原因:${failureText(error)}`))
 }

@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
 import { defaultOf, type Host, type Row } from '@/components/host'
 import type { ItemSteps } from '../control-set'
@@ -36,9 +36,10 @@ function setUp(item: FormItem): void {
 /** Tells what an input is not bound to. False: its set-up ends there. */
 export function checkBinding(item: FormItem): boolean {
   const { config, control } = item
-  if (control.asksFor && !config.field) msg(asMarkup(`控件[${textOf(config.name)}]未绑定数据源字段`), 4)
+  if (control.asksFor && !config.field)
+    toast.warning(asMarkup(`控件[${textOf(config.name)}]未绑定数据源字段`))
   const gap = missingRowSource(item)
-  if (gap) msg(asMarkup(`控件[${textOf(config.name)}]${gap}`))
+  if (gap) toast.note(asMarkup(`控件[${textOf(config.name)}]${gap}`))
   return !gap
 }
 
@@ -48,7 +49,7 @@ export function addOwnScripts(item: FormItem): void {
   const lack = control.lacks?.(config)
   if (!lack) return addScripts(item, control.events ?? [])
   console.error(lack.text)
-  msg(asMarkup(lack.text), lack.level)
+  toast[lack.tone](asMarkup(lack.text))
 }
 
 /** The items of forms. */

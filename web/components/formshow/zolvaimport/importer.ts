@@ -4,7 +4,7 @@ import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
@@ -110,7 +110,7 @@ export function createImporter(
       try {
         await metaLoaded()
       } catch (error) {
-        tellFailure(error, 1)
+        tellFailure(error, 'note')
       }
     },
 
@@ -119,7 +119,7 @@ export function createImporter(
         await metaLoaded()
         const known = bodies()
         const faults = known.flatMap(({ grid }) => (grid && labelFault(grid.exported)) || [])
-        for (const fault of faults) msg(asMarkup(fault), 4)
+        for (const fault of faults) toast.warning(asMarkup(fault))
         if (faults.length || !known.length) return
         const sheets = known.map(({ sheet, fields, grid }) =>
           grid ? gridSheet(sheet, grid.exported) : fieldSheet(sheet, fields),
@@ -139,8 +139,8 @@ export function createImporter(
       importer.arrbodydata = read
       importer.tables = tablesOf(read)
       const counts = Object.values(read).map((rows) => rows.length)
-      if (!counts.some(Boolean)) msg('文件中没有可导入的数据', 4)
-      if (counts.some((count) => count > manyRows)) msg('数据量超过2000，建议分次导入', 4)
+      if (!counts.some(Boolean)) toast.warning('文件中没有可导入的数据')
+      if (counts.some((count) => count > manyRows)) toast.warning('数据量超过2000，建议分次导入')
     },
   })
   return importer

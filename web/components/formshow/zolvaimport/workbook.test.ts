@@ -5,18 +5,13 @@ import excel from 'exceljs'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { getDate } from '@/lib/format/dates'
 import { saveFile } from '@/lib/files/save'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { createImporter } from './importer'
 import { importedValue, readRows } from './read-rows'
 
 vi.mock('@/lib/files/save', () => ({ saveFile: vi.fn() }))
-vi.mock('@/lib/messages', async (original) => ({
-  ...(await original()),
-  msg: vi.fn(),
-  error: vi.fn(),
-  loading: () => ({ close: vi.fn() }),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
@@ -105,7 +100,7 @@ test('columns with one header each keep their own values', async () => {
 test('fields that did not come are asked for again with the template', async () => {
   vi.mocked(callOperation).mockRejectedValueOnce(new Error('网络中断'))
   const imported = await importer()
-  expect(msg).toHaveBeenCalledWith('网络中断', 1)
+  expect(toast.note).toHaveBeenCalledWith('网络中断')
   await imported.doExport()
   expect((await template()).worksheets.map(({ name }) => name)).toEqual(['明细', '说明'])
 })
@@ -113,7 +108,7 @@ test('fields that did not come are asked for again with the template', async () 
 test('a label that begins with "_" stops the template', async () => {
   await (await importer([column('code', '_编码')])).doExport()
   expect(saveFile).not.toHaveBeenCalled()
-  expect(msg).toHaveBeenCalledWith('列名 [_编码] 不允许以下划线开头', 4)
+  expect(toast.warning).toHaveBeenCalledWith('列名 [_编码] 不允许以下划线开头')
 })
 
 test('a strange sheet or file leaves what was read before', async () => {

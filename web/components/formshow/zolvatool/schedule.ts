@@ -1,6 +1,6 @@
 import type { OpReply } from '@common/reply'
 import { formatDate, get_Date } from '@/lib/format/dates'
-import { suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -63,7 +63,7 @@ export function createSchedule(curl: string): Schedule {
           data: JSON.stringify(this.info),
         })
         this.info.id = accepted(reply).result ?? ''
-        suc('设定成功')
+        toast.done('设定成功')
       } catch (error) {
         tellFailure(error)
       }

@@ -2,7 +2,7 @@ import { withBusy } from '@/lib/busy'
 import { doSp, type ApprovalReply, type ApprovalTask } from '@/lib/actions/flow'
 import { asMarkup } from '@/kit/escape'
 import { reloadAppTasks } from '@/lib/bridge'
-import { error as warn, msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { ApprovalState } from '../approval'
 import type { FormFeature, Row } from '../host'
 
@@ -21,14 +21,14 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
   async doSp1() {
     const { userdata, batchapprovetype: decision, batchapprovememo: memo } = host
     const tasks = (userdata.verysel ?? []).map(taskOf)
-    if (!tasks.length) return msg('无选择项', 3)
-    if (!memo) return msg('请输入审批意见', 3)
+    if (!tasks.length) return toast.hint('无选择项')
+    if (!memo) return toast.hint('请输入审批意见')
     const reply = await withBusy(
       '审批处理中...',
       () => new Promise<ApprovalReply>((done) => void doSp(tasks, decision, memo, done)),
     )
     if (!reply) return
-    if (!isDone(reply)) return warn(asMarkup(reply.msg ?? ''))
+    if (!isDone(reply)) return toast.warning(asMarkup(reply.msg ?? ''))
     reloadAppTasks()
     host.loadListData(taskList, {})
     host.spvisible = false

@@ -1,7 +1,7 @@
 import { isRefused, type OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
-import { confirm, error as warn, msg, suc } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
 import { busyOrAlert } from '../busy-or-alert'
@@ -48,7 +48,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
   function showChanged(text: string): void {
     host.setButtonStatus()
     void host.loadVoucherData(host.data.keyid)
-    suc(text)
+    toast.done(text)
   }
 
   return {
@@ -57,12 +57,12 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
     flowviewflag: '',
 
     async commitVoucher(submit, onDone) {
-      if (!host.formlock) return warn('编辑状态,不能提交')
+      if (!host.formlock) return toast.warning('编辑状态,不能提交')
       const { keyid: key, zolva_approve_urgent: urgent } = host.data
-      if (!key) return warn('单据数据不存在')
+      if (!key) return toast.warning('单据数据不存在')
       await alone(async () => {
         const question = submit ? '确定要进行提交操作吗' : '确定要进行撤销操作吗'
-        if (!(await confirm(question))) return msg('操作已取消', 3)
+        if (!(await confirm(question))) return toast.hint('操作已取消')
         const submission = { vo: host.voucherinfo.voucherno, formid: host.formid, key, submit, urgent }
         if (!(await changeState(() => send(submission)))) return
         showChanged(submit ? '提交成功' : '取消提交成功')
@@ -71,8 +71,8 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
     },
 
     async commitVoucher1(vo, formid, key, submit, urgent, onDone) {
-      if (!vo) return warn('单据类型不存在')
-      if (!key) return warn('单据数据不存在')
+      if (!vo) return toast.warning('单据类型不存在')
+      if (!key) return toast.warning('单据数据不存在')
       await alone(async () => {
         const submission = { vo, formid, key, submit, urgent }
         if (await withBusy('努力处理中...', async () => accepted(await send(submission)))) onDone?.()
@@ -80,7 +80,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
     },
 
     async verifyVoucher(audit) {
-      if (!host.formlock) return warn('编辑状态,不能操作')
+      if (!host.formlock) return toast.warning('编辑状态,不能操作')
       const request = { vo: host.voucherinfo.voucherno, key: host.data.keyid, vtype: audit ? '1' : '0' }
       if (await changeState(() => callOperation('sysrun_vouchervery', request)))
         showChanged(audit ? '审核成功' : '弃审成功')
@@ -96,7 +96,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
         [cstate === '通过' || cstate === '驳回', '流程已处理完毕'],
       ]
       const obstacle = obstacles.find(([isThere]) => isThere)
-      if (obstacle) return msg(obstacle[1], 5)
+      if (obstacle) return toast.failure(obstacle[1])
       host.flowviewflag = uuid()
       host.flowvisible = true
     },

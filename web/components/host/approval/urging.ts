@@ -1,6 +1,6 @@
 import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
-import { error as warn, suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
 import type { HostFeature } from '../host'
@@ -21,7 +21,7 @@ export const urging: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
 
   async saveUrging() {
     const { memo, urgtype, data: record } = host.urginfo
-    if (!memo.trim()) return warn('请输入催办说明')
+    if (!memo.trim()) return toast.warning('请输入催办说明')
     if (!record) return
     const request = {
       veryoper: record.copercode,
@@ -37,7 +37,7 @@ export const urging: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
     )
     if (!reply) return
     Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
-    suc('催办成功')
+    toast.done('催办成功')
     host.urgingshow = false
   },
 })

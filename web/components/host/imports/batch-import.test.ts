@@ -2,19 +2,14 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { uploadFile } from '@/lib/files'
-import { error, msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { batchImport } from './batch-import'
 import { fakeHost } from '../testing'
 
 vi.mock('@/lib/files', () => ({ uploadFile: vi.fn() }))
-vi.mock('@/lib/messages', async (original) => ({
-  ...(await original()),
-  msg: vi.fn(),
-  error: vi.fn(),
-  loading: () => ({ close: vi.fn() }),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
@@ -64,7 +59,7 @@ test('a chunk that fails ends the save, and no row is lost', async () => {
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '空间不足' })
   await host.saveBatchImport()
   expect(calls()).toHaveLength(1)
-  expect(error).toHaveBeenCalledWith('空间不足')
+  expect(toast.warning).toHaveBeenCalledWith('空间不足')
   expect(host.batchimportdata).toHaveLength(20_001)
   expect(after).not.toHaveBeenCalled()
 })
@@ -78,7 +73,7 @@ test('the other edition gets all rows at once, and rows that failed stay', async
   expect(calls()).toEqual([{ name: 'savebatchimportdata', rows: 20_001, guid: '' }])
   expect(host.batchimportdata).toEqual(failed)
   await host.saveBatchImport()
-  expect(msg).toHaveBeenLastCalledWith('存在不合法数据，请检查', 5)
+  expect(toast.failure).toHaveBeenLastCalledWith('存在不合法数据，请检查')
   expect(callOperation).toHaveBeenCalledTimes(1)
 })
 

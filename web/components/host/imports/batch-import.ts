@@ -5,7 +5,7 @@ import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { uploadFile } from '@/lib/files'
 import { uuid } from '@/lib/format/keys'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
@@ -121,7 +121,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
 
     batchImport(vo, cls, pagesize, after) {
       const voucherno = vo || voucherType()
-      if (!voucherno) return msg('当前窗体不存在单据', 4)
+      if (!voucherno) return toast.warning('当前窗体不存在单据')
       const info = host.batchimportinfo
       Object.assign(info, { voucherno, batchimportclass: cls ?? '', pagesize: pagesize || info.pagesize })
       if (after) afterImport = after
@@ -131,7 +131,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
     },
 
     async uploadFile({ file }) {
-      if (file.size > largestFile) return msg('文件不能超过30M', 4)
+      if (file.size > largestFile) return toast.warning('文件不能超过30M')
       const chunkedFrom = server().edition === 'framework' ? Infinity : largestWhole
       const reply = await withBusy('正在上传文件，请稍后...', () =>
         uploadFile<UploadedRows>(uploadAddress(), file, { chunkedFrom }),
@@ -149,7 +149,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
 
     async doRechek() {
       const rows = host.batchimportdata
-      if (!rows.length) return msg('无数据', 5)
+      if (!rows.length) return toast.failure('无数据')
       const labels = host.tbconfig.cols.map(({ label = '' }) => label)
       const request = {
         vo: voucherType(),
@@ -165,11 +165,11 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
 
     async saveBatchImport() {
       const rows = host.batchimportdata
-      if (!rows.length) return msg('无数据', 5)
+      if (!rows.length) return toast.failure('无数据')
       const isLarge = new Set(rows.map(({ link_id }) => link_id)).size > chunkOfRows
       if (isLarge && !(await confirm('当前单据数量超过2万条，导入可能比较慢，是否继续？'))) return
       const bfast = host.batchimport_fast ? '1' : '0'
-      if (rows.some(({ cerror_msg }) => cerror_msg)) return msg('存在不合法数据，请检查', 5)
+      if (rows.some(({ cerror_msg }) => cerror_msg)) return toast.failure('存在不合法数据，请检查')
 
       const isCore = server().edition === 'core'
       const guid = isCore ? await withBusy('数据上传中...', () => sendAhead(rows, bfast)) : ''
@@ -178,7 +178,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
       const failed = await withBusy('数据保存中...', () => save({ vo: voucherType(), data, guid, bfast }))
       if (!failed) return
       host.batchimportdata = failed
-      msg(failed.length ? '导入完毕，部分单据导入失败' : '导入成功', 2)
+      toast.done(failed.length ? '导入完毕，部分单据导入失败' : '导入成功')
       runCallback('导入后回调函数错误:', () => afterImport?.(rows))
     },
 
@@ -210,7 +210,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
 
     async batchColaliasDel() {
       const { selection } = host.batchimportinfo
-      if (!selection.length) return msg('未选择任何行', 4)
+      if (!selection.length) return toast.warning('未选择任何行')
       if (!(await confirm('确定要删除吗'))) return
       const ids = selection.map(({ id }) => id).join(',')
       const isDeleted = await withBusy('正在删除...', async () =>

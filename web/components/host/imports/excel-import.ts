@@ -1,6 +1,6 @@
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { gridOf } from '../bodies'
 import { tellCallbackError } from '../callbacks'
 import type { HostFeature, Row } from '../host'
@@ -49,7 +49,7 @@ export const excelImport: HostFeature<ExcelImport> = (host) => {
       const grids = names.map((name) => ({ name, grid: host.tbrefs[name] }))
       // Rows for a grid that is not there yet would be lost: the dialog stays open with them.
       const missing = grids.find(({ grid }) => !grid)
-      if (missing) return msg(asMarkup(`表格${missing.name}引用丢失`), 4)
+      if (missing) return toast.warning(asMarkup(`表格${missing.name}引用丢失`))
       host.importVisible = false
       for (const { grid } of grids) await grid?.setPaseData(rows)
     },

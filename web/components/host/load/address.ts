@@ -1,7 +1,7 @@
 import { bMobile, mobiletype } from '@/lib/environment'
 import { decode } from '@/lib/encoding'
 import { getUrlCode } from '@/lib/page/address'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { openingParameters } from '@/lib/page/opening-parameters'
 import { ddconfig, getWxInfo, mobile } from '@/lib/platforms'
 import { checkLogin, checkOnLine } from '@/lib/session'
@@ -35,7 +35,7 @@ export async function signOnByToken({ options: { query } }: Host): Promise<void>
   if (await isSignedOn(userinfo)) return
   const { data } = await checkOnLine(userinfo)
   if (Number((data as { bsuc?: unknown }).bsuc) === 1) return
-  msg('登录失败', '4')
+  toast.warning('登录失败')
   throw new LoadStop('登录失败')
 }
 

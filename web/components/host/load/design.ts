@@ -4,7 +4,7 @@ import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import type { FormParameter } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
@@ -69,7 +69,7 @@ export function takeFormParameters<Kind extends Host>(
     const { cparaname: name, ballownull } = parameter
     const value = valueOf(host, parameter)
     if (!optional.test(String(ballownull)) && (value ?? '') === '') {
-      msg(`Form参数[${asMarkup(name)}]不允许为空`, '3')
+      toast.hint(`Form参数[${asMarkup(name)}]不允许为空`)
       throw new LoadStop(`Form参数[${name}]不允许为空`)
     }
     host.datapara[name] = value

@@ -1,5 +1,5 @@
 import { asMarkup } from '@/kit/escape'
-import { error as tell } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { isOutermost } from '@/lib/session-doubt'
 import type { Host } from '../host'
@@ -42,7 +42,7 @@ export function takeFailure(host: Host & LoadState, error: unknown): void {
   const fault = error instanceof LoadStop ? error.fault : failureText(error)
   if (!fault) return
   // Once the form stands, it stays.
-  if (host.visible) return tell(asMarkup(fault))
+  if (host.visible) return toast.warning(asMarkup(fault))
   host.loadFault = fault
   host.loadMayRetry = error instanceof TransportError
   // The page around it has its user sign in again.

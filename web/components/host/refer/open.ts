@@ -1,4 +1,5 @@
 import { isOn } from '@common/design'
+import type { Tone } from '@/lib/messages'
 import type { DrawerEntry } from '@/components/dialogs/drawers'
 import type { Host, OpeningParameters, Row } from '../host'
 import { conditionChanged, type ReferCondition } from './before'
@@ -77,16 +78,16 @@ export interface ReferSettings extends ReferWindow {
 }
 
 const neededSettings = [
-  ['keyfield', '参照检查字段', 4],
-  ['referformid', '参照窗体', 5],
-  ['referfield', '参照窗口字段', 5],
-  ['retfield', '参照回写字段', 5],
+  ['keyfield', '参照检查字段', 'warning'],
+  ['referformid', '参照窗体', 'failure'],
+  ['referfield', '参照窗口字段', 'failure'],
+  ['retfield', '参照回写字段', 'failure'],
 ] as const
 
 /** What typed values can't be looked up without: the first setting that the design has left empty. */
-export function settingGap(settings: ReferSettings): { name: string; level: number } | undefined {
+export function settingGap(settings: ReferSettings): { name: string; tone: Tone } | undefined {
   const gap = neededSettings.find(([setting]) => !settings[setting])
-  return gap && { name: gap[1], level: gap[2] }
+  return gap && { name: gap[1], tone: gap[2] }
 }
 
 interface Opening {

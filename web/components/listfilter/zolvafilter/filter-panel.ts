@@ -1,6 +1,6 @@
 import { isOn } from '@common/design'
 import { printComparison } from '@common/condition/print'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { store } from '@/lib/store'
 import type { Host } from '@/components/host'
 import {
@@ -60,7 +60,7 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
     start() {
       if (filter.bdev) return
       if (!form.design && !config.gridconfig) void alertBox('快速查询组件未设置关联列表')
-      if (!filter.gridinfo) return msg('快速过滤组件绑定的表格不存在', 4)
+      if (!filter.gridinfo) return toast.warning('快速过滤组件绑定的表格不存在')
       const { filterval } = props
       if (!filter.compileClick()) return
       filter.filterfield = filter.gridcols[0]?.field ?? ''

@@ -1,4 +1,4 @@
-import { alertBox, confirm, msg, suc } from '@/lib/messages'
+import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { sourceOf, type Host, type Row } from '@/components/host'
@@ -45,7 +45,7 @@ const fromFirstPage = { start: 1, bsearch: 1 }
 export function createSearchButton(form: Host, props: FilterProps): SearchButton {
   const filter = createListFilter(form, props, variant) as SearchButton
   const { applyConditions, dropRows, dropValues } = filter
-  const missing = () => msg('查询按钮绑定的表格不存在', 4)
+  const missing = () => toast.warning('查询按钮绑定的表格不存在')
 
   function applySet(name: string): void {
     const set = filter.userdeffilter.find((candidate) => candidate.name === name)
@@ -70,7 +70,7 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
         done()
       })
     } catch (error) {
-      tellFailure(error, 5)
+      tellFailure(error, 'failure')
     }
   }
 
@@ -152,10 +152,10 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
       try {
         accepted(await callOperation('saveuserdeffilter', { gridkey, data: JSON.stringify(list) }))
       } catch (error) {
-        return tellFailure(error, 5)
+        return tellFailure(error, 'failure')
       }
       done?.()
-      suc('保存成功')
+      toast.done('保存成功')
     },
 
     async deleteFilter(index) {
@@ -163,7 +163,7 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
       if (!(await confirm('确认要删除吗'))) return
       await changeSets(
         (sets) => sets.filter(({ name }) => name !== deleted),
-        () => msg('删除成功', 2, 1000),
+        () => toast.done('删除成功'),
       )
     },
   }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { signOn } from '@/lib/session'
@@ -25,7 +25,7 @@ test('a change whose answer was lost is no wrong password when it is tried again
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
   expect(await save('New-1')).toBeUndefined()
   expect(await save('Other-1')).toBeUndefined()
-  expect(msg).toHaveBeenCalledExactlyOnceWith('原始密码错误')
+  expect(toast.note).toHaveBeenCalledExactlyOnceWith('原始密码错误')
   expect(signOn).not.toHaveBeenCalled()
   expect(await save('New-1')).toBe('flag')
 })

@@ -1,6 +1,6 @@
 import { isRefused, type OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { signOn } from '@/lib/session'
 import { fetchRule, lacksSpecial, newPasswordFault, type CharacterKinds, type PasswordRule } from './rule'
@@ -47,5 +47,5 @@ export function passwordChange() {
 
 function tell(fault: string): undefined {
   if (fault === lacksSpecial) void alertBox(fault)
-  else msg(fault)
+  else toast.note(fault)
 }

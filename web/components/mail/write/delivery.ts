@@ -3,7 +3,7 @@ import { isRefused, type OpReply } from '@common/reply'
 import { wentOn, type MailRequest } from '@common/wire/mail'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
-import { suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -100,7 +100,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
         await storeOnce()
         // What was written since the running save began is not in it.
         if (isJoined && host.isChanged) await storeOnce()
-        suc('保存成功')
+        toast.done('保存成功')
       } catch (error) {
         tellFailure(error)
       }

@@ -7,11 +7,7 @@ import type { DesignerKind } from '@/components/designer/core/kind'
 import { callOperation } from '@/lib/request/operation'
 import { pageDesigner, partDesigner } from './kinds'
 
-vi.mock('@/lib/messages', async (original) => ({
-  ...(await original<object>()),
-  msg: vi.fn(),
-  loading: () => ({ close() {} }),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),

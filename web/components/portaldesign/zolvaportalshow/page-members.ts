@@ -1,4 +1,4 @@
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { HostFeature } from '@/components/host'
 import type { HostDialogs } from '@/components/host/dialogs'
 import type { PortalLoad } from '@/components/host/portal'
@@ -18,7 +18,7 @@ export const pageMembers: HostFeature<PageMembers, PortalLoad> = (host) => ({
   setCalendarData(name, data) {
     const calendar = host.calendar[name]
     if (calendar) calendar.setData(data)
-    else msg('日历控件未找到', 4)
+    else toast.warning('日历控件未找到')
   },
 
   /** Pages know of no drawer around them. */

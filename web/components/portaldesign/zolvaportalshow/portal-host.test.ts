@@ -3,11 +3,12 @@ import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { decode } from '@/lib/encoding'
-import { alertBox, confirm, msg } from '@/lib/messages'
+import { alertBox, confirm } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { provideStatusControl, type StatusControl } from '@/lib/status-control'
+import { toasts } from '@/lib/testing'
 import type { HostOptions } from '@/components/host'
 // What the entry page gives every host.
 import '@/components/host/testing'
@@ -274,7 +275,7 @@ test('what fails after the page has gone is told to nobody', async () => {
   host.leave()
   for (const end of failures) end()
   await ended
-  expect([failures.length, vi.mocked(msg).mock.calls, vi.mocked(alertBox).mock.calls]).toEqual([2, [], []])
+  expect([failures.length, toasts(), vi.mocked(alertBox).mock.calls]).toEqual([2, [], []])
 })
 
 test('a late answer counts until a newer one is there, for lists and other data sets alike', async () => {
@@ -375,5 +376,5 @@ test('forms, portals and drawers of a page keep apart', async () => {
   host.openDrawer({ id: 'p', name: 'board', type: 'portal' })
   host.openDrawer({ id: 'p', name: 'board', type: 'portal' })
   expect(host.curDrawer?.key).toBe(1)
-  expect(msg).not.toHaveBeenCalled()
+  expect(toasts()).toEqual([])
 })

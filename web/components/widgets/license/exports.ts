@@ -1,4 +1,4 @@
-import { error as warn, suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { saveFile } from '@/lib/files/save'
 
 /** What scripts may do with a finished certificate. */
@@ -11,7 +11,7 @@ export function certificateExports(canvas: () => HTMLCanvasElement | null, name:
       return await use(drawn)
     } catch (error) {
       if (!(error instanceof DOMException) || error.name !== 'SecurityError') throw error
-      warn('证书图片来自其他服务器，浏览器不允许导出')
+      toast.warning('证书图片来自其他服务器，浏览器不允许导出')
       return undefined
     }
   }
@@ -24,7 +24,7 @@ export function certificateExports(canvas: () => HTMLCanvasElement | null, name:
 
   const toConsole = (result: unknown) => {
     if (!result) return
-    suc('请查看控制台')
+    toast.done('请查看控制台')
     console.info(result)
   }
 

@@ -2,7 +2,7 @@ import { computed, ref, watch, type Ref } from 'vue'
 import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { textOf } from '@/lib/format/text'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { useMarkedRecord, type MarkedRecord, type MarkProps } from './mark'
@@ -25,7 +25,7 @@ export interface Counter extends MarkedRecord {
   toggle_like(more?: Params): Promise<void>
 }
 
-const tell = (error: unknown) => tellFailure(error, 5)
+const tell = (error: unknown) => tellFailure(error, 'failure')
 
 /** A number that the server keeps for a record, told apart by the record's kind and key. */
 export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Counter {
@@ -56,7 +56,7 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
       await ask(kind.read).catch(kind.isLoud ? tell : console.error)
     },
     async toggle_like(more) {
-      if (!keyid.value) return msg(`标识字段[${keyField()}]值不能为空`, 4)
+      if (!keyid.value) return toast.warning(`标识字段[${keyField()}]值不能为空`)
       await ask(kind.write, {
         ...more,
         usercode: host?.loginInfo.loginCode ?? '',
@@ -75,7 +75,7 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
 
   if (!props.bdev) {
     const lack = !keyField() ? '标识字段' : !target.value ? '类型名称' : ''
-    if (lack) msg(`${kind.name}控件[${props.config.name ?? ''}]${lack}未设定`, 5)
+    if (lack) toast.failure(`${kind.name}控件[${props.config.name ?? ''}]${lack}未设定`)
     // The record may be there before its control is.
     else if (keyid.value) visit()
     watch(keyid, () => {

@@ -2,8 +2,8 @@
 import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import { formHost, show } from '@/components/host/testing'
 import { FavouriteMark, TagMarks, VisitMark } from '.'
 
@@ -11,13 +11,13 @@ vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('@/lib/messages', async (original) => ({ ...(await original()), msg: vi.fn() }))
+vi.mock('@/lib/messages')
 const server = vi.mocked(callOperation)
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 const asked = () => server.mock.calls.map(([name, values]) => `${name} ${String(values?.keyid)}`)
 
 beforeEach(() => {
-  vi.mocked(msg).mockReset()
+  vi.clearAllMocks()
   server.mockReset()
   server.mockResolvedValue({ bsuc: true, result: { count: 0 } })
 })
@@ -37,7 +37,7 @@ test('visits count with each record that is shown, if the design says so', async
   ])
   host.data.keyid = ''
   await settled()
-  expect(msg).not.toHaveBeenCalled()
+  expect(toasts()).toEqual([])
 })
 
 test('a star belongs to its record', async () => {

@@ -4,7 +4,7 @@ import type { ComponentDefinition, ScriptEntry } from '@common/wire/user-compone
 import { asMarkup } from '@/kit/escape'
 import { compileScript, type Script, type ScriptSource } from '@/lib/scripts/compile'
 import { scriptScope } from '@/lib/scripts/library'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 
 interface ScopeMake {
   /** Its name for users and for the browser's debugger. */
@@ -117,5 +117,5 @@ function dataOf(owner: string, text: string | undefined, host: object | undefine
 }
 
 function tell(kind: string, name: string, error: unknown): void {
-  msg(asMarkup(`自定义组件${kind}[${name}]错误${String(error)}`))
+  toast.note(asMarkup(`自定义组件${kind}[${name}]错误${String(error)}`))
 }

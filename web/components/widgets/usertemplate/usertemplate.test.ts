@@ -2,8 +2,8 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { msg } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
 import { formHost, show } from '@/components/host/testing'
 import { UserComponent } from '@/components/widgets/usertmp'
@@ -14,9 +14,9 @@ vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-beforeEach(() => void vi.mocked(msg).mockReset())
+beforeEach(() => void vi.clearAllMocks())
 
-const told = () => vi.mocked(msg).mock.calls.map(([text]) => String(text))
+const told = () => toasts().map(([, text]) => String(text))
 
 function drawTemplate(options: object, formdata: Row = {}) {
   const host = formHost()
@@ -135,7 +135,7 @@ test.each([
   [{ bsuc: 0, msg: '没有权限' }, '没有权限'],
 ])('%j is told and leaves the box empty', async (reply, text) => {
   const { page } = await drawShared(reply)
-  await vi.waitFor(() => expect(vi.mocked(msg).mock.lastCall).toEqual([text, 4]))
+  await vi.waitFor(() => expect(toasts().at(-1)).toEqual(['warning', text]))
   expect(page.textContent).toBe('')
 })
 

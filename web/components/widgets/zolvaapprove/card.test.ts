@@ -7,6 +7,7 @@ import { decode } from '@/lib/encoding'
 import * as environment from '@/lib/environment'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import type { FormHost, OpeningParameters } from '@/components/host'
 import { approval, type ApprovalRecord, type NodeSettings } from '@/components/host/approval'
 import { fakeHost } from '@/components/host/testing'
@@ -17,13 +18,10 @@ vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
-vi.mock('@/lib/messages', () => ({
-  ...Object.fromEntries(['msg', 'error', 'suc', 'alertBox', 'confirm'].map((name) => [name, vi.fn()])),
-  loading: () => ({ close() {} }),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/environment', { spy: true })
 
-const { alertBox, confirm, error: warn, msg, suc } = vi.mocked(messages)
+const { alertBox, confirm, toast } = vi.mocked(messages)
 const call = vi.mocked(callOperation)
 const memos = { passmemo: 'P', rejectmemo: 'R', backmemo: 'B' }
 const li = { copercode: 'li', copername: '李' }
@@ -94,7 +92,7 @@ test('a decision travels with its signature and copies, runs the script and clos
   })
   const { card, host, onClose } = cardOf({ ...memos, sign: '1' }, { afterApproved })
   await card.spClick()
-  expect(msg).toHaveBeenCalledWith('请进行签名', 3)
+  expect(toast.hint).toHaveBeenCalledWith('请进行签名')
   host.signdata_approve = 'data:image/png;base64,AA=='
   card.personsel = [li]
   card.redirectmemo = '请知悉'
@@ -134,7 +132,10 @@ test('what fails is told and leaves the card as it was', async () => {
   await card.spClick()
   host.vostate = 'edit'
   await card.spClick()
-  expect([msg.mock.lastCall, warn.mock.lastCall]).toEqual([['请输入审批意见', 3], ['请先保存数据']])
+  expect(toasts().slice(-2)).toEqual([
+    ['hint', '请输入审批意见'],
+    ['warning', '请先保存数据'],
+  ])
   expect(call).not.toHaveBeenCalled()
 })
 
@@ -152,7 +153,7 @@ test('people are added or take over; the copy list forgets whoever is removed', 
   const { card, host, onClose } = cardOf(memos, { afterApprovAdd })
   card.subClick('add')
   await card.saveOpertion()
-  expect(msg).toHaveBeenCalledWith('请选择人员', 5)
+  expect(toast.failure).toHaveBeenCalledWith('请选择人员')
   card.personPicker.handleSelectionChange([li])
   await card.saveOpertion()
   expect(call.mock.lastCall).toEqual([
@@ -196,5 +197,5 @@ test('the end suits what is around the form', async () => {
   const go = vi.fn()
   phone.host.options.go = go
   await phone.card.closeWindow()
-  expect([go.mock.lastCall, suc.mock.lastCall]).toEqual([['/mywork'], ['审批完毕']])
+  expect([go.mock.lastCall, toasts().at(-1)]).toEqual([['/mywork'], ['done', '审批完毕']])
 })

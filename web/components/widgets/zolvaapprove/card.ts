@@ -2,7 +2,7 @@ import { reactive, watch } from 'vue'
 import { isOn } from '@common/design'
 import { encode } from '@/lib/encoding'
 import { taskText, type ApprovalReply } from '@/lib/actions/flow'
-import { confirm, error as warn, msg, suc } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import type { Host } from '@/components/host'
@@ -135,7 +135,7 @@ export function createApprovalCard(
     },
     async dospClick() {
       if (host.vostate === 'browse') await card.doSP()
-      else warn('请先保存数据')
+      else toast.warning('请先保存数据')
     },
     async doSelNode({ nodeid }) {
       card.flowvisible = false
@@ -144,8 +144,8 @@ export function createApprovalCard(
     },
 
     async doSP() {
-      if (!card.approvememo) return msg('请输入审批意见', 3)
-      if (isOn(settings().sign) && !host.signdata_approve) return msg('请进行签名', 3)
+      if (!card.approvememo) return toast.hint('请输入审批意见')
+      if (isOn(settings().sign) && !host.signdata_approve) return toast.hint('请进行签名')
       const reply = await busyOrAlert('审批处理中...', async () => decided(await sendDecision()))
       if (!reply) return
       const { voucherno } = host.voucherinfo
@@ -156,15 +156,15 @@ export function createApprovalCard(
     },
 
     doRedirect() {
-      if (!host.data.keyid) return msg('无可转发数据', 5)
-      if (host.vostate !== 'browse') return msg('编辑状态，不能转发', 5)
+      if (!host.data.keyid) return toast.failure('无可转发数据')
+      if (host.vostate !== 'browse') return toast.failure('编辑状态，不能转发')
       card.redirectvisible = true
       card.copyPicker.setSelPerson(card.personsel)
     },
     saveRedirect() {
       const persons = card.copyPicker.getSelPerson()
-      if (!card.redirectmemo) return warn('请输入转发说明')
-      if (!persons.length) return msg('请选择转发人', 5)
+      if (!card.redirectmemo) return toast.warning('请输入转发说明')
+      if (!persons.length) return toast.failure('请选择转发人')
       card.personsel = persons
       card.redirectvisible = false
     },
@@ -183,14 +183,14 @@ export function createApprovalCard(
       const { optype, op_cktype: cktype, op_verytype: verytype, ck_memo: memo } = card
       if (!optype) return
       const persons = card.personPicker.getSelPerson()
-      if (!persons.length) return msg('请选择人员', 5)
+      if (!persons.length) return toast.failure('请选择人员')
       const { operation, busy, done } = handOvers[optype]
       const percode = persons.map(({ copercode }) => copercode).join(',')
       const request = { ...task(), percode, memo, ...(optype === 'add' && { cktype, verytype }) }
       const reply = await busyOrAlert(busy, () => callOperation(operation, request))
       if (!reply) return
       card.personVisible = false
-      suc(done)
+      toast.done(done)
 
       const { voucherno } = host.voucherinfo
       if (optype === 'add') {
@@ -203,12 +203,12 @@ export function createApprovalCard(
 
     async holdUp() {
       const { version, nodeid } = task()
-      if (!version || !nodeid) return msg('非审批中单据，不能挂起', 3)
+      if (!version || !nodeid) return toast.hint('非审批中单据，不能挂起')
       const reply = await busyOrAlert('挂起中...', () =>
         callOperation('sysrun_flowholdup', { version, nodeid }),
       )
       if (!reply) return
-      suc('挂起成功')
+      toast.done('挂起成功')
       await card.closeWindow('hold')
     },
 

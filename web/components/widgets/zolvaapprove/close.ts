@@ -2,7 +2,7 @@ import { isOn } from '@common/design'
 import { appCalls, appMessageKinds } from '@common/bridge'
 import { postAppMessage } from '@/lib/bridge'
 import { bMobile } from '@/lib/environment'
-import { suc } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { finishInOlderFrame } from '@/lib/platforms/older-frame'
 import { openPlatform } from '@/lib/platforms'
 import type { Host } from '@/components/host'
@@ -27,7 +27,7 @@ export async function closeCard(host: Host, stay: () => void, reason?: Undecided
     host.close()
   } else if (isPhone && !opener) host.options.go('/mywork')
   else stay()
-  if (!reason) suc('审批完毕')
+  if (!reason) toast.done('审批完毕')
 }
 
 /** The work list of phones knows by itself what to load. */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { getRemotData } from '@/lib/request/script-forms'
 import { fakeHost } from '@/components/host/testing'
 import { loadRows } from './load-rows'
@@ -32,7 +32,7 @@ test('an address gets the parent as its first parameter, and its script finds th
     onReply?.({ bsuc: '0', msg: '没有权限' }),
   )
   expect(await loadRows(host, 'd', 'e')).toBeUndefined()
-  expect(msg).toHaveBeenCalledWith('没有权限', '4')
+  expect(toast.warning).toHaveBeenCalledWith('没有权限')
 })
 
 test('a data set without an address has no rows', async () => {

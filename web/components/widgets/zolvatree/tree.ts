@@ -2,7 +2,7 @@ import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { KitTreeHandle, KitTreeNode } from '@/kit/controls/tree'
 import { uuid } from '@/lib/format/keys'
-import { alertBox, info, loading } from '@/lib/messages'
+import { alertBox, loading, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
@@ -156,7 +156,7 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
         await nextTick()
       } catch (error) {
         console.error(error)
-        info(error === 'cancel' ? '取消操作' : '操作失败')
+        toast.note(error === 'cancel' ? '取消操作' : '操作失败')
       } finally {
         mask.close()
       }

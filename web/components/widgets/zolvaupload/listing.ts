@@ -1,7 +1,7 @@
 import type { OpReply } from '@common/reply'
 import type { UploadReply } from '@/lib/files'
 import { phoneReply, storedReply } from '@/lib/files/reply'
-import { alertBox, confirm, info, suc } from '@/lib/messages'
+import { alertBox, confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
@@ -112,7 +112,7 @@ export function listing(self: () => Upload): Listing {
       const { isClass, classCode, look, atttype, isPictureText } = upload.settings
       if (upload.isReadOnly) return
       const asks = look !== 'names' || (isClass && !upload.path)
-      if (asks && !(await confirm('此操作将永久删除该文件, 是否继续?'))) return info('删除取消')
+      if (asks && !(await confirm('此操作将永久删除该文件, 是否继续?'))) return toast.note('删除取消')
       if (upload.beforedelete?.(entry, upload.fileList, classCode) === false) return
       const { fileid } = entry
       if (!isPictureText) {
@@ -121,7 +121,7 @@ export function listing(self: () => Upload): Listing {
         } catch (error) {
           return void alertBox(failureText(error))
         }
-        suc('删除成功')
+        toast.done('删除成功')
         // Another record may be shown by now, which never had the file.
         if (!upload.fileList.some((one) => one.fileid === fileid)) return
       }

@@ -3,7 +3,7 @@ import { getUrlCode } from '@/lib/page/address'
 import { bMobile, mobiletype } from '@/lib/environment'
 import { downloadAddress, officeAddress, streamAddress, type Storage } from '@/lib/files/addresses'
 import { getFileType } from '@/lib/format/files'
-import { info, preViewImg } from '@/lib/messages'
+import { preViewImg, toast } from '@/lib/messages'
 import { baseUrl } from '@/lib/server'
 import type { Host } from '@/components/host'
 import type { FileEntry } from './entries'
@@ -55,7 +55,7 @@ export function openDocument(host: Host, entry: FileEntry, storage: Storage): Sh
     else inDialog(stream())
   } else if (kind === 'video') return { video: stream() }
   else if (kind === 'txt') inDialog(stream())
-  else info('当前文档不支持预览')
+  else toast.note('当前文档不支持预览')
   return {}
 }
 

@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
-import { alertBox, error as warn } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
 import { enterRule } from './rule'
@@ -17,7 +17,7 @@ export function register(host: Host, upload: Upload, isDesigned: boolean): () =>
   const { config, settings } = upload
   const { name = '', title = '', field = '', key = '' } = config
   if (!settings.isClass && !field) {
-    warn(asMarkup(`${getLang('附件组件')}[${title}]${getLang('未设置绑定字段')}`))
+    toast.warning(asMarkup(`${getLang('附件组件')}[${title}]${getLang('未设置绑定字段')}`))
   }
   const ownName = `upload_${uuid()}`
   pageNames.set(toRaw(upload), ownName)

@@ -4,7 +4,7 @@ import { UnfinishedUpload, uploadFile, type UploadReply } from '@/lib/files'
 import { compressPicture, pictureText } from '@/lib/files/pictures'
 import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
-import { error as warn, msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import { aboutFile, pictureFaults, pictureQuality, refusalOf } from './checks'
@@ -43,7 +43,7 @@ export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => 
     } catch (error) {
       console.error('附件上传失败', error)
       one.fault = failureText(error)
-      warn(asMarkup(getLang(one.fault)))
+      toast.warning(asMarkup(getLang(one.fault)))
       // Another record is shown by now, which the file was not meant for.
       if (one.key !== upload.ownKey()) upload.dismiss(one)
     } finally {
@@ -63,7 +63,7 @@ export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => 
       upload.filecount = wanted.length
       const fit = wanted.filter((file) => {
         const refusal = refusalOf(file, settings)
-        if (refusal !== undefined) warn(asMarkup(getLang(refusal)))
+        if (refusal !== undefined) toast.warning(asMarkup(getLang(refusal)))
         return refusal === undefined
       })
       if (settings.isPictureText) {
@@ -111,13 +111,13 @@ async function store(upload: Upload, one: Sending): Promise<FileEntry> {
   })
   const row = reply.result?.[0]
   if (!row?.filename) throw new Error(aboutFile(file.name, '上传失败'))
-  if (reply.msg) msg(reply.msg)
+  if (reply.msg) toast.note(reply.msg)
   return uploadedEntry(row, file.name, reply.result1)
 }
 
 async function keepPicture(upload: Upload, file: File): Promise<void> {
   const faults = pictureFaults(file, upload.settings.imgsize)
-  for (const fault of faults) msg(asMarkup(fault), 5)
+  for (const fault of faults) toast.failure(asMarkup(fault))
   if (faults.length) return
   try {
     upload.setValue(await pictureText(file, pictureQuality(file.size)))
@@ -125,7 +125,7 @@ async function keepPicture(upload: Upload, file: File): Promise<void> {
     upload.fileList = [entry]
     await upload.afterupload?.(entry, upload.fileList, 1)
   } catch (error) {
-    warn(failureText(error))
+    toast.warning(failureText(error))
   }
 }
 

@@ -4,19 +4,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, shallowReactive } from 'vue'
 import * as environment from '@/lib/environment'
 import { uploadFile } from '@/lib/files'
-import { alertBox, confirm, error as warn, msg } from '@/lib/messages'
+import { alertBox, confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import type { FormHost } from '@/components/host'
 import { saveProblems } from '@/components/host/record/checks'
 import { fakeHost } from '@/components/host/testing'
 import { createUpload, type Upload, type UploadProps } from './upload'
 
-vi.mock('@/lib/messages', () => ({
-  ...Object.fromEntries(
-    ['alertBox', 'confirm', 'error', 'info', 'msg', 'suc', 'preViewImg'].map((name) => [name, vi.fn()]),
-  ),
-  loading: () => ({ tell() {}, close() {} }),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
@@ -111,7 +107,7 @@ test.each<[string, () => Promise<unknown>, string]>([
   store.mockImplementationOnce(answer as typeof uploadFile)
   await upload.pick([file('a.txt')])
   expect([names(upload), upload.sending.map(({ fault }) => fault)]).toEqual([[], [text]])
-  expect(warn).toHaveBeenCalledWith(text)
+  expect(toast.warning).toHaveBeenCalledWith(text)
   store.mockResolvedValueOnce(stored('1'))
   await upload.retry(first(upload.sending))
   expect([names(upload), upload.sending]).toEqual([['a.txt'], []])
@@ -204,9 +200,9 @@ test('the phone app hands over what it has uploaded', async () => {
   upload.getAppFiles("{bsuc:false,msg:'空间不足'}")
   upload.getAppFiles('<html>502 Bad Gateway</html>')
   expect(names(upload)).toEqual(['1.png'])
-  expect(vi.mocked(msg).mock.calls).toEqual([
-    ['空间不足', 4],
-    ['文件上传失败', 4],
+  expect(toasts()).toEqual([
+    ['warning', '空间不足'],
+    ['warning', '文件上传失败'],
   ])
 
   upload.doAppUpload('photo')

@@ -8,15 +8,15 @@ export interface ColumnGroup extends GridColumn {
   cols: GridColumn[]
 }
 
-export type DisplayColumn = GridColumn | ColumnGroup
+export type ColumnOrGroup = GridColumn | ColumnGroup
 
 /** A column that holds cells, with its upper header. */
-export interface ShownColumn {
+export interface LeafColumn {
   column: GridColumn
   group?: ColumnGroup
 }
 
-export function isGroup(column: DisplayColumn): column is ColumnGroup {
+export function isColumnGroup(column: ColumnOrGroup): column is ColumnGroup {
   return column.parent === true
 }
 
@@ -29,10 +29,10 @@ export function inOrder(columns: readonly GridColumn[]): GridColumn[] {
 }
 
 /** Columns as they stand on the screen; those with the same upper header gather where its first one stands. */
-export function displayColumns(columns: readonly GridColumn[]): DisplayColumn[] {
+export function columnTree(columns: readonly GridColumn[]): ColumnOrGroup[] {
   const shown = inOrder(columns).filter(({ visible }) => !isOff(visible))
   const groups = new Map<string, ColumnGroup>()
-  const entries: DisplayColumn[] = []
+  const entries: ColumnOrGroup[] = []
   for (const column of shown) {
     const { parentlabel } = column
     const group = parentlabel && groups.get(parentlabel)
@@ -60,9 +60,9 @@ function newGroup(parentlabel: string, first: GridColumn, columns: readonly Grid
 }
 
 /** The columns that hold cells, in order. */
-export function leafColumns(entries: readonly DisplayColumn[]): ShownColumn[] {
+export function leafColumns(entries: readonly ColumnOrGroup[]): LeafColumn[] {
   return entries.flatMap((entry) =>
-    isGroup(entry) ? entry.cols.map((column) => ({ column, group: entry })) : [{ column: entry }],
+    isColumnGroup(entry) ? entry.cols.map((column) => ({ column, group: entry })) : [{ column: entry }],
   )
 }
 
@@ -81,7 +81,7 @@ export function flagsByField(columns: readonly GridColumn[], setting: string): R
   return Object.fromEntries(fields.map(([field, column]) => [field, isOn(column[setting])]))
 }
 
-const usualWidth = 80
+const defaultWidth = 80
 
 export interface Width {
   pixels: number
@@ -93,12 +93,12 @@ export interface Width {
 export function columnWidth(width: unknown): Width {
   const text = textOf(width)
   const pixels = Number.parseFloat(text)
-  return { pixels: pixels > 0 ? pixels : usualWidth, flexible: text.includes('%') || !(pixels > 0) }
+  return { pixels: pixels > 0 ? pixels : defaultWidth, flexible: text.includes('%') || !(pixels > 0) }
 }
 
 /** What a column gets without free room: a flexible one enough to be read, however small its number is. */
 export function leastWidth({ pixels, flexible }: Width): number {
-  return flexible ? Math.max(pixels, usualWidth) : pixels
+  return flexible ? Math.max(pixels, defaultWidth) : pixels
 }
 
 /** Flexible columns share what the others leave, in proportion to their numbers. */

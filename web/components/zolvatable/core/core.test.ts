@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { GridColumn } from '@common/design'
 import { cellText } from './cell-text'
-import { columnsByField, columnWidth, displayColumns, flagsByField, leafColumns, shareRoom } from './columns'
+import { columnsByField, columnWidth, columnTree, flagsByField, leafColumns, shareRoom } from './columns'
 import { firstField, nextField } from './edit-walk'
 import { filteredRows } from './filter'
 import { designedOrder, sortedRows } from './order'
@@ -9,7 +9,7 @@ import { rowHeights } from './row-heights'
 import { compileFormula } from './target-formula'
 
 const names = (columns: readonly GridColumn[]) =>
-  leafColumns(displayColumns(columns)).map(({ column }) => column.field)
+  leafColumns(columnTree(columns)).map(({ column }) => column.field)
 
 test('columns of one upper header gather where its first one stands, in the order of the layout', () => {
   const columns: GridColumn[] = [
@@ -20,7 +20,7 @@ test('columns of one upper header gather where its first one stands, in the orde
     { field: 'first', colindex: -1 },
   ]
   expect(names(columns)).toEqual(['first', 'a', 'c', 'b'])
-  expect(displayColumns(columns)[1]).toMatchObject({ parentlabel: 'P', width: '140%' })
+  expect(columnTree(columns)[1]).toMatchObject({ parentlabel: 'P', width: '140%' })
 })
 
 test('flexible columns share the free room by their numbers; without room they can still be read', () => {
@@ -116,7 +116,7 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
 
 test('Enter goes to the next editable column, and never to the first column of the next row', () => {
   const editable = { editable: true, edittype: 'text' as const }
-  const entries = displayColumns([
+  const entries = columnTree([
     { field: 'a', ...editable },
     { field: 'plain' },
     { field: 'b', parentlabel: 'P', ...editable },

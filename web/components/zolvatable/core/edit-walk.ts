@@ -1,5 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
-import { isGroup, leafColumns, type DisplayColumn } from './columns'
+import { isColumnGroup, leafColumns, type ColumnOrGroup } from './columns'
 
 export function isEditable(column: GridColumn): boolean {
   return !column.coltype && isOn(column.editable) && !!column.edittype
@@ -15,7 +15,7 @@ function firstOpen(columns: readonly { column: GridColumn }[], isOpen: IsOpen): 
 
 /** The field that Enter goes to in the same row. */
 export function nextField(
-  entries: readonly DisplayColumn[],
+  entries: readonly ColumnOrGroup[],
   field: string,
   isOpen = always,
 ): string | undefined {
@@ -27,14 +27,14 @@ export function nextField(
 }
 
 /** The field that Enter begins the next row with: never the first one of the list. */
-export function firstField(entries: readonly DisplayColumn[], isOpen = always): string | undefined {
+export function firstField(entries: readonly ColumnOrGroup[], isOpen = always): string | undefined {
   const [first, ...others] = entries
-  const rest = first && isGroup(first) ? [...first.cols.slice(1), ...others] : others
+  const rest = first && isColumnGroup(first) ? [...first.cols.slice(1), ...others] : others
   return firstOpen(leafColumns(rest), isOpen)
 }
 
 /** Fields in the order of the Tab key. */
-export function editableFields(entries: readonly DisplayColumn[]): string[] {
+export function editableFields(entries: readonly ColumnOrGroup[]): string[] {
   return leafColumns(entries).flatMap(({ column }) =>
     isEditable(column) && column.field ? [column.field] : [],
   )

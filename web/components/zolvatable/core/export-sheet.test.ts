@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { GridColumn } from '@common/design'
-import { displayColumns, leafColumns } from './columns'
+import { columnTree, leafColumns } from './columns'
 import { exportColours, exportHead, exportParts, exportValue } from './export-sheet'
 
-const headOf = (...cols: GridColumn[]) => exportHead(leafColumns(displayColumns(cols)), (text) => `${text}!`)
+const headOf = (...cols: GridColumn[]) => exportHead(leafColumns(columnTree(cols)), (text) => `${text}!`)
 
 test('columns with a common header share a merged cell above their titles', () => {
   const amount = { parentlabel: '金额' }

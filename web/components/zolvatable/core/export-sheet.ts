@@ -5,11 +5,11 @@ import { formatNumber } from '@/lib/format/numbers'
 import type { CellColours, SheetHead, SheetPart, SheetValue } from '@common/sheet'
 import type { Row } from '@/components/host/host'
 import { dateOf } from '../edit/cell-value'
-import { columnWidth, type ShownColumn } from './columns'
+import { columnWidth, type LeafColumn } from './columns'
 import { textOf } from '@/lib/format/text'
 
 /** The header of an exported list: a second row above the titles where columns have a common one. */
-export function exportHead(columns: readonly ShownColumn[], translate: (text: string) => string): SheetHead {
+export function exportHead(columns: readonly LeafColumn[], translate: (text: string) => string): SheetHead {
   const titles = columns.map(({ column }) => translate(textOf(column.label)))
   const uppers = columns.map(({ group }) => group?.parentlabel ?? '')
   const hasUppers = uppers.some(Boolean)

@@ -19,7 +19,7 @@ export function groupSums(members: readonly Row[], summed: readonly string[]): R
  * One row for each combination of values, in the order in which they first come. A group keeps its identity in `known`,
  * so that it stays open while its rows change.
  */
-export function groupRows(
+export function buildGroups(
   rows: readonly Row[],
   fields: readonly string[],
   summed: readonly string[],

@@ -1,9 +1,9 @@
 import type { GridColumn } from '@common/design'
-import { columnWidth, shareRoom, type ColumnGroup, type ShownColumn } from './columns'
+import { columnWidth, shareRoom, type ColumnGroup, type LeafColumn } from './columns'
 
 export type Side = 'left' | 'right' | ''
 
-export interface PlacedColumn extends ShownColumn {
+export interface PlacedColumn extends LeafColumn {
   side: Side
   width: number
   /** Where it stands in the unscrolled table. */
@@ -14,11 +14,11 @@ export interface PlacedColumn extends ShownColumn {
   isInner: boolean
 }
 
-const sideOf = ({ column: { fixed }, group }: ShownColumn): Side =>
+const sideOf = ({ column: { fixed }, group }: LeafColumn): Side =>
   !group && (fixed === 'left' || fixed === 'right') ? fixed : ''
 
 /** The columns as the table has them: fixed ones at the edges, and with widths that fill the room. */
-export function placeColumns(columns: readonly ShownColumn[], room: number): PlacedColumn[] {
+export function placeColumns(columns: readonly LeafColumn[], room: number): PlacedColumn[] {
   const sides: Side[] = ['left', '', 'right']
   const ordered = sides.flatMap((side) => columns.filter((column) => sideOf(column) === side))
   const widths = shareRoom(

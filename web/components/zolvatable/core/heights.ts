@@ -12,7 +12,7 @@ export interface GridHeights {
 const toolbarHeight = 35
 
 /** The least height of a row, by the grid's size. */
-export const rowHeights: Record<string, number> = { '': 40, medium: 36, small: 32, mini: 28 }
+export const baseRowHeights: Record<string, number> = { '': 40, medium: 36, small: 32, mini: 28 }
 
 /** How high the table is, or how high it may grow. */
 export function gridHeights(config: TableDescriptor, isPhone: boolean, hasToolbar: boolean): GridHeights {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
-import { bodyRows, pivotColumns, pivotPlan, turnRows } from './pivot'
+import { buildPivot, pivotColumns, pivotPlan, unpivotRows } from './pivot'
 
 const columns: GridColumn[] = [
   { field: 'goods', label: '货物' },
@@ -10,11 +10,11 @@ const columns: GridColumn[] = [
   { field: 'qty', label: '数量', edittype: 'number' },
 ]
 
-function turn(rows: Row[], measures = ['qty']) {
+function pivot(rows: Row[], measures = ['qty']) {
   const plan = pivotPlan(columns, 'month', measures)
   if (!plan) throw new Error('There is no plan')
-  const turned = turnRows(rows, plan)
-  return { ...turned, plan, back: (shown: Row[] = turned.rows) => bodyRows(shown, turned, plan, 'id') }
+  const pivoted = buildPivot(rows, plan)
+  return { ...pivoted, plan, back: (shown: Row[] = pivoted.rows) => unpivotRows(shown, pivoted, plan, 'id') }
 }
 
 const line = (id: number, goods: string, month: unknown, qty: unknown, place = ''): Row => ({
@@ -26,7 +26,7 @@ const line = (id: number, goods: string, month: unknown, qty: unknown, place = '
 })
 
 test('values become columns, and rows that tell apart only by them one row', () => {
-  const { rows, plan, values } = turn([
+  const { rows, plan, values } = pivot([
     line(1, 'A', 'M1', 5),
     line(2, 'A', 'M1', 3),
     line(3, 'A', 'M2', 1),
@@ -49,7 +49,7 @@ test('values become columns, and rows that tell apart only by them one row', () 
 })
 
 test('what the user changed goes back to the rows that it came from', () => {
-  const { rows, back } = turn([
+  const { rows, back } = pivot([
     line(1, 'A', 'M1', 5),
     line(2, 'A', 'M2', 1),
     line(3, 'B', 'M1', 2),

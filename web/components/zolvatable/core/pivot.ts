@@ -6,19 +6,19 @@ import { uuid } from '@/lib/format/keys'
 import type { BodyRow, Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 
-/** How rows are turned: the values of one column become columns, under which the measures stand. */
+/** How rows are pivoted: the values of one column become columns, under which the measures stand. */
 export interface PivotPlan {
   pivot: { field: string; viewtype: string; viewformatter: string }
   /** The measures in the order of their columns; the numbers among them are added up. */
   measures: { field: string; isText: boolean }[]
-  /** The fields that tell the turned rows apart. */
+  /** The fields that tell the pivoted rows apart. */
   identity: string[]
 }
 
 /** The texts that became columns, as they first came, each with what the rows hold for it. */
 export type PivotValues = ReadonlyMap<string, unknown>
 
-export interface TurnedRows {
+export interface PivotResult {
   rows: BodyRow[]
   values: PivotValues
   origin: readonly Row[]
@@ -67,8 +67,8 @@ export function measureValue(rows: readonly Row[], field: string, isText: boolea
   return Number(sum.toPrecision(15))
 }
 
-/** Body rows as turned rows. Each body row learns to which one it belongs. */
-export function turnRows(origin: readonly Row[], { pivot, measures, identity }: PivotPlan): TurnedRows {
+/** Makes pivoted rows of body rows. Each body row learns to which one it belongs. */
+export function buildPivot(origin: readonly Row[], { pivot, measures, identity }: PivotPlan): PivotResult {
   const { field: pivotField } = pivot
   const values = new Map<string, unknown>()
   const groups = new Map<string, { row: BodyRow; cells: Map<string, Row[]> }>()
@@ -101,7 +101,7 @@ export function turnRows(origin: readonly Row[], { pivot, measures, identity }: 
   return { rows: Array.from(groups.values(), ({ row }) => row), values, origin }
 }
 
-/** The columns of turned rows: each value heads a copy of every measure's column. */
+/** The columns of pivoted rows: each value heads a copy of every measure's column. */
 export function pivotColumns(
   columns: readonly GridColumn[],
   { pivot, measures }: PivotPlan,
@@ -109,7 +109,7 @@ export function pivotColumns(
 ): GridColumn[] {
   const isMeasure = new Set(measures.map(({ field }) => field))
   const others = columns.filter(({ field }) => field !== pivot.field && !isMeasure.has(field ?? ''))
-  const turned = [...values].sort().flatMap((value) =>
+  const pivoted = [...values].sort().flatMap((value) =>
     measures.flatMap(({ field }) => {
       const column = columns.find((candidate) => candidate.field === field)
       const label = textOf(column?.label)
@@ -121,10 +121,10 @@ export function pivotColumns(
         : []
     }),
   )
-  return [...others, ...turned.map((column, place) => ({ ...column, colindex: 100 + place }))]
+  return [...others, ...pivoted.map((column, place) => ({ ...column, colindex: 100 + place }))]
 }
 
-export interface BodyOfTurned {
+export interface UnpivotResult {
   rows: BodyRow[]
   /** The body's own row of each, unless it is new. */
   sources: Map<BodyRow, Row>
@@ -132,15 +132,15 @@ export interface BodyOfTurned {
 }
 
 /**
- * The body rows that turned rows stand for now, and the ones that are gone. Rows of the body that never had a cell stay
- * as long as their turned row does.
+ * The body rows that pivoted rows stand for now, and the ones that are gone. Rows of the body that never had a cell stay
+ * as long as their pivoted row does.
  */
-export function bodyRows(
+export function unpivotRows(
   rows: readonly Row[],
-  { origin, values }: Omit<TurnedRows, 'rows'>,
+  { origin, values }: Omit<PivotResult, 'rows'>,
   { pivot, measures, identity }: PivotPlan,
   keyField: string,
-): BodyOfTurned {
+): UnpivotResult {
   const { field: pivotField } = pivot
   const hasMeasure = (row: Row) => measures.some(({ field }) => !isBlank(row[field]))
   const place = (key: unknown, value: string) => JSON.stringify([key, value])

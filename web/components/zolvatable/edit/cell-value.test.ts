@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dateForm, dateForms, shownDate, typedDate } from './cell-value'
+import { dateFormOf, defaultDateForms, shownDate, typedDate } from './cell-value'
 
 test.each([
   ['month', '2026/05', '2026/05/01'],
@@ -8,7 +8,7 @@ test.each([
 ])(
   'a column that picks by the %s shows %s for its value, and stores %s for that text',
   (viewtype, text, stored) => {
-    const form = dateForm({ edittype: 'date', options: { options: { viewtype } } }) ?? dateForms.date
+    const form = dateFormOf({ edittype: 'date', options: { options: { viewtype } } }) ?? defaultDateForms.date
     expect(form && shownDate('2026/05/17', form.pattern)).toBe(text)
     expect(form && typedDate(text, form)).toBe(stored)
   },

@@ -24,7 +24,7 @@ export interface DateForm {
   pattern: string
 }
 
-export const dateForms: Record<string, DateForm> = {
+export const defaultDateForms: Record<string, DateForm> = {
   date: { kind: 'date', pattern: 'YYYY/MM/DD' },
   datetime: { kind: 'datetime', pattern: 'YYYY/MM/DD HH:mm:ss' },
   time: { kind: 'time', pattern: 'HH:mm:ss' },
@@ -33,9 +33,9 @@ export const dateForms: Record<string, DateForm> = {
 const periods: Partial<Record<DateKind, string>> = { month: 'YYYY/MM', year: 'YYYY' }
 
 /** The form of a column's editor, which its design may vary. */
-export function dateForm(column: GridColumn): DateForm | undefined {
+export function dateFormOf(column: GridColumn): DateForm | undefined {
   const { viewtype, timeformat } = editorOptions(column)
-  const form = dateForms[column.edittype ?? '']
+  const form = defaultDateForms[column.edittype ?? '']
   if (form?.kind === 'date') {
     const kind = (viewtype || 'date') as DateKind
     return { kind, pattern: periods[kind] ?? form.pattern }

@@ -30,8 +30,6 @@ export interface Actions {
   tmpbtnclick1(command: { name: string; row: Row }): Promise<void>
   tbbtnClick(button: ToolbarButton): Promise<void>
   toolbarBtnVisible(button: ToolbarButton): boolean
-  close(dialog: string): void
-  getParent(): unknown
 }
 
 const shortestPause = 300
@@ -96,7 +94,7 @@ export const actions: GridFeature<Actions> = (grid) => {
 
   return {
     rowclick(row, column, event) {
-      if (!grid.ismobile) grid.rowclick_ori(row, column, event)
+      if (!grid.isPhoneList) grid.rowclick_ori(row, column, event)
     },
     rowclick_ori(row, column, event) {
       grid.props.tbrowclick?.(row, column, event, grid.config.name)
@@ -130,11 +128,5 @@ export const actions: GridFeature<Actions> = (grid) => {
       }
     },
     toolbarBtnVisible: (button) => !refuses(grid.toolbarBtnVisible1?.(button)),
-    close(dialog) {
-      const opener = grid.parent?.parent
-      const item = opener?.dialogitems.find(({ id }) => id === dialog)
-      if (item) item.visible = false
-    },
-    getParent: () => grid.parent?.parent ?? null,
   }
 }

@@ -1,10 +1,10 @@
 import { computed, reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOff, type GridColumn } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { copyObject, textOf } from '@/lib/format/text'
-import { doCompare, matchingRows, unreadable, type BatchCondition } from '../core/batch'
+import { matchingRows, unreadable, type BatchCondition } from '../core/batch'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
@@ -18,9 +18,8 @@ export interface BatchEditing {
   /** The column that is changed. */
   filtercol: Partial<GridColumn>
   /** The columns that conditions can name, and those of them that may be changed now. */
-  readonly batchCols: GridColumn[]
-  readonly batchEditableCols: GridColumn[]
-  doCompare: typeof doCompare
+  readonly batchColumns: GridColumn[]
+  readonly batchEditableColumns: GridColumn[]
   openBatch(): void
   setSelCol(field: string): void
   setSelCol1(condition: BatchCondition): void
@@ -32,40 +31,38 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   editVisible: false,
   batcheditinfo: { field: '', value: '', filter: [] },
   filtercol: {},
-  batchCols: computed(() =>
-    grid.shownCols.filter(({ visible, field, coltype }) => !isOff(visible) && field && !coltype),
+  batchColumns: computed(() =>
+    grid.allColumns.filter(({ visible, field, coltype }) => !isOff(visible) && field && !coltype),
   ),
-  batchEditableCols: computed(() =>
-    grid.batchCols.filter((column) => isEditable(column) && grid.canWriteCell({}, column.field ?? '')),
+  batchEditableColumns: computed(() =>
+    grid.batchColumns.filter((column) => isEditable(column) && grid.canWriteCell({}, column.field ?? '')),
   ),
-  doCompare,
   openBatch() {
     if (isRecordLocked(grid)) return
     grid.commitCell()
     // The column of the last time may have been hidden or locked since.
-    if (!grid.batchEditableCols.some(({ field }) => field === grid.batcheditinfo.field)) grid.setSelCol('')
+    if (!grid.batchEditableColumns.some(({ field }) => field === grid.batcheditinfo.field)) grid.setSelCol('')
     grid.editVisible = true
   },
   setSelCol(field) {
-    grid.filtercol = grid.colobj[field] ?? {}
+    grid.filtercol = grid.columnsByField[field] ?? {}
     Object.assign(grid.batcheditinfo, { field, value: '' })
   },
   setSelCol1(condition) {
-    Object.assign(condition, { filtercol: grid.colobj[condition.field], value: '' })
+    Object.assign(condition, { filtercol: grid.columnsByField[condition.field], value: '' })
   },
   async batchEdit() {
     const { field, filter } = grid.batcheditinfo
-    if (!field) return msg('请选择修改字段', 4)
+    if (!field) return toast.warning('请选择修改字段')
     const mistyped = [grid.batcheditinfo, ...filter].filter(({ value }) => value === unreadable)
     for (const entry of mistyped) entry.value = ''
-    if (mistyped.length) return msg('输入的值无效，请重新输入', 4)
+    if (mistyped.length) return toast.warning('输入的值无效，请重新输入')
     const isCleared = grid.filtercol.edittype === 'number' && isBlank(grid.batcheditinfo.value)
     const value = isCleared ? null : grid.batcheditinfo.value
     for (const condition of filter) {
-      condition.coltype = textOf(grid.colobj[condition.field]?.viewtype) || 'text'
+      condition.coltype = textOf(grid.columnsByField[condition.field]?.viewtype) || 'text'
     }
-    const held = grid.isTurned ? grid.filteredRows : grid.withChildren(grid.boundRows)
-    const candidates = grid.rowselection.length ? grid.rowselection : held
+    const candidates = grid.rowselection.length ? grid.rowselection : grid.withChildren(grid.pivotedRows)
     const rows = matchingRows(candidates, filter)
       .filter((row) => grid.canWriteCell(row, field))
       .map((row): Row => reactive(row))
@@ -77,6 +74,6 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
     if (!isDone) return
     await grid.batcheditevent1?.(rows, old, field, grid)
     grid.editVisible = false
-    msg('批改成功', 2)
+    toast.done('批改成功')
   },
 })

@@ -1,6 +1,6 @@
 import { isOff, isOn, type GridColumn } from '@common/design'
 import { uuid } from '@/lib/format/keys'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { addedColumn, columnIdentity, layoutOf } from '../core/layout'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
@@ -27,7 +27,7 @@ export interface ColumnSettings {
   setFieldVisible(): void
   setUserDefFields(): void
   /** Whether the dialog offers a column. */
-  isColOffered(column: GridColumn): boolean
+  isColumnOffered(column: GridColumn): boolean
   saveDefCols(): Promise<void>
   addCol(): void
   editCol(entry: GridColumn): void
@@ -68,15 +68,15 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
       grid.fieldVisible = true
     },
     setUserDefFields() {
-      grid.colstoset = [...grid.arrangedCols(), ...grid.mycols].filter(
+      grid.colstoset = [...grid.arrangedColumns(), ...grid.mycols].filter(
         (column) => !grid.delcols.some((deleted) => isSame(deleted, column)),
       )
     },
-    isColOffered: (column) => isFree(column) && !isOn(column.options?.required),
+    isColumnOffered: (column) => isFree(column) && !isOn(column.options?.required),
     async saveDefCols() {
       const { colstoset = [] } = grid
       if (!colstoset.some((column) => isFree(column) && !isOff(column.visible))) {
-        return msg('不允许全部隐藏列', 5)
+        return toast.failure('不允许全部隐藏列')
       }
       await grid.saveDefData(layoutOf(colstoset), () => {
         grid.mycols = []
@@ -103,7 +103,7 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
         column,
         colstoset.filter((entry) => entry !== edited),
       )
-      if (fault) return msg(fault, 4)
+      if (fault) return toast.warning(fault)
       if (edited) Object.assign(edited, column)
       else {
         const [record] = layoutOf([{ ...column, key: uuid(), fixed: '', width: 150, useradded: true }])

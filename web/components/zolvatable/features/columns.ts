@@ -1,16 +1,16 @@
 import { computed } from 'vue'
-import { isOff, isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { isOff, isOn, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import {
   columnsByField,
-  displayColumns,
-  isGroup,
+  columnTree,
+  isColumnGroup,
   leafColumns,
-  type DisplayColumn,
-  type ShownColumn,
+  type ColumnOrGroup,
+  type LeafColumn,
 } from '../core/columns'
 import { textOf } from '@/lib/format/text'
 import { columnVisible } from '../events'
@@ -19,20 +19,19 @@ import type { GridFeature } from '../grid'
 export interface Columns {
   /** Fields that the host has hidden. */
   userhiddencols: string[]
-  /** The descriptor as it is drawn: its columns ordered, grouped and without the hidden ones. */
-  readonly gridConfig: TableDescriptor & { cols: DisplayColumn[] }
-  /** The columns that have cells now, in the order of the screen. */
-  readonly shownColumns: ShownColumn[]
-  /** Columns by their fields. */
-  readonly colobj: Record<string, GridColumn>
-  /** Some column can be edited: only then are there editors and live check boxes. */
+  /** `allColumns` in their order, without the hidden ones; those with the same upper header are one entry. */
+  readonly columnTree: ColumnOrGroup[]
+  /** The columns that have cells now. The table gives them widths and places: `placeColumns`. */
+  readonly visibleColumns: LeafColumn[]
+  readonly columnsByField: Record<string, GridColumn>
+  /** Some column that is shown can be edited: only then are there editors and live check boxes. */
   readonly canedit: boolean
-  /** The same with hidden columns. */
+  /** Some column can be edited, shown or hidden. */
   readonly hasEditCols: boolean
-  readonly multiselect: boolean
+  /** Rows have check boxes; and only one of them can be ticked. */
+  readonly isSelectable: boolean
   readonly singlesel: boolean
   colVisible(column: GridColumn): boolean
-  fieldEditable(field: string): boolean
 }
 
 /** The answer of a formula that could not tell. */
@@ -47,7 +46,7 @@ function faultTeller() {
     if (!told.has(label + fault)) {
       told.add(label + fault)
       console.error(`列[${label}]${fault}`)
-      msg(asMarkup(`列 [${label}] ${fault}`), 4)
+      toast.warning(asMarkup(`列 [${label}] ${fault}`))
     }
     return failure
   }
@@ -68,26 +67,24 @@ export const columns: GridFeature<Columns> = (grid) => {
     return formulas.get(body)
   }
 
-  // Apart from the descriptor's other keys: each list load writes some, and must not draw the columns anew.
-  const entries = computed(() => displayColumns(grid.shownCols))
   const selectionColumn = computed(() => grid.config.cols.find(({ coltype }) => coltype === 'selection'))
 
   return {
     userhiddencols: [],
-    gridConfig: computed(() => ({ ...grid.config, cols: entries.value })),
-    shownColumns: computed(() =>
-      leafColumns(entries.value).filter(({ column, group }) =>
+    columnTree: computed(() => columnTree(grid.allColumns)),
+    visibleColumns: computed(() =>
+      leafColumns(grid.columnTree).filter(({ column, group }) =>
         group && column.coltype ? ['link', 'formula'].includes(column.coltype) : grid.colVisible(column),
       ),
     ),
-    colobj: computed(() =>
-      columnsByField(grid.isTurned ? [...grid.config.cols, ...grid.shownCols] : grid.config.cols),
+    columnsByField: computed(() =>
+      columnsByField(grid.isPivoted ? [...grid.config.cols, ...grid.allColumns] : grid.config.cols),
     ),
     canedit: computed(() =>
       grid.config.cols.some(({ visible, editable }) => !isOff(visible) && isOn(editable)),
     ),
     hasEditCols: computed(() => grid.config.cols.some(({ editable }) => isOn(editable))),
-    multiselect: computed(() => !!selectionColumn.value),
+    isSelectable: computed(() => !!selectionColumn.value),
     // The same list of a reference form serves fields that take one row and fields that take several.
     singlesel: computed(
       () =>
@@ -95,11 +92,10 @@ export const columns: GridFeature<Columns> = (grid) => {
         !(isOn(grid.config.isrefer) && isOn(grid.parent?.formpara?.multisel)),
     ),
     colVisible(column) {
-      if (isGroup(column)) return column.cols.some(({ visible }) => !isOff(visible))
+      if (isColumnGroup(column)) return column.cols.some(({ visible }) => !isOff(visible))
       const formula = formulaOf(column)
       const answer = formula ? formula() : failure
       return answer === failure ? !isOff(column.visible) : !!answer
     },
-    fieldEditable: (field) => !grid.userhiddencols.includes(field),
   }
 }

@@ -1,8 +1,6 @@
 import { computed } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { formatDate, type DateValue } from '@/lib/format/dates'
-import { formatMoney } from '@/lib/format/numbers'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import { server } from '@/lib/server'
@@ -30,14 +28,9 @@ export interface CustomElement {
 
 export interface Display {
   /** Fraction digits that the data model demands, by field. */
-  readonly fieldformatinfo: Record<string, number>
+  readonly modelDigits: Record<string, number>
   /** The value as a cell shows it: the stored value itself, or a text of the design, which may hold markup. */
   shownValue(row: Row, field: string, value: unknown, index: number): unknown
-  /** The same as markup. */
-  colformatter(row: Row, field: string, value: unknown, index: number): string
-  colformatter1(row: Row, field: string, value: unknown, index: number): string
-  /** A value in the form that a column is shown in, for scripts. */
-  formateValue(value: unknown, column: GridColumn): unknown
   /** The fraction digits that the cells of a number column show. */
   shownDigits(column: GridColumn): number
   /** The decimals that a formula's result keeps: those of the column's pattern, without one those shown. */
@@ -56,13 +49,11 @@ export interface Display {
   labelStyle(row: Row): unknown
 }
 
-const blank = '&nbsp;'
-
 export const display: GridFeature<Display> = (grid) => {
   const texts = computed(() => {
     const found = new Map<string, CellText>()
-    for (const [field, column] of Object.entries(grid.colobj)) {
-      found.set(field, cellText(column, grid.fieldformatinfo[field]))
+    for (const [field, column] of Object.entries(grid.columnsByField)) {
+      found.set(field, cellText(column, grid.modelDigits[field]))
     }
     return found
   })
@@ -81,14 +72,14 @@ export const display: GridFeature<Display> = (grid) => {
   })
 
   function modelItem(field = ''): { dbtype?: string; precision?: unknown } | undefined {
-    const source = grid.lists?.bodyitems[grid.config.datasource]
+    const source = grid.listHost?.bodyitems[grid.config.datasource]
     return source?.precisionitems?.[field] ?? source?.items?.[field]
   }
 
   return {
-    fieldformatinfo: computed(() => {
+    modelDigits: computed(() => {
       const found: Record<string, number> = {}
-      for (const field of Object.keys(grid.colobj)) {
+      for (const field of Object.keys(grid.columnsByField)) {
         const { dbtype, precision } = modelItem(field) ?? {}
         if (dbtype === '数字' && precision !== undefined && Number(precision) !== -1) {
           found[field] = Number(precision)
@@ -97,36 +88,19 @@ export const display: GridFeature<Display> = (grid) => {
       return found
     }),
     shownValue(row, field, value, index) {
-      // Columns of a turned grid are named after the value they stand for, "$" and their field.
+      // Columns of a pivoted grid are named after the value they stand for, "$" and their field.
       const name = field.includes('$') ? field.slice(field.indexOf('$') + 1) : field
       const shown =
         (texts.value.get(name) ?? texts.value.get(field))?.(value) ?? (isBlank(value) ? '' : value)
       return grid.formatter1?.(row, { property: name }, shown, index) ?? shown
     },
-    colformatter(row, field, value, index) {
-      const shown = grid.shownValue(row, field, value, index)
-      return isBlank(shown) ? blank : String(shown)
-    },
-    colformatter1(row, field, value, index) {
-      const shown = grid.colformatter(row, field, value, index)
-      return shown === blank ? ' - ' : shown
-    },
-    formateValue(value, { viewtype, viewformatter }) {
-      if (!value) return ''
-      const pattern = textOf(viewformatter)
-      if (viewtype === 'date' || viewtype === 'time')
-        return formatDate(value as DateValue, pattern || 'YYYY-MM-DD')
-      if (viewtype !== 'number') return value
-      const text = formatMoney(value, patternDigits(pattern), true)
-      return pattern.indexOf(',') > 0 ? text : text?.replaceAll(',', '')
-    },
     getPrecision(column) {
       const own = editorOptions(column).precision ?? column.options?.precision
-      const digits = grid.fieldformatinfo[textOf(column.measure ?? column.field)] ?? own
+      const digits = grid.modelDigits[textOf(column.measure ?? column.field)] ?? own
       return isBlank(digits) ? undefined : Number(digits)
     },
     shownDigits: ({ measure, field, viewformatter }) =>
-      grid.fieldformatinfo[textOf(measure ?? field)] ?? patternDigits(viewformatter),
+      grid.modelDigits[textOf(measure ?? field)] ?? patternDigits(viewformatter),
     formulaDigits: (column) =>
       isBlank(column.viewformatter) ? grid.shownDigits(column) : patternDigits(column.viewformatter),
     hasStyles: computed(

@@ -1,4 +1,4 @@
-import { computed, nextTick, reactive, toRaw, watch } from 'vue'
+import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { selectRange } from '@/lib/format/clipboard'
@@ -37,11 +37,11 @@ export interface OpenEditor {
 export interface Editing {
   /** The cell that has the editor; there is one at most. */
   editedCell?: EditedCell | undefined
-  celleditor?: OpenEditor | undefined
-  /** The same by row identity and field. */
-  readonly celleditinfo: Record<string, boolean>
+  openEditor?: OpenEditor | undefined
+  /** The cell that the keyboard is at, with or without an editor: its row, and its field. */
   currow?: Row | undefined
   curcolumnname: string
+  /** For scripts: the place of that row, and the element of the cell that was clicked last. */
   currentrowindex: number
   currentcell?: unknown
   cellClick(row: Row, column: EventColumn, cell: Element | undefined, event: unknown): void
@@ -80,8 +80,8 @@ export function hasField({ parent, config }: Grid, row: Row, field: string): boo
 }
 
 /** The editor of a cell, while it is open. */
-export function editorOf({ editedCell, celleditor }: Grid, row: Row, field: string): OpenEditor | undefined {
-  return editedCell?.field === field && toRaw(editedCell.row) === toRaw(row) ? celleditor : undefined
+export function editorOf({ editedCell, openEditor }: Grid, row: Row, field: string): OpenEditor | undefined {
+  return editedCell?.field === field && toRaw(editedCell.row) === toRaw(row) ? openEditor : undefined
 }
 
 /** Writes a cell from outside its editor, which follows if it is open. Gives the row as the table watches it. */
@@ -92,20 +92,21 @@ export function putCell(grid: Grid, row: Row, field: string, value: unknown): Ro
   return watched
 }
 
-/** How long the page may stand still, in milliseconds. */
-const patience = 200
+/** How long the page may be blocked, in milliseconds. */
+const longestBlock = 200
 
 export const editing: GridFeature<Editing> = (grid) => {
   /** Edited rows wait until no cell is open before they are filtered and sorted again. */
-  let isUnsettled = false
-  let writers = 0
-  let drawn = 0
+  let hasEditedRows = false
+  let massWrites = 0
+  /** When the page could draw last. */
+  let lastDrawn = 0
   const formulas = new Map<string, ReturnType<typeof compileFormula>>()
 
   watch(
     () => grid.editedCell,
     (cell) => {
-      if (!cell) settle()
+      if (!cell) placeRows()
     },
   )
 
@@ -114,17 +115,17 @@ export const editing: GridFeature<Editing> = (grid) => {
     () => grid.editedCell && !isDrawn(grid.editedCell.field) && grid.editedCell,
     (hidden) => {
       if (!hidden) return
-      if (grid.celleditor?.hasFocus()) grid.keyEnter()
+      if (grid.openEditor?.hasFocus()) grid.keyEnter()
       if (grid.editedCell === hidden) grid.commitCell()
     },
   )
 
   function isDrawn(field: string): boolean {
-    const column = grid.colobj[field]
+    const column = grid.columnsByField[field]
     return !!column && grid.colVisible(column)
   }
 
-  const isRowForm = () => grid.ismobile || grid.dialogVisible
+  const isRowForm = () => grid.isPhoneList || grid.isRowFullscreen
 
   /** Whether the keyboard stops at a cell. A row's form draws as texts the fields that a script keeps closed. */
   function isStop(row: Row, field: string): boolean {
@@ -133,23 +134,23 @@ export const editing: GridFeature<Editing> = (grid) => {
 
   /** In a row's form check boxes and files are controls of their own, which never get the editor. */
   function takesEditor(field: string): boolean {
-    const column = grid.colobj[field]
+    const column = grid.columnsByField[field]
     return !!column && !(isRowForm() && (column.edittype === 'checkbox' || isFileColumn(column)))
   }
 
   /** A row that is shown over the whole screen has no neighbours. */
-  const walkedRows = (row: Row) => (grid.dialogVisible ? [toRaw(row)] : grid.cellRows)
+  const walkedRows = (row: Row) => (grid.isRowFullscreen ? [toRaw(row)] : grid.cellRows)
 
-  function settle(): void {
-    if (!isUnsettled || writers) return
-    isUnsettled = false
-    const isMoved = grid.sortlist.length > 0 || grid.deffilterflag || grid.deffilterflag1 || grid.showGroup
-    if (isMoved) grid.settled++
+  function placeRows(): void {
+    if (!hasEditedRows || massWrites) return
+    hasEditedRows = false
+    const isMoved = grid.sortlist.length > 0 || grid.scriptFilterKey || grid.headerFilterKey || grid.isGrouped
+    if (isMoved) grid.rowsVersion++
   }
 
   const placeOf = (row: Row) => grid.cellRows.indexOf(toRaw(row))
 
-  function stand(row: Row, field: string): void {
+  function moveTo(row: Row, field: string): void {
     grid.currow = row
     grid.curcolumnname = field
     grid.currentrowindex = placeOf(row)
@@ -157,10 +158,10 @@ export const editing: GridFeature<Editing> = (grid) => {
 
   /** Why a click doesn't open a cell: the state of the form, or the column's own settings. */
   function isRefused(row: Row, field: string): boolean {
-    const { parent, isdbmodel } = grid
-    if (!field) return isdbmodel && isRecordLocked(grid)
+    const { parent, isRecordBody } = grid
+    if (!field) return isRecordBody && isRecordLocked(grid)
     if (!grid.canWriteCell(row, field)) return true
-    return !isdbmodel && !parent?.isapproving && !isOn(grid.colobj[field]?.editable)
+    return !isRecordBody && !parent?.isapproving && !isOn(grid.columnsByField[field]?.editable)
   }
 
   function runTargetFormula(row: Row, { formula, targetfield }: GridColumn): void {
@@ -170,16 +171,13 @@ export const editing: GridFeature<Editing> = (grid) => {
     const compiled = formulas.get(formula)
     if (!compiled?.fields.every((field) => hasField(grid, row, field))) return
     const result = compiled.result(row)
-    if (result !== undefined) row[target] = fixedText(result, grid.formulaDigits(grid.colobj[target] ?? {}))
+    if (result !== undefined)
+      row[target] = fixedText(result, grid.formulaDigits(grid.columnsByField[target] ?? {}))
   }
 
   return {
     editedCell: undefined,
-    celleditor: undefined,
-    celleditinfo: computed(() => {
-      const cell = grid.editedCell
-      return cell ? { [`${String(cell.row.sys_zolvaguid)}${cell.field}`]: true } : {}
-    }),
+    openEditor: undefined,
     currow: undefined,
     curcolumnname: '',
     currentrowindex: -1,
@@ -188,7 +186,7 @@ export const editing: GridFeature<Editing> = (grid) => {
     cellClick(row, column, cell, event) {
       const field = column.property ?? ''
       row.sys_zolvaguid ||= uuid()
-      stand(row, field)
+      moveTo(row, field)
       grid.currentcell = cell
       const refuse = () => {
         if (field && cell && !isOn(grid.config.autoselect)) selectRange(cell)
@@ -196,15 +194,15 @@ export const editing: GridFeature<Editing> = (grid) => {
       if (isRefused(row, field)) return refuse()
       if (refuses(grid.cellclick1?.(row, column, cell, event, grid))) return grid.commitCell()
       if (refuses(grid.props.cellclickevent?.(row, column, cell, event))) return
-      if (!grid.ismobile && field) grid.setCellEditable(row, field)
+      if (!grid.isPhoneList && field) grid.setCellEditable(row, field)
     },
 
     setCellEditable(row, field) {
-      stand(row, field)
+      moveTo(row, field)
       const { editedCell } = grid
       if (toRaw(editedCell?.row) === toRaw(row) && editedCell?.field === field) return
-      grid.celleditor?.commit()
-      const column = grid.colobj[field]
+      grid.openEditor?.commit()
+      const column = grid.columnsByField[field]
       // Rows are written through their reactive form, so that the table follows.
       const isOpen = column && isEditable(column) && isDrawn(field) && grid.canWriteCell(row, field)
       grid.editedCell = isOpen ? { row: reactive(row), field } : undefined
@@ -213,18 +211,18 @@ export const editing: GridFeature<Editing> = (grid) => {
     leadTo(row, field) {
       if (placeOf(row) < 0) return
       grid.reveal(row)
-      if (!grid.ismobile) grid.setCellEditable(row, field)
+      if (!grid.isPhoneList) grid.setCellEditable(row, field)
     },
 
     commitCell() {
-      grid.celleditor?.commit()
+      grid.openEditor?.commit()
       grid.editedCell = undefined
     },
 
     keyEnter() {
       const { currow, curcolumnname } = grid
       if (!currow) return
-      const entries = grid.gridConfig.cols
+      const entries = grid.columnTree
       const isOpenIn = (row: Row) => (field: string) => isStop(row, field) && takesEditor(field)
       const next = nextField(entries, curcolumnname, isOpenIn(currow))
       if (next) return grid.setCellEditable(currow, next)
@@ -238,7 +236,7 @@ export const editing: GridFeature<Editing> = (grid) => {
     stepCell(direction) {
       const { currow, curcolumnname } = grid
       if (!currow) return false
-      const stopsIn = (row: Row) => editableFields(grid.gridConfig.cols).filter((field) => isStop(row, field))
+      const stopsIn = (row: Row) => editableFields(grid.columnTree).filter((field) => isStop(row, field))
       const stops = stopsIn(currow)
       const beside = stops[stops.indexOf(curcolumnname) + direction]
       const rows = walkedRows(currow)
@@ -260,23 +258,27 @@ export const editing: GridFeature<Editing> = (grid) => {
 
     rowWritten(row) {
       row.sys_zolvaflag = '1'
-      isUnsettled = true
-      if (writers) return
-      grid.sumsChanged++
-      if (!grid.editedCell) settle()
+      hasEditedRows = true
+      if (massWrites) return
+      grid.sumsVersion++
+      if (!grid.editedCell) placeRows()
     },
 
     async writeMany(work, text) {
       const { parent } = grid
       const focused = document.activeElement
-      writers++
+      massWrites++
       if (parent) parent.massWrites++
-      drawn = performance.now()
-      const isDone = await withBusy(text ?? '数据处理中', () => work().then(() => true), text ? 0 : patience)
-      writers--
+      lastDrawn = performance.now()
+      const isDone = await withBusy(
+        text ?? '数据处理中',
+        () => work().then(() => true),
+        text ? 0 : longestBlock,
+      )
+      massWrites--
       if (parent) parent.massWrites--
-      grid.sumsChanged++
-      if (!grid.editedCell) settle()
+      grid.sumsVersion++
+      if (!grid.editedCell) placeRows()
       // A mask takes the focus away.
       if (document.activeElement === document.body && focused instanceof HTMLElement) focused.focus()
       return !!isDone
@@ -286,10 +288,10 @@ export const editing: GridFeature<Editing> = (grid) => {
       grid.rowWritten(row)
       grid.formulaExecute(field, row)
       await nextTick()
-      if (writers && performance.now() - drawn > patience) {
+      if (massWrites && performance.now() - lastDrawn > longestBlock) {
         // The page gets the chance to draw.
         await new Promise((resolve) => setTimeout(resolve))
-        drawn = performance.now()
+        lastDrawn = performance.now()
       }
       await afterEntry(grid.parent ?? grid, () => grid.cellvaluechanged?.(row, field, value))
       await grid.props.cellvaluechanged1?.(row, field, value)

@@ -1,7 +1,7 @@
 import type { GridColumn } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
@@ -17,9 +17,9 @@ export interface Exporting {
 const mostRows = 300_000
 
 /** In the order in which they were selected; but in a tree children stand below their parents. */
-function selectedRows({ rowselection, isTree, recordRows }: Grid): Row[] {
+function selectedRows({ rowselection, isTree, selectableRows }: Grid): Row[] {
   const selected = new Set(rawRows(rowselection))
-  return isTree ? recordRows.filter((row) => selected.has(row)) : [...selected]
+  return isTree ? selectableRows.filter((row) => selected.has(row)) : [...selected]
 }
 
 export const exporting: GridFeature<Exporting> = (grid) => ({
@@ -27,10 +27,10 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
     grid.commitCell()
     const rows = all ? grid.withChildren(grid.orderedRows) : selectedRows(grid)
     if (!all && !rows.length) return
-    if (Math.max(grid.keptRows.length, rows.length) > mostRows) return msg('数据量过大，不能导出', 4)
+    if (Math.max(grid.keptRows.length, rows.length) > mostRows) return toast.warning('数据量过大，不能导出')
     const { name, des } = grid.config
     const style = grid.cellstyle1
-    const columns = grid.shownColumns
+    const columns = grid.visibleColumns
       .filter(({ column }) => column.field || column.coltype === 'formula')
       .map((shown) => ({ ...shown, digits: grid.shownDigits(shown.column) }))
     const file = await withBusy('数据处理中', async () => {

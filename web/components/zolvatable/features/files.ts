@@ -19,7 +19,7 @@ export const files: GridFeature<Files> = (grid) => ({
     if (file.picture) return preViewImg(0, [file.picture])
     if (!grid.parent || !file.fileid) return
     const { openFile } = await import('../files/open-file')
-    const storage = { ...storageOf(grid, column), isAlwaysRouted: !grid.ismobile }
+    const storage = { ...storageOf(grid, column), isAlwaysRouted: !grid.isPhoneList }
     grid.shownVideo = openFile(grid.parent, file, storage) ?? ''
   },
 })

@@ -90,7 +90,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
 
   return {
     formulacols: computed(() =>
-      grid.isTurned
+      grid.isPivoted
         ? []
         : grid.config.cols.filter(
             ({ formula, field, targetfield }) =>

@@ -3,22 +3,19 @@ import '@/lib/test-page'
 import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { FormHost, Row } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
 import type { ColumnRecord } from '../core/layout'
 import { createGrid } from '../create-grid'
 
-vi.mock('@/lib/messages', async (original) => ({
-  ...(await original<object>()),
-  msg: vi.fn(),
-  confirm: vi.fn(() => Promise.resolve(true)),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
   callOperation: vi.fn(),
 }))
+vi.mocked(confirm).mockResolvedValue(true)
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -47,7 +44,7 @@ function open(layout?: Partial<ColumnRecord>[], cols = design(), rows: Row[] = [
   if (!grid) throw new Error('There is no grid')
   void grid.loadLayout()
   const shown = () =>
-    grid.shownColumns.map(({ column }) => [column.label, column.width, column.fixed ?? ''].join(' '))
+    grid.visibleColumns.map(({ column }) => [column.label, column.width, column.fixed ?? ''].join(' '))
   const stored = () => {
     const [, params] = vi.mocked(callOperation).mock.lastCall ?? []
     return JSON.parse(String(params?.data)) as ColumnRecord[]
@@ -91,7 +88,7 @@ test('a column hidden by a layout comes back when it is switched on; a script ke
 test('dragging a border stores every column and reloads nothing', async () => {
   const { grid, host, shown, stored } = open()
   grid.headerDrag(120, 100, { columnKey: 'k1' })
-  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('设置成功', 2))
+  await vi.waitFor(() => expect(toast.done).toHaveBeenCalledWith('设置成功'))
   expect(stored().map(({ field, width, sortindex }) => [field, width, sortindex])).toEqual([
     ['k1', 120, 0],
     ['k2', '50%', 1],
@@ -110,13 +107,13 @@ test('hiding all columns stores nothing, and a refused save changes nothing', as
   grid.setFieldVisible()
   for (const column of grid.colstoset ?? []) column.visible = false
   await grid.saveDefCols()
-  expect(msg).toHaveBeenCalledWith('不允许全部隐藏列', 5)
+  expect(toast.failure).toHaveBeenCalledWith('不允许全部隐藏列')
   expect(callOperation).not.toHaveBeenCalled()
 
   vi.mocked(callOperation).mockResolvedValue({ bsuc: false, msg: 'no <b>' })
   for (const column of grid.colstoset?.slice(0, 1) ?? []) column.visible = true
   await grid.saveDefCols()
-  expect(msg).toHaveBeenLastCalledWith('no &lt;b>', 5)
+  expect(toast.failure).toHaveBeenLastCalledWith('no &lt;b>')
   expect([shown().length, grid.fieldVisible]).toEqual([2, true])
 })
 
@@ -133,7 +130,7 @@ test('a column of one’s own is checked, shown after the save, edited and delet
   for (const [typed, fault] of faults) {
     Object.assign(grid.newcol, typed)
     grid.saveCol()
-    expect(msg).toHaveBeenLastCalledWith(fault, 4)
+    expect(toast.warning).toHaveBeenLastCalledWith(fault)
   }
   grid.newcol.label = 'X'
   grid.saveCol()
@@ -160,7 +157,7 @@ test('columns without keys and of one title keep their own widths', async () => 
   const twins = () => ['a', 'b'].map((field) => ({ field, label: 'T', width: 100, visible: true }))
   const { grid, stored } = open(undefined, twins())
   grid.headerDrag(150, 100, grid.config.cols[0] ?? {})
-  await vi.waitFor(() => expect(msg).toHaveBeenCalled())
+  await vi.waitFor(() => expect(toast.done).toHaveBeenCalled())
   expect(open(stored(), twins()).shown()).toEqual(['T 150 ', 'T 100 '])
 })
 

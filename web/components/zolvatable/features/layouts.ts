@@ -1,7 +1,7 @@
 import { toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOff, isOn, type GridColumn } from '@common/design'
-import { confirm, msg } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { latest } from '@/lib/request/latest'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -22,15 +22,12 @@ export interface Layouts {
   userdefcolsaved: ColumnRecord[]
   /** Columns that the next load of the layout takes out of the grid. */
   delcols: GridColumn[]
-  /** By field: true hides a column, false shows it. */
-  hiddenItems: Record<string, boolean>
-  setCustomHidden(): void
   /** Finds the user's layout and arranges the columns by it. Inside a form it is there at once. */
   loadLayout(): Promise<void>
   /** Arranges the columns by the stored layout; tells whether the user has columns of their own in it. */
   loadFormat(): boolean
   /** The columns in their order, shown or hidden as the user has chosen: copies. */
-  arrangedCols(): GridColumn[]
+  arrangedColumns(): GridColumn[]
   /** Stores a layout and arranges the columns by it. */
   saveDefData(list: ColumnRecord[], done?: () => void): Promise<void>
   clearDefCols(): Promise<void>
@@ -88,13 +85,13 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     )
 
   function reload(): void {
-    if (!grid.isdbmodel) grid.lists?.loadListData(grid.config.name, { start: 1, bsearch: 0 })
+    if (!grid.isRecordBody) grid.listHost?.loadListData(grid.config.name, { start: 1, bsearch: 0 })
   }
 
   /** Rows that were asked for before the grid was there lack the fields of the user's own columns. */
   function completeRows(): void {
     const fields = addedFields()
-    let isAsked = !fields.length || grid.isdbmodel
+    let isAsked = !fields.length || grid.isRecordBody
     watch(
       () => {
         const row = isAsked ? undefined : grid.boundRows[0]
@@ -111,8 +108,8 @@ export const layouts: GridFeature<Layouts> = (grid) => {
 
   /** A filter goes with its column: nothing would show it, and nobody could reset it. */
   function dropHiddenFilters(): void {
-    for (const [type, filter] of Object.entries(grid.filterdata)) {
-      if (filter && isOff(grid.colobj[type]?.visible)) grid.resetChange({ type })
+    for (const [type, filter] of Object.entries(grid.headerFilters)) {
+      if (filter && isOff(grid.columnsByField[type]?.visible)) grid.resetChange({ type })
     }
   }
 
@@ -129,7 +126,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       const reply = await keepNewest(callOperation(operation, { gridkey: grid.config.key, ...params }))
       return reply !== undefined && !!accepted(reply)
     } catch (error) {
-      tellFailure(error, 5)
+      tellFailure(error, 'failure')
       return false
     }
   }
@@ -137,13 +134,6 @@ export const layouts: GridFeature<Layouts> = (grid) => {
   return {
     userdefcolsaved: [],
     delcols: [],
-    hiddenItems: {},
-    setCustomHidden() {
-      for (const column of grid.config.cols) {
-        const isHidden = grid.hiddenItems[column.field ?? '']
-        if (isHidden !== undefined) column.visible = !isHidden
-      }
-    },
     async loadLayout() {
       const { parent, config } = grid
       keepDesign(toRaw(config.cols).map(toRaw))
@@ -166,7 +156,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       arrangeAll()
       return grid.userdefcolsaved.some(({ coltype, field1 }) => coltype === 'formula' || field1)
     },
-    arrangedCols: () =>
+    arrangedColumns: () =>
       inOrder(grid.config.cols).map((column) => ({ ...toRaw(column), visible: isShown(column) })),
     async saveDefData(list, done) {
       if (isBlank(grid.config.key)) return
@@ -176,7 +166,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       take(list)
       grid.loadFormat()
       dropHiddenFilters()
-      msg('设置成功', 2)
+      toast.done('设置成功')
       if (addedFields().some((field) => !before.includes(field))) reload()
       done?.()
     },
@@ -185,7 +175,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       grid.commitCell()
       take([])
       grid.loadFormat()
-      msg('设置成功', 2)
+      toast.done('设置成功')
       grid.fieldVisible = false
     },
     headerDrag(width, _before, column) {
@@ -195,7 +185,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
         cols.find(({ key }) => !isBlank(key) && textOf(key) === textOf(column.columnKey))
       if (!dragged || isOn(disabledefcol)) return
       dragged.width = width
-      void grid.saveDefData(layoutOf(grid.arrangedCols()))
+      void grid.saveDefData(layoutOf(grid.arrangedColumns()))
     },
   }
 }

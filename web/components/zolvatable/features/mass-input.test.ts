@@ -3,13 +3,14 @@ import '@/lib/test-page'
 import { effectScope, nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
+import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
 import { rows } from '@/components/host/rows'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 
-vi.mock('@/lib/messages', async (original) => ({ ...(await original()), msg: vi.fn() }))
+vi.mock('@/lib/messages')
 beforeEach(() => vi.clearAllMocks())
 
 const editable = (field: string, more: Partial<GridColumn> = {}): GridColumn => ({
@@ -62,7 +63,7 @@ test('a block goes down and right from its cell, into new rows at the end', asyn
     { a: 'q', n: '', d: '' },
   ])
   expect(lines).toHaveLength(4)
-  expect(msg).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('abc、never'), 4, 6000)
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('abc、never'), 6000)
 })
 
 test.each([
@@ -81,7 +82,7 @@ test.each([
 
 test('sums follow what a script writes into rows that are not drawn', () => {
   const { grid, row } = open(letters('1', '2'), { cols: [{ field: 'n', viewtype: 'number', autosum: 1 }] })
-  grid.phone = false
+  grid.isPhone = false
   const sum = () => grid.getSummaries({ columns: [{ property: 'n' }] })
   expect(sum()).toEqual(['2'])
   row(1).n = 5
@@ -105,7 +106,7 @@ test('a script can stop a block, and a locked record takes nothing', async () =>
   const locked = open(letters('1'), {}, { formlock: true })
   await locked.grid.pasteBlock(locked.row(0), 'a', [['p'], ['q']])
   expect(locked.lines).toMatchObject([{ a: '1' }])
-  expect(msg).toHaveBeenCalledWith('不能增行，多出的内容没有粘贴', 4)
+  expect(toast.warning).toHaveBeenCalledWith('不能增行，多出的内容没有粘贴')
 })
 
 test('a marked value fills the rows below it, wherever the mark is meanwhile', async () => {
@@ -138,7 +139,7 @@ test('a batch edit changes the rows that satisfy its conditions', async () => {
   ]
   const { grid, lines } = open(days, { batcheditevent: 'this.old = oldrows' })
   await grid.batchEdit()
-  expect(msg).toHaveBeenLastCalledWith('请选择修改字段', 4)
+  expect(toast.warning).toHaveBeenLastCalledWith('请选择修改字段')
   grid.openBatch()
   grid.setSelCol('a')
   grid.batcheditinfo.value = 'new'
@@ -151,7 +152,7 @@ test('a batch edit changes the rows that satisfy its conditions', async () => {
   expect(lines.map(({ a }) => a)).toEqual(['new', undefined, 'new', undefined])
   expect(Reflect.get(grid, 'old')).toMatchObject([{ n: 10 }, { n: 12 }])
   expect(Reflect.get(grid, 'old')[0]).not.toHaveProperty('a')
-  expect([grid.editVisible, vi.mocked(msg).mock.lastCall]).toEqual([false, ['批改成功', 2]])
+  expect([grid.editVisible, toasts().at(-1)]).toEqual([false, ['done', '批改成功']])
 })
 
 test('a script can cancel a batch edit', async () => {
@@ -202,5 +203,5 @@ test('the children of a tree are changed, deleted and copied with the other rows
   expect(lines).toMatchObject([{ n: 7, kids: [{ a: 'two', n: 7 }] }])
   grid.rowselection = [row(0)]
   await grid.copyRow()
-  expect(new Set(grid.recordRows.map(({ sys_zolvaguid }) => sys_zolvaguid)).size).toBe(4)
+  expect(new Set(grid.selectableRows.map(({ sys_zolvaguid }) => sys_zolvaguid)).size).toBe(4)
 })

@@ -1,5 +1,4 @@
-import { computed } from 'vue'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 
@@ -8,11 +7,12 @@ export interface ModelField {
   title: string
 }
 
-interface SourceField extends ModelField {
+export interface SourceField extends ModelField {
   /** The host's item: a record, or just a title. */
   label: unknown
 }
 
+/** The fields of the data source, shown or not. */
 export function sourceFields({ parent, config }: Grid): SourceField[] {
   const items: Record<string, unknown> = parent?.bodyitems[config.datasource]?.items ?? {}
   return Object.entries(items).map(([field, label]) => {
@@ -21,18 +21,15 @@ export function sourceFields({ parent, config }: Grid): SourceField[] {
   })
 }
 
-export interface ModelFields {
-  /** The fields of the data source that no column shows. */
-  readonly listfields: SourceField[]
+export interface FieldRenaming {
   /** Points a column at another field, which takes over the values. */
   renameColField(field: string, target: ModelField): void
 }
 
-export const modelFields: GridFeature<ModelFields> = (grid) => ({
-  listfields: computed(() => sourceFields(grid).filter(({ field }) => !grid.colobj[field])),
+export const fieldRenaming: GridFeature<FieldRenaming> = (grid) => ({
   renameColField(field, target) {
-    if (grid.colobj[target.field]) return msg('当前列已存在', 4)
-    const column = grid.colobj[field]
+    if (grid.columnsByField[target.field]) return toast.warning('当前列已存在')
+    const column = grid.columnsByField[field]
     if (!column) return
     grid.commitCell()
     for (const row of grid.boundRows) {
@@ -40,7 +37,7 @@ export const modelFields: GridFeature<ModelFields> = (grid) => ({
       row[field] = null
     }
     // It would keep every row out, and have no header left to be reset in.
-    if (grid.filterdata[field]) grid.resetChange({ type: field })
+    if (grid.headerFilters[field]) grid.resetChange({ type: field })
     column.field = target.field
     const [title = ''] = textOf(column.label).split('>')
     column.label = `${title}>${target.title}`

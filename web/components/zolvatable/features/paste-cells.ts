@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
@@ -11,7 +11,7 @@ import { isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
 import { putCell } from './editing'
 import { referenceCheck } from './paste-rows'
-import { screenRows } from './screen-rows'
+import { allCellRows } from './all-cell-rows'
 
 export interface PastedCells {
   /** Spreads a copied block over the rows and columns that begin with this cell. */
@@ -29,7 +29,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       const count = grid.beforeaddrow1 ? 1 : missing
       await grid.parent?.addRow?.(grid.config.name, count, undefined, (rows) => (added = [...rows]))
     }
-    if (!added.length) msg('不能增行，多出的内容没有粘贴', 4)
+    if (!added.length) toast.warning('不能增行，多出的内容没有粘贴')
     return added
   }
 
@@ -62,7 +62,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
 
   return {
     async pasteBlock(row, field, lines) {
-      const shown = placeColumns(grid.shownColumns, 0).map(({ column }) => column)
+      const shown = placeColumns(grid.visibleColumns, 0).map(({ column }) => column)
       const first = shown.findIndex((column) => column.field === field && !column.coltype)
       const columns = shown.slice(Math.max(0, first)).slice(0, lines[0]?.length)
       const targets = rowsFrom(grid, row, lines.length)
@@ -76,7 +76,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
 
 /** A row and those below it. They stay the same however the list is sorted meanwhile. */
 function rowsFrom(grid: Grid, row: Row, count: number): Row[] {
-  const rows = screenRows(grid)
+  const rows = allCellRows(grid)
   const place = rows.indexOf(toRaw(row))
   return place < 0 ? [] : rows.slice(place, place + count)
 }

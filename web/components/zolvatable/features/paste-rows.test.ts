@@ -3,20 +3,16 @@ import '@/lib/test-page'
 import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn } from '@common/design'
-import { error, msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
 import { rows } from '@/components/host/rows'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 
-vi.mock('@/lib/messages', async (original) => ({
-  ...(await original()),
-  msg: vi.fn(),
-  error: vi.fn(),
-  loading: () => ({ close: vi.fn() }),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
@@ -88,7 +84,7 @@ test('rows go over those there are, then into new ones; references fill their fi
     { code: '', price: '2.00', due: '' },
   ])
   expect(shown().map((row) => row.sys_zolvaflag)).toEqual(['1', '1', '1'])
-  expect(vi.mocked(msg).mock.calls.map(([text]) => text)).toEqual([
+  expect(toasts().map(([, text]) => text)).toEqual([
     expect.stringMatching(/不是数字或日期.*abc、x/),
     expect.stringMatching(/没有找到.*甲、P9/),
   ])
@@ -117,14 +113,14 @@ test('neither a refused look-up nor a lost connection ends the import', async ()
     { code: 'P2', sys_zolvaflag: '1' },
     { code: 'P3', name: '' },
   ])
-  expect(msg).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('保存时会再核对'), 4, 6000)
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('保存时会再核对'), 6000)
 })
 
 test('a locked record stays as it is, and a failure tells its row', async () => {
   const locked = open({ stored: [{ code: 'P0' }], formlock: true })
   await locked.paste([{ code: 'P9' }])
   expect(locked.shown()).toMatchObject([{ code: 'P0' }])
-  expect(msg).toHaveBeenCalledWith('单据不在编辑状态，不能导入数据', 4)
+  expect(toast.warning).toHaveBeenCalledWith('单据不在编辑状态，不能导入数据')
 
   const { paste, shown } = open({})
   const faulty = {
@@ -133,6 +129,6 @@ test('a locked record stays as it is, and a failure tells its row', async () => 
     },
   }
   await paste([{ name: '一' }, faulty])
-  expect(error).toHaveBeenCalledWith('导入中断，行号 2: 坏了')
+  expect(toast.warning).toHaveBeenCalledWith('导入中断，行号 2: 坏了')
   expect(shown()[0]).toMatchObject({ name: '一' })
 })

@@ -1,5 +1,6 @@
+import { reactive } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import {
@@ -30,11 +31,12 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
 
   /** The rows to write into: those there are, with new ones for the rest; without checks new ones alone. */
   async function targetsFor(count: number): Promise<Row[]> {
-    const { parent, config, gridData } = grid
+    const { parent, config } = grid
     if (!parent) return []
-    if (grid.isTurned) return grid.bodyForImport(count, !isChecked())
-    if (!isChecked()) parent.delRow?.(config.name, [...gridData])
-    const present = isChecked() ? gridData.slice(0, count) : []
+    if (grid.isPivoted) return grid.bodyForImport(count, !isChecked())
+    const rows = grid.boundRows.map((row): Row => reactive(row))
+    if (!isChecked()) parent.delRow?.(config.name, rows)
+    const present = isChecked() ? rows.slice(0, count) : []
     const missing = count - present.length
     if (!missing || !grid.canChangeRows()) return present
     const grown = await parent.addRow?.(config.name, missing)
@@ -43,7 +45,7 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
 
   async function write(rows: readonly Row[], emptied: EmptiedCells): Promise<void> {
     const columns = Object.keys(rows[0] ?? {})
-      .map((field) => grid.colobj[field])
+      .map((field) => grid.columnsByField[field])
       .filter((column) => column !== undefined)
     const targets = await targetsFor(rows.length)
     const checkReference = referenceCheck(grid, emptied)
@@ -74,15 +76,15 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       const name = grid.config.datasource.toLowerCase()
       const rows = Object.entries(bySource).find(([source]) => source.toLowerCase() === name)?.[1] ?? []
       if (!rows.length) return
-      if (grid.isdbmodel && grid.parent?.formlock && !grid.parent.isapproving) {
-        return msg('单据不在编辑状态，不能导入数据', 4)
+      if (grid.isRecordBody && grid.parent?.formlock && !grid.parent.isapproving) {
+        return toast.warning('单据不在编辑状态，不能导入数据')
       }
-      if (rows.length > manyRows) msg('数据超过2000条，建议分次导入', 4)
+      if (rows.length > manyRows) toast.warning('数据超过2000条，建议分次导入')
       grid.commitCell()
       const emptied: EmptiedCells = { unread: [], unknown: [] }
       await grid.writeMany(() => write(rows, emptied), '数据导入中...')
       warnOfEmptied(emptied)
-      grid.turnAnew()
+      grid.refreshPivot()
     },
   }
 }
@@ -98,7 +100,7 @@ export function referenceCheck(
     findRow(question).catch((error: unknown) => {
       isLost = error instanceof TransportError
       if (isLost)
-        msg(`${getLang(failureText(error))}<br/>${getLang('内容已经写入，保存时会再核对')}`, 4, 6000)
+        toast.warning(`${getLang(failureText(error))}<br/>${getLang('内容已经写入，保存时会再核对')}`, 6000)
       else console.error(failureText(error))
       return undefined
     }),

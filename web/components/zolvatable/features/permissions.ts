@@ -22,20 +22,20 @@ export const permissions: GridFeature<Permissions> = (grid) => {
 
   return {
     canWriteCell(_row, field) {
-      const { parent, isdbmodel } = grid
+      const { parent, isRecordBody } = grid
       if (parent?.isapproving) {
         return (
-          (!isdbmodel || parent.vostate !== 'browse') &&
-          approvable().includes(textOf(grid.colobj[field]?.measure ?? field))
+          (!isRecordBody || parent.vostate !== 'browse') &&
+          approvable().includes(textOf(grid.columnsByField[field]?.measure ?? field))
         )
       }
-      return !isdbmodel || !parent?.formlock
+      return !isRecordBody || !parent?.formlock
     },
     canTick(row, column) {
       const { field = '', editable } = column
       if (!grid.canWriteCell(row, field)) return false
       if (grid.parent?.isapproving || !isOn(grid.props.formlock)) return true
-      return !grid.isdbmodel && isOn(editable)
+      return !grid.isRecordBody && isOn(editable)
     },
     canChangeRows: () => !grid.parent?.isapproving || approvable().length > 0,
   }

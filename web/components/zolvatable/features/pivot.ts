@@ -1,57 +1,53 @@
 import { computed, reactive, ref, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { isOn, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
 import { removeRows } from '@/components/host/bodies'
 import type { BodyRow, Row } from '@/components/host/host'
 import {
-  bodyRows,
-  measureValue,
+  buildPivot,
   pivotColumns,
   pivotPlan,
-  turnRows,
+  unpivotRows,
   type PivotPlan,
+  type PivotResult,
   type PivotValues,
-  type TurnedRows,
 } from '../core/pivot'
+import { followed } from '../core/raw-rows'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
 
 export interface Pivot {
   /** The values of one column stand beside each other, as columns. On phones the rows stay as they are. */
-  readonly isTurned: boolean
-  /** Its design doesn't say what to turn. */
+  readonly isPivoted: boolean
+  /** Its design doesn't say what to pivot by. */
   readonly isPivotUnset: boolean
-  /** The columns that are shown: the design's, or those of turned rows. */
-  readonly shownCols: GridColumn[]
-  /** The descriptor with these columns. */
-  readonly pivotConfig: TableDescriptor
-  /** The column that is turned, the fields of all columns, and those that tell the turned rows apart. */
-  readonly pivotcol: GridColumn | undefined
-  readonly pivotcolfields: string[]
-  readonly arractivecol: string[]
-  /** The turned rows. What the user writes into them reaches the body when the record is saved. */
+  /** How the rows are pivoted, and what came of it; nothing in other grids. */
+  readonly pivotPlan: PivotPlan | undefined
+  readonly pivotResult: PivotResult | undefined
+  /** The pivoted rows. What the user writes into them reaches the body when the record is saved. */
   pivotData: BodyRow[]
-  readonly pivotOrginData: Row[]
-  row2col(rows: Row[], pivotField: string, measures: string[]): BodyRow[] | undefined
+  /** The rows that go on to the filters: the pivoted ones, or those of the host. */
+  readonly pivotedRows: readonly Row[]
+  /** The columns of these rows, shown or hidden: the design's and the user's own, or those that the pivot has made. */
+  readonly allColumns: GridColumn[]
   col2row(body: string, keyField: string): BodyRow[]
-  getSum(rows: Row[], field: string): unknown
   /**
-   * Takes over into the body what the user has changed in the turned rows, before they are made anew. When it can't,
+   * Takes over into the body what the user has changed in the pivoted rows, before they are made anew. When it can't,
    * the user is told, and they must stay.
    */
-  turnBack(): boolean
+  commitPivot(): boolean
   /** Body rows for an import to write into. */
   bodyForImport(count: number, isReplacing: boolean): Row[]
   /** Shows what was written into the body since. */
-  turnAnew(): void
+  refreshPivot(): void
 }
 
-interface Turn extends TurnedRows {
+interface CurrentPivot extends PivotResult {
   /** What the rows were made of. */
   causes: unknown[]
   /** The rows as they were made. */
@@ -67,25 +63,25 @@ export const pivot: GridFeature<Pivot> = (grid) => {
 
   /** The same plan while nothing changes that the rows depend on: a new one would take the user's edits away. */
   const plan = computed<PivotPlan | undefined>((old) => {
-    if (!grid.isTurned) return undefined
+    if (!grid.isPivoted) return undefined
     const next = pivotPlan(grid.config.cols, textOf(grid.config.pivotcol), measures())
     return JSON.stringify(next) === JSON.stringify(old) ? old : next
   })
 
-  const turns = ref(0)
-  const turned = computed<Turn | undefined>((old) => {
+  const refreshes = ref(0)
+  const pivoted = computed<CurrentPivot | undefined>((old) => {
     if (!plan.value) return undefined
-    const { boundRows, deffilterflag } = grid
-    const causes = [turns.value, plan.value, boundRows, deffilterflag]
+    const { boundRows, scriptFilterKey } = grid
+    const causes = [refreshes.value, plan.value, boundRows, scriptFilterKey]
     // Whatever else a script's filter reads must not take the user's edits away.
     if (old?.causes.every((cause, place) => cause === causes[place])) return old
-    const made = turnRows(deffilterflag ? grid.userrowfilter([...boundRows]) : boundRows, plan.value)
+    const made = buildPivot(scriptFilterKey ? grid.userrowfilter([...boundRows]) : boundRows, plan.value)
     return { ...made, causes, untouched: JSON.stringify(made.rows) }
   })
 
   /** The columns stay when the last row has gone. */
   const values = computed<PivotValues>((old) => {
-    const next: PivotValues = turned.value?.values ?? new Map<string, unknown>()
+    const next: PivotValues = pivoted.value?.values ?? new Map<string, unknown>()
     const isSame = next.size === old?.size && [...next.keys()].every((value) => old.has(value))
     return old && (isSame || !next.size) ? old : next
   })
@@ -95,10 +91,10 @@ export const pivot: GridFeature<Pivot> = (grid) => {
 
   const bodyList = () => (grid.props.pagetype === 'inner' ? grid.props.innerdata : grid.props.griddata) ?? []
 
-  function bodyNow(keyField = '') {
-    if (!plan.value || !turned.value) return undefined
-    const { rows, origin } = turned.value
-    return bodyRows(rows, { origin, values: values.value }, plan.value, keyField)
+  function unpivot(keyField = '') {
+    if (!plan.value || !pivoted.value) return undefined
+    const { rows, origin } = pivoted.value
+    return unpivotRows(rows, { origin, values: values.value }, plan.value, keyField)
   }
 
   function remove(list: Row[], gone: readonly Row[]): void {
@@ -108,9 +104,9 @@ export const pivot: GridFeature<Pivot> = (grid) => {
 
   function writeBack(): void {
     grid.commitCell()
-    if (grid.isdbmodel && isRecordLocked(grid)) return
+    if (grid.isRecordBody && isRecordLocked(grid)) return
     // Rows that share a cell become one on their way back: not without need.
-    const now = JSON.stringify(turned.value?.rows) === turned.value?.untouched ? undefined : bodyNow()
+    const now = JSON.stringify(pivoted.value?.rows) === pivoted.value?.untouched ? undefined : unpivot()
     if (!now) return
     const list = bodyList()
     for (const made of now.rows) {
@@ -122,55 +118,49 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     remove(list, now.gone)
   }
 
-  /** Changed rows of the body that a script's filter keeps out of the turned ones. */
+  /** Changed rows of the body that a script's filter keeps out of the pivoted ones. */
   function changedOutside(): BodyRow[] {
-    const inside = new Set(turned.value?.origin.map(toRaw))
+    const inside = new Set(pivoted.value?.origin.map(toRaw))
     return (grid.boundRows as BodyRow[]).filter((row) => !inside.has(row) && row.sys_zolvaflag === '1')
   }
 
   function tellFaults(): void {
-    if (grid.isPivotUnset) return msg('交叉列信息未设置', 4)
+    if (grid.isPivotUnset) return toast.warning('交叉列信息未设置')
     for (const field of measures()) {
       if (grid.config.cols.some((column) => column.field === field)) continue
       const text = `交叉列${field}不存在`
       console.error(text)
-      msg(asMarkup(text), 4)
+      toast.warning(asMarkup(text))
     }
   }
 
-  const isTurned = () => isOn(grid.config.bpivot) && !grid.phone
-  const isPivotUnset = () => isTurned() && !(grid.config.pivotcol && grid.config.pivotcol1)
+  const isPivoted = () => isOn(grid.config.bpivot) && !grid.isPhone
+  const isPivotUnset = () => isPivoted() && !(grid.config.pivotcol && grid.config.pivotcol1)
   queueMicrotask(() => {
-    if (grid.isTurned && !grid.props.bdev) tellFaults()
+    if (grid.isPivoted && !grid.props.bdev) tellFaults()
   })
 
   return {
-    isTurned: computed(isTurned),
+    isPivoted: computed(isPivoted),
     isPivotUnset: computed(isPivotUnset),
-    shownCols: computed(() => {
+    pivotPlan: plan,
+    pivotResult: pivoted,
+    pivotData: computed(() => reactive(pivoted.value?.rows ?? [])),
+    pivotedRows: computed(() => {
+      // Edited rows may have to find other places.
+      void grid.rowsVersion
+      return grid.isPivoted ? followed(grid.pivotData) : grid.boundRows
+    }),
+    allColumns: computed(() => {
       const { cols } = grid.config
       return plan.value && values.value.size
         ? pivotColumns(cols, plan.value, [...values.value.keys()]).map((column) => reactive(column))
         : cols
     }),
-    pivotConfig: computed(() => ({ ...grid.config, cols: grid.shownCols })),
-    pivotcol: computed(() =>
-      grid.config.cols.find(({ field }) => field && field === plan.value?.pivot.field),
-    ),
-    pivotcolfields: computed(() => (plan.value ? grid.config.cols.flatMap(({ field }) => field || []) : [])),
-    arractivecol: computed(() => plan.value?.identity ?? []),
-    pivotData: computed(() => reactive(turned.value?.rows ?? [])),
-    pivotOrginData: computed(() => reactive([...(turned.value?.origin ?? [])])),
-    row2col(rows, pivotField, measured) {
-      const asked = pivotPlan(grid.config.cols, pivotField, measured)
-      if (asked) return turnRows(rows, asked).rows
-      msg('交叉列名不存在', 4)
-      return undefined
-    },
     col2row(body, keyField) {
-      const now = bodyNow(keyField)
+      const now = unpivot(keyField)
       if (!now) {
-        msg('交叉列名不存在', 4)
+        toast.warning('交叉列名不存在')
         return []
       }
       const gone = [...(removed.get(toRaw(bodyList())) ?? []), ...now.gone]
@@ -178,7 +168,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
       if (deleted) deleted[body] = gone.filter((row) => !isBlank(row[keyField]))
       return [...now.rows, ...changedOutside()]
     },
-    turnBack() {
+    commitPivot() {
       try {
         writeBack()
         return true
@@ -195,7 +185,6 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         list.push({ sys_zolvaguid: uuid(), sys_zolvaflag: '1' })
       return list.slice(0, count)
     },
-    turnAnew: () => void turns.value++,
-    getSum: (rows, field) => measureValue(rows, field, grid.colobj[field]?.edittype !== 'number'),
+    refreshPivot: () => void refreshes.value++,
   }
 }

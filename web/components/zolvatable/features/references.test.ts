@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn } from '@common/design'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { DialogEntry } from '@/components/dialogs/dialogs'
 import type { ReferRequest, Row } from '@/components/host'
@@ -88,7 +88,7 @@ test('an unknown code leaves the list alone that is open for another row, and is
   const { host, type, opened } = setUp({ autocheck: 1 })
   host.dialogitems.push({ id: 'form_c1', visible: true } as DialogEntry)
   await type('x')
-  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('商品 [x] 不存在，行号 2', 4, 6000))
+  await vi.waitFor(() => expect(toast.warning).toHaveBeenCalledWith('商品 [x] 不存在，行号 2', 6000))
   expect(opened()).toEqual([])
 })
 

@@ -3,7 +3,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
@@ -32,7 +32,7 @@ import { textOf } from '@/lib/format/text'
 import { columnReferClick } from '../events'
 import type { Grid, GridFeature } from '../grid'
 import { editorOf, hasField, type EditorPlace } from './editing'
-import { screenRows } from './screen-rows'
+import { allCellRows } from './all-cell-rows'
 
 export interface CellReferences {
   /** The settings of the reference that was started last. */
@@ -132,10 +132,10 @@ export const references: GridFeature<CellReferences> = (grid) => {
 
   /** The rows that picks go into, and the place of the asking one. A row that is out of sight takes its pick alone. */
   function pickedInto(row: Row): { griddata: Row[]; rowindex: number } | undefined {
-    const rows = screenRows(grid)
+    const rows = allCellRows(grid)
     const rowindex = rows.indexOf(toRaw(row))
     if (rowindex >= 0) return { griddata: reactive([...rows]), rowindex }
-    const isThere = grid.recordRows.includes(toRaw(row)) || grid.boundRows.includes(toRaw(row))
+    const isThere = grid.selectableRows.includes(toRaw(row)) || grid.boundRows.includes(toRaw(row))
     return isThere ? { griddata: reactive([row]), rowindex: 0 } : undefined
   }
 
@@ -194,11 +194,10 @@ export const references: GridFeature<CellReferences> = (grid) => {
         typed &&
         [...parent.dialogitems, ...parent.draweritems].some((shown) => shown.id === id && shown.visible)
       ) {
-        return msg(
+        return toast.warning(
           asMarkup(
             `${getLang(label)} [${shortened(String(typed))}] ${getLang('不存在，行号')} ${rows.rowindex + 1}`,
           ),
-          4,
           6000,
         )
       }
@@ -231,7 +230,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
 
     async afterRefer(refertype, row, asked) {
       if (!row) return
-      const field = grid.ismobile ? (grid.currefconfig?.field ?? asked) : asked
+      const field = grid.isPhoneList ? (grid.currefconfig?.field ?? asked) : asked
       grid.rowWritten(row)
       await runAfterScript(refertype, row, field)
       void afterEntry(host(), () => grid.cellvaluechanged?.(row, field, row[field ?? '']))

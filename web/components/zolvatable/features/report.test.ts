@@ -2,18 +2,14 @@
 import '@/lib/test-page'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { error } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import type { ListResult } from '@/components/host/lists'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 
-vi.mock('@/lib/messages', async (original) => ({
-  ...(await original()),
-  error: vi.fn(),
-  loading: () => ({ close: vi.fn() }),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
@@ -39,7 +35,7 @@ function open(type: 'datamodel' | 'datalist', loaded?: ListResult) {
 test('rows of a record are sent first; what the server refuses opens nothing', async () => {
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '不行' })
   await open('datamodel').showRep()
-  expect(error).toHaveBeenCalledWith('不行')
+  expect(toast.warning).toHaveBeenCalledWith('不行')
   expect(window.open).not.toHaveBeenCalled()
 
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true })

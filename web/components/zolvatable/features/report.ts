@@ -39,17 +39,17 @@ export const report: GridFeature<Report> = (grid) => {
 
   /** Has the server run the list's query once more and keep its rows; a failure was told by the host. */
   async function readList(): Promise<boolean> {
-    const { lists, config } = grid
-    if (!lists) return false
-    const loaded = await new Promise<ListResult>((resolve) => lists.toPage(1, config.name, '1', resolve))
+    const { listHost, config } = grid
+    if (!listHost) return false
+    const loaded = await new Promise<ListResult>((resolve) => listHost.toPage(1, config.name, '1', resolve))
     return !!loaded?.bsuc
   }
 
   async function rowsToReport(): Promise<ReportRows | undefined> {
-    const { lists, config, isdbmodel, props } = grid
+    const { listHost, config, isRecordBody, props } = grid
     const source = config.datasource.toLowerCase()
-    if (isdbmodel || lists?.bodyitems[source]?.type !== 'datalist') {
-      const rows = lists?.data[source] ?? lists?.remotedata[source] ?? grid.boundRows
+    if (isRecordBody || listHost?.bodyitems[source]?.type !== 'datalist') {
+      const rows = listHost?.data[source] ?? listHost?.remotedata[source] ?? grid.boundRows
       return { key: await send(rows, describedColumns()), isSent: true }
     }
     if (server().edition === 'core' && props.pagetype === 'inner') {

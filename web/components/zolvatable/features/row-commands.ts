@@ -1,4 +1,4 @@
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
@@ -12,7 +12,7 @@ export interface RowCommands {
   delRow(after?: unknown): Promise<void>
 }
 
-const usualCount = 5
+const defaultCount = 5
 
 /** Buttons hand their click over where scripts hand a function. */
 const asAfter = (after: unknown) => (typeof after === 'function' ? (after as After) : undefined)
@@ -20,7 +20,7 @@ const asAfter = (after: unknown) => (typeof after === 'function' ? (after as Aft
 export const rowCommands: GridFeature<RowCommands> = (grid) => {
   /** On phones new rows stand where the user is. */
   const insertPlace = () =>
-    grid.phone && grid.currow
+    grid.isPhone && grid.currow
       ? grid.boundRows.findIndex((row) => row.sys_zolvaguid === grid.currow?.sys_zolvaguid)
       : -1
 
@@ -28,13 +28,13 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
 
   return {
     async addRow(after) {
-      const { config, phone } = grid
+      const { config, isPhone } = grid
       const keeper = keeperOf()
-      if (grid.props.pagetype !== 'inner') msg('当前数据源为远程数据源，切换分页会导致增行数据丢失', 4)
+      if (grid.props.pagetype !== 'inner') toast.warning('当前数据源为远程数据源，切换分页会导致增行数据丢失')
       if (!keeper?.addRow || !grid.canChangeRows()) return
       if (refuses(await grid.beforeaddrow1?.(grid))) return
       grid.commitCell()
-      const count = phone ? 1 : Number(config.addrowcount) || usualCount
+      const count = isPhone ? 1 : Number(config.addrowcount) || defaultCount
       let newRows: Row[] = []
       const rows = await keeper.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
         newRows = added
@@ -42,7 +42,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       })
       if (!rows) return
       const [first] = newRows
-      if (first && grid.ismobile) grid.rowEditClick(first)
+      if (first && grid.isPhoneList) grid.rowEditClick(first)
       // As many of the new rows as there is room for.
       for (const row of [newRows.at(-1), first]) if (row) grid.reveal(row)
       asAfter(after)?.()
@@ -51,7 +51,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     copyRow() {
       const { config, rowselection } = grid
       const keeper = keeperOf()
-      if (!rowselection.length) msg('请选择需要拷贝的行', 4)
+      if (!rowselection.length) toast.warning('请选择需要拷贝的行')
       if (!rowselection.length || !keeper?.copyRow) return false
       grid.commitCell()
       return keeper.copyRow(config.name, [...rowselection])
@@ -60,7 +60,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     async delRow(after) {
       const { config, rowselection } = grid
       if (!grid.canChangeRows()) return
-      if (!rowselection.length) return msg('请选择需要删除的行', 4)
+      if (!rowselection.length) return toast.warning('请选择需要删除的行')
       const rows = [...rowselection]
       if (refuses(await grid.beforedelrow1?.(rows, grid))) return
       grid.commitCell()

@@ -2,7 +2,7 @@ import { computed, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { copyObject, textOf } from '@/lib/format/text'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
@@ -13,7 +13,7 @@ export interface RowDetail {
   /** The one row that is shown alone, or the one whose card was used last. */
   rowtable: Row[]
   /** The row is shown over the whole screen. */
-  dialogVisible: boolean
+  isRowFullscreen: boolean
   /** No field of that row takes input. */
   readonly rowdisabled: boolean
   /** What the fields of a row's form demand, by field. */
@@ -31,7 +31,6 @@ export interface RowDetail {
   isFaultShown: boolean
   /** Whether a field of the row can't be written. */
   rowIputReadOly(field: string, row?: Row): boolean
-  inputChanged(field: string, column: GridColumn): Promise<void>
   inputbtnClick(column: GridColumn): Promise<void>
   /** A copy for templates, which must not change the row. */
   mobileRow(row: Row): Row
@@ -42,23 +41,23 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
 
   // An editor doesn't move between the dialog and the rows behind it.
   watch(
-    () => !!grid.dialogVisible,
+    () => !!grid.isRowFullscreen,
     () => grid.commitCell(),
   )
 
   return {
     rowtable: [],
-    dialogVisible: false,
+    isRowFullscreen: false,
     rowdisabled: computed(
       () =>
-        grid.dialogVisible &&
+        grid.isRowFullscreen &&
         grid.config.cols.every(
           (column) => !grid.colVisible(column) || grid.rowIputReadOly(column.field ?? ''),
         ),
     ),
     rules: computed(() => {
       // Only phones ask for every field: elsewhere the record is checked when it is saved.
-      const required = grid.phone ? grid.config.cols.filter(isRequired) : []
+      const required = grid.isPhone ? grid.config.cols.filter(isRequired) : []
       return Object.fromEntries(
         required.map(({ field, label }) => [
           field,
@@ -68,8 +67,8 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     }),
     isFaultShown: false,
     hasRowForms: computed(() => {
-      const { parent, isdbmodel, props, canedit } = grid
-      if (!isdbmodel) return canedit
+      const { parent, isRecordBody, props, canedit } = grid
+      if (!isRecordBody) return canedit
       return !isOn(props.formlock) || (!!parent?.isapproving && isOn(parent.approveediting))
     }),
 
@@ -81,23 +80,23 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     showRowDetail(row) {
       grid.rowEditClick(row)
       grid.isFaultShown = false
-      if (!grid.parent?.isapproving || !grid.config.approveeditablecols?.length) grid.dialogVisible = true
+      if (!grid.parent?.isapproving || !grid.config.approveeditablecols?.length) grid.isRowFullscreen = true
     },
 
     showDetailRowForMobil(row) {
       // Scripts may have found none.
-      if (!grid.phone || !(row as Row | undefined)) return
+      if (!grid.isPhone || !(row as Row | undefined)) return
       const isHere = grid
         .withChildren(grid.keptRows)
         .some(({ sys_zolvaguid }) => sys_zolvaguid === row.sys_zolvaguid)
-      if (!isHere) msg('数据源不存在此行数据', 5)
+      if (!isHere) toast.failure('数据源不存在此行数据')
       if (grid.parent?.formlock) grid.showRowDetail(row)
       else grid.rowEditClick(row)
     },
 
     missingIn(row) {
       const missing = Object.entries(grid.rules).filter(([field]) => {
-        const column = grid.colobj[field]
+        const column = grid.columnsByField[field]
         return column && grid.colVisible(column) && isBlank(row[field])
       })
       return Object.fromEntries(missing.map(([field, [rule]]) => [field, rule?.message ?? '']))
@@ -109,26 +108,22 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       grid.isFaultShown = !!row && Object.keys(grid.missingIn(row)).length > 0
       if (grid.isFaultShown) return
       grid.rowtable = []
-      grid.dialogVisible = false
+      grid.isRowFullscreen = false
     },
 
     rowIputReadOly(field, row = grid.rowtable[0]) {
-      const column = grid.colobj[field]
+      const column = grid.columnsByField[field]
       if (!row || !column || !isEditable(column) || !grid.canWriteCell(row, field)) return true
       return refuses(grid.cellclick1?.(row, { property: field }, {}, {}, grid))
     },
 
-    async inputChanged(field, column) {
-      const [row] = grid.rowtable
-      if (row) await grid.cellChanged(row, column, row[field], 'row')
-    },
     async inputbtnClick(column) {
       const [row] = grid.rowtable
       if (row) await grid.openCellRefer(row, column, undefined, 'row')
     },
 
     mobileRow(row) {
-      const own = Object.entries(row).filter(([field]) => field in grid.colobj)
+      const own = Object.entries(row).filter(([field]) => field in grid.columnsByField)
       return { ...copyObject(row), ...Object.fromEntries(own) }
     },
   }

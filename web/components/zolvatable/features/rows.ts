@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed } from 'vue'
 import { uuid } from '@/lib/format/keys'
 import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
@@ -7,31 +7,58 @@ import { designedOrder, sortedRows } from '../core/order'
 import { followed, rawRows } from '../core/raw-rows'
 import type { GridFeature } from '../grid'
 
+/*
+ * The rows on their way from the host to the screen. Each stage is a list made of the one above it:
+ *
+ *   props.innerdata, or props.griddata
+ *        │  every row gets an identity
+ *   boundRows
+ *        │  pivot.ts: a pivoted grid makes its rows of them; there a script's filter comes first
+ *   pivotedRows
+ *        │  the filters in the headers
+ *   filteredRows
+ *        │  the sorts in the headers, then the filter of a script
+ *   keptRows             what is counted, and summed for the whole list
+ *        │  the order of the design, until the user sorts
+ *   orderedRows          what is exported
+ *        │  the page is cut out, and passes the filter of the embedding component
+ *   pageRows
+ *        │  groups.ts: groups in place of their rows
+ *   groupedRows
+ *        │  tree.ts: what is open below them, and the detail lines of expanded rows
+ *   visibleRows          what is drawn
+ *        │  tree.ts: without groups and detail lines
+ *   cellRows             what the keyboard walks through; `allCellRows` goes on through the other pages
+ *
+ * A stage that has nothing to do hands its list on. Two more lists are made of the page: `selectableRows`, with the rows
+ * below closed ones too, and `summedRows`.
+ *
+ * All stages hold raw rows: what is watched is the list, not its hundred thousand rows. Writing into a row moves nothing
+ * until `rowsVersion` goes up.
+ *
+ * The columns go beside them: `config.cols` → `allColumns` (pivot.ts) → `columnTree` → `visibleColumns` (columns.ts), which
+ * get their widths and places in the table.
+ */
+
 type RowFilter = (rows: Row[]) => Row[] | null | undefined
 
 export interface GridRows {
   /** The rows as they were given. */
-  readonly gridData: Row[]
-  readonly tableData1: Row[]
-  /** The rows that filters leave, in their order. */
-  readonly tableData: Row[]
-  /** The rows of the page. */
-  readonly pageData: Row[]
   readonly boundRows: readonly Row[]
   readonly filteredRows: readonly Row[]
+  /** The rows that all filters leave. */
   readonly keptRows: readonly Row[]
-  /** The same in the order of the screen, on all pages. */
   readonly orderedRows: readonly Row[]
   readonly pageRows: readonly Row[]
   /** The rows of the page in any order: the same list after they were only sorted. */
   readonly summedRows: readonly Row[]
-  /** Goes up when edited rows are to be filtered and sorted again. */
-  settled: number
+  /** Goes up when edited rows are to be filtered, sorted and grouped again. */
+  rowsVersion: number
   /** Header filters by field. */
-  filterdata: Record<string, HeaderFilter | null>
-  /** Not empty while a header filter holds a value, and while a script filters the rows. */
-  deffilterflag1: string
-  deffilterflag: string
+  headerFilters: Record<string, HeaderFilter | null>
+  /** New with each filter that a header or a script sets, empty without one. */
+  headerFilterKey: string
+  scriptFilterKey: string
   selectChange(filter: HeaderFilter): void
   resetChange(filter: HeaderFilter): void
   clearFilter(): void
@@ -40,20 +67,10 @@ export interface GridRows {
   userrowfilter(rows: Row[]): Row[]
 }
 
-/**
- * The rows' way from the host to the page. All steps read raw rows: what is watched is the list, not its hundred
- * thousand rows. Writing into a row moves nothing until `settled` goes up.
- */
 export const rows: GridFeature<GridRows> = (grid) => {
   let scriptFilter: RowFilter | undefined
 
-  const handOut = (list: () => readonly Row[]) => computed(() => reactive(list() as Row[]))
-
   return {
-    gridData: handOut(() => grid.boundRows),
-    tableData1: handOut(() => grid.boundRows),
-    tableData: handOut(() => grid.keptRows),
-    pageData: handOut(() => grid.pageRows),
     boundRows: computed(() => {
       const { pagetype, innerdata, griddata } = grid.props
       const found = followed((pagetype === 'inner' ? innerdata : griddata) ?? [])
@@ -61,52 +78,54 @@ export const rows: GridFeature<GridRows> = (grid) => {
       return found
     }),
     filteredRows: computed(() => {
-      void grid.settled
+      void grid.rowsVersion
       // Header filters are about the body's own columns.
-      return grid.isTurned ? followed(grid.pivotData) : filteredRows(grid.boundRows, grid.filterdata)
+      return grid.isPivoted ? grid.pivotedRows : filteredRows(grid.pivotedRows, grid.headerFilters)
     }),
     keptRows: computed(() => {
-      void grid.settled
-      const { localSort, sortlist, shownCols } = grid
-      const ordered = localSort ? sortedRows(grid.filteredRows, sortlist, shownCols) : grid.filteredRows
-      return grid.deffilterflag && !grid.isTurned ? rawRows(grid.userrowfilter([...ordered])) : ordered
+      void grid.rowsVersion
+      const { localSort, sortlist, allColumns } = grid
+      const sorted = localSort ? sortedRows(grid.filteredRows, sortlist, allColumns) : grid.filteredRows
+      return grid.scriptFilterKey && !grid.isPivoted ? rawRows(grid.userrowfilter([...sorted])) : sorted
     }),
     orderedRows: computed(() => {
       const { keptRows, config } = grid
-      if (grid.initsort) return keptRows
+      if (grid.isUserSorted) return keptRows
       return designedOrder(keptRows, config.cols, grid.hasEditCols)
     }),
     pageRows: computed(() => {
-      const { config1, page, props, orderedRows: ordered } = grid
-      const size = Number(config1.pagesize) || 100
-      const shown = props.pagetype === 'inner' ? ordered.slice(size * (page - 1), size * page) : ordered
-      return grid.groupedRows(props.userfilterfun ? rawRows(props.userfilterfun([...shown])) : shown)
+      const { pageSize, localPage, props, orderedRows } = grid
+      const end = pageSize * localPage
+      const onPage = props.pagetype === 'inner' ? orderedRows.slice(end - pageSize, end) : orderedRows
+      return props.userfilterfun ? rawRows(props.userfilterfun([...onPage])) : onPage
     }),
     summedRows: computed(() =>
-      grid.isTurned || grid.pageRows.length === grid.filteredRows.length ? grid.filteredRows : grid.pageRows,
+      grid.isPivoted || grid.groupedRows.length === grid.filteredRows.length
+        ? grid.filteredRows
+        : grid.groupedRows,
     ),
-    settled: 0,
-    filterdata: {},
-    deffilterflag1: '',
-    deffilterflag: '',
+    rowsVersion: 0,
+    headerFilters: {},
+    headerFilterKey: '',
+    scriptFilterKey: '',
     selectChange(filter) {
-      grid.page = grid.currentPage = 1
-      grid.deffilterflag1 = hasBounds(filter) ? uuid() : ''
-      grid.filterdata[filter.type] = filter
+      grid.localPage = grid.currentPage = 1
+      grid.headerFilterKey = hasBounds(filter) ? uuid() : ''
+      grid.headerFilters[filter.type] = filter
     },
     resetChange({ type }) {
-      grid.deffilterflag1 = ''
-      grid.filterdata[type] = null
+      grid.headerFilterKey = ''
+      grid.headerFilters[type] = null
     },
     clearFilter() {
-      grid.filterdata = {}
-      grid.deffilterflag1 = ''
+      grid.headerFilters = {}
+      grid.headerFilterKey = ''
     },
     doFilter(filter) {
-      if (grid.isTurned && !grid.turnBack()) return
+      if (grid.isPivoted && !grid.commitPivot()) return
       const isFilter = typeof filter === 'function' && ((filter as RowFilter)([]) ?? undefined) !== undefined
       scriptFilter = isFilter ? (filter as RowFilter) : undefined
-      grid.deffilterflag = isFilter ? uuid() : ''
+      grid.scriptFilterKey = isFilter ? uuid() : ''
     },
     userrowfilter: (list) => scriptFilter?.(list) ?? list,
   }

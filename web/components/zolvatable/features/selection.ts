@@ -11,9 +11,9 @@ export interface Selecting {
   /** Rows ticked on a phone's cards. */
   mobileSelection: Row[]
   /** The row that the user works on. */
-  currentTableRow?: Row | undefined
+  highlightedRow?: Row | undefined
   isSelected(row: Row): boolean
-  isCurrent(row: Row): boolean
+  isHighlighted(row: Row): boolean
   toggleRowSelection(row: Row, selected?: boolean): void
   toggleAllSelection(): void
   clearSelection(): void
@@ -54,10 +54,10 @@ export const selection: GridFeature<Selecting> = (grid) => {
   // Rows that are gone can't stay selected: the next deletion would take them along unseen.
   watch(
     // Without a selection the closed branches of a tree need no watching.
-    () => (grid.isTree && !selected.value.size ? grid.pageRows : grid.recordRows),
+    () => (grid.isTree && !selected.value.size ? grid.pageRows : grid.selectableRows),
     () => {
       if (!selected.value.size) return
-      const here = new Set(grid.recordRows)
+      const here = new Set(grid.selectableRows)
       const left = [...selected.value].filter((row) => here.has(row))
       if (left.length === selected.value.size) return
       change(left)
@@ -69,11 +69,11 @@ export const selection: GridFeature<Selecting> = (grid) => {
     selection: [],
     rowselection: [],
     mobileSelection: [],
-    currentTableRow: undefined,
+    highlightedRow: undefined,
     isSelected(row) {
       return recordsOf(row).every((record) => selected.value.has(record))
     },
-    isCurrent: (row) => toRaw(grid.currentTableRow) === toRaw(row),
+    isHighlighted: (row) => toRaw(grid.highlightedRow) === toRaw(row),
     toggleRowSelection(row, wanted) {
       const rows = recordsOf(row)
       const isSelected = rows.every((record) => selected.value.has(record))
@@ -84,7 +84,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
       report()
     },
     toggleAllSelection() {
-      change(grid.recordRows.every((row) => selected.value.has(row)) ? [] : grid.recordRows)
+      change(grid.selectableRows.every((row) => selected.value.has(row)) ? [] : grid.selectableRows)
       report()
     },
     clearSelection() {
@@ -93,13 +93,13 @@ export const selection: GridFeature<Selecting> = (grid) => {
       report()
     },
     setSelection(rows) {
-      if (grid.ismobile) for (const row of rows) reactive(row).bzolva_check = true
+      if (grid.isPhoneList) for (const row of rows) reactive(row).bzolva_check = true
       else for (const row of rows) grid.toggleRowSelection(row, true)
     },
     setCurrentRow(row) {
-      const previous = grid.currentTableRow
+      const previous = grid.highlightedRow
       if (toRaw(previous) === toRaw(row)) return
-      grid.currentTableRow = row
+      grid.highlightedRow = row
       grid.currentchange(row, previous)
     },
     tickRow(row) {

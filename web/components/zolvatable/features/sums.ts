@@ -3,16 +3,13 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
-import { flagsByField } from '../core/columns'
 import { isSummed, sumOf, sumsOf, sumText } from '../core/sums'
 import type { EventColumn, GridFeature } from '../grid'
 
 export interface Sums {
   readonly showSummary: boolean
-  /** By field: whether its column is summed. */
-  readonly autosumconfig: Record<string, boolean>
   /** Goes up when a value that may be summed has changed. */
-  sumsChanged: number
+  sumsVersion: number
   /** The texts of the sum row, one for each column. */
   getSummaries(asked: { columns: readonly EventColumn[] }): string[]
 }
@@ -37,19 +34,19 @@ export const sums: GridFeature<Sums> = (grid) => {
 
   /** The server's sum over the whole list; without one that of the rows that are here. */
   function wholeSum(field: string): unknown {
-    const found = grid.lists?.data[`${grid.config.datasource}_summary`] as Row | undefined
+    const found = grid.listHost?.data[`${grid.config.datasource}_summary`] as Row | undefined
     return found?.[field] ?? sumOf(grid.keptRows, field) ?? 0
   }
 
   const pageSums = computed(() => {
-    void grid.sumsChanged
-    const fields = grid.shownCols.filter(isSummed).map(({ field = '' }) => field)
+    void grid.sumsVersion
+    const fields = grid.allColumns.filter(isSummed).map(({ field = '' }) => field)
     return sumsOf(watched(grid.summedRows), fields)
   })
 
   /** Cards have no columns: one text names all sums. */
   function cardSums(): string {
-    void grid.sumsChanged
+    void grid.sumsVersion
     const rows = watched(grid.keptRows)
     // The sum of one page must not pass for that of the list.
     const isPart = grid.config.summarytype === 'server' && grid.totalCount > rows.length
@@ -69,16 +66,15 @@ export const sums: GridFeature<Sums> = (grid) => {
         !grid.props.nosums &&
         grid.config.cols.some((column) => isSummed(column) && column.viewtype === 'number'),
     ),
-    autosumconfig: computed(() => flagsByField(grid.config.cols, 'autosum')),
-    sumsChanged: 0,
+    sumsVersion: 0,
     getSummaries({ columns }) {
-      if (grid.ismobile) return [cardSums()]
+      if (grid.isPhoneList) return [cardSums()]
       const texts = columns.map(({ property = '' }) => {
-        const column = grid.colobj[property]
+        const column = grid.columnsByField[property]
         if (!column || !isSummed(column)) return ''
-        const sum = pageSums.value.get(property) ?? (grid.isTurned ? 0 : undefined)
+        const sum = pageSums.value.get(property) ?? (grid.isPivoted ? 0 : undefined)
         let text = sum === undefined ? 'N/A' : shownSum(column, sum)
-        if (grid.config.summarytype === 'server' && !grid.isTurned)
+        if (grid.config.summarytype === 'server' && !grid.isPivoted)
           text += `/${shownSum(column, wholeSum(property))}`
         return customSum(property, grid.summedRows, text)
       })

@@ -1,13 +1,11 @@
 import { computed, reactive, shallowReactive, toRaw } from 'vue'
 import { isOn } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
-import { flagsByField } from '../core/columns'
 import { identify } from '../core/identity'
-import { cellSpan, type Span } from '../core/merge'
 import { followed } from '../core/raw-rows'
 import { textOf } from '@/lib/format/text'
-import type { EventColumn, GridFeature } from '../grid'
+import type { GridFeature } from '../grid'
 import type { TemplateArea } from '../view/template-areas'
 
 export interface LinePlace {
@@ -22,14 +20,14 @@ export interface Tree {
   readonly isTreeUnset: boolean
   /** Rows can be expanded to a text of the design. */
   readonly hasDetails: boolean
-  /** What the table draws: the rows of the page with what is open below them. */
-  readonly shownRows: readonly Row[]
+  /** What the table draws: the rows or groups of the page with what is open below them. */
+  readonly visibleRows: readonly Row[]
   /** The same for cards, which follow their rows' values. */
-  readonly cardRows: readonly Row[]
-  /** Those of them that are records: only they have cells to walk through and to edit. */
+  readonly cards: readonly Row[]
+  /** Those of them that have cells to walk through and to edit: no groups, and no lines with details. */
   readonly cellRows: readonly Row[]
-  /** The records of the page, in sight or not. */
-  readonly recordRows: readonly Row[]
+  /** All such rows of the page, below closed ones too. */
+  readonly selectableRows: readonly Row[]
   /** How deep a row stands, and its number among the rows that are open; nothing where all rows are equal. */
   linePlace(row: Row): LinePlace | undefined
   childrenOf(row: Row): readonly Row[]
@@ -38,20 +36,15 @@ export interface Tree {
   /** Takes rows out from below their parents. */
   removeChildren(rows: readonly Row[]): void
   /** For the line below an expanded row: that row. */
-  detailedBy(row: Row): Row | undefined
+  detailOwner(row: Row): Row | undefined
   isExpanded(row: Row): boolean
   /** Rows that the user opened or closed, by their keys. */
   toggledRows: Set<string>
   /** Templates of the design that stand in cells, by the elements that hold them. */
   templateAreas: Map<HTMLElement, TemplateArea>
   toggleRowExpansion(row: Row, open?: boolean): void
-  /** All rows are as they were first. */
-  closeRows(): void
-  /** By field: whether its column shows equal values as one; and whether any does. */
-  readonly mergecols: Record<string, boolean>
-  readonly autoRowMerge: boolean
-  /** How far a cell reaches in a column that shows equal values as one. */
-  mergeRowMethod(cell: { row: Row; column: EventColumn; rowIndex: number }): Span | undefined
+  /** All rows are open or closed as they were first. */
+  resetExpansion(): void
 }
 
 export const tree: GridFeature<Tree> = (grid) => {
@@ -75,7 +68,7 @@ export const tree: GridFeature<Tree> = (grid) => {
     const { isTree, hasDetails } = grid
     if (!isTree && !hasDetails) return undefined
     // Cards have no button that opens them: all rows below them are drawn.
-    const isCards = grid.ismobile || isOn(grid.config.cardview)
+    const isCards = grid.isPhoneList || isOn(grid.config.cardview)
     const lines: Row[] = []
     const places = new Map<Row, LinePlace>()
     const add = (rows: readonly Row[], level: number) => {
@@ -87,7 +80,7 @@ export const tree: GridFeature<Tree> = (grid) => {
         if (isTree) add(grid.childrenOf(row), level + 1)
       }
     }
-    add(grid.pageRows, 0)
+    add(grid.groupedRows, 0)
     return { lines, places }
   })
 
@@ -96,29 +89,31 @@ export const tree: GridFeature<Tree> = (grid) => {
     if (!isOn(istree) || grid.props.bdev) return []
     return [...(keyfield ? [] : ['主键字段未设置']), ...(childrenfield ? [] : ['下级属性名称未设置'])]
   }
-  queueMicrotask(() => faults().forEach((fault) => msg(fault, 4)))
+  queueMicrotask(() => faults().forEach((fault) => toast.warning(fault)))
 
   return {
     isTree: computed(() => isOn(grid.config.istree)),
     isTreeUnset: computed(() => faults().length > 0),
     hasDetails: computed(() => grid.config.cols.some(({ coltype }) => coltype === 'expand')),
-    shownRows: computed(() => outline.value?.lines ?? grid.pageRows),
-    cardRows: computed(() => reactive(grid.shownRows as Row[])),
+    visibleRows: computed(() => outline.value?.lines ?? grid.groupedRows),
+    cards: computed(() => reactive(grid.visibleRows as Row[])),
     cellRows: computed(() => {
-      const { isTree, hasDetails, shownRows } = grid
+      const { isTree, hasDetails, visibleRows } = grid
       return isTree || hasDetails
-        ? shownRows.filter((row) => !grid.membersOf(row) && !owners.has(row))
-        : shownRows
+        ? visibleRows.filter((row) => !grid.membersOf(row) && !owners.has(row))
+        : visibleRows
     }),
-    recordRows: computed(() => {
-      const { showGroup, pageRows } = grid
-      return showGroup ? pageRows.flatMap((row) => grid.membersOf(row) ?? []) : grid.withChildren(pageRows)
+    selectableRows: computed(() => {
+      const { isGrouped, groupedRows } = grid
+      return isGrouped
+        ? groupedRows.flatMap((group) => grid.membersOf(group) ?? [])
+        : grid.withChildren(groupedRows)
     }),
     toggledRows: new Set(),
     templateAreas: shallowReactive(new Map<HTMLElement, TemplateArea>()),
     linePlace: (row) => outline.value?.places.get(toRaw(row)),
     childrenOf(row) {
-      if (grid.showGroup) return grid.membersOf(row) ?? []
+      if (grid.isGrouped) return grid.membersOf(row) ?? []
       const rows = grid.isTree && reactive(row)[textOf(grid.config.childrenfield)]
       if (!Array.isArray(rows)) return []
       const children = followed(rows as Row[])
@@ -128,7 +123,7 @@ export const tree: GridFeature<Tree> = (grid) => {
     withChildren: (rows) =>
       grid.isTree ? rows.flatMap((row) => [row, ...grid.withChildren(grid.childrenOf(row))]) : rows,
     removeChildren(rows) {
-      if (!grid.isTree || grid.showGroup) return
+      if (!grid.isTree || grid.isGrouped) return
       const gone = new Set(rows.map(toRaw))
       for (const parent of grid.withChildren(grid.boundRows)) {
         const children = grid.childrenOf(parent)
@@ -136,19 +131,13 @@ export const tree: GridFeature<Tree> = (grid) => {
         if (left.length < children.length) reactive(parent)[textOf(grid.config.childrenfield)] = left
       }
     },
-    detailedBy: (row) => owners.get(toRaw(row)),
+    detailOwner: (row) => owners.get(toRaw(row)),
     isExpanded: (row) => isOn(grid.config.bexpand) !== grid.toggledRows.has(keyOf(toRaw(row))),
     toggleRowExpansion(row, open) {
       if (open === grid.isExpanded(row)) return
       const key = keyOf(toRaw(row))
       if (!grid.toggledRows.delete(key)) grid.toggledRows.add(key)
     },
-    closeRows: () => grid.toggledRows.clear(),
-    mergecols: computed(() => flagsByField(grid.config.cols, 'automerge')),
-    autoRowMerge: computed(() => Object.values(grid.mergecols).includes(true)),
-    mergeRowMethod: ({ column: { property = '' }, rowIndex }) =>
-      isOn(grid.colobj[property]?.automerge)
-        ? cellSpan(grid.pageRows, rowIndex, property, grid.config.mergeby)
-        : undefined,
+    resetExpansion: () => grid.toggledRows.clear(),
   }
 }

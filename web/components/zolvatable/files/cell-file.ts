@@ -43,11 +43,11 @@ const icons: Record<string, string> = { xls: 'excel', xlsx: 'excel', doc: 'word'
 export const pictureOrIcon = ({ picture, extension }: CellFile): string =>
   picture || `img/${Object.hasOwn(icons, extension) ? icons[extension] : 'file'}.png`
 
-const usualSize = '150px'
+const defaultSize = '150px'
 
 export function sizeOf(column: GridColumn): { width: string; height: string } {
   const { imagewidth, imageheight } = editorOptions(column)
-  const length = (size: unknown) => withUnit(textOf(size).trim()) || usualSize
+  const length = (size: unknown) => withUnit(textOf(size).trim()) || defaultSize
   return { width: length(imagewidth), height: length(imageheight) }
 }
 

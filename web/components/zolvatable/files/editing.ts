@@ -10,7 +10,7 @@ import { uploadFile, type UploadReply } from '@/lib/files'
 import { uploadAddress } from '@/lib/files/addresses'
 import { pictureText } from '@/lib/files/pictures'
 import { uuid } from '@/lib/format/keys'
-import { alertBox, confirm, error as warn, info, msg, suc } from '@/lib/messages'
+import { alertBox, confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
@@ -58,10 +58,11 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
   const { column, inCell } = edited
   const settings = editorOptions(column)
   const isPictureText = isOn(settings.base64)
-  if (!isOfType(file.name, allowedTypes(column))) return warn(asMarkup(aboutFile(file.name, '不允许上传')))
+  if (!isOfType(file.name, allowedTypes(column)))
+    return toast.warning(asMarkup(aboutFile(file.name, '不允许上传')))
   if (isPictureText) {
     const faults = pictureFaults(file, Number(settings.imgsize) || 200)
-    for (const fault of faults) msg(asMarkup(fault), 5)
+    for (const fault of faults) toast.failure(asMarkup(fault))
     if (faults.length) return
   }
   await withBusy('正在上传文件，请稍后...', async () => {
@@ -104,7 +105,7 @@ export async function removeFile(edited: EditedFile): Promise<void> {
   const { grid, column, row } = edited
   const field = column.field ?? ''
   const fileid = textOf(row[field])
-  if (!(await confirm('此操作将永久删除该文件, 是否继续?'))) return info('删除取消')
+  if (!(await confirm('此操作将永久删除该文件, 是否继续?'))) return toast.note('删除取消')
   // A copied row has the file of its first one.
   const isShared = grid.boundRows.some((other) => other !== toRaw(row) && other[field] === fileid)
   if (!isShared && !isOn(editorOptions(column).base64)) {
@@ -113,7 +114,7 @@ export async function removeFile(edited: EditedFile): Promise<void> {
     } catch (error) {
       return void alertBox(failureText(error))
     }
-    suc('删除成功')
+    toast.done('删除成功')
   }
   // Another file may have come meanwhile.
   if (row[field] === fileid) await write(edited, '')

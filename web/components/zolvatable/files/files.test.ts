@@ -6,20 +6,16 @@ import type { GridColumn, TableDescriptor } from '@common/design'
 import { allowedTypes } from '@common/file-types'
 import { bridge } from '@/lib/bridge'
 import { uploadFile } from '@/lib/files'
-import { confirm, msg } from '@/lib/messages'
+import { confirm } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 import { askForPhoto, removeFile, takeFile, type EditedFile } from './editing'
 import { openFile } from './open-file'
 
-vi.mock('@/lib/messages', async (original) => ({
-  ...(await original<object>()),
-  ...Object.fromEntries(
-    ['msg', 'alertBox', 'confirm', 'error', 'info', 'suc'].map((name) => [name, vi.fn()]),
-  ),
-}))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/files', async (original) => ({ ...(await original<object>()), uploadFile: vi.fn() }))
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
@@ -111,7 +107,7 @@ test('a file that another row shows too stays on the server', async () => {
 test('a field that holds the picture itself takes small pictures only, and sends nothing', async () => {
   const { edited, row } = edit({ base64: 1, imgsize: 1 })
   await takeFile(edited(), new File(['x'.repeat(2000)], 'a.txt', { type: 'text/plain' }))
-  expect(msg).toHaveBeenCalledTimes(2)
+  expect(toasts()).toHaveLength(2)
   await takeFile(edited(), new File(['x'], 'a.png', { type: 'image/png' }))
   expect(row.pic).toBe('data:image/png;base64,eA==')
   vi.mocked(confirm).mockResolvedValue(true)

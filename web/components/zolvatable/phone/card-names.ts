@@ -6,7 +6,7 @@ import type { Grid } from '../grid'
 /** What templates on a card may speak of, beside their form and the script library. */
 export function cardNames(grid: Grid, row: Row, item: Row, card: object): object {
   const file = (field: string) => {
-    const column = grid.colobj[field]
+    const column = grid.columnsByField[field]
     return column && fileOf(grid, column, row[field])
   }
   const cell = (field: string) => ({ row: item, column: { property: field }, rowIndex: 0, columnIndex: 0 })
@@ -30,7 +30,7 @@ export function cardNames(grid: Grid, row: Row, item: Row, card: object): object
       return found ? pictureOrIcon(found) : ''
     },
     doPreview(field: string) {
-      const column = grid.colobj[field]
+      const column = grid.columnsByField[field]
       return column && grid.openFile(row, column)
     },
   }

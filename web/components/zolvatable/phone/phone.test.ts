@@ -3,7 +3,8 @@ import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
+import { toasts } from '@/lib/testing'
 import { provideHost } from '@/components/host'
 import type { FormHost, Row } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
@@ -13,7 +14,7 @@ import { cardColumns } from './card-columns'
 import './PhoneList.vue'
 import './RowDetail.vue'
 
-vi.mock('@/lib/messages', async (original) => ({ ...(await original<object>()), msg: vi.fn() }))
+vi.mock('@/lib/messages')
 vi.mock('@/lib/back-entry')
 Object.defineProperty(document.documentElement, 'clientWidth', { value: 390 })
 
@@ -118,10 +119,10 @@ test('rows that can be edited are forms: a field gets its editor when it is ente
   expect(rows[0]).not.toHaveProperty('sys_zolvaflag')
 
   press(0, '复制行')
-  expect(msg).not.toHaveBeenCalled()
+  expect(toasts()).toEqual([])
   press(0, '复制行')
   expect(copyRow).toHaveBeenLastCalledWith('grid', [rows[0]])
-  await vi.waitFor(() => expect(msg).toHaveBeenCalledWith('成功复制一行', 2))
+  await vi.waitFor(() => expect(toast.done).toHaveBeenCalledWith('成功复制一行'))
 })
 
 test('a required field says so once the user has left it empty', async () => {
@@ -170,14 +171,14 @@ test('what a template on a card shows follows its row', async () => {
 test('a row over the whole screen closes when nothing is missing in it', async () => {
   const { grid, rows } = await show({ cols: [column('a'), column('b')] }, { formlock: true })
   grid.showDetailRowForMobil({ sys_zolvaguid: 'unknown' })
-  expect(msg).toHaveBeenCalledWith('数据源不存在此行数据', 5)
+  expect(toast.failure).toHaveBeenCalledWith('数据源不存在此行数据')
   grid.showDetailRowForMobil(grid.pageData[1] ?? {})
-  expect([grid.dialogVisible, grid.rowtable]).toEqual([true, [rows[1]]])
+  expect([grid.isRowFullscreen, grid.rowtable]).toEqual([true, [rows[1]]])
   grid.confirmRowEdit()
   await vi.waitFor(() => expect(document.body.textContent).toContain('B不能为空'))
   Object.assign(rows[1] ?? {}, { b: 0 })
   grid.confirmRowEdit()
-  expect([grid.dialogVisible, grid.rowtable]).toEqual([false, []])
+  expect([grid.isRowFullscreen, grid.rowtable]).toEqual([false, []])
 })
 
 test('a button with others below it runs the script with the name of the chosen one', async () => {

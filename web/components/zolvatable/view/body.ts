@@ -23,7 +23,7 @@ export interface BodyColumn {
   make: MakeCell
 }
 
-export interface BodyLook {
+export interface BodyOptions {
   rowHeight: number
   /** What header and sums take at least of the height. */
   frameHeight: number
@@ -46,7 +46,7 @@ interface Line {
 }
 
 export interface TableBody {
-  setColumns(columns: readonly BodyColumn[], look: BodyLook): void
+  setColumns(columns: readonly BodyColumn[], options: BodyOptions): void
   setRows(rows: readonly Row[]): void
   /** Looks what is in sight now, and draws it. */
   draw(): void
@@ -74,7 +74,7 @@ export function tableBody(
   onDrawn: () => void,
 ): TableBody {
   let columns: readonly BodyColumn[] = []
-  let look: BodyLook = { rowHeight: 36, frameHeight: 0, rowClass: () => '' }
+  let options: BodyOptions = { rowHeight: 36, frameHeight: 0, rowClass: () => '' }
   let rows: readonly Row[] = []
   let heights: RowHeights = rowHeights(0, 36)
   /** Heights outlive a new list: rows that come or go must not move the others. */
@@ -126,16 +126,16 @@ export function tableBody(
     const changed = [...waiting]
     waiting.clear()
     for (const line of changed) if (line.raw) line.effect.run()
-    look.arrange?.(lines)
+    options.arrange?.(lines)
     measure(changed)
   }
 
   function fill({ element, cells, index, raw }: Line): void {
     if (!raw) return
     const row = reactive(raw)
-    const className = look.rowClass(row, index)
+    const className = options.rowClass(row, index)
     if (element.className !== className) element.className = className
-    if (look.rowStyle) setStyle(element, '', look.rowStyle(row, index))
+    if (options.rowStyle) setStyle(element, '', options.rowStyle(row, index))
     for (let place = 0; place < cells.length; place++) {
       const cell = cells[place]
       const column = columns[place]
@@ -147,8 +147,8 @@ export function tableBody(
       }
       cell.fill ??= column.make(cell.element)
       cell.fill(row, index)
-      if (look.cellStyle) {
-        setStyle(cell.element, column.style, look.cellStyle(row, column.property, index, place))
+      if (options.cellStyle) {
+        setStyle(cell.element, column.style, options.cellStyle(row, column.property, index, place))
       }
     }
   }
@@ -194,7 +194,7 @@ export function tableBody(
   }
 
   /** Whether other columns than before are in sight. */
-  function lookAside(): boolean {
+  function updateNear(): boolean {
     const { scrollLeft, clientWidth } = sight
     const start = scrollLeft - sideMargin
     const end = scrollLeft + clientWidth + sideMargin
@@ -219,8 +219,8 @@ export function tableBody(
   function drawSight(): void {
     if (!columns.length) return
     const { scrollTop, clientHeight } = sight
-    const isAside = lookAside()
-    const inSight = Math.ceil((clientHeight - look.frameHeight) / look.rowHeight) + 1
+    const isAside = updateNear()
+    const inSight = Math.ceil((clientHeight - options.frameHeight) / options.rowHeight) + 1
     // The first screen has nothing above it.
     const count = Math.min(rows.length, Math.max(0, inSight) + (scrollTop ? 2 * margin : margin))
     const first = Math.max(0, Math.min(heights.at(scrollTop) - margin, rows.length - count))
@@ -240,7 +240,7 @@ export function tableBody(
       return isNew || isAside
     })
     if (!changed.length) return
-    look.arrange?.(lines)
+    options.arrange?.(lines)
     setGaps()
     measure(changed)
     onDrawn()
@@ -257,7 +257,7 @@ export function tableBody(
       const height = element.offsetHeight
       if (!raw || !height || !heights.set(index, height)) continue
       isMoved = true
-      if (height > look.rowHeight) tallRows.set(raw, height)
+      if (height > options.rowHeight) tallRows.set(raw, height)
       else tallRows.delete(raw)
     }
     if (!isMoved) return
@@ -271,15 +271,15 @@ export function tableBody(
   const lineOf = (row: Row) => lines.find(({ raw }) => raw === toRaw(row))
 
   return {
-    setColumns(newColumns, newLook) {
+    setColumns(newColumns, newOptions) {
       const isAlike =
         newColumns.length === columns.length &&
         newColumns.every(({ make }, place) => make === columns[place]?.make) &&
-        !look.arrange === !newLook.arrange &&
-        !look.cellStyle === !newLook.cellStyle
+        !options.arrange === !newOptions.arrange &&
+        !options.cellStyle === !newOptions.cellStyle
       columns = newColumns
-      if (look.rowHeight !== newLook.rowHeight) heights = rowHeights(rows.length, newLook.rowHeight)
-      look = newLook
+      if (options.rowHeight !== newOptions.rowHeight) heights = rowHeights(rows.length, newOptions.rowHeight)
+      options = newOptions
       above.cells[0]?.setAttribute('colspan', String(columns.length || 1))
       below.cells[0]?.setAttribute('colspan', String(columns.length || 1))
       // Columns that have only changed their widths keep their cells.
@@ -291,7 +291,7 @@ export function tableBody(
     setRows(newRows) {
       if (newRows === rows) return
       rows = newRows
-      heights = rowHeights(rows.length, look.rowHeight)
+      heights = rowHeights(rows.length, options.rowHeight)
       if (tallRows.size) {
         const known = tallRows
         tallRows = new Map()

@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { editorOptions, isTicked } from '../core/cell-text'
-import type { ShownColumn } from '../core/columns'
+import type { LeafColumn } from '../core/columns'
 import { textOf } from '@/lib/format/text'
 import { isFileColumn } from '../files/cell-file'
 import { fileCell } from '../files/file-cell'
@@ -22,15 +22,15 @@ const kinds: Record<string, (grid: Grid, column: GridColumn) => MakeCell> = {
   expand: expandCell,
 }
 
-export function cellMaker(grid: Grid, { column }: ShownColumn): MakeCell {
-  const make = grid.showGroup ? groupedMaker(grid, column) : plainMaker(grid, column)
+export function cellMaker(grid: Grid, { column }: LeafColumn): MakeCell {
+  const make = grid.isGrouped ? groupedMaker(grid, column) : plainMaker(grid, column)
   if (grid.isTree && column === treeColumn(grid)) return treeCell(grid, make)
   return grid.hasDetails && column.coltype !== 'expand' ? recordCell(grid, make) : make
 }
 
 /** Trees branch in the first column that shows something of the row itself. */
-function treeColumn({ shownColumns }: Grid): GridColumn | undefined {
-  return shownColumns.find(({ column }) => !['selection', 'index', 'expand'].includes(column.coltype ?? ''))
+function treeColumn({ visibleColumns }: Grid): GridColumn | undefined {
+  return visibleColumns.find(({ column }) => !['selection', 'index', 'expand'].includes(column.coltype ?? ''))
     ?.column
 }
 
@@ -39,7 +39,7 @@ function recordCell(grid: Grid, make: MakeCell): MakeCell {
   return (cell) => {
     const fill = make(cell)
     return (row, index) => {
-      if (!grid.detailedBy(row)) fill(row, index)
+      if (!grid.detailOwner(row)) fill(row, index)
     }
   }
 }
@@ -88,7 +88,7 @@ function valueCell(grid: Grid, { field = '', autosum }: GridColumn): MakeCell {
       last = shown
       // The stored value is shown as it is; a text of the design may hold markup.
       putContent(cell, text, isBlank(shown) ? '' : String(shown), shown !== value)
-      if (isChange && autosum) grid.sumsChanged++
+      if (isChange && autosum) grid.sumsVersion++
     }
   }
 }

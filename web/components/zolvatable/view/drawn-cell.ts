@@ -1,4 +1,4 @@
-import { effect, stop, type Directive, type ReactiveEffectRunner } from 'vue'
+import { effect, stop, toRaw, type Directive, type ReactiveEffectRunner } from 'vue'
 import type { GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import type { Grid } from '../grid'
@@ -26,7 +26,7 @@ export function drawnCell(grid: Grid, variant?: PartsVariant): Directive<HTMLEle
     const fill = make(element)
     runners.set(
       element,
-      effect(() => fill(row, grid.pageData.indexOf(row))),
+      effect(() => fill(row, grid.groupedRows.indexOf(toRaw(row)))),
     )
   }
 

@@ -59,7 +59,7 @@ export function cellKeys(
       if (step) move(...step)
       else if (event.key === 'Enter' && isOn(grid.config.isrefer)) take()
       else if (event.key === 'Enter' || event.key === 'F2') open(event)
-      else if (event.key === ' ' && grid.multiselect && grid.currow) grid.tickRow(grid.currow)
+      else if (event.key === ' ' && grid.isSelectable && grid.currow) grid.tickRow(grid.currow)
       else return
       event.preventDefault()
     },

@@ -1,7 +1,7 @@
 import { isOn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import { isMerged } from '../core/merge'
-import type { ShownColumn } from '../core/columns'
+import type { LeafColumn } from '../core/columns'
 import { textOf } from '@/lib/format/text'
 import type { Grid } from '../grid'
 
@@ -21,9 +21,9 @@ function span(cell: HTMLTableCellElement | undefined, rows: number, columns = 1)
  * Lets cells reach over others: equal values below each other, and the area of an expanded row over its whole line. Only
  * the drawn lines count, so a tall cell begins anew where the table is cut. Nothing where no column does either.
  */
-export function cellSpans(
+export function spanCells(
   grid: Grid,
-  columns: readonly ShownColumn[],
+  columns: readonly LeafColumn[],
 ): ((lines: readonly DrawnLine[]) => void) | undefined {
   const boundary = textOf(grid.config.mergeby)
   const merging = columns.flatMap(({ column: { field, coltype, automerge } }, place) =>
@@ -33,7 +33,7 @@ export function cellSpans(
   if (!merging.length && expander < 0) return undefined
 
   function spanLine({ cells, raw }: DrawnLine): void {
-    const isWhole = !!raw && !!grid.detailedBy(raw)
+    const isWhole = !!raw && !!grid.detailOwner(raw)
     cells.forEach(({ element }, place) => {
       if (isWhole) span(element, Number(place === expander), columns.length)
       else span(element, 1)

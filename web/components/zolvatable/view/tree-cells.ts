@@ -8,8 +8,8 @@ import { element } from './elements'
 import { templateArea } from './template-areas'
 
 /** The button that shows and hides what is below a row. */
-function twig(grid: Grid) {
-  const button = element('button', { type: 'button', className: 'twig' })
+function expandButton(grid: Grid) {
+  const button = element('button', { type: 'button', className: 'expander' })
   let shown: Row
   button.onclick = (event) => {
     event.stopPropagation()
@@ -27,7 +27,7 @@ function twig(grid: Grid) {
 /** The first column of a tree: its values stand by the depth of their row, behind a button for the rows below. */
 export function treeCell(grid: Grid, make: MakeCell): MakeCell {
   return (cell) => {
-    const { button, show } = twig(grid)
+    const { button, show } = expandButton(grid)
     const branch = element('div', {})
     const value = element('span', {})
     branch.append(button, value)
@@ -37,7 +37,7 @@ export function treeCell(grid: Grid, make: MakeCell): MakeCell {
       show(row)
       const level = grid.linePlace(row)?.level ?? 0
       // Columns have room for their values: below a group, which shows none here, they need no more.
-      branch.style.paddingLeft = grid.showGroup ? '' : `${level * 18}px`
+      branch.style.paddingLeft = grid.isGrouped ? '' : `${level * 18}px`
       branch.className = grid.childrenOf(row).length ? 'branch' : 'branch bare'
       fill(row, index)
     }
@@ -47,12 +47,12 @@ export function treeCell(grid: Grid, make: MakeCell): MakeCell {
 /** Opens a row to a text of the design; in the line below the row this cell holds the text. */
 export function expandCell(grid: Grid, { template }: GridColumn): MakeCell {
   return (cell) => {
-    const { button, show } = twig(grid)
+    const { button, show } = expandButton(grid)
     const text = element('div', { className: 'details' })
     cell.append(button, text)
     const fill = templateArea(grid, text, textOf(template))
     return (row) => {
-      const owner = grid.detailedBy(row)
+      const owner = grid.detailOwner(row)
       button.hidden = !!owner || !!grid.membersOf(row)
       text.hidden = !owner
       if (!button.hidden) show(row)

@@ -4,7 +4,7 @@ import { newField, type SchemaColumn } from '@common/etl/field-lists'
 import { maintablechange } from '@common/etl/joins'
 import type { LinkFault } from '@common/etl/links'
 import { asMarkup } from '@/kit/escape'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import type { HostFeature, Row } from '@/components/host/host'
 import { settingsText } from '../../process/open-node'
 import type { EtlPage } from '../page'
@@ -36,7 +36,7 @@ export interface FieldDialogs extends Record<FieldFlag, boolean> {
 const allClosed = Object.fromEntries(fieldFlags.map((flag) => [flag, false])) as Record<FieldFlag, boolean>
 
 export const fieldDialogs: HostFeature<FieldDialogs, EtlPage> = (page) => {
-  const tell = ({ text, level }: LinkFault) => msg(asMarkup(text), level)
+  const tell = ({ text, tone }: LinkFault) => toast[tone](asMarkup(text))
   const openFlag = computed(() => fieldFlags.find((flag) => page[flag]))
   let before = ''
 

@@ -13,7 +13,7 @@ import { deliveredFields, getPreFieldNode, inOrder } from '@common/etl/sources'
 import { unionInputFault } from '@common/etl/unions'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { callOperation, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import type { EtlPage } from '../page'
@@ -25,7 +25,7 @@ type Step<Answer = void> = (page: EtlPage, node: EtlNode) => Answer
 function sourceFields({ prodata }: EtlPage, node: EtlNode): readonly FieldRecord[] | undefined {
   const source = getPreFieldNode(prodata, node)
   if (source?.meta.fields?.length) return inOrder(deliveredFields(source))
-  msg('前置节点未发现数据集类型节点', '4')
+  toast.warning('前置节点未发现数据集类型节点')
   return undefined
 }
 
@@ -33,7 +33,7 @@ export const linkSet: Step<LinkFault | undefined> = ({ prodata }, node) => {
   const { meta } = node
   const inputs = joinInputs(prodata, node)
   const text = joinInputFault(meta, inputs)
-  if (text) return { text, level: '5' }
+  if (text) return { text, tone: 'failure' }
   followAliases(prodata, node)
   meta.maintable ||= inputs[0]?.entry.tablename
   if (!meta.fields?.length) Object.assign(meta, setLinkFields(meta, inputs))
@@ -96,8 +96,8 @@ function schemaGap({ name, tablename, prodname, sql }: EtlMeta): string | undefi
 export async function getSchema(page: EtlPage): Promise<void> {
   const { nodeData, openFlag } = page
   const gap = schemaGap(nodeData)
-  if (gap) return msg(gap, '5')
-  const ask = () => fetchColumns(nodeData).catch((error: unknown) => tellFailure(error, 5))
+  if (gap) return toast.failure(gap)
+  const ask = () => fetchColumns(nodeData).catch((error: unknown) => tellFailure(error, 'failure'))
   const columns = await withBusy('数据加载中...', ask, 300)
   // The dialog may have been left before the mask came.
   if (!columns || page.openFlag !== openFlag) return

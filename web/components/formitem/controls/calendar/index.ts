@@ -1,4 +1,5 @@
 import { textOf } from '@/lib/format/text'
+import { toast } from '@/lib/messages'
 import { widgetControl } from '../widget-control'
 import { calendarEvents } from './events'
 
@@ -15,7 +16,7 @@ export const calendar = widgetControl({
     const { defview, labelfield, labelfieldid, labelfieldid1 } = widget.config
     const hasResources = labelfield || (labelfieldid && labelfieldid1)
     if (textOf(defview).startsWith('resource') && !hasResources) {
-      widget.msg('日历控件未设置[左(右)测项目编号字段未设置]', 'primary', 3000)
+      toast.note('日历控件未设置[左(右)测项目编号字段未设置]')
     }
   },
 })

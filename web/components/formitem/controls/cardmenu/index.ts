@@ -1,5 +1,5 @@
 import { isBlank } from '@common/blank'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { widgetControl } from '../widget-control'
 import { cardMenuEvents } from './events'
 
@@ -9,7 +9,7 @@ export const cardmenu = widgetControl({
   rows: { code: 'datasource', from: ['part.data', 'part.remotedata', 'host.data', 'host.remotedata'] },
   events: cardMenuEvents,
   start({ config }, { compile }) {
-    if (isBlank(config.datasource)) msg('卡片菜单数据源未设置', 4)
+    if (isBlank(config.datasource)) toast.warning('卡片菜单数据源未设置')
     else compile()
   },
 })

@@ -1,5 +1,5 @@
 import { isBlank } from '@common/blank'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { widgetControl } from '../widget-control'
 import { imageMenuEvents } from './events'
 
@@ -8,7 +8,7 @@ export const imgmenu = widgetControl({
   view: () => import('@/components/widgets/imgmenu/ImageMenu.vue'),
   events: imageMenuEvents,
   start({ config }, { compile }) {
-    if (isBlank(config.datasource)) msg('图片菜单数据源未设置', 4)
+    if (isBlank(config.datasource)) toast.warning('图片菜单数据源未设置')
     else compile()
   },
 })

@@ -1,5 +1,5 @@
 import { isOn } from '@common/design'
-import { error as warn } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { widgetControl } from '../widget-control'
 
 export const license = widgetControl({
@@ -8,6 +8,6 @@ export const license = widgetControl({
   rows: { code: 'datasource', from: ['host.remotedata', 'host.data'] },
   start({ config: { datasource, options } }) {
     const items = Array.isArray(options?.options) ? (options.options as { bind?: unknown }[]) : []
-    if (!datasource && items.some(({ bind }) => isOn(bind))) warn('授权书控件数据源未设定')
+    if (!datasource && items.some(({ bind }) => isOn(bind))) toast.warning('授权书控件数据源未设定')
   },
 })

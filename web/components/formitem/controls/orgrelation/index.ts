@@ -1,4 +1,4 @@
-import { error as warn } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { widgetControl } from '../widget-control'
 import { relationEvents } from './events'
 
@@ -19,7 +19,7 @@ export const orgrelation = widgetControl({
   calls: ['addData', 'removeNode'],
   start({ config }, { register, compile }) {
     const missing = Object.entries(needed).find(([setting]) => !config[setting])
-    if (missing) return warn(missing[1])
+    if (missing) return toast.warning(missing[1])
     register()
     compile()
   },

@@ -1,4 +1,4 @@
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { compileScript } from '@/lib/scripts/compile'
 import type { OpeningParameters } from '@/components/host'
 import { isBlank, optionsOf, textOf, type FormItem } from '../../item/item'
@@ -7,9 +7,9 @@ import { isBlank, optionsOf, textOf, type FormItem } from '../../item/item'
 export function openDetail(item: FormItem): void {
   const { config, form } = item
   const { referviewformid, reflinkfield, linkpara, linkfullscreen, linkwidth, linkheight } = optionsOf(config)
-  if (isBlank(referviewformid)) return msg('参照关联窗体未设定', 4)
+  if (isBlank(referviewformid)) return toast.warning('参照关联窗体未设定')
   if (isBlank(reflinkfield) && isBlank(linkpara)) {
-    return msg('参照关联字段和联查窗体参数至少设定一个', 4)
+    return toast.warning('参照关联字段和联查窗体参数至少设定一个')
   }
   const keyvalue = isBlank(reflinkfield) ? undefined : form.data[textOf(reflinkfield)]
   if (!isBlank(reflinkfield) && isBlank(keyvalue)) return

@@ -12,7 +12,7 @@ export const portalRefer = withMembers(
       const { keyfield, ...settings } = { ...options }
       // Without a check no column is needed for it.
       const gap = settingGap({ ...settings, keyfield: isOn(settings.autocheck) ? textOf(keyfield) : '-' })
-      return gap && { text: `字段[${textOf(name || title)}]未设置${gap.name}`, level: gap.level }
+      return gap && { text: `字段[${textOf(name || title)}]未设置${gap.name}`, tone: gap.tone }
     },
   },
   (given) => {

@@ -2,9 +2,10 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
-import { alertBox, msg } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import { checksDone, type FormHost, type Row } from '@/components/host'
 import type { ItemProps } from '../../item/item'
 import { formHost } from '@/components/host/testing'
@@ -143,7 +144,7 @@ test('an answer to what was typed before writes nothing, a failure is told, and 
   vi.mocked(callOperation).mockRejectedValueOnce(new Error('断开'))
   await type(item, 'C1')
   expect(host.data).toMatchObject({ cust: 'C1', town: 'old' })
-  expect(msg).toHaveBeenCalledExactlyOnceWith('断开', 4)
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith('断开')
 })
 
 test('a drop-down offers what was found for the last text; the chosen row fills the record', async () => {
@@ -201,7 +202,7 @@ test.each([
 ])('a label that leads to the record: %j', (options, fault, formpara) => {
   const { host, item } = refer({ options: { linkinto: 1, ...options } })
   item.labelClick()
-  expect(vi.mocked(msg).mock.calls.map(([text]) => text)).toEqual(fault ? [fault] : [])
+  expect(toasts().map(([, text]) => text)).toEqual(fault ? [fault] : [])
   expect(opened(host).map((dialog) => [dialog.title, dialog.formpara])).toEqual(
     formpara ? [['客户-详情', formpara]] : [],
   )

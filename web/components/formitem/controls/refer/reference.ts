@@ -1,4 +1,4 @@
-import { alertBox } from '@/lib/messages'
+import { alertBox, type Tone } from '@/lib/messages'
 import {
   checkTyped,
   clearFilled,
@@ -55,10 +55,10 @@ export type ReferItem = FormItem & ReferMembers
 export const settingsOf = (item: FormItem): ReferSettings => optionsOf(item.config)
 
 /** Typed values can only be checked when the design says how. */
-export function missingSetting(config: FormItem['config']): { text: string; level: number } | undefined {
+export function missingSetting(config: FormItem['config']): { text: string; tone: Tone } | undefined {
   const settings: ReferSettings = optionsOf(config)
   const gap = isOn(settings.autocheck) ? settingGap(settings) : undefined
-  return gap && { text: `字段[${textOf(config.name)}]未设置${gap.name}`, level: gap.level }
+  return gap && { text: `字段[${textOf(config.name)}]未设置${gap.name}`, tone: gap.tone }
 }
 
 /** Fills the other fields from what was picked or typed. Only a look-up has an outcome. */

@@ -1,5 +1,5 @@
 import { asMarkup } from '@/kit/escape'
-import { msg } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { methodOf, textOf } from '../../item/item'
 import { tellClickFault } from '../../item/scripts'
 import { withMembers } from '../../variant'
@@ -16,7 +16,7 @@ export const partStep = withMembers(
       if (field || bdev) return
       const text = `步骤条[${textOf(name)}]未设置绑定字段`
       console.error(text)
-      msg(asMarkup(text))
+      toast.note(asMarkup(text))
     },
   },
   (item, usual) => {

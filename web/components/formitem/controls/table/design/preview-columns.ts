@@ -1,11 +1,11 @@
 import type { CSSProperties } from 'vue'
 import { isOff, isOn, type GridColumn } from '@common/design'
 import {
+  columnTree,
   columnWidth,
-  displayColumns,
-  isGroup,
+  isColumnGroup,
   leastWidth,
-  type DisplayColumn,
+  type ColumnOrGroup,
   type Width,
 } from '@/components/zolvatable/core/columns'
 import { headerLook, type HeaderLook } from '@/components/zolvatable/core/header'
@@ -23,16 +23,16 @@ export interface PreviewHeader {
 const track = (width: Width) =>
   width.flexible ? `minmax(${leastWidth(width)}px, ${width.pixels}fr)` : `${width.pixels}px`
 
-const sideOf = (entry: DisplayColumn) =>
-  !isGroup(entry) && (entry.fixed === 'left' || entry.fixed === 'right') ? entry.fixed : ''
+const sideOf = (entry: ColumnOrGroup) =>
+  !isColumnGroup(entry) && (entry.fixed === 'left' || entry.fixed === 'right') ? entry.fixed : ''
 
 /** The headers as the table has them: fixed columns at the edges, those of a group below its own header. */
 export function previewHeaders(
   columns: readonly GridColumn[],
   isRecord = false,
 ): { tracks: string; headers: PreviewHeader[] } {
-  const entries = displayColumns(columns)
-  const lines = entries.some(isGroup) ? '1 / 3' : '1'
+  const entries = columnTree(columns)
+  const lines = entries.some(isColumnGroup) ? '1 / 3' : '1'
   const tracks: string[] = []
   const headers: PreviewHeader[] = []
   const add = (column: GridColumn, gridRow: string, more?: CSSProperties): number => {
@@ -53,7 +53,7 @@ export function previewHeaders(
     left += add(entry, lines, { left: `${left}px` })
   }
   for (const entry of entries.filter((other) => !sideOf(other))) {
-    if (!isGroup(entry)) {
+    if (!isColumnGroup(entry)) {
       add(entry, lines)
       continue
     }

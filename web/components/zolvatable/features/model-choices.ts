@@ -1,16 +1,16 @@
 import { parseRecord } from '@common/record-text'
 import { asMarkup } from '@/kit/escape'
-import { error as tell } from '@/lib/messages'
+import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { GridFeature } from '../grid'
 
-export interface Choices {
+export interface ModelChoices {
   /** Asks for the choices of columns whose data model lists them. The table stands meanwhile. */
   loadChoices(): Promise<void>
 }
 
-export const choices: GridFeature<Choices> = (grid) => ({
+export const modelChoices: GridFeature<ModelChoices> = (grid) => ({
   async loadChoices() {
     const columns = grid.config.cols.filter(
       ({ edittype, target }) => edittype === 'select' && target === 'vo',
@@ -30,7 +30,7 @@ export const choices: GridFeature<Choices> = (grid) => ({
           options: { ...(column.options?.options as object | undefined), options },
         }
       } catch (error) {
-        tell(asMarkup(`${column.label ?? column.field}: ${failureText(error)}`))
+        toast.warning(asMarkup(`${column.label ?? column.field}: ${failureText(error)}`))
       }
     }
   },
