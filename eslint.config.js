@@ -5,6 +5,8 @@ import ts from 'typescript-eslint'
 import { importFloors } from './scripts/import-floors.mjs'
 import { typedParser } from './scripts/typed-sources.mjs'
 
+const parser = typedParser(ts.parser, ['common', 'web', 'shell', 'server', 'scripts', 'e2e'])
+
 /** The designing half of a wing that also shows what was designed. */
 const designingPortals = ['designer', 'zolvaportalcontrolbox', 'zolvaportalcontrolset'].map(
   (folder) => `portaldesign/${folder}`,
@@ -50,8 +52,6 @@ const downwardsInShell = importFloors({
     floor,
   ]),
 })
-
-const parser = typedParser(ts.parser, ['common', 'web', 'shell', 'server', 'scripts', 'e2e'])
 
 const forbid = (...patterns) => ({ 'no-restricted-imports': ['error', { patterns }] })
 

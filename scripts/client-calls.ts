@@ -113,13 +113,11 @@ export function clientCalls(): ClientCall[] {
     const fieldsParameter = parameterIn(given)
     const wrapper = (nameParameter ?? fieldsParameter)?.parent
     const wrapperName = wrapper && functionNameOf(wrapper)
-    const place = (parameter?: ts.ParameterDeclaration) =>
-      parameter ? wrapper.parameters.indexOf(parameter) : -1
     const isFollowed =
       wrapperName &&
       follow(wrapperName, {
-        name: nameParameter ? place(nameParameter) : names,
-        fields: place(fieldsParameter),
+        name: nameParameter ? wrapper.parameters.indexOf(nameParameter) : names,
+        fields: fieldsParameter ? wrapper.parameters.indexOf(fieldsParameter) : -1,
         ownFields: fields,
       })
     if (!isFollowed) found.push({ place: placeOf(call), names, fields })
