@@ -8,9 +8,7 @@ import { typedParser } from './scripts/typed-sources.mjs'
 const parser = typedParser(ts.parser, ['common', 'web', 'shell', 'server', 'scripts', 'e2e'])
 
 /** The designing half of a wing that also shows what was designed. */
-const designingPortals = ['designer', 'zolvaportalcontrolbox', 'zolvaportalcontrolset'].map(
-  (folder) => `portaldesign/${folder}`,
-)
+const designingPortals = ['designer', 'palette', 'panel'].map((folder) => `portaldesign/${folder}`)
 
 /** The wings of web/components, lowest first. A wing imports from its own floor and those below. */
 const wings = [
@@ -43,7 +41,7 @@ const downwards = importFloors({
   },
   lazyViews: 'web/components/dialogs/views.ts',
   // The build reads its paths.
-  relativeOnly: 'web/main/pages.ts',
+  relativeOnly: /^web\/main\/pages\.ts$/,
 })
 
 /** The phone app is a program of its own: it shares `common` and nothing of the web client. */
@@ -51,6 +49,29 @@ const downwardsInShell = importFloors({
   floors: ['common', 'shell/device', 'shell/lib', 'shell/kit', 'shell/pages', 'shell/main'].map((floor) => [
     floor,
   ]),
+})
+
+/** The folders of the server, lowest first, as in ARCHITECTURE.md. What puts it together stands in `server` itself. */
+const downwardsInServer = importFloors({
+  floors: [
+    ['common', 'package.json'],
+    ['server/core', 'server/screen-pictures'],
+    ['server/company'],
+    ['server/rights', 'server/outside'],
+    ['server/records', 'server/accounts'],
+    ['server/flows'],
+    ['server/files', 'server/record-data', 'server/flow-maps'],
+    ['server/lists', 'server/documents', 'server/mail', 'server/frame'],
+    ['server/forms', 'server/imports', 'server/etl', 'server/phone'],
+    ['server/designing'],
+    ['server'],
+    ['server/demo'],
+  ],
+  apart: true,
+  // Only these see the demo company.
+  movedUp: { files: /^server\/main(\.ts)?$|\/testing(\.ts)?$|\.test\.ts$/, to: 'server/demo' },
+  // It runs unbundled.
+  relativeOnly: /^server\//,
 })
 
 const forbid = (...patterns) => ({ 'no-restricted-imports': ['error', { patterns }] })
@@ -100,6 +121,11 @@ export default defineConfig(
     files: ['shell/**'],
     ignores: ['shell/*.ts'],
     plugins: { house: { rules: { downwards: downwardsInShell } } },
+    rules: { 'house/downwards': 'error' },
+  },
+  {
+    files: ['server/**'],
+    plugins: { house: { rules: { downwards: downwardsInServer } } },
     rules: { 'house/downwards': 'error' },
   },
   // The server runs unbundled, with what it shares: both go by relative paths.

@@ -5,7 +5,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import type { DataModelEntry } from '@common/wire/data-model'
-import { eventsOf } from '@/components/controlset/sections'
+import { eventsOf } from '@/components/controlset/panel-kind'
 import { catalogues, dropAll } from './catalogue/designers'
 import { draw, type Case } from './catalogue/pages'
 import { bind, changesOf, picture } from './catalogue/settings'
@@ -86,16 +86,16 @@ beforeAll(async () => {
   for (const name of Object.keys(catalogues) as Designer[]) offered[name] = offer(name, list)
 }, 180_000)
 
-/** What a tool box offers, dropped and bound to data, and the same with other settings. */
+/** What a palette offers, dropped and bound to data, and the same with other settings. */
 function offer(name: Designer, dataSets: readonly DataModelEntry[]) {
-  const { tables } = catalogues[name]
+  const { panel } = catalogues[name]
   const { designer, dropped } = dropAll(catalogues[name], dataSets)
-  for (const control of dropped) bind(control, tables, designer)
+  for (const control of dropped) bind(control, panel, designer)
   return {
     designer,
     dropped,
-    tables,
-    changes: dropped.map((control) => changesOf(control, tables, designer)),
+    panel,
+    changes: dropped.map((control) => changesOf(control, panel, designer)),
   }
 }
 
@@ -135,9 +135,9 @@ test.each<[Designer, number]>([
 )
 
 test('a script that fails is told by the name of its control, and all else is drawn', async () => {
-  const { dropped, tables } = offered.form
+  const { dropped, panel } = offered.form
   const cases = dropped.map((control) => {
-    const scripts = eventsOf(control, tables).map(({ key }) => [key, 'throw new Error("fails")'])
+    const scripts = eventsOf(control, panel).map(({ key }) => [key, 'throw new Error("fails")'])
     return { control: { ...control, ...Object.fromEntries(scripts) } as ControlDescriptor }
   })
   const told = await toldBy('form', cases)

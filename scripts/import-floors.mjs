@@ -6,11 +6,12 @@ import { posix, relative } from 'node:path'
  *
  * - `floors`: folders, lowest first. One imports from its own floor and those below. A folder may have subfolders on
  *   other floors.
+ * - `apart`: folders of one floor don't import each other, so that there is no circle among them either.
  * - `movedUp`: files that count as part of another folder, wherever they lie.
  * - `lazyViews`: the one file that may load what stands above it, with `import()`.
- * - `relativeOnly`: the one file that may leave its folder by a relative path.
+ * - `relativeOnly`: files that may leave their folder by a relative path.
  */
-export function importFloors({ floors, movedUp, lazyViews, relativeOnly }) {
+export function importFloors({ floors, apart = false, movedUp, lazyViews, relativeOnly }) {
   const folders = floors
     .flatMap((names, floor) => names.map((name) => ({ name, floor })))
     .sort((one, other) => other.name.length - one.name.length)
@@ -23,9 +24,13 @@ export function importFloors({ floors, movedUp, lazyViews, relativeOnly }) {
     const [from, to] = [standingOf(file), standingOf(target)]
     if (!from || !to) return `${from ? target : file} stands on no floor: see the table in eslint.config.js.`
     if (to.floor > from.floor && !(isLazy && file === lazyViews)) {
-      return `${to.name} stands above ${from.name}. Move what both need down, or list a lazy view in ${lazyViews}.`
+      const wayOut = lazyViews ? `, or list a lazy view in ${lazyViews}` : ''
+      return `${to.name} stands above ${from.name}. Move what both need down${wayOut}.`
     }
-    if (source.startsWith('.') && folderOf(file) !== folderOf(target) && file !== relativeOnly) {
+    if (apart && to.floor === from.floor && to !== from) {
+      return `${to.name} stands beside ${from.name}. Move what both need down, or one of them up.`
+    }
+    if (source.startsWith('.') && folderOf(file) !== folderOf(target) && !relativeOnly?.test(file)) {
       return 'Across folders, import by "@/", "@shell/" or "@common/".'
     }
     return undefined

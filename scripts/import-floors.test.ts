@@ -9,6 +9,13 @@ const borders = ['house/downwards', 'no-restricted-imports']
 test.each<[file: string, code: string, isAllowed: boolean]>([
   ['common/a.ts', "import '@/kit/escape'", false],
   ['server/a.ts', "import '@/lib/store'", false],
+  ['server/lists/a.ts', "import '../rights/forms'; import '../../common/design'", true],
+  ['server/rights/a.ts', "import '../forms'", false],
+  ['server/mail/a.ts', "import '../documents/places'", false],
+  ['server/forms/a.ts', "import '../demo'", false],
+  ['server/app.ts', "import './demo'", false],
+  ['server/main.ts', "import './demo'", true],
+  ['server/lists/a.test.ts', "import '../testing'", true],
   ['web/kit/a.ts', "import '@/lib/store'", false],
   ['web/lib/a.ts', "import '@shell/lib/storage'", false],
   ['shell/lib/a.ts', "import '@/lib/store'", false],

@@ -4,18 +4,19 @@ import multipart from '@fastify/multipart'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import { createCipher } from '../common/encoding'
 import { namedUser } from './accounts/user-info'
+import { companyOf } from './company/company'
 import { answerOperations } from './core/answer'
 import { longestAddress, longestPath, operationPaths } from './core/call'
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { failureLine } from './core/log'
 import type { Operation } from './core/operation'
+import type { ServerSettings } from './core/settings'
 import { operations as allOperations } from './operations'
 import { addAuthorizePage } from './outside/authorize'
 import { addInvoiceReader } from './outside/recognition'
 import { serveBanners } from './phone/banners'
 import { serveScreenPictures } from './screen-pictures'
-import type { ServerSettings } from './settings'
 
 export interface AppOptions {
   operations?: Operation[]
@@ -70,7 +71,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
   })
   addAuthorizePage(app, db, clock)
   addInvoiceReader(app)
-  serveBanners(app)
+  serveBanners(app, companyOf(db))
   serveScreenPictures(app)
   serveClient(app, settings)
   return app

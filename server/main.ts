@@ -1,12 +1,14 @@
 import { createApp } from './app'
-import { platformSchema, prepareCompany } from './company'
-import { openDatabase, type Db } from './core/database'
+import { openCompany } from './company/company'
+import type { Db } from './core/database'
 import { storedEncodingKey } from './core/encoding-key'
+import { readSettings } from './core/settings'
 import { StartFailure } from './core/start-failure'
+import { demoCompany } from './demo'
+import { fillConnections } from './demo/connections'
 import { fillMails } from './demo/mails'
-import { fillConnections } from './etl/connections'
+import { prepareCompany } from './demo/prepare'
 import { outboxFile } from './outside/outbox'
-import { readSettings } from './settings'
 
 try {
   await start()
@@ -24,7 +26,7 @@ try {
 
 async function start(): Promise<void> {
   const settings = readSettings(process.env)
-  const db = openDatabase(settings.dataFolder, platformSchema())
+  const db = openCompany(settings.dataFolder, demoCompany)
   const madePassword = await prepareCompany(db, settings.demoPassword, new Date())
   // Said at once: should the start fail further on, nobody could ever learn it.
   if (madePassword) console.info(`演示用户的密码：${madePassword}（只显示这一次）`)

@@ -5,6 +5,7 @@ import { documentOperations } from './documents'
 import { etlOperations } from './etl'
 import { fileOperations } from './files'
 import { attachmentOperations } from './files/attachments'
+import { addFileOwner } from './files/owners'
 import { pictureOperations } from './files/pictures'
 import { previewOperations } from './files/previews'
 import { flowMapOperations } from './flow-maps'
@@ -14,10 +15,15 @@ import { allFrameOperations } from './frame'
 import { importOperations } from './imports'
 import { allListOperations } from './lists'
 import { mailOperations } from './mail'
+import { mailFiles } from './mail/file-owner'
 import { outsideOperations } from './outside'
 import { phoneOperations } from './phone'
+import { attendanceFiles, attendanceModel } from './phone/attendance-files'
 import { recordDataOperations } from './record-data'
-import { recordOperations } from './records'
+
+// Of files that belong to no record, their owners know who may use them.
+addFileOwner('mail', mailFiles)
+addFileOwner(attendanceModel, attendanceFiles)
 
 /** Every operation that the server answers. */
 export const operations: Operation[] = [
@@ -30,7 +36,6 @@ export const operations: Operation[] = [
   ...documentOperations,
   ...formOperations,
   ...designingOperations,
-  ...recordOperations,
   ...recordDataOperations,
   ...flowOperations,
   ...flowMapOperations,

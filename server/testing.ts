@@ -3,12 +3,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createCipher } from '../common/encoding'
 import { createApp, type AppOptions } from './app'
-import { platformSchema } from './company'
-import { openDatabase } from './core/database'
+import { openCompany } from './company/company'
 import { startSession } from './core/sessions'
+import { readSettings } from './core/settings'
+import { demoCompany } from './demo'
 import { seedDemoCompany } from './demo/seed'
 import { operations } from './operations'
-import { readSettings } from './settings'
 
 /** A server of its own for a test file, with the demo company in a temporary folder. */
 export function startTestServer(env: NodeJS.ProcessEnv = {}, options: AppOptions = {}) {
@@ -18,7 +18,7 @@ export function startTestServer(env: NodeJS.ProcessEnv = {}, options: AppOptions
     ENCODING_KEY: '0123456789abcdef0123456789abcdef',
     ...env,
   })
-  const db = openDatabase(folder, platformSchema())
+  const db = openCompany(folder, demoCompany)
   seedDemoCompany(db, { passwordHash: 'none', now: new Date(), orders: 300 })
   const app = createApp(settings, db, options)
   const cipher = createCipher(settings.encodingKey)

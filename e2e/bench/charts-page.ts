@@ -4,7 +4,7 @@ import type { ControlDescriptor } from '@common/design'
 import { drawBars } from '@/components/chart/bar'
 import { drawPie } from '@/components/chart/pie'
 import { drawScatter } from '@/components/chart/scatter'
-import { controlSet, FormItem, provideControls } from '@/components/formitem'
+import { createRenderers, FormItem, provideRenderers } from '@/components/formitem'
 import { barChart, pieChart, scatterChart } from '@/components/formitem/controls/chart'
 import { createHost, provideHost } from '@/components/host'
 import '@/kit/theme/index.css'
@@ -50,8 +50,8 @@ function client(place: HTMLElement): Contender {
   const app: App = createApp({
     setup() {
       provideHost(host)
-      provideControls(
-        controlSet({ types: [barChart, pieChart, scatterChart], unknown: { type: '' } as never }),
+      provideRenderers(
+        createRenderers({ types: [barChart, pieChart, scatterChart], unknown: { type: '' } as never }),
       )
       return () =>
         charts.map((config) => h(FormItem, { config: reactive({ ...config }), remotedata: host.remotedata }))

@@ -3,36 +3,36 @@ import '@/components/host/testing'
 import type { ControlDescriptor } from '@common/design'
 import type { DataModelEntry } from '@common/wire/data-model'
 import { formPalette } from '@/components/controls'
-import { formTables, type PanelTables } from '@/components/controlset/sections'
-import { layoutRows } from '@/components/designer/controlbox/offered'
-import type { Palette } from '@/components/designer/controlbox/palette'
+import { formPanel, type PanelKind } from '@/components/controlset/panel-kind'
 import { addControl } from '@/components/designer/controlitem/add'
 import { completeOnCanvas } from '@/components/designer/controlitem/complete'
 import { createDesigner } from '@/components/designer/core/create-designer'
 import type { Designer } from '@/components/designer/core/designer'
 import { formDesigner, type DesignerKind } from '@/components/designer/core/kind'
+import { layoutRows } from '@/components/designer/palette/offered'
+import type { Palette } from '@/components/designer/palette/palette'
 import { pageDesigner, partDesigner } from '@/components/portaldesign/designer/kinds'
-import { pagePalette, partPalette } from '@/components/portaldesign/zolvaportalcontrolbox/palette'
-import { portalTables } from '@/components/portaldesign/zolvaportalcontrolset/tables'
+import { pagePalette, partPalette } from '@/components/portaldesign/palette'
+import { portalPanel } from '@/components/portaldesign/panel/portal-panel'
 import { screenDesigner } from '@/components/screendesign/kind'
-import { screenPalette } from '@/components/screendesign/sccontrolbox/palette'
-import { screenTables } from '@/components/screendesign/sccontrolset/tables'
+import { screenPalette } from '@/components/screendesign/palette'
+import { screenPanel } from '@/components/screendesign/panel/screen-panel'
 
 /** What one designer offers. */
 interface Catalogue {
   kind: DesignerKind
   palette: Palette
-  tables: PanelTables
+  panel: PanelKind
 }
 
 export const catalogues = {
-  form: { kind: formDesigner, palette: formPalette, tables: formTables },
-  portal: { kind: pageDesigner, palette: pagePalette, tables: portalTables },
-  part: { kind: partDesigner, palette: partPalette, tables: portalTables },
-  screen: { kind: screenDesigner, palette: screenPalette, tables: screenTables },
+  form: { kind: formDesigner, palette: formPalette, panel: formPanel },
+  portal: { kind: pageDesigner, palette: pagePalette, panel: portalPanel },
+  part: { kind: partDesigner, palette: partPalette, panel: portalPanel },
+  screen: { kind: screenDesigner, palette: screenPalette, panel: screenPanel },
 } satisfies Record<string, Catalogue>
 
-/** A designer with everything that its tool box offers, dropped one below the other, and the controls that came of it. */
+/** A designer with everything that its palette offers, dropped one below the other, and the controls that came of it. */
 export function dropAll(
   { kind, palette }: Catalogue,
   dataSets: readonly DataModelEntry[],

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { rowsOf, type PanelTables } from '@/components/controlset/sections'
+import { rowsOf, type PanelKind } from '@/components/controlset/panel-kind'
 import type { Designer } from '@/components/designer/core/designer'
 import { valueAt } from '@/components/designer/panel/conditions'
 import { createPanel, type OpenPanel } from '@/components/designer/panel/create-panel'
@@ -38,9 +38,9 @@ const columns = {
   orders: [[/./, 'ccustomername']],
 } as const
 
-function open(config: ControlDescriptor, tables: PanelTables, designer: Designer, round = 0): Work {
+function open(config: ControlDescriptor, kind: PanelKind, designer: Designer, round = 0): Work {
   const { DataSource, gridControls, formid } = designer
-  const showsPictures = rowsOf(config, tables).some(({ label = '' }) => /图片.*字段/.test(label))
+  const showsPictures = rowsOf(config, kind).some(({ label = '' }) => /图片.*字段/.test(label))
   return {
     ...createPanel({ config, datasource: DataSource, gridcontrols: gridControls, formid }, designer),
     bare: createPanel({ config }, designer).panel,
@@ -80,9 +80,9 @@ function dataFor({ editor, path, label = '' }: PanelRow, target: Target, work: W
 }
 
 /** Binds a control to data of the form, as far as its rows offer that and nothing is chosen yet. */
-export function bind(control: ControlDescriptor, tables: PanelTables, designer: Designer): void {
-  const work = open(control, tables, designer)
-  for (const row of rowsOf(control, tables)) {
+export function bind(control: ControlDescriptor, kind: PanelKind, designer: Designer): void {
+  const work = open(control, kind, designer)
+  for (const row of rowsOf(control, kind)) {
     if (!row.path || !isBlank(valueAt(control, row.path)) || !isShown(row, control, work)) continue
     if (/选填|图标/.test(row.label ?? '')) continue
     const value = dataFor(row, control, work)
@@ -105,15 +105,15 @@ const isEditable = ({ editor, path = '' }: PanelRow) =>
   !('isReadOnly' in editor && editor.isReadOnly)
 
 /** The control as often as it takes to set each row to something else, and the rows that never showed. */
-export function changesOf(control: ControlDescriptor, tables: PanelTables, designer: Designer) {
-  const rows = rowsOf(control, tables).filter(isEditable)
+export function changesOf(control: ControlDescriptor, kind: PanelKind, designer: Designer) {
+  const rows = rowsOf(control, kind).filter(isEditable)
   const waiting = new Set(rows)
   const changed: Case[] = []
   for (let round = 0; waiting.size && round < 13; round++) {
     const record = reactive(copyObject(control))
     const before = waiting.size
     const inOrder = [...waiting, ...rows.filter((row) => !waiting.has(row))]
-    const done = changeRows(inOrder, record, open(record, tables, designer, round))
+    const done = changeRows(inOrder, record, open(record, kind, designer, round))
     for (const row of done) waiting.delete(row)
     const changes = done.map(
       ({ label, path = '' }) => `${label ?? ''} ${path}=${JSON.stringify(valueAt(record, path))}`,

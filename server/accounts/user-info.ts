@@ -3,7 +3,7 @@ import type { Cipher } from '../../common/encoding'
 import type { NamedUser } from '../core/answer'
 import type { Db } from '../core/database'
 import { refuse, type Right } from '../core/operation'
-import type { ServerSettings } from '../settings'
+import type { ServerSettings } from '../core/settings'
 import { passwordFault } from './password-check'
 
 interface Context {

@@ -1,8 +1,7 @@
 import type { Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Cipher } from '../../common/encoding'
-import type { ServerSettings } from '../settings'
-import { decodeValue, readBody, smallBodyLimit, defaultBodyLimit } from './body'
+import { decodeValue, defaultBodyLimit, readBody, smallBodyLimit } from './body'
 import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
 import type { Db } from './database'
@@ -15,6 +14,7 @@ import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress } from './own'
 import { mayUse } from './rights'
 import { findSession, noteActivity, sessionCookie, startSession, type Session } from './sessions'
+import type { ServerSettings } from './settings'
 
 /** What the server works with while it runs. */
 export interface Platform {

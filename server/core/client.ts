@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import files from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
-import type { ServerSettings } from '../settings'
+import type { ServerSettings } from './settings'
 
 const entry = '/zolva/go.htm'
 

@@ -2,10 +2,10 @@ import type { Readable } from 'node:stream'
 import type { Multipart } from '@fastify/multipart'
 import type { Cipher } from '../../common/encoding'
 import { parseRecord, parseStrictRecord } from '../../common/record-text'
-import type { ServerSettings } from '../settings'
 import type { Db } from './database'
 import { parseLongJson, shortText } from './long-json'
 import { refuse, Refused } from './refusal'
+import type { ServerSettings } from './settings'
 
 export { refuse, Refused }
 

@@ -1,6 +1,6 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import type { Row, Sql, SqlValue } from './database'
-import { Refused } from './operation'
+import { Refused } from './refusal'
 
 export interface QueryLimits {
   mostRows: number

@@ -1,18 +1,10 @@
-import type { CallContext } from '../core/operation'
+import type { ServerAction, ServerMethod } from '../company/company'
+import { tableOf } from '../company/model'
 import { refuse } from '../core/operation'
-import type { Access } from '../forms/access'
-import { allowedModel, mayRead } from '../forms/forms'
 import { namePart } from '../forms/portal-parts'
-import { tableOf } from '../records/model'
+import { allowedModel, mayRead } from '../rights/forms'
 
-export interface ServerAction {
-  rights: Access
-  /** Also for those to whom a task opens the form of `rights`. Only for what tells nothing of the form's other records. */
-  forTasks?: boolean
-  run(fields: Record<string, string>, context: CallContext): unknown
-}
-
-/** What forms and scripts may have the server do, by the code under which they ask for it. */
+/** What forms and scripts may have the server do. */
 export const actions = new Map<string, ServerAction>(
   Object.entries({
     /** Whether an order of this amount stays within the customer's credit. */
@@ -80,16 +72,6 @@ export const actions = new Map<string, ServerAction>(
   } satisfies Record<string, ServerAction>),
 )
 
-interface ServerMethod {
-  title: string
-  /** As formulas write them. */
-  parameters: string
-  description: string
-  /** Takes the one text that its caller passes. */
-  run(para: string): unknown
-}
-
-/** Server methods by "class name.method". */
 export const methods = new Map<string, ServerMethod>(
   Object.entries({
     'Calendar.WorkingDays': {

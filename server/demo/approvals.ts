@@ -1,10 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
+import { findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { decide, type Decision } from '../flows/decisions'
 import type { Flow } from '../flows/flow'
 import { publishFlow, submit } from '../flows/runs'
-import { findModel } from '../records/models'
 import { readDemoFile } from './files'
 
 type Actions = Decision['action'][]
@@ -51,7 +51,7 @@ interface Waiting {
 export function fillApprovals(db: Db): void {
   const published = new Date('2026-01-01T08:00:00')
   for (const file of readdirSync(new URL('flows', import.meta.url))) {
-    const model = findModel(file.replace(/\.json$/, ''))
+    const model = findModel(db, file.replace(/\.json$/, ''))
     publishFlow(db, model, readDemoFile<Flow>(`flows/${file}`), published)
   }
 
@@ -73,7 +73,7 @@ function approve(db: Db, model: string, writerField: string, courseOf: CourseOf)
     if (!course) return
     const first = dayjs(`${ddate} 09:10`)
     const submission = { key: keyid, form: model, urgent: place % 10 === 4 }
-    submit(db, findModel(model), submission, { person, now: first.toDate() })
+    submit(db, findModel(db, model), submission, { person, now: first.toDate() })
     course.forEach((action, step) => {
       const task = db.one<Waiting>(
         `select r.id || '' as version, t.node, t.person from flow_tasks t join flow_runs r on r.id = t.run

@@ -1,15 +1,7 @@
-import type { Db } from '../core/database'
+import type { Company } from '../company/company'
 import { refuse } from '../core/operation'
 
-export interface FlowComponentCall {
-  db: Db
-  model: string
-  key: string
-  now: Date
-}
-
-/** What automatic nodes of approval flows may have the server do, by assembly and class. A refusal stops the flow. */
-export const flowComponents = new Map<string, (call: FlowComponentCall) => void>([
+export const flowComponents: Company['flowComponents'] = new Map([
   [
     'Trade.Sales/Trade.Sales.CreditCheck',
     ({ db, key }) => {

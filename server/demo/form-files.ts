@@ -1,10 +1,9 @@
 import { walkControls, type FormDesign } from '../../common/design'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry, FormParameter } from '../../common/wire/form'
+import { companyOf, type Company } from '../company/company'
 import type { Db } from '../core/database'
-import { formsOf, rereadForm, storeDataSet, storeParameter } from '../forms/stored-forms'
-import { lists, refers } from '../lists/registry'
-import { models } from '../records/models'
+import { formsOf, rereadForm, storeDataSet, storeParameter } from '../rights/stored-forms'
 import { definitionOf } from './json-definitions'
 
 /** A form as its file tells it. */
@@ -73,7 +72,8 @@ export function storeFormFile(db: Db, id: string, file: FormFile): void {
       JSON.stringify({ ...design, form }),
       JSON.stringify(file.btnstatus ?? []),
     )
-    for (const definition of datasets.flatMap((set) => definitionsOf(id, set))) storeDataSet(db, definition)
+    for (const definition of datasets.flatMap((set) => definitionsOf(companyOf(db), id, set)))
+      storeDataSet(db, definition)
     for (const parameter of parameters) storeParameter(db, parameterOf(id, parameter))
   })
   formsOf(db).delete(id)
@@ -91,13 +91,16 @@ function checkDesign(title: string, design: FormDesign | undefined): void {
 const filterEntry = (set: DataSet): DataSetEntry[] =>
   set.kind === 'filter' ? [{ DataType: 'filter', DsCode: set.code, Items: set.values, filteritems: [] }] : []
 
-function definitionsOf(formid: string, set: DataSet): DataSetDefinition[] {
+function definitionsOf(company: Company, formid: string, set: DataSet): DataSetDefinition[] {
   if (set.kind === 'filter') return []
   const common = { formid, id: '', cdscode: set.code, ctype: set.kind, bnotautoload: false }
-  return [{ ...common, creturntype: 'array', ...settingsOf(set) }]
+  return [{ ...common, creturntype: 'array', ...settingsOf(company, set) }]
 }
 
-function settingsOf(set: Exclude<DataSet, { kind: 'filter' }>): Partial<DataSetDefinition> {
+function settingsOf(
+  { models, lists, refers }: Company,
+  set: Exclude<DataSet, { kind: 'filter' }>,
+): Partial<DataSetDefinition> {
   switch (set.kind) {
     case 'datamodel':
       return { cvoucherno: known(models, set.model, 'data model') }

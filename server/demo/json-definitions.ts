@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs'
-import type { Access } from '../forms/access'
+import type { Access } from '../company/access'
 import { readDemoFile } from './files'
 
 interface DefinitionFile {

@@ -1,7 +1,8 @@
 import { afterAll, expect, it } from 'vitest'
-import type { DataModel } from '../records/model'
-import { checkModel, fillTable, tableSql } from '../records/tables'
+import type { DataModel } from '../company/model'
+import { checkModel, tableSql } from '../company/tables'
 import { startTestServer } from '../testing'
+import { fillTable } from './fill-table'
 import { seedDemoCompany } from './seed'
 
 const { db, stop } = startTestServer()

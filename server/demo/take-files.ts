@@ -3,17 +3,17 @@ import type { EtlGraph, ProcessParameter } from '../../common/etl/process'
 import type { FlowGraph } from '../../common/flow/graph'
 import type { MapNodeData } from '../../common/flow/map'
 import type { ComponentDefinition } from '../../common/wire/user-component'
+import { companyOf, findModel } from '../company/company'
+import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
 import type { FlowKind } from '../etl/flows'
 import { listedFields } from '../flow-maps/fields'
 import { storeText } from '../forms/global-css'
 import { storeComponent } from '../forms/user-components'
-import { tableOf } from '../records/model'
-import { models } from '../records/models'
-import { fillTable } from '../records/tables'
 import { fillAttendance } from './attendance'
 import { readDemoFile } from './files'
-import { demoModels } from './models'
+import { fillTable } from './fill-table'
+import { demoRows } from './models'
 import { storeFormFile, type FormFile } from './form-files'
 
 /** A component that forms share, as its file tells it: long texts stand there line by line. */
@@ -64,7 +64,7 @@ const takers: Record<string, Taker> = {
     const { kind, title, model = '', graph } = readDemoFile<FlowMapFile>(`flow-maps/${code}.json`)
     for (const { meta } of graph.nodeList) {
       for (const asking of [meta.data, ...(meta.data?.rules ?? [])]) {
-        const owner = models.get(asking?.voucherno ?? '')
+        const owner = companyOf(db).models.get(asking?.voucherno ?? '')
         if (asking && owner) asking.fields = listedFields(owner)
       }
     }
@@ -122,9 +122,10 @@ export function takeFiles(db: Db, orders?: number): void {
         if (isNew(`${folder}/${file}`)) take(db, file.replace(/\.json$/, ''))
       }
     }
-    for (const { model, rows } of demoModels) {
+    for (const [code, rows] of demoRows) {
+      const model = findModel(db, code)
       const isEmpty = !db.one(`select 1 from ${tableOf(model)} limit 1`)
-      if (isNew(`models/${model.code}`) && isEmpty) fillTable(db, model, rows(orders))
+      if (isNew(`models/${code}`) && isEmpty) fillTable(db, model, rows(orders))
     }
     if (isNew('company/attendance.json')) fillAttendance(db)
     for (const [name, path] of Object.entries(texts)) {

@@ -1,25 +1,28 @@
 import type { DataModelEntry } from '../../common/wire/data-model'
 import type { DataSetDefinition } from '../../common/wire/data-set'
+import { companyOf, type Company } from '../company/company'
+import type { DataModel, ModelField } from '../company/model'
+import type { Source } from '../company/source'
+import { stateFieldsOf, stateTitles } from '../company/tables'
 import type { Db } from '../core/database'
 import { operation, text } from '../core/operation'
 import { checkDesignReader } from '../forms/designs'
-import { dataSetsOf, formsOf } from '../forms/stored-forms'
-import { lists, refers } from '../lists/registry'
-import type { Source } from '../lists/source'
-import type { DataModel, ModelField } from '../records/model'
-import { models } from '../records/models'
-import { stateFieldsOf, stateTitles } from '../records/tables'
+import { dataSetsOf, formsOf } from '../rights/stored-forms'
 import { gridFor, inputFor, inputsFor, shownByReference } from './field-controls'
 
 /** A data set with its fields; where its model, list or reference is gone, without any. */
-function entryOf(definition: DataSetDefinition, filters: ReadonlySet<string>): DataModelEntry {
+function entryOf(
+  company: Company,
+  definition: DataSetDefinition,
+  filters: ReadonlySet<string>,
+): DataModelEntry {
   const { ctype, cdscode, cvoucherno = '', clistcode = '', crefertype = '' } = definition
   const entry = { modeltype: ctype, modelcode: cdscode }
   switch (ctype) {
     case 'datamodel':
-      return { ...entry, voucherno: cvoucherno, list: modelTables(cvoucherno) }
+      return { ...entry, voucherno: cvoucherno, list: modelTables(company, cvoucherno) }
     case 'datalist': {
-      const list = lists.get(clistcode.toLowerCase())
+      const list = company.lists.get(clistcode.toLowerCase())
       return {
         ...entry,
         listcode: list?.name ?? clistcode,
@@ -30,7 +33,7 @@ function entryOf(definition: DataSetDefinition, filters: ReadonlySet<string>): D
       }
     }
     case 'refer': {
-      const refer = refers.get(crefertype.toLowerCase())
+      const refer = company.refers.get(crefertype.toLowerCase())
       const grid = { ...rowsOf(refer, crefertype), datasource: cdscode }
       return { ...entry, refertype: refer?.name ?? crefertype, list: [{ fields: [grid] }] }
     }
@@ -41,7 +44,7 @@ function entryOf(definition: DataSetDefinition, filters: ReadonlySet<string>): D
   }
 }
 
-function modelTables(code: string): DataModelEntry['list'] {
+function modelTables({ models, refers }: Company, code: string): DataModelEntry['list'] {
   const model = models.get(code)
   if (!model) return []
   return [
@@ -61,7 +64,7 @@ function modelTables(code: string): DataModelEntry['list'] {
           datasource: name,
           fields,
           model: model.code,
-          extendfields: shownByReference(fields),
+          extendfields: shownByReference(refers, fields),
         }),
       ],
     })),
@@ -118,7 +121,7 @@ export const dataModelOperations = [
       checkDesignReader(formid, { db, user })
       const filters = filterNames(db, formid)
       return JSON.stringify({
-        list: dataSetsOf(db, formid).map((definition) => entryOf(definition, filters)),
+        list: dataSetsOf(db, formid).map((definition) => entryOf(companyOf(db), definition, filters)),
       })
     },
   ),

@@ -1,18 +1,18 @@
 import { ConditionFault } from '../../common/condition/parse'
 import { isOn } from '../../common/design'
 import { dataSetTypes, type DataSetDefinition } from '../../common/wire/data-set'
+import { companyOf } from '../company/company'
+import { recordFields } from '../company/tables'
+import type { Fields } from '../company/where'
+import type { Db } from '../core/database'
 import { operation, record, refuse, text } from '../core/operation'
-import { hasAccess } from '../forms/access'
 import { checkDesigner, checkDesignReader, designLimit } from '../forms/designs'
-import { formsWithModel, formsShowing, mayUseModel, type Caller } from '../forms/forms'
-import { readLimit, unknownField } from '../forms/limits'
-import { dataSetsOf, formsOf, rereadForm, storeDataSet } from '../forms/stored-forms'
 import { isQuery, storedQuery } from '../lists/data-sources'
 import { checkDesignerSql } from '../lists/designer-sql'
-import { lists, refers } from '../lists/registry'
-import type { Fields } from '../lists/where'
-import { models } from '../records/models'
-import { recordFields } from '../records/tables'
+import { hasAccess } from '../rights/access'
+import { formsWithModel, formsShowing, mayUseModel, type Caller } from '../rights/forms'
+import { readLimit, unknownField } from '../rights/limits'
+import { dataSetsOf, formsOf, rereadForm, storeDataSet } from '../rights/stored-forms'
 
 type Sent = Record<string, unknown>
 
@@ -38,6 +38,7 @@ function definitionOf(sent: Sent): DataSetDefinition {
  */
 function checkSource(definition: DataSetDefinition, caller: Caller): void {
   const { ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
+  const { models, refers } = companyOf(caller.db)
   if (ctype === 'datamodel' && models.has(cvoucherno)) {
     if (formsWithModel(caller.db, cvoucherno).length && !mayUseModel(cvoucherno, caller))
       refuse(`没有使用数据模型[${cvoucherno}]的权限`)
@@ -51,15 +52,16 @@ function checkSource(definition: DataSetDefinition, caller: Caller): void {
 }
 
 /** The fields that a restricting condition may name. */
-function fieldsOf({ ctype, cvoucherno = '', clistcode = '' }: DataSetDefinition): Fields | undefined {
+function fieldsOf(db: Db, { ctype, cvoucherno = '', clistcode = '' }: DataSetDefinition): Fields | undefined {
+  const { models, lists } = companyOf(db)
   const model = ctype === 'datamodel' ? models.get(cvoucherno) : undefined
   if (model) return recordFields(model)
   return ctype === 'datalist' ? lists.get(clistcode.toLowerCase())?.fields : undefined
 }
 
 /** Found here, and not by those who open the form. */
-function checkLimit(definition: DataSetDefinition): void {
-  const fields = fieldsOf(definition)
+function checkLimit(db: Db, definition: DataSetDefinition): void {
+  const fields = fieldsOf(db, definition)
   if (!fields || !definition.clocksql?.trim()) return
   try {
     const stranger = unknownField(readLimit(definition.clocksql), fields)
@@ -95,7 +97,7 @@ export const dataSetOperations = [
       await checkQuery(definition, { db, user })
       checkDesigner(definition.formid, { db, user })
       checkSource(definition, { db, user })
-      checkLimit(definition)
+      checkLimit(db, definition)
       if (!storeDataSet(db, definition)) refuse('这个数据集属于另一张窗体')
       rereadForm(db, definition.formid)
     },

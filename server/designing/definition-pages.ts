@@ -1,30 +1,33 @@
+import { companyOf, findModel } from '../company/company'
+import { bodyTableOf, columnTypeOf, tableOf, type ModelField } from '../company/model'
 import { operation, RawReply, refuse, required } from '../core/operation'
 import { markup, page } from '../core/page'
-import { lists } from '../lists/registry'
-import { bodyTableOf, columnTypeOf, tableOf, type ModelField } from '../records/model'
-import { findModel } from '../records/models'
 
 /** Pages that show designers what a data model or a list consists of. */
 export const definitionPageOperations = [
-  operation('userdefvoucher', { fields: { type: required }, right: 'designer', page: true }, ({ type }) => {
-    const model = findModel(type)
-    const { code, title, fields, bodies = [] } = model
-    return definitionPage(code, title, [
-      { code, title, stored: tableOf(model), fields: [recordKey, ...fields] },
-      ...bodies.map((body) => ({
-        code: body.name,
-        title: body.title,
-        stored: bodyTableOf(body),
-        fields: [headKey, ...body.fields],
-      })),
-    ])
-  }),
+  operation(
+    'userdefvoucher',
+    { fields: { type: required }, right: 'designer', page: true },
+    ({ type }, { db }) => {
+      const model = findModel(db, type)
+      const { code, title, fields, bodies = [] } = model
+      return definitionPage(code, title, [
+        { code, title, stored: tableOf(model), fields: [recordKey, ...fields] },
+        ...bodies.map((body) => ({
+          code: body.name,
+          title: body.title,
+          stored: bodyTableOf(body),
+          fields: [headKey, ...body.fields],
+        })),
+      ])
+    },
+  ),
   operation(
     'listdefine',
     { fields: { listcode: required }, right: 'designer', plain: true, page: true },
-    ({ listcode }) => {
+    ({ listcode }, { db }) => {
       const { name, title, fields } =
-        lists.get(listcode.toLowerCase()) ?? refuse(`列表[${listcode.slice(0, 100)}]不存在`)
+        companyOf(db).lists.get(listcode.toLowerCase()) ?? refuse(`列表[${listcode.slice(0, 100)}]不存在`)
       return definitionPage(name, title, [{ code: name, title, fields: [...fields.values()] }])
     },
   ),

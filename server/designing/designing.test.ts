@@ -1,13 +1,12 @@
 import { afterAll, expect, it } from 'vitest'
 import type { DataModelEntry } from '../../common/wire/data-model'
 import type { DataSetDefinition } from '../../common/wire/data-set'
-import { platformSchema } from '../company'
-import { openDatabase } from '../core/database'
+import { findModel, openCompany } from '../company/company'
+import { recordFields } from '../company/tables'
+import { demoCompany } from '../demo'
 import { takeFiles } from '../demo/take-files'
-import { limitSql, readLimit } from '../forms/limits'
-import { rereadForm } from '../forms/stored-forms'
-import { findModel } from '../records/models'
-import { recordFields } from '../records/tables'
+import { limitSql, readLimit } from '../rights/limits'
+import { rereadForm } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -71,7 +70,7 @@ it('a form that a designer makes is there for everybody, letter for letter, also
   expect(await call('sysrun_savevodata', record, clerk)).toMatchObject({ bsuc: true })
 
   await save('customer')
-  const again = openDatabase(server.folder, platformSchema())
+  const again = openCompany(server.folder, demoCompany)
   takeFiles(again)
   const stored = again.all<{ id: string; design: string }>('select id, design from forms')
   again.close()
@@ -245,7 +244,7 @@ it('a limit follows the parameters that the form was opened with', async () => {
   // Where no form asks, for a save say, the rest of the condition holds.
   const limit = { condition: readLimit(clocksql), defaults: { level: 'none' } }
   const user = { code: 'sunyue', name: '', rights: [], company: '' }
-  const { text, values } = limitSql(limit, recordFields(findModel('customer')), user)
+  const { text, values } = limitSql(limit, recordFields(findModel(server.db, 'customer')), user)
   const shown = server.db.all(`select keyid from vo_customer where ${text}`, ...values)
   expect(shown).toEqual(server.db.all('select keyid from vo_customer where bactive <> 0'))
 })

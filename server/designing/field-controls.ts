@@ -7,8 +7,8 @@ import {
 } from '../../common/control-options'
 import type { ControlDescriptor, EditType, GridColumn } from '../../common/design'
 import type { DataModelField } from '../../common/wire/data-model'
-import { refers } from '../lists/registry'
-import { columnFor, isNumber, type ModelField } from '../records/model'
+import { columnFor, isNumber, type ModelField } from '../company/model'
+import type { Sources } from '../company/source'
 
 type InputType = 'text' | 'number' | 'date' | 'datetime' | 'switch' | 'select' | 'checkboxgroup' | 'refer'
 
@@ -172,7 +172,10 @@ const flagNames = [
 ]
 
 /** What a grid can show of the rows that its references name: "cproduct$ccategory" is the category of the product. */
-export function shownByReference(fields: readonly ModelField[]): { field: string; title: string }[] {
+export function shownByReference(
+  refers: Sources,
+  fields: readonly ModelField[],
+): { field: string; title: string }[] {
   return fields.flatMap(({ name, title, refer }) => {
     const columns = [...(refers.get(refer?.type.toLowerCase() ?? '')?.fields.values() ?? [])]
     const taken = new Set(['keyid', ...(refer?.from.split(',') ?? [])])

@@ -1,7 +1,7 @@
 import type { ParameterDefinition } from '../../common/wire/data-set'
 import { operation, rawText, record, refuse, required, text } from '../core/operation'
 import { checkDesigner, checkDesignReader } from '../forms/designs'
-import { parametersOf, rereadForm, storeParameter } from '../forms/stored-forms'
+import { parametersOf, rereadForm, storeParameter } from '../rights/stored-forms'
 
 /** "True" and "False" are what clients of every age read. */
 const spoken = (flag: unknown) => (/^(true|1)$/i.test(String(flag)) ? 'True' : 'False')

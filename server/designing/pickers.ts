@@ -1,9 +1,8 @@
+import { companyOf } from '../company/company'
+import { count } from '../core/fields'
 import { operation, text, type Operation } from '../core/operation'
 import type { Db } from '../core/database'
-import { formsOf } from '../forms/stored-forms'
-import { count } from '../lists/fields'
-import { lists, refers } from '../lists/registry'
-import { models } from '../records/models'
+import { formsOf } from '../rights/stored-forms'
 
 type Entry = Record<string, string>
 
@@ -25,14 +24,14 @@ function picker(name: string, defaultSize: number, entriesOf: (db: Db) => Entry[
 }
 
 export const pickerOperations = [
-  picker('sysrun_getdmlist', 20, () =>
-    [...models.values()].map(({ code, title }) => ({ ccode: code, ctitle: title })),
+  picker('sysrun_getdmlist', 20, (db) =>
+    [...companyOf(db).models.values()].map(({ code, title }) => ({ ccode: code, ctitle: title })),
   ),
-  picker('sysrun_getdatalistlist', 100, () =>
-    [...lists.values()].map(({ name, title }) => ({ clistcode: name, ctitle: title })),
+  picker('sysrun_getdatalistlist', 100, (db) =>
+    [...companyOf(db).lists.values()].map(({ name, title }) => ({ clistcode: name, ctitle: title })),
   ),
-  picker('sysrun_getreferlist', 100, () =>
-    [...refers.values()].map(({ name, title }) => ({ crefertype: name, ctypename: title })),
+  picker('sysrun_getreferlist', 100, (db) =>
+    [...companyOf(db).refers.values()].map(({ name, title }) => ({ crefertype: name, ctypename: title })),
   ),
   // Forms that show a reference.
   picker('sysrun_getreferformlist', 100, (db) =>

@@ -1,12 +1,12 @@
 /** What developers read of the company's models and queries. */
+import { companyOf, findModel } from '../company/company'
+import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
 import { operation, refuse, required, text } from '../core/operation'
-import { lists, refers } from '../lists/registry'
-import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../records/model'
-import { findModel, models } from '../records/models'
 
 /** Every stored query by its name: the platform's views. */
 function viewsOf(db: Db): Map<string, string> {
+  const { lists, refers } = companyOf(db)
   const queries = [...lists.values(), ...refers.values()].filter(({ sql }) => sql.startsWith('('))
   const definitions = db.all<{ ccode: string; csql: string }>(
     'select ccode, csql from vo_json_definition order by ccode',
@@ -68,8 +68,8 @@ function tableClasses({ code, title, fields, bodies = [] }: DataModel): string {
 }
 
 /** The class of the list in which a model's records are seen. */
-function viewClass({ code, title }: DataModel): string {
-  const list = lists.get(`${code}_list`) ?? refuse(`${title}没有视图`)
+function viewClass(db: Db, { code, title }: DataModel): string {
+  const list = companyOf(db).lists.get(`${code}_list`) ?? refuse(`${title}没有视图`)
   return classText(list.name, list.title, [...list.fields.values()])
 }
 
@@ -78,7 +78,7 @@ const defaultLength = 100
 
 /** Text columns that hold more than inputs usually take, with their longest text. */
 async function longColumns(db: Db, person: string) {
-  const tables = [...models.values()].flatMap((model) => [
+  const tables = [...companyOf(db).models.values()].flatMap((model) => [
     { name: tableOf(model), fields: model.fields },
     ...(model.bodies ?? []).map((body) => ({ name: bodyTableOf(body), fields: body.fields })),
   ])
@@ -99,8 +99,13 @@ async function longColumns(db: Db, person: string) {
 }
 
 export const sourceTextOperations = [
-  operation('sysrun_entity', { fields: { vo: required, btb: text }, right: 'designer' }, ({ vo, btb }) =>
-    btb === '0' ? viewClass(findModel(vo)) : tableClasses(findModel(vo)),
+  operation(
+    'sysrun_entity',
+    { fields: { vo: required, btb: text }, right: 'designer' },
+    ({ vo, btb }, { db }) => {
+      const model = findModel(db, vo)
+      return btb === '0' ? viewClass(db, model) : tableClasses(model)
+    },
   ),
   operation('sysrun_viewaudit', { right: 'designer' }, (_, { db }) =>
     [...viewsOf(db)].flatMap(([name, sql]) => {

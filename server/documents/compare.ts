@@ -29,7 +29,7 @@ function findNamed(source: string, context: CallContext): Document {
 function inFolder(source: string, context: CallContext): string | undefined {
   const path = documentPath('', source.replaceAll('\\', '/'))
   checkDocumentReader(path, context)
-  return findDocument(context.settings, path)
+  return findDocument(context, path)
 }
 
 const longestPage = 6_000_000

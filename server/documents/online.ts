@@ -1,11 +1,12 @@
 import { createReadStream } from 'node:fs'
+import { companyOf } from '../company/company'
 import { operation, refuse, reply, required, text } from '../core/operation'
 import { storeOf } from '../files'
-import { allowedRecord } from '../forms/forms'
 import { readRecord } from '../records/store'
+import { allowedRecord } from '../rights/forms'
 import { checkDocumentPlace, checkDocumentReader, mayWriteDocument } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
-import { builtFolder, builtName, templates } from './templates'
+import { builtFolder, builtName } from './templates'
 
 const kinds: Record<string, string> = {
   xls: 'Spreadsheet',
@@ -30,7 +31,7 @@ export const onlineDocumentOperations = [
     ({ path, filename }, context) => {
       const found = documentPath(path, filename)
       checkDocumentReader(found, context)
-      return findDocument(context.settings, found) ? known(found) : refuse('文件不存在')
+      return findDocument(context, found) ? known(found) : refuse('文件不存在')
     },
   ),
 
@@ -39,16 +40,17 @@ export const onlineDocumentOperations = [
     { fields: { keyid: required, tempid: required, path: text }, right: 'user' },
     async ({ keyid, tempid, path }, context) => {
       const { db, settings } = context
-      const template = templates.get(tempid) ?? refuse(`文档模板[${tempid.slice(0, 100)}]不存在`)
+      const template =
+        companyOf(db).documentTemplates.get(tempid) ?? refuse(`文档模板[${tempid.slice(0, 100)}]不存在`)
       const model = allowedRecord(template.model, keyid, context)
       const record = readRecord(db, model, keyid) ?? refuse(`这张${model.title}已被删除`)
       const built = documentPath(path || builtFolder, builtName(tempid, keyid))
-      checkDocumentPlace(built)
-      const source = findDocument(settings, template.file) ?? refuse('文档模板的文件不存在')
+      checkDocumentPlace(built, context)
+      const source = findDocument(context, template.file) ?? refuse('文档模板的文件不存在')
       const store = storeOf(context)
       const received = await store.receive(createReadStream(source))
       // Whoever reads a record may have its first document made. One that is there may have been worked on.
-      if (findDocument(settings, built) && !mayWriteDocument(built, context)) await store.drop(received)
+      if (findDocument(context, built) && !mayWriteDocument(built, context)) await store.drop(received)
       else await placeDocument(settings, received, built)
       return reply({
         result: known(built),

@@ -1,11 +1,10 @@
-import { mkdirSync, readdirSync, renameSync, statSync } from 'node:fs'
+import { mkdirSync, renameSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { dirname, join, sep } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { refuse } from '../core/operation'
-import type { ServerSettings } from '../settings'
+import { dirname, join } from 'node:path'
+import { companyOf } from '../company/company'
+import { refuse, type CallContext } from '../core/operation'
+import type { ServerSettings } from '../core/settings'
 
-const samples = fileURLToPath(new URL('../demo/documents', import.meta.url))
 const longestPath = 1000
 
 /** The path of a document below the folder for documents, which clients call "doc". Nothing else is ever reached. */
@@ -19,9 +18,12 @@ export function documentPath(folder: string, name: string): string {
 
 const ownPlace = ({ dataFolder }: ServerSettings, path: string) => join(dataFolder, 'documents', path)
 
-/** Where a document lies: people's own ones come before the samples. */
-export function findDocument(settings: ServerSettings, path: string): string | undefined {
-  return [ownPlace(settings, path), join(samples, path)].find(isFile)
+/** Where a document lies: people's own ones come before those that came with the company. */
+export function findDocument(
+  { db, settings }: Pick<CallContext, 'db' | 'settings'>,
+  path: string,
+): string | undefined {
+  return [ownPlace(settings, path), join(companyOf(db).folder, 'documents', path)].find(isFile)
 }
 
 function isFile(path: string): boolean {
@@ -31,11 +33,6 @@ function isFile(path: string): boolean {
     return false
   }
 }
-
-/** The paths of the documents that come with the company. */
-export const sampleDocuments = readdirSync(samples, { recursive: true, encoding: 'utf8' })
-  .filter((path) => isFile(join(samples, path)))
-  .map((path) => path.split(sep).join('/'))
 
 /** A folder has the file's name, a file has a folder's, or a name is too long. */
 const pathFaults = ['EISDIR', 'ENOTDIR', 'EEXIST', 'ENAMETOOLONG']

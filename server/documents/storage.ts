@@ -90,7 +90,7 @@ export const storageOperations = [
     (asked, context) => {
       const path = documentPath('', asked.path)
       checkDocumentReader(path, context)
-      return sendFile(findDocument(context.settings, path), path.split('/').at(-1) ?? '', 'inline')
+      return sendFile(findDocument(context, path), path.split('/').at(-1) ?? '', 'inline')
     },
   ),
 ]

@@ -1,8 +1,8 @@
 import type { EtlNode } from '../../common/etl/process'
+import { quotedPieces } from '../company/parameters'
 import type { Sql } from '../core/database'
 import type { Query } from '../core/query-pool'
 import { refuse } from '../core/refusal'
-import { quotedPieces } from '../lists/parameters'
 
 export interface Column {
   name: string

@@ -1,7 +1,7 @@
 import type { ProcessTrial } from '../../common/etl/process'
+import { companyOf } from '../company/company'
 import { bare, operation, rawText, record, refuse, remark, reply, text } from '../core/operation'
 import { timeOf } from '../core/dates'
-import { connections } from './connections'
 import {
   findProcessing,
   mayPublish,
@@ -26,8 +26,8 @@ const savedFlow = { code: text, data: rawText, paralist: rawText }
 const publishable = (flow: ProcessingFlow) => ({ result1: Number(mayPublish(flow)) })
 
 export const etlOperations = [
-  operation('sysrun_conninfo', { right: 'designer' }, () =>
-    connections.map(({ code, name }) => ({ cdscode: code, cdsname: name })),
+  operation('sysrun_conninfo', { right: 'designer' }, (_, { db }) =>
+    companyOf(db).connections.map(({ code, name }) => ({ cdscode: code, cdsname: name })),
   ),
 
   operation('sysrun_getpro', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) => {

@@ -2,9 +2,9 @@ import dayjs from 'dayjs'
 import isoWeek from 'dayjs/plugin/isoWeek'
 import { datePatterns } from '../../common/etl/date-patterns'
 import type { ProcessParameter } from '../../common/etl/process'
+import { bindParameters, parameterNames, tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
-import { bindParameters, parameterNames, tokensOf } from '../lists/parameters'
 
 dayjs.extend(isoWeek)
 

@@ -1,10 +1,11 @@
 import type { FieldRecord } from '../../common/etl/process'
+import { companyOf } from '../company/company'
 import type { Db, Row, Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
+import type { ServerSettings } from '../core/settings'
 import { checkOnlyReads, longestProgram, type Instruction } from '../lists/designer-sql'
-import type { ServerSettings } from '../settings'
-import { connectionFile, connections } from './connections'
+import { connectionFile } from './connections'
 import { identifier, type Column } from './data-set'
 
 const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }
@@ -17,6 +18,7 @@ export function createReader(
   { db, user, settings }: { db: Db; user: User; settings: ServerSettings },
   mostTime = 20_000,
 ) {
+  const { connections } = companyOf(db)
   const end = Date.now() + mostTime
   const fileOf = (connection: string) => connectionFile(settings.dataFolder, connection)
 

@@ -1,8 +1,8 @@
 import { printConstant, printField } from '../../common/condition/print'
 import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
+import { readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
-import { readCondition, whereOf } from '../lists/where'
 import { columnOf, identifier, type DataSet } from './data-set'
 import { plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
 

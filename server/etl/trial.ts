@@ -1,10 +1,10 @@
 import { mostShown, type EtlGraph, type EtlMeta, type EtlNode, type LinkMeta } from '../../common/etl/process'
 import { databaseInput, inputsOf } from '../../common/etl/sources'
 import { liesOnCycle, readGraph } from '../../common/flow/graph'
+import { companyOf, type Connection } from '../company/company'
+import { tokensOf } from '../company/parameters'
 import type { Row } from '../core/database'
 import { Refused, refuse, type CallContext } from '../core/operation'
-import { tokensOf } from '../lists/parameters'
-import { connections } from './connections'
 import { identifier, printedQuery, runnableQuery, sourcesOf, wholeQuery, type DataSet } from './data-set'
 import { parametersOf, type ProcessingFlow } from './flows'
 import { inputQuery, type Source } from './inputs'
@@ -64,7 +64,11 @@ export async function runTrial(
     const query = runnableQuery(set, reader.fileOf)
     const text = `select * from (\n${query.text}\n) limit ${mostShown + 1}`
     const rows = await namingNode(node, () => reader.read({ ...query, text }, { mostSize: room }))
-    const result = { node, query: queryText(set, rows.length), rows: rows.slice(0, mostShown).map(shown) }
+    const result = {
+      node,
+      query: queryText(set, rows.length, companyOf(db).connections),
+      rows: rows.slice(0, mostShown).map(shown),
+    }
     room -= result.query.length + sizeOf(result.rows)
     if (room < 0) refuse('流程的节点和数据太多，不能测试')
     results.push(result)
@@ -193,7 +197,7 @@ function queryNames({ nodeList }: EtlGraph, aliases: ReadonlySet<string>): (node
 }
 
 /** What the designer reads on the node. */
-function queryText(set: DataSet, count: number): string {
+function queryText(set: DataSet, count: number, connections: Connection[]): string {
   const notes: string[] = []
   if (count > mostShown) notes.push(`-- 数据较多，只显示前 ${mostShown} 行；后面的节点使用全部数据`)
   if (set.connection === undefined) {

@@ -1,6 +1,6 @@
 import { allowedTypes, isOfType } from '../../common/file-types'
 import type { Db } from '../core/database'
-import { formsWithModel } from '../forms/forms'
+import { formsWithModel } from '../rights/forms'
 import type { FileOwner } from './owners'
 
 /** Whether a column that is filled with the field's files takes one of this name. Without such columns, any file goes. */

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { unzipSync } from 'fflate'
 import { afterAll, expect, it, vi } from 'vitest'
-import { formsOf } from '../forms/stored-forms'
+import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 import { folderNames } from './zip'
 

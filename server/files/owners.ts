@@ -1,14 +1,12 @@
+import { companyOf, findModel } from '../company/company'
+import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { isApprover, mayChange } from '../flows/record-task'
-import { hasTask } from '../flows/task-access'
-import { allowedModel, allowedRecord, mayUseModel } from '../forms/forms'
-import { mailFiles } from '../mail/file-owner'
-import { attendanceFiles, attendanceModel } from '../phone/attendance-files'
-import { bodyTableOf, tableOf, type DataModel } from '../records/model'
-import { findModel, models } from '../records/models'
 import { checkOpen } from '../records/store'
+import { allowedModel, allowedRecord, mayUseModel } from '../rights/forms'
+import { hasTask } from '../rights/task-access'
 
 /** What a file is filed under. */
 export interface FileOwner {
@@ -36,11 +34,12 @@ interface OwnerRule {
   checkRemover(db: Db, user: User, key: string): void
 }
 
-/** By what stands in place of a data model. */
-const otherOwners: ReadonlyMap<string, OwnerRule> = new Map([
-  ['mail', mailFiles],
-  [attendanceModel, attendanceFiles],
-])
+const otherOwners = new Map<string, OwnerRule>()
+
+/** Hands in the rule for files that have this in place of a data model. */
+export function addFileOwner(model: string, rule: OwnerRule): void {
+  otherOwners.set(model, rule)
+}
 
 export const hasOwnRule = ({ model }: FileOwner): boolean => otherOwners.has(model)
 
@@ -51,13 +50,14 @@ const runOf = (db: Db, run: string) =>
   db.one<{ model: string; record_key: string }>('select model, record_key from flow_runs where id = ?', run)
 
 /** Documents that are only compared belong to no record: in place of a model they have a key of their page. */
-const isCompared = ({ model, field }: FileOwner) => field === 'doccompare' && !models.has(model)
+const isCompared = (db: Db, { model, field }: FileOwner) =>
+  field === 'doccompare' && !companyOf(db).models.has(model)
 
 /** Files are for those who may read the records that they belong to. */
 export function checkReader(db: Db, user: User, file: FileOwner & Partial<FileRow>): void {
   const rule = otherOwners.get(file.model)
   if (rule) rule.checkReader(db, user, file.record_key)
-  else if (isCompared(file)) {
+  else if (isCompared(db, file)) {
     if (file.maker && file.maker !== user.code) refuse('只有上传者可以使用这个文件')
   } else if (file.model) {
     const run = runOf(db, file.model)
@@ -69,7 +69,7 @@ export function checkReader(db: Db, user: User, file: FileOwner & Partial<FileRo
 
 /** Whether the person has a task on the file's record. What is on no record yet is its maker's. */
 function isOfTask(db: Db, { code }: User, file: FileOwner & Partial<FileRow>): boolean {
-  const model = findModel(file.model)
+  const model = findModel(db, file.model)
   const isOwn = (key: string) => hasTask(db, code, { model: model.code, key })
   if (holdersOf(db, file).some(isOwn)) return true
   const records = recordsOf(db, model, file)
@@ -90,7 +90,7 @@ export function checkWriter(
   const rule = otherOwners.get(owner.model)
   if (rule) return rule.checkWriter(db, user, owner.record_key)
   checkReader(db, user, owner)
-  if (!owner.model || isCompared(owner)) return
+  if (!owner.model || isCompared(db, owner)) return
   if (runOf(db, owner.model)) checkTask(db, user, owner)
   else checkRecord(db, user, owner, mayApprover)
 }
@@ -126,7 +126,7 @@ function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): vo
 }
 
 function checkRecord(db: Db, user: User, owner: FileOwner, mayApprover: ApproverRule): void {
-  const model = findModel(owner.model)
+  const model = findModel(db, owner.model)
   for (const record of recordsOf(db, model, { ...owner, record_key: currentKey(db, owner, user.code) })) {
     if (mayApprover(db, model, String(record.keyid), user.code)) continue
     allowedModel(model.code, { db, user }, 'button_edit', String(record.keyid))
@@ -141,8 +141,9 @@ function checkRecord(db: Db, user: User, owner: FileOwner, mayApprover: Approver
 export function ownFiles(db: Db, key: string, files: readonly FileRow[]): FileRow[] {
   const task = db.one<{ run: number }>('select run from flow_tasks where id = ?', key)
   const owner =
-    [...models.values()].find((model) => db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key))
-      ?.code ?? files.find(({ model }) => task && model === String(task.run))?.model
+    [...companyOf(db).models.values()].find((model) =>
+      db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key),
+    )?.code ?? files.find(({ model }) => task && model === String(task.run))?.model
   const [first] = files
   return files.filter(({ model, field }) =>
     owner ? model === owner : model === first?.model && field === first.field,
@@ -165,7 +166,10 @@ function recordsOf(db: Db, model: DataModel, { record_key, field }: FileOwner): 
 /** The records whose cells hold the name of a stored file. Copied rows and records name the same one. */
 function holdersOf(db: Db, { model, field, stored_name }: FileOwner & Partial<FileRow>): string[] {
   if (!stored_name) return []
-  const bodies = models.get(model)?.bodies?.filter((body) => hasField(body, field)) ?? []
+  const bodies =
+    companyOf(db)
+      .models.get(model)
+      ?.bodies?.filter((body) => hasField(body, field)) ?? []
   return bodies
     .flatMap((body) =>
       db.all<{ headid: string }>(

@@ -1,6 +1,8 @@
 import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { unescape } from 'node:querystring'
 import { Readable } from 'node:stream'
+import { companyOf } from '../company/company'
 import { longText, operation, text, type CallContext } from '../core/operation'
 import { fetchPicture, type Picture } from '../outside/fetch'
 import { keepFile, ownerOf, storeOf, uploadFields } from './index'
@@ -22,7 +24,7 @@ export const pictureOperations = [
 ]
 
 /** DingTalk tells an address. WeChat's servers can't be reached from here: a sample stands for what they keep. */
-async function pictureAt(address: string, { settings }: CallContext): Promise<Picture> {
+async function pictureAt(address: string, { db, settings }: CallContext): Promise<Picture> {
   if (URL.canParse(address)) return fetchPicture(new URL(address), { hosts: settings.relayHosts })
-  return { format: 'png', body: await readFile(new URL('../demo/photo.png', import.meta.url)) }
+  return { format: 'png', body: await readFile(join(companyOf(db).folder, 'photo.png')) }
 }

@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+import { companyOf } from '../company/company'
 import {
   operation,
   refuse,
@@ -8,7 +10,6 @@ import {
   type RawReply,
 } from '../core/operation'
 import { markup, page } from '../core/page'
-import { menuPicture } from '../frame/image-menus'
 import { sendFile } from './download'
 import { storeOf } from './index'
 import { checkReader, type FileRow } from './owners'
@@ -43,10 +44,17 @@ export const previewOperations = [
 ]
 
 function showFile(place: Place, context: CallContext): Promise<RawReply> {
-  const picture = place.atttype === 'files' && menuPicture(place.name)
+  const picture = place.atttype === 'files' && menuPicture(place.name, context)
   if (picture) return sendFile(picture, place.name, 'inline')
   const file = find(place, context)
   return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', 'inline')
+}
+
+/** Where the picture of an image menu lies; nothing for any other name. */
+function menuPicture(name: string, { db }: CallContext): string | undefined {
+  const { folder, imageMenus } = companyOf(db)
+  const isPicture = [...imageMenus.values()].some(({ picture }) => picture === name)
+  return isPicture ? join(folder, 'image-menus', name) : undefined
 }
 
 /** Browsers don't show these files, so the page hands them to the programs that do. */

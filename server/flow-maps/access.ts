@@ -1,13 +1,13 @@
 import { isOn } from '../../common/design'
 import type { MapNodeData } from '../../common/flow/map'
+import type { DataModel } from '../company/model'
 import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { valuesOf } from '../flows/approvers'
 import { readFlowCondition } from '../flows/conditions'
 import { checkCondition, faultIn, peopleWho } from '../flows/matching'
-import { readableRecords } from '../forms/forms'
-import type { DataModel } from '../records/model'
+import { readableRecords } from '../rights/forms'
 
 type Caller = Pick<CallContext, 'db' | 'user' | 'now'>
 

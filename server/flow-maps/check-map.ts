@@ -1,10 +1,10 @@
 import { liesOnCycle } from '../../common/flow/graph'
 import type { FlowMap, MapNode } from '../../common/flow/map'
+import { companyOf, findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { faultIn } from '../flows/matching'
-import { formsWithModel } from '../forms/forms'
-import { findModel, models } from '../records/models'
+import { formsWithModel } from '../rights/forms'
 import { rightsFault } from './access'
 import { tiedRecords, type LinkEnd } from './links'
 
@@ -20,7 +20,7 @@ export function checkMap(db: Db, map: FlowMap): void {
   for (const link of map.linkList) {
     const [start, end] = [nodes.get(link.startId), nodes.get(link.endId)]
     if (!start || !end) refuse('有连线没有连接节点')
-    const [from, to] = [endOf(start), endOf(end)]
+    const [from, to] = [endOf(db, start), endOf(db, end)]
     const fault = from && to && faultIn(() => tiedRecords(link, from, to, 'end'))
     if (fault) refuse(`连线[${link.meta?.title ?? ''}]（${titleOf(start)} → ${titleOf(end)}）：${fault}`)
   }
@@ -28,8 +28,8 @@ export function checkMap(db: Db, map: FlowMap): void {
 
 const titleOf = ({ meta }: MapNode) => meta.title ?? meta.name ?? ''
 
-function endOf({ meta }: MapNode): LinkEnd | undefined {
-  const model = models.get(meta.data?.voucherno ?? '')
+function endOf(db: Db, { meta }: MapNode): LinkEnd | undefined {
+  const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
   return model && { model, keys: { text: "''", values: [] } }
 }
 
@@ -38,12 +38,12 @@ function nodeFault(db: Db, { meta }: MapNode): string | undefined {
   if (prop === 'start' || prop === 'end') return undefined
   const { voucherno = '', formid = '', defscript } = data
   if (!voucherno) return '没有选择数据模型'
-  const fault = faultIn(() => findModel(voucherno))
+  const fault = faultIn(() => findModel(db, voucherno))
   if (fault) return `：${fault}`
   if (!formid && !(defscript && meta.linkscript)) return '没有选择窗体'
   if (formid && !formsWithModel(db, voucherno).some(({ id }) => id === formid)) {
     return `的窗体[${formid}]不存在，或不使用这个数据模型`
   }
-  const right = rightsFault(db, data, findModel(voucherno))
+  const right = rightsFault(db, data, findModel(db, voucherno))
   return right && `：${right}`
 }

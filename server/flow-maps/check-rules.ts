@@ -9,23 +9,24 @@ import type {
   RuleNode,
   RuleParameter,
 } from '../../common/flow/rules'
+import { companyOf } from '../company/company'
+import { isNumber, type DataModel } from '../company/model'
+import { recordFields } from '../company/tables'
+import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
-import { isNumber, type DataModel } from '../records/model'
-import { models } from '../records/models'
-import { recordFields } from '../records/tables'
 
 /** Refuses rules that nobody could follow, and names the node. The rules themselves are for other servers to run. */
-export function checkRules(flow: RuleFlow, model: DataModel): void {
+export function checkRules(db: Db, flow: RuleFlow, model: DataModel): void {
   if (!flow.nodeList.length) refuse('规则流程中没有节点')
   for (const node of flow.nodeList) {
     const name = node.meta.title ?? node.meta.name ?? ''
-    const fault = nodeFault(node, model)
+    const fault = nodeFault(db, node, model)
     if (fault) refuse(`节点[${name}]${fault}`)
     if (liesOnCycle(flow, node.id)) refuse(`节点[${name}]存在重复连线`)
   }
 }
 
-function nodeFault({ meta: { prop, data = {} } }: RuleNode, model: DataModel): string | undefined {
+function nodeFault(db: Db, { meta: { prop, data = {} } }: RuleNode, model: DataModel): string | undefined {
   const { params = [], rules = [] } = data
   if (prop === 'vovalidate') {
     return (
@@ -33,7 +34,7 @@ function nodeFault({ meta: { prop, data = {} } }: RuleNode, model: DataModel): s
       first(rules, (rule) => ruleFault(rule, params))
     )
   }
-  if (prop === 'sqlvalidate') return first(rules, queryFault)
+  if (prop === 'sqlvalidate') return first(rules, (rule) => queryFault(db, rule))
   return ['sqlexec', 'voupdate', 'for', 'webapi', 'start', 'end'].includes(prop)
     ? undefined
     : '的类型无法识别'
@@ -83,9 +84,12 @@ function ruleFault(
 const comparisonFault = ({ compare = '' }: RuleLine) =>
   compare === '=' || findComparison(compare) ? undefined : `的规则中，比较方式[${compare}]无法识别`
 
-function queryFault({ linktype, sql = '', voucherno = '', conditions = [] }: QueryRule): string | undefined {
+function queryFault(
+  db: Db,
+  { linktype, sql = '', voucherno = '', conditions = [] }: QueryRule,
+): string | undefined {
   if (linktype === 'sql') return sql.trim() ? undefined : '没有填写SQL语句'
-  const model = models.get(voucherno)
+  const model = companyOf(db).models.get(voucherno)
   if (!model) return `的数据模型[${voucherno}]不存在`
   const known = new Set([
     ...recordFields(model).keys(),

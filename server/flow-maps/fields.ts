@@ -1,5 +1,5 @@
 import type { ListedField } from '../../common/flow/map'
-import { columnTypeOf, type DataModel, type ModelField } from '../records/model'
+import { columnTypeOf, type DataModel, type ModelField } from '../company/model'
 
 const listed = (field: ModelField, table: string, isHead: boolean): ListedField => ({
   cfieldname: field.name,

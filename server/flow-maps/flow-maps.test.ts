@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, expect, it } from 'vitest'
 import type { FlowMap, NodeRecords } from '../../common/flow/map'
 import type { RuleFlow } from '../../common/flow/rules'
-import { rereadForm } from '../forms/stored-forms'
+import { rereadForm } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()

@@ -1,13 +1,13 @@
 import type { FlowMap } from '../../common/flow/map'
 import type { RuleFlow } from '../../common/flow/rules'
+import { findModel } from '../company/company'
+import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { readFlow, sentGraph } from '../flows/flow'
-import { allowedRecord, formsWithModel, mayOpen, namedModel } from '../forms/forms'
-import { tableOf } from '../records/model'
-import { findModel } from '../records/models'
+import { allowedRecord, formsWithModel, mayOpen, namedModel } from '../rights/forms'
 import { checkMap } from './check-map'
 import { checkRules } from './check-rules'
 import { listedFields } from './fields'
@@ -77,7 +77,7 @@ export const flowMapOperations = [
     ({ flowcode }, { db }) => {
       const { kind, model, graph } = findFlow(db, flowcode)
       if (kind === 'map') checkMap(db, readFlow<FlowMap>(graph || undrawn))
-      else checkRules(readFlow<RuleFlow>(graph || undrawn), findModel(model))
+      else checkRules(db, readFlow<RuleFlow>(graph || undrawn), findModel(db, model))
     },
   ),
 

@@ -1,10 +1,10 @@
 import type { Condition } from '../../common/condition/parse'
 import { constantOf, type FieldPair, type MapLink } from '../../common/flow/map'
+import { bodyTableOf, tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
+import { recordFields } from '../company/tables'
+import { whereOf } from '../company/where'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/operation'
-import { whereOf } from '../lists/where'
-import { bodyTableOf, tableOf, type DataModel, type ModelBody, type ModelField } from '../records/model'
-import { recordFields } from '../records/tables'
 
 /** One end of a link: the records of a model that count there. */
 export interface LinkEnd {

@@ -1,8 +1,8 @@
 import type { FlowMap, MapLink, MapNode, NodeRecords } from '../../common/flow/map'
+import { companyOf } from '../company/company'
+import { tableOf, type DataModel } from '../company/model'
 import type { Sql } from '../core/database'
 import { Refused, type CallContext } from '../core/operation'
-import { tableOf, type DataModel } from '../records/model'
-import { models } from '../records/models'
 import { shownRecords } from './access'
 import { tiedRecords } from './links'
 
@@ -23,6 +23,7 @@ export async function relatedRecords(
   key: string,
   caller: Caller,
 ): Promise<NodeRecords[]> {
+  const { models } = companyOf(caller.db)
   const nodes = new Map(map.nodeList.map((node) => [node.id, node]))
   const found = new Map([[current.id, new Set([key])]])
 
@@ -90,7 +91,7 @@ const mostLines = 200
 
 /** The node's records as the viewer lists them, the latest numbers first. */
 function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords['viewdata'] {
-  const model = models.get(meta.data?.voucherno ?? '')
+  const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
   if (!model) return []
   return db
     .all(

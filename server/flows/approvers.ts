@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
+import { tableOf, type DataModel } from '../company/model'
 import type { Db, SqlValue } from '../core/database'
-import { tableOf, type DataModel } from '../records/model'
 import { conditionOfRows } from '../../common/flow/conditions'
 import { readFlowCondition } from './conditions'
 import { approverCondition, type ApproverEntry, type NodeSettings } from './flow'

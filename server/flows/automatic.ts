@@ -1,15 +1,15 @@
 import { isOn } from '../../common/design'
+import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
-import { flowComponents } from '../demo/flow-components'
 import { nodeName, type FlowNode, type NodeSettings } from './flow'
 import { nowhere, type Outside } from './outside'
 import { log, type Run } from './runs'
 
 /** The server's own part in a flow, by the names that the designer gave. Nothing is loaded by them. */
-export const componentOf = ({ assmname = '', classname = '' }: NodeSettings) =>
-  flowComponents.get(`${assmname.trim()}/${classname.trim()}`)
+export const componentOf = (db: Db, { assmname = '', classname = '' }: NodeSettings) =>
+  companyOf(db).flowComponents.get(`${assmname.trim()}/${classname.trim()}`)
 
 /** Does what an automatic node is there for. What is refused here undoes the decision that led to it. */
 export function act(
@@ -21,7 +21,7 @@ export function act(
   const { data = {} } = node.meta
   if (outside === nowhere) return
   if (data.eventtype === 'calldll') {
-    const component = componentOf(data) ?? refuse(`流程节点“${nodeName(node)}”的构件不存在`)
+    const component = componentOf(db, data) ?? refuse(`流程节点“${nodeName(node)}”的构件不存在`)
     component({ db, key: run.record_key, model: run.model, now })
     return
   }

@@ -1,8 +1,8 @@
 import type { Condition } from '../../common/condition/parse'
 import { safeUrl } from '../../common/safe-url'
+import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
-import type { DataModel } from '../records/model'
 import { personCondition } from './approvers'
 import { componentOf } from './automatic'
 import { readFlowCondition, type RecordCondition } from './conditions'
@@ -51,7 +51,7 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
 
 /** What the node asks for and the server can't do, or doesn't understand. */
 function nodeFault(db: Db, { meta: { prop, data = {} } }: FlowNode, model: DataModel): string | undefined {
-  if (prop === 'auto') return automaticFault(data)
+  if (prop === 'auto') return automaticFault(db, data)
   return (
     approverFault(db, data, model) ??
     conditionFault(() => entryCondition(data), '入口条件', model) ??
@@ -61,14 +61,14 @@ function nodeFault(db: Db, { meta: { prop, data = {} } }: FlowNode, model: DataM
   )
 }
 
-function automaticFault(data: NodeSettings): string | undefined {
+function automaticFault(db: Db, data: NodeSettings): string | undefined {
   switch (data.eventtype) {
     case 'callapi':
       return /^https?:/i.test(data.weburl ?? '') && safeUrl(data.weburl ?? '')
         ? undefined
         : '的WebAPI地址无效'
     case 'calldll':
-      return componentOf(data) ? undefined : '的构件在服务器上不存在'
+      return componentOf(db, data) ? undefined : '的构件在服务器上不存在'
     default:
       return '的自动处理方式不能执行'
   }

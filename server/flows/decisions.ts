@@ -1,8 +1,8 @@
 import { isOn } from '../../common/design'
+import { findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
-import { findModel } from '../records/models'
 import { nameOf } from './approvers'
 import * as engine from './engine'
 import type { FlowInstance, Opinion, SignerPlace, SignerRule, Task } from './engine'
@@ -74,7 +74,7 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
 /** The step's required fields hold also where nobody opens the form. */
 function checkRequired(db: Db, run: Run, rights: FieldRight[] = []): void {
   const required = rights.filter(({ Notnull }) => isOn(Notnull))
-  const missing = missingField(db, findModel(run.model), run.record_key, required)
+  const missing = missingField(db, findModel(db, run.model), run.record_key, required)
   if (missing) refuse(`${run.title}的[${missing}]不能为空，请打开单据填写`)
 }
 

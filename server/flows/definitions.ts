@@ -3,9 +3,9 @@ import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { bare, operation, rawText, refuse, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { allowedModel, allowedRecord, namedModel } from '../forms/forms'
-import { tableOf, type DataModel } from '../records/model'
-import { findModel } from '../records/models'
+import { allowedModel, allowedRecord, namedModel } from '../rights/forms'
+import { tableOf, type DataModel } from '../company/model'
+import { findModel } from '../company/company'
 import { setState } from '../records/store'
 import { checkFlow, rolesOf } from './check'
 import { agree } from './engine'
@@ -106,7 +106,7 @@ export function trialOf(
   { vo, key, userid }: { vo: string; key: string; userid: string },
   { person, now }: Actor,
 ): string {
-  const model = findModel(vo)
+  const model = findModel(db, vo)
   if (!model.flow) refuse(`${model.title}不需要审批`)
   if (userid && !db.one('select 1 from people where code = ?', userid)) refuse(`人员[${userid}]不存在`)
   return JSON.stringify(tryFlow(db, model, keyOf(db, model, key), userid || person, now))
@@ -149,7 +149,7 @@ export const definitionOperations = [
     'sysrun_saveflowdata',
     { fields: { voucherno: required, data: rawText }, right: 'designer', bodyLimit: flowLimit },
     async ({ voucherno, data }, { db, user, now }) => {
-      const model = findModel(voucherno)
+      const model = findModel(db, voucherno)
       if (!model.flow) refuse(`${model.title}不经过审批流程`)
       saveDraft(db, voucherno, await sentGraph(data), { person: user.code, now })
     },
@@ -162,7 +162,7 @@ export const definitionOperations = [
       const draft = draftOf(db, voucherno)
       if (!draft) return { icount: 0 }
       db.transaction(() => {
-        publishFlow(db, findModel(voucherno), readFlow(draft), now)
+        publishFlow(db, findModel(db, voucherno), readFlow(draft), now)
         db.run('delete from flow_drafts where model = ?', voucherno)
       })
       return { icount: 1 }
@@ -171,7 +171,7 @@ export const definitionOperations = [
 
   // Takes a published flow up again: from now on it has a draft beside it.
   operation('editflow', { fields: { key: required }, right: 'designer' }, ({ key }, { db, user, now }) => {
-    const { title } = findModel(key)
+    const { title } = findModel(db, key)
     if (draftOf(db, key)) return
     saveDraft(db, key, publishedOf(db, key) ?? refuse(`${title}还没有审批流程`), { person: user.code, now })
   }),

@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { findModel } from '../company/company'
 import { actions } from '../demo/actions'
-import { formsOf } from '../forms/stored-forms'
-import { findModel } from '../records/models'
+import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 import { superiorsOf } from './approvers'
 import { knownPeople } from './decisions'
@@ -315,7 +315,7 @@ it('asks chosen people in the order in which they were chosen', () => {
   expect(knownPeople(db, ['zhangwei', 'nobody', 'chenhai', 'zhangwei'])).toEqual(['zhangwei', 'chenhai'])
 })
 
-const model = findModel('request')
+const model = findModel(db, 'request')
 const flowOf = (
   data: object,
   links = [

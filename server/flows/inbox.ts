@@ -1,8 +1,8 @@
+import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
+import { count, day } from '../core/fields'
 import { commaList, flag, operation, refuse, reply, required, text, type Field } from '../core/operation'
-import { count, day } from '../lists/fields'
-import { models } from '../records/models'
 import { takeBack } from './decisions'
 import type { Task } from './engine'
 import { withOutside } from './outside'
@@ -39,6 +39,7 @@ export const inboxOperations = [
         Number(all),
       )
       const children = found.map((item) => ({ ...item, cdescription: summaryOf(db, item) }))
+      const { models } = companyOf(db)
       const groups = [...new Set(children.map(({ cvoucherno }) => cvoucherno))]
       const main = groups.map((cvoucherno) => ({
         cvoucherno,

@@ -1,3 +1,4 @@
+import { decodeField } from '../core/fields'
 import {
   commaList,
   flag,
@@ -11,10 +12,9 @@ import {
 } from '../core/operation'
 import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { allowedForm, allowedModel, allowedRecord } from '../forms/forms'
-import { decodeField } from '../lists/fields'
-import { noteAction } from '../record-data/log'
+import { noteAction } from '../records/log'
 import { readRecord, setState } from '../records/store'
+import { allowedForm, allowedModel, allowedRecord } from '../rights/forms'
 import type { SignerPlace, SignerRule } from './engine'
 import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskName } from './decisions'
 import { definitionOperations, trialOf } from './definitions'

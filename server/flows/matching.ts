@@ -3,10 +3,10 @@ import { userMacros } from '../../common/condition/macros'
 import { personFields } from '../../common/flow/approval'
 import { ConditionFault, type Condition } from '../../common/condition/parse'
 import { RowsFault } from '../../common/flow/conditions'
+import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { whereOf, type Fields } from '../company/where'
 import type { Db, SqlValue } from '../core/database'
 import { refuse, Refused } from '../core/operation'
-import { whereOf, type Fields } from '../lists/where'
-import { bodyTableOf, tableOf, type DataModel } from '../records/model'
 import type { RecordCondition } from './conditions'
 
 /** What "{field}" and "@@macro" stand for in a flow's conditions. */

@@ -1,11 +1,11 @@
 import { isOn } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import { shortened } from '../../common/shortened'
+import type { ServerSettings } from '../core/settings'
 import { fetchOutside } from '../outside/fetch'
 import { writeOutbox, type Outbox } from '../outside/outbox'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { pushIdsOf } from '../core/sessions'
-import type { ServerSettings } from '../settings'
 import type { Actor } from './runs'
 
 /** What an automatic node asks another server. */

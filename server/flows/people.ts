@@ -1,7 +1,7 @@
 import type { Department } from '../../common/wire/approval'
 import type { Db } from '../core/database'
+import { count } from '../core/fields'
 import { operation, text } from '../core/operation'
-import { count } from '../lists/fields'
 
 /** Companies with their departments, for choosing people. */
 function departmentTree(db: Db): Department[] {

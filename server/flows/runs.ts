@@ -1,10 +1,10 @@
 import { shortened } from '../../common/shortened'
+import { findModel } from '../company/company'
+import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
-import { noteAction } from '../record-data/log'
-import { tableOf, type DataModel } from '../records/model'
-import { findModel } from '../records/models'
+import { noteAction } from '../records/log'
 import { setState, settledStates } from '../records/store'
 import { approversOf, nameOf, valuesOf } from './approvers'
 import * as engine from './engine'
@@ -158,7 +158,7 @@ export function change(
   event: string,
   happen: (instance: FlowInstance) => Result,
 ): Result {
-  const model = findModel(run.model)
+  const model = findModel(db, run.model)
   const submission = { model, key: run.record_key, person: run.submitter, now }
   const instance: FlowInstance = {
     flow: flowOf(db, run),

@@ -5,8 +5,8 @@ import { afterAll, beforeEach, expect, it } from 'vitest'
 import type { ApproverEntry, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
 import { outboxFile } from '../outside/outbox'
+import { hasTask } from '../rights/task-access'
 import { startTestServer } from '../testing'
-import { hasTask } from './task-access'
 
 /** Every setting of a flow's nodes acts on a record's way, or keeps the flow from being published. */
 

@@ -1,6 +1,6 @@
+import { companyOf } from '../company/company'
+import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
-import { tableOf, type DataModel } from '../records/model'
-import { models } from '../records/models'
 
 /** A record that its way through a flow has brought before somebody. */
 export interface WorkItem {
@@ -22,7 +22,7 @@ export function describeRecord(
   db: Db,
   { cvoucherno, cvoucherid }: Pick<WorkItem, 'cvoucherno' | 'cvoucherid'>,
 ): { state: string; summary: string } | undefined {
-  const model = models.get(cvoucherno)
+  const model = companyOf(db).models.get(cvoucherno)
   const record = model && db.one(`select * from ${tableOf(model)} where keyid = ?`, cvoucherid)
   if (!model || !record) return undefined
   const summary = summaryFields(model)

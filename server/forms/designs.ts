@@ -17,10 +17,17 @@ import {
   type User,
 } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { copyGrants } from './button-rights'
-import { findForm, type Caller } from './forms'
+import { copyGrants } from '../rights/button-rights'
+import { findForm, type Caller } from '../rights/forms'
 import { namePart, partTitle } from './portal-parts'
-import { dataSetsOf, formsOf, parametersOf, rereadForm, storeDataSet, storeParameter } from './stored-forms'
+import {
+  dataSetsOf,
+  formsOf,
+  parametersOf,
+  rereadForm,
+  storeDataSet,
+  storeParameter,
+} from '../rights/stored-forms'
 
 /** Designs carry pasted pictures and the results of test runs. */
 export const designLimit = 30 * 1024 * 1024

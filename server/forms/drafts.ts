@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import dayjs from 'dayjs'
 import type { Draft } from '../../common/wire/form'
+import { recordLimit } from '../company/model'
 import type { Db } from '../core/database'
 import { shortText } from '../core/long-json'
 import { operation, record, refuse, required, text, type Field } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { checkQuota, megabyte, type Quota } from '../core/quota'
-import { recordLimit } from '../records/model'
-import { allowedForm } from './forms'
+import { allowedForm } from '../rights/forms'
 
 /** In megabytes. A draft is written in one go, while everybody else waits. */
 const largestDraft = 10

@@ -1,15 +1,18 @@
+import { companyOf } from '../company/company'
+import { precisionsOf } from '../company/data-sets'
 import { commaList, operation, record, refuse, reply, required, text, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { mayPress } from '../rights/button-rights'
+import { allowedForm, checkInUse, mayUseModel, type Caller } from '../rights/forms'
+import type { Form } from '../rights/stored-forms'
+import { actionOperations } from './actions'
 import { cssOperations, globalCss } from './global-css'
-import { precisionsOf } from './data-sets'
 import { designOperations } from './designs'
-import { mayPress } from './button-rights'
 import { draftOperations } from './drafts'
 import { filterOperations } from './filters'
-import { allowedForm, checkInUse, mayUseModel, type Caller } from './forms'
 import { layoutOperations, layoutsOf } from './layouts'
 import { portalPartOperations } from './portal-parts'
-import type { Form } from './stored-forms'
+import { recordOperations } from './records'
 import { userComponentOperations } from './user-components'
 
 /** Buttons that lead beyond the record of a task, or take it out of its approval. */
@@ -29,12 +32,14 @@ function buttonsOf(form: Form, { db, user }: Caller<User | undefined>): { cbtnid
 }
 
 export const formOperations = [
+  ...actionOperations,
   ...cssOperations,
   ...designOperations,
   ...draftOperations,
   ...filterOperations,
   ...layoutOperations,
   ...portalPartOperations,
+  ...recordOperations,
   ...userComponentOperations,
 
   operation(
@@ -48,7 +53,7 @@ export const formOperations = [
         result1: buttonsOf(form, { db, user }),
         result2: user ? Object.fromEntries(await layoutsOf(db, user.code, gkeys)) : {},
         result3: globalCss(db),
-        result4: precisionsOf(form.models),
+        result4: precisionsOf(companyOf(db), form.models),
         savesonce: true,
       })
     },

@@ -1,13 +1,12 @@
 import { isEmptyText } from '../../common/blank'
 import { readNumber } from '../../common/read-number'
 import { shortened } from '../../common/shortened'
+import { isNumber, tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { Refused, type User } from '../core/operation'
 import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { referRows } from '../lists/refers'
-import { refers } from '../lists/registry'
 import { findSource } from '../lists/selection'
-import { isNumber, tableOf, type DataModel } from '../records/model'
 import { sentValue, storedValue } from '../records/values'
 import { importFields, type ImportField } from './fields'
 
@@ -101,7 +100,7 @@ async function fillReferences(
   const targets = fields.filter((other) => other.filled?.by === name)
   const valueOf = (row: ImportRow) => String(row[name]).trim()
   for await (const batch of batchesOf(rows, name)) {
-    findSource(refers, filled.type, { db, user })
+    findSource('refers', filled.type, { db, user })
     const found = referRows({ db, user }, filled.type, filled.from, batch.map(valueOf))
     for (const row of batch) {
       const match = found.get(valueOf(row))

@@ -1,6 +1,6 @@
+import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import type { User } from '../core/operation'
-import type { DataModel } from '../records/model'
 import { importFields } from './fields'
 
 const longestLabel = 1000

@@ -1,4 +1,4 @@
-import { columnTypeOf, isNumber } from '../records/model'
+import { columnTypeOf, isNumber } from '../company/model'
 import { flagChoices } from './check'
 import { linkField, type ImportField } from './fields'
 

@@ -1,6 +1,6 @@
+import { columnFor, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import { formsWithModel } from '../forms/forms'
-import { columnFor, type DataModel, type ModelField } from '../records/model'
+import { formsWithModel } from '../rights/forms'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
 export interface ImportField extends ModelField {

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import excel from 'exceljs'
 import { afterAll, beforeEach, expect, it } from 'vitest'
-import { formsOf } from '../forms/stored-forms'
+import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 import type { ImportRow } from './check'
 

@@ -1,5 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { findModel } from '../company/company'
+import { columnTypeOf } from '../company/model'
 import type { CallContext } from '../core/operation'
 import {
   commaList,
@@ -19,10 +21,8 @@ import { mapInPieces } from '../core/pace'
 import { receiveFile } from '../files'
 import { downloadHeaders } from '../files/download'
 import { fileStore } from '../files/store'
-import { allowedForm, allowedModel } from '../forms/forms'
-import { columnTypeOf } from '../records/model'
-import { findModel } from '../records/models'
 import type { SentRow } from '../records/store'
+import { allowedForm, allowedModel } from '../rights/forms'
 import { checkRows } from './check'
 import { columnsOf } from './columns'
 import { importFields } from './fields'
@@ -57,7 +57,9 @@ async function sendTemplate({ vo }: { vo: string }, context: CallContext): Promi
 
 export const importOperations = [
   operation('sysrun_vouchermeta', { fields: { formid: required }, right: 'user' }, ({ formid }, context) => {
-    const bodies = allowedForm(formid, context).models.flatMap((code) => findModel(code).bodies ?? [])
+    const bodies = allowedForm(formid, context).models.flatMap(
+      (code) => findModel(context.db, code).bodies ?? [],
+    )
     return reply({
       result: bodies.flatMap(({ name: calias, fields }) =>
         fields.map((field) => ({

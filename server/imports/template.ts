@@ -1,4 +1,4 @@
-import type { DataModel } from '../records/model'
+import type { DataModel } from '../company/model'
 import { flagChoices } from './check'
 import { linkField, type ImportField } from './fields'
 

@@ -1,10 +1,11 @@
 import { parseRecord } from '../../common/record-text'
 import type { DataSetDefinition } from '../../common/wire/data-set'
+import type { Access } from '../company/access'
+import type { Parameters, StoredQuery } from '../company/parameters'
 import { bare, operation, record, refuse, required } from '../core/operation'
-import { checkAccess, type Access } from '../forms/access'
-import { allowedForm, checkInUse, type Caller } from '../forms/forms'
+import { checkAccess } from '../rights/access'
+import { allowedForm, checkInUse, type Caller } from '../rights/forms'
 import { runDesignerSql } from './designer-sql'
-import type { Parameters, StoredQuery } from './parameters'
 
 interface StoredDefinition {
   csql: string

@@ -1,10 +1,10 @@
+import { companyOf } from '../company/company'
+import { bodyTableOf, tableOf } from '../company/model'
+import { bindParameters, tokensOf, type StoredQuery } from '../company/parameters'
 import type { Db, Row, Sql } from '../core/database'
 import { refuse } from '../core/operation'
 import { QueryFault } from '../core/query-pool'
-import type { Caller } from '../forms/forms'
-import { bodyTableOf, tableOf } from '../records/model'
-import { models } from '../records/models'
-import { bindParameters, tokensOf, type StoredQuery } from './parameters'
+import type { Caller } from '../rights/forms'
 import { allowedFunctions, readableColumns } from './readable'
 
 const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }
@@ -43,14 +43,15 @@ async function readOrRefuse({ db, user }: Caller, sql: Sql, within: typeof limit
   } catch (error) {
     if (!(error instanceof QueryFault)) throw error
     const [, name = ''] = /^(?:no such table: |near ")([^"]+)/.exec(error.message) ?? []
-    const table = tableMeant(name)
+    const table = tableMeant(db, name)
     const hint = table ? `（数据模型[${name}]的表名是 ${table}）` : ''
     return refuse(`查询语句有误：${error.message.slice(0, 200)}${hint}`)
   }
 }
 
 /** The table of a data model or body that a query names by its code. */
-function tableMeant(name: string): string | undefined {
+function tableMeant(db: Db, name: string): string | undefined {
+  const { models } = companyOf(db)
   const model = models.get(name)
   if (model) return tableOf(model)
   const body = [...models.values()].flatMap(({ bodies = [] }) => bodies).find((each) => each.name === name)
@@ -111,7 +112,7 @@ function checkTableOrIndex(db: Db, page: number, places: Set<number>): void {
       'select name, tbl_name as "table" from sqlite_master where rootpage = ?',
       page,
     ) ?? refuseTable('sqlite_master')
-  const readable = readableColumns(table) ?? refuseTable(table)
+  const readable = readableColumns(db, table) ?? refuseTable(table)
   if (readable === 'all') return
   type Column = { cid: number; name: string | null }
   // An index gives its columns away by its order alone.

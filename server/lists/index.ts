@@ -4,6 +4,7 @@ import { listOperations } from './lists'
 import { printOperations } from './printing'
 import { referOperations } from './refers'
 import { reportOperations } from './report'
+import { sourceExportOperations } from './source-exports'
 
 export const allListOperations = [
   ...dataSourceOperations,
@@ -12,4 +13,5 @@ export const allListOperations = [
   ...printOperations,
   ...referOperations,
   ...reportOperations,
+  ...sourceExportOperations,
 ]

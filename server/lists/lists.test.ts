@@ -1,9 +1,9 @@
 import { afterAll, expect, it } from 'vitest'
+import { readCondition, whereOf } from '../company/where'
+import { demoCompany } from '../demo'
 import { storeFormFile } from '../demo/form-files'
-import { formsOf } from '../forms/stored-forms'
+import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
-import { lists, refers } from './registry'
-import { readCondition, whereOf } from './where'
 
 const server = startTestServer()
 const forms = formsOf(server.db)
@@ -25,13 +25,16 @@ async function list(typeid: string, asked: Record<string, string> = {}, lockwher
   return JSON.parse((await server.ask('sysrun_getvolistdata', sent, salesman)).payload) as ListReply
 }
 
-it.each([...lists.values(), ...refers.values()])('has the fields that $name names', ({ fields, sql }) => {
-  const query = sql.replace(/:[a-z_]+/g, "''")
-  server.db.script(`create temp view fields_of_list as select * from ${query}`)
-  const found = server.db.all<{ name: string }>(`select name from pragma_table_info('fields_of_list')`)
-  server.db.script('drop view fields_of_list')
-  expect(found.map(({ name }) => name)).toEqual(expect.arrayContaining([...fields.keys()]))
-})
+it.each([...demoCompany.lists.values(), ...demoCompany.refers.values()])(
+  'has the fields that $name names',
+  ({ fields, sql }) => {
+    const query = sql.replace(/:[a-z_]+/g, "''")
+    server.db.script(`create temp view fields_of_list as select * from ${query}`)
+    const found = server.db.all<{ name: string }>(`select name from pragma_table_info('fields_of_list')`)
+    server.db.script('drop view fields_of_list')
+    expect(found.map(({ name }) => name)).toEqual(expect.arrayContaining([...fields.keys()]))
+  },
+)
 
 it('is for those who may open a form that shows it', async () => {
   const datasets = [{ kind: 'datalist', code: 'own', list: 'order_line_list' } as const]

@@ -1,13 +1,12 @@
 import { randomUUID } from 'node:crypto'
+import type { ModelField } from '../company/model'
+import { readCondition } from '../company/where'
 import { dayOf } from '../core/dates'
+import { count, decodeField, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
-import { allowedList } from '../forms/forms'
-import type { ModelField } from '../records/model'
+import { allowedList } from '../rights/forms'
 import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
-import { count, decodeField, rowsRequestLimit, sortEntries } from './fields'
-import { lists } from './registry'
 import { createMemory } from './memory'
-import { readCondition } from './where'
 
 /** A list as someone saw it last: exports and prints show the same rows. */
 export interface SeenList {
@@ -63,7 +62,7 @@ export const listOperations = [
     },
     async (asked, context) => {
       const { user, rest, now, requestSize } = context
-      const source = findSource(lists, asked.typeid, context)
+      const source = findSource('lists', asked.typeid, context)
       const given = { ...rest, ...asked.limitvalues }
       const visible = allowedList(asked.typeid.toLowerCase(), context, { formid: asked.formid, given })
       const selection = selectionOf(source, user, {

@@ -1,5 +1,8 @@
 import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
+import { companyOf, findModel } from '../company/company'
+import { isNumber, type DataModel, type ModelField } from '../company/model'
+import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
 import {
   longText,
@@ -13,12 +16,8 @@ import {
 } from '../core/operation'
 import { markup, page } from '../core/page'
 import { eachInPieces, mapInPieces } from '../core/pace'
-import { allowedRecord } from '../forms/forms'
-import { isNumber, type DataModel, type ModelField } from '../records/model'
-import { findModel, models } from '../records/models'
 import { readRecord } from '../records/store'
-import { stateFieldsOf } from '../records/tables'
-import { lists } from './registry'
+import { allowedRecord } from '../rights/forms'
 import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
 import { countRows, storedRows } from './selection'
@@ -45,7 +44,10 @@ export const printOperations = [
   operation(
     'sysrun_printmodeldata',
     { fields: { vo: required, listkey: text, printkey: longText }, right: 'user' },
-    ({ vo }) => (models.has(vo) || lists.has(vo.toLowerCase()) ? templates : refuse(`没有[${vo}]的打印模板`)),
+    ({ vo }, { db }) => {
+      const { models, lists } = companyOf(db)
+      return models.has(vo) || lists.has(vo.toLowerCase()) ? templates : refuse(`没有[${vo}]的打印模板`)
+    },
   ),
   operation(
     'sysrun_saveprintvoucherkey',
@@ -101,7 +103,7 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
 }
 
 async function recordSheets(code: string, listkey: string, { db, user }: CallContext): Promise<Sheets> {
-  const model = findModel(code)
+  const model = findModel(db, code)
   const keys = (chosenRecords.find(user.code, listkey) ?? refuse('打印内容已过期，请重新打印')).split(',')
   if (keys.length > mostRecords) refuse(`一次最多打印 ${mostRecords} 张单据`)
   for (const key of keys) allowedRecord(code, key, { db, user })

@@ -1,6 +1,7 @@
 // What designers' SQL may use. A table, a column of `people` or a function that is not named here is closed to it.
-import { bodyTableOf, tableOf } from '../records/model'
-import { models } from '../records/models'
+import { companyOf } from '../company/company'
+import { bodyTableOf, tableOf } from '../company/model'
+import type { Db } from '../core/database'
 
 const words = (text: string) => new Set(text.trim().split(/\s+/))
 
@@ -13,8 +14,8 @@ const partlyReadable = new Map([
 ])
 
 /** The columns of a table that may be read: all, some, or nothing for a closed table. */
-export function readableColumns(table: string): 'all' | ReadonlySet<string> | undefined {
-  const holdsRecords = [...models.values()].some(
+export function readableColumns(db: Db, table: string): 'all' | ReadonlySet<string> | undefined {
+  const holdsRecords = [...companyOf(db).models.values()].some(
     (model) => tableOf(model) === table || model.bodies?.some((body) => bodyTableOf(body) === table),
   )
   return holdsRecords || platformTables.has(table) ? 'all' : partlyReadable.get(table)

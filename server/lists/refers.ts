@@ -1,12 +1,12 @@
+import { companyOf } from '../company/company'
+import { bindParameters } from '../company/parameters'
+import { columnOf, knownField, readCondition } from '../company/where'
+import { count, decodeField, rowsRequestLimit, sortEntries } from '../core/fields'
 import { bare, longText, operation, rawText, refuse, required, text } from '../core/operation'
 import type { Row } from '../core/database'
-import type { Caller } from '../forms/forms'
-import { count, decodeField, rowsRequestLimit, sortEntries } from './fields'
-import { bindParameters } from './parameters'
-import { refers } from './registry'
+import type { Caller } from '../rights/forms'
 import { pageAsText } from './page-as-text'
 import { countRows, fieldsOf, findSource, readPage, selectionOf, toSentRow } from './selection'
-import { columnOf, knownField, readCondition } from './where'
 
 /** No field is filled from more rows than this; the first counts. */
 const mostMatches = 20
@@ -21,7 +21,8 @@ export function referRows(
   column: string,
   values: readonly string[],
 ): Map<string, Row> {
-  const source = refers.get(type.toLowerCase()) ?? refuse(`参照类型[${type.slice(0, 100)}]不存在`)
+  const source =
+    companyOf(db).refers.get(type.toLowerCase()) ?? refuse(`参照类型[${type.slice(0, 100)}]不存在`)
   const { name } = knownField(source.fields, column)
   const rows = bindParameters(source, user)
   const found = db.all(
@@ -58,7 +59,7 @@ export const referOperations = [
     },
     async (asked, context) => {
       const { user, rest } = context
-      const source = findSource(refers, asked.typeid, context)
+      const source = findSource('refers', asked.typeid, context)
       const tree = decodeField(context, 'treewhere', decodeField(context, 'treewhere', asked.treewhere))
       const selection = selectionOf(source, user, {
         conditions: [decodeField(context, 'where', asked.where), tree, asked.treefilter].map(readCondition),
@@ -83,7 +84,7 @@ export const referOperations = [
     },
     async ({ refertype, field, val, con }, context) => {
       const { user } = context
-      const source = findSource(refers, refertype, context)
+      const source = findSource('refers', refertype, context)
       if (!field || !val.trim()) return []
       const { name } = knownField(source.fields, field)
       const rowsWith = (value: string) => {
@@ -108,7 +109,7 @@ export const referOperations = [
     },
     async ({ reftype, query, where, limit }, context) => {
       const { user } = context
-      const source = findSource(refers, reftype, context)
+      const source = findSource('refers', reftype, context)
       const conditions = [readCondition(decodeField(context, 'where', where))]
       const selection = selectionOf(source, user, { conditions, search: query })
       const rows = await readPage(context, selection, { fields: fieldsOf(source, '*'), limit: limit || 20 })

@@ -1,15 +1,16 @@
 import type { Condition } from '../../common/condition/parse'
+import { companyOf } from '../company/company'
+import { isNumber, type ModelField } from '../company/model'
+import { bindParameters } from '../company/parameters'
+import type { Source } from '../company/source'
+import { columnOf, findField, holdsText, knownField, searchOf, whereOf } from '../company/where'
 import type { Row, Sql } from '../core/database'
+import type { SortEntry } from '../core/fields'
 import { guest, refuse, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
-import { checkAccess } from '../forms/access'
-import type { Caller } from '../forms/forms'
-import { isNumber, type ModelField } from '../records/model'
 import { sentValue } from '../records/values'
-import { bindParameters } from './parameters'
-import { refers } from './registry'
-import type { SortEntry, Source, Sources } from './source'
-import { columnOf, findField, holdsText, knownField, searchOf, whereOf } from './where'
+import { checkAccess } from '../rights/access'
+import type { Caller } from '../rights/forms'
 
 export interface Asked {
   conditions?: (Condition | undefined)[]
@@ -38,9 +39,12 @@ export interface Page {
 
 const mostRows = 1_000_000
 
-export function findSource(sources: Sources, name: string, caller: Caller): Source {
-  const kind = sources === refers ? '参照类型' : '列表'
-  const source = sources.get(name.toLowerCase()) ?? refuse(`${kind}[${name.slice(0, 100)}]不存在`)
+const kinds = { lists: '列表', refers: '参照类型' }
+
+export function findSource(kind: keyof typeof kinds, name: string, caller: Caller): Source {
+  const source =
+    companyOf(caller.db)[kind].get(name.toLowerCase()) ??
+    refuse(`${kinds[kind]}[${name.slice(0, 100)}]不存在`)
   // What everybody may use, a stranger may where an open form shows it: see `allowedList`.
   if (caller.user !== guest || source.rights !== 'user') checkAccess(source.rights, caller)
   return source

@@ -1,9 +1,9 @@
 import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
 import { pixelsOfCharacter, writeSheet, type SheetValue } from '../../common/sheet'
+import type { ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
 import { yieldToOthers } from '../core/pace'
-import type { ModelField } from '../records/model'
 
 const formats: Partial<Record<ModelField['type'], string>> = {
   date: 'yyyy/mm/dd',

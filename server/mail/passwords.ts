@@ -1,7 +1,7 @@
 /** Passwords of mail accounts lie encrypted in the database, under a key that never leaves this server. */
 import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto'
 import { storedKey } from '../core/encoding-key'
-import type { ServerSettings } from '../settings'
+import type { ServerSettings } from '../core/settings'
 
 type KeySettings = Pick<ServerSettings, 'mailKey' | 'dataFolder'>
 

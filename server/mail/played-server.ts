@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { megabyte } from '../core/quota'
-import type { ServerSettings } from '../settings'
+import type { ServerSettings } from '../core/settings'
 import type { AccountRow } from './accounts'
 import type { MailServer } from './mail-server'
 

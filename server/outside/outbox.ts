@@ -1,6 +1,6 @@
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import type { ServerSettings } from '../settings'
+import type { ServerSettings } from '../core/settings'
 
 /** What would go out by text message, mail or the phone app. */
 export type Outbox = 'sms' | 'mail' | 'app'

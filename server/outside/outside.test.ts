@@ -1,8 +1,8 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, expect, it } from 'vitest'
+import { csv } from '../lists/source-exports'
 import { startTestServer } from '../testing'
-import { csv } from './exports'
 
 const mirror = createServer((request, response) => {
   if (request.url === '/broken') response.statusCode = 500

@@ -1,10 +1,10 @@
 import { textOf } from '../core/call'
 import type { Db } from '../core/database'
 import { dayOf, timeOf } from '../core/dates'
+import { day } from '../core/fields'
 import { operation, record, refuse, remark, reply, required, text, type User } from '../core/operation'
-import { day } from '../lists/fields'
+import { checkSelf } from '../core/self'
 import { attendanceModel } from './attendance-files'
-import { checkSelf } from './self'
 
 interface Group {
   code: string

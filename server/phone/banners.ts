@@ -1,11 +1,12 @@
-import { fileURLToPath } from 'node:url'
 import files from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
+import { join } from 'node:path'
+import type { Company } from '../company/company'
 
 /** Serves the pictures of the phone app's banner, each at its own address. */
-export function serveBanners(app: FastifyInstance): void {
+export function serveBanners(app: FastifyInstance, { folder }: Company): void {
   app.register(files, {
-    root: fileURLToPath(new URL('../demo/banners/', import.meta.url)),
+    root: join(folder, 'banners'),
     wildcard: false,
     decorateReply: false,
     index: false,

@@ -1,7 +1,7 @@
 import { version } from '../../package.json'
 import { operation, text } from '../core/operation'
+import { checkSelf } from '../core/self'
 import { endSession, sessionCookie } from '../core/sessions'
-import { checkSelf } from './self'
 
 export const deviceOperations = [
   // There is no package to install, so nobody has an older one.

@@ -1,7 +1,7 @@
 import type { Tile } from '../../common/wire/frame'
+import { companyOf } from '../company/company'
 import { operation, text } from '../core/operation'
-import { mobileMenu } from '../frame/mobile'
-import { checkSelf } from './self'
+import { checkSelf } from '../core/self'
 
 /** The app reads all of these from every entry. */
 type Entry = Required<Pick<Tile, 'id' | 'text' | 'url' | 'imgurl'>> & { children: Entry[] }
@@ -18,9 +18,9 @@ export const phoneMenuOperations = [
   operation(
     'getappmenulist',
     { fields: { userid: text }, right: 'user', plain: true },
-    ({ userid }, { user }) => {
+    ({ userid }, { db, user }) => {
       checkSelf(user, userid)
-      return mobileMenu().map(entryOf)
+      return companyOf(db).mobileMenu.map(entryOf)
     },
   ),
 ]

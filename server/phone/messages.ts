@@ -1,8 +1,8 @@
 import { timeOf } from '../core/dates'
+import { count } from '../core/fields'
 import { commaList, flag, operation, remark, reply, required, text } from '../core/operation'
+import { checkSelf } from '../core/self'
 import { receiveMessages } from '../frame/messages'
-import { count } from '../lists/fields'
-import { checkSelf } from './self'
 
 const byUserinfo = { right: 'user', plain: true, userinfo: true } as const
 const pageSize = 20

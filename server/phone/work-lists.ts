@@ -1,9 +1,9 @@
 import type { Db, SqlValue } from '../core/database'
+import { count, day } from '../core/fields'
 import { operation, record, reply, type User } from '../core/operation'
 import { unreadRecords } from '../flows/notifications'
 import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
 import type { WorkItem } from '../flows/work-items'
-import { count, day } from '../lists/fields'
 
 interface WorkList {
   columns: string

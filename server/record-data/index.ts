@@ -1,6 +1,6 @@
+import { logOperations } from '../records/log'
 import { commentOperations } from './comments'
 import { forwardingOperations } from './forwarding'
-import { logOperations } from './log'
 import { markOperations } from './marks'
 import { reminderOperations } from './reminders'
 import { tagOperations } from './tags'

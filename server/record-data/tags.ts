@@ -1,9 +1,6 @@
-import type { Tag } from '../../common/wire/form'
+import { companyOf } from '../company/company'
 import { operation, record, refuse, required, text } from '../core/operation'
-import { readDemoFile } from '../demo/files'
 import { checkTarget, targetFields } from './target'
-
-const classes = new Map(Object.entries(readDemoFile<Record<string, Tag[]>>('company/tags.json')))
 
 export const tagOperations = [
   operation(
@@ -22,7 +19,7 @@ export const tagOperations = [
   operation(
     'sysrun_getdataitems',
     { fields: { classcode: required }, right: 'user' },
-    ({ classcode }) => classes.get(classcode) ?? refuse(`标签分类“${classcode}”不存在`),
+    ({ classcode }, { db }) => companyOf(db).tags.get(classcode) ?? refuse(`标签分类“${classcode}”不存在`),
   ),
   operation('sysrun_savedatatag', { fields: { data: record }, right: 'user' }, ({ data }, { db, user }) => {
     const [target = '', key = '', code = '', name = '', style = ''] = [

@@ -1,11 +1,11 @@
+import { companyOf } from '../company/company'
 import { required } from '../core/operation'
-import { allowedRecord, type Caller } from '../forms/forms'
-import { models } from '../records/models'
+import { allowedRecord, type Caller } from '../rights/forms'
 
 /** What somebody says of a record is filed under a kind of things, often a data model, and a key. */
 export const targetFields = { target: required, keyid: required }
 
 /** Whoever may see a record sees what belongs to it. */
 export function checkTarget(target: string, key: string, caller: Caller): void {
-  if (models.has(target)) allowedRecord(target, key, caller)
+  if (companyOf(caller.db).models.has(target)) allowedRecord(target, key, caller)
 }

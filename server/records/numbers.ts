@@ -1,5 +1,5 @@
+import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
-import { tableOf, type DataModel } from './model'
 
 /**
  * The next number of a series, such as "SO2026030012". A series begins anew each month. It goes on behind numbers

@@ -1,5 +1,5 @@
+import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
-import type { DataModel } from './model'
 import { readHead, rowKeysOf, type Saver, type SentRecord, type SentRow } from './store'
 
 /** A form names all its saves from 新增 or 修改 until one is answered by one key, and counts them. */

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { shortened } from '../../common/shortened'
+import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelBody } from '../company/model'
 import type { Db, Row, Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
-import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelBody } from './model'
 import { nextNumber } from './numbers'
 import { storedValue } from './values'
 

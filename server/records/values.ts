@@ -1,10 +1,10 @@
 import dayjs from 'dayjs'
 import { shortened } from '../../common/shortened'
+import type { ModelField } from '../company/model'
+import { emptyValue } from '../company/tables'
 import { checkText, type SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { mostChosen, refuse } from '../core/operation'
-import type { ModelField } from './model'
-import { emptyValue } from './tables'
 
 /** A value as a client sent it, as its column holds it. */
 export function storedValue({ type, title }: ModelField, sent: unknown): SqlValue {

@@ -1,37 +1,32 @@
 import { existsSync, readdirSync } from 'node:fs'
-import type { DataModel } from '../../records/model'
-import { checkModel, type DemoRow } from '../../records/tables'
 import { readDemoFile } from '../files'
+import type { DemoRow } from '../fill-table'
 
-interface DemoModel {
-  model: DataModel
-  /** Rows that are made up can be any number. */
-  rows: (count?: number) => DemoRow[]
-}
+/** Rows that are made up can be any number. */
+type RowSource = (count?: number) => DemoRow[]
 
 /** The field that names who made a record of the demo company, by model. */
 const makerFields: Record<string, string> = { customer: 'csales', order: 'csales', request: 'cperson' }
 
-/** Every folder beside this file is a data model: `model.json`, and its rows in `rows.json` or made by `rows.ts`. */
-export const demoModels: DemoModel[] = await Promise.all(
-  readdirSync(new URL('.', import.meta.url), { withFileTypes: true })
-    .filter((entry) => entry.isDirectory())
-    .map(({ name }) => name)
-    .sort()
-    .map(async (name) => ({
-      model: checkModel(readDemoFile<DataModel>(`models/${name}/model.json`)),
-      rows: withMakers(await rowSource(name), makerFields[name]),
-    })),
+/** The rows of each data model, which has a folder beside this file: `rows.json`, or made by `rows.ts`. */
+export const demoRows: ReadonlyMap<string, RowSource> = new Map(
+  await Promise.all(
+    readdirSync(new URL('.', import.meta.url), { withFileTypes: true })
+      .filter((entry) => entry.isDirectory())
+      .map(({ name }) => name)
+      .sort()
+      .map(async (name) => [name, withMakers(await rowSource(name), makerFields[name])] as const),
+  ),
 )
 
-function withMakers(rows: DemoModel['rows'], field: string | undefined): DemoModel['rows'] {
+function withMakers(rows: RowSource, field: string | undefined): RowSource {
   if (!field) return rows
   return (count) => rows(count).map((row) => ({ ...row, zolva_maker: row[field] ?? '' }))
 }
 
-async function rowSource(name: string): Promise<DemoModel['rows']> {
+async function rowSource(name: string): Promise<RowSource> {
   const maker = new URL(`${name}/rows.ts`, import.meta.url)
   if (!existsSync(maker)) return () => readDemoFile(`models/${name}/rows.json`)
-  const made = (await import(/* @vite-ignore */ maker.href)) as { rows: DemoModel['rows'] }
+  const made = (await import(/* @vite-ignore */ maker.href)) as { rows: RowSource }
   return made.rows
 }

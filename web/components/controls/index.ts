@@ -1,12 +1,12 @@
 import type { ControlDescriptor } from '@common/design'
-import { loadComponents, loadParts } from '@/components/designer/controlbox/loaded-lists'
-import { layoutRows, offeredIn } from '@/components/designer/controlbox/offered'
-import type { Palette } from '@/components/designer/controlbox/palette'
+import { loadComponents, loadParts } from '@/components/designer/palette/loaded-lists'
+import { layoutRows, offeredIn } from '@/components/designer/palette/offered'
+import type { Palette } from '@/components/designer/palette/palette'
 
 const offered = offeredIn('form')
 
 /** What the palette of forms offers, in its order. Nobody writes into these: a drop takes a copy. */
-const controllist = offered(`
+const standardControls = offered(`
   layout container btngroup button dropdownbtn office wpsdoc doccompare link searchbutton table gantt collapse calendar
   imgmenu zolvaheadertab flowurgent orgrelation transfer cascader tree cardmenu flowaprrove quickfilter date time
   datetime text color progress richtext refer textarea number radiogroup checkbox checkboxgroup clock timer amap rate
@@ -20,7 +20,7 @@ const rows = layoutRows.map((row) => ({
   visible: true,
 }))
 
-const layoutlist: readonly ControlDescriptor[] = [
+const layoutControls: readonly ControlDescriptor[] = [
   ...rows.slice(0, 1),
   {
     type: 'container',
@@ -52,11 +52,11 @@ const layoutlist: readonly ControlDescriptor[] = [
   ...offered('view'),
 ]
 
-/** The tool box of forms. */
+/** The palette of forms. */
 export const formPalette: Palette = {
   groups: [
-    { title: '布局容器', entries: layoutlist, isSearched: false },
-    { title: '标准组件', entries: controllist },
+    { title: '布局容器', entries: layoutControls, isSearched: false },
+    { title: '标准组件', entries: standardControls },
     { title: '自定义组件', entries: loadComponents, isWide: true },
     { title: '数据部件', entries: loadParts, isWide: true },
   ],

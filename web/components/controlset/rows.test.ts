@@ -15,11 +15,11 @@ import {
   type Target,
 } from '@/components/designer/panel/rows'
 import { allDesigns, findDesign } from '@/components/formitem/design'
-import { portalTables } from '@/components/portaldesign/zolvaportalcontrolset/tables'
-import { screenTables } from '@/components/screendesign/sccontrolset/tables'
+import { portalPanel } from '@/components/portaldesign/panel/portal-panel'
+import { screenPanel } from '@/components/screendesign/panel/screen-panel'
 import { copyObject } from '@/lib/format/text'
 import type { EventScript } from '@/lib/scripts/events'
-import { eventsOf, formTables, rowsOf } from './sections'
+import { eventsOf, formPanel, rowsOf } from './panel-kind'
 
 vi.mock('@/lib/messages')
 
@@ -94,32 +94,32 @@ function faultsInList(list: ListEditor, target: Target, opened: OpenPanel): stri
 const unknownEvents = (events: readonly EventRow[], record: Target, { panel }: OpenPanel) =>
   events.filter(({ key, when }) => (when?.(record, panel), !knownKeys.has(key))).map(({ key }) => key)
 
-const selections = [formTables, portalTables, screenTables].flatMap((tables) => {
-  const { designer } = tables
+const selections = [formPanel, portalPanel, screenPanel].flatMap((kind) => {
+  const { designer } = kind
   const controls = allDesigns.map(({ type }) => findDesign(type, designer)?.defaults ?? {})
   return [{ type: 'form' }, ...controls].map(
-    (record) => [designer, String(record.type), record, tables] as const,
+    (record) => [designer, String(record.type), record, kind] as const,
   )
 })
 
-test.each(selections)('%s: %s', (_designer, type, defaults, tables) => {
+test.each(selections)('%s: %s', (_designer, type, defaults, kind) => {
   const record = reactive(copyObject<Target>(defaults))
   const opened = open(record)
-  const { watches = [] } = tables.settings
-  const rows = [...rowsOf(record, tables), ...(type === 'form' ? watches : [])]
+  const { watches = [] } = kind.settings
+  const rows = [...rowsOf(record, kind), ...(type === 'form' ? watches : [])]
   expect(faultsIn(rows, record, opened)).toEqual([])
   expect(rows.filter(({ path }) => path === 'name').length).toBeLessThan(2)
-  expect(unknownEvents(eventsOf(record, tables), record, opened)).toEqual([])
+  expect(unknownEvents(eventsOf(record, kind), record, opened)).toEqual([])
 
   // Older and pasted controls lack most records.
   const bare = reactive({ type })
-  expect(faultsIn(rowsOf(bare, tables), bare, open(bare))).toEqual([])
+  expect(faultsIn(rowsOf(bare, kind), bare, open(bare))).toEqual([])
 })
 
 test('a button is called after its function until somebody has named it', () => {
   const button = reactive(copyObject<Target>(findDesign('button', 'form')?.defaults ?? {}))
   const opened = open(button)
-  const row = rowsOf(button, formTables).find(({ path }) => path === 'btnfun')
+  const row = rowsOf(button, formPanel).find(({ path }) => path === 'btnfun')
   const choose = (name: string) => {
     opened.panel.edit(button, 'btnfun', name)
     row?.afterEdit?.(button, opened.panel)
@@ -133,7 +133,7 @@ test('a button is called after its function until somebody has named it', () => 
 test('a grid pages the lines of a record itself, and leaves lists to the server', () => {
   const choose = (datasource: string) => {
     const grid = reactive({ ...copyObject<Target>(findDesign('table', 'form')?.defaults ?? {}), datasource })
-    const row = rowsOf(grid, formTables).find(({ path }) => path === 'datasource')
+    const row = rowsOf(grid, formPanel).find(({ path }) => path === 'datasource')
     row?.afterEdit?.(grid, open(grid).panel)
     return (grid as Target).pagetype
   }

@@ -21,7 +21,7 @@ import {
   sunburstChart,
   treeChart,
 } from './controls/chart/design'
-import { checkbox, checkboxgroup, radiogroup, switchControl } from './controls/choice/design'
+import { checkbox, checkboxgroup, radio, radiogroup, switchControl } from './controls/choice/design'
 import { clock, timer } from './controls/clock/design'
 import { coder } from './controls/coder/design'
 import { collapse } from './controls/collapse/design'
@@ -113,6 +113,7 @@ export const allDesigns: readonly ControlDesign[] = [
   sunburstChart,
   treeChart,
   barChart,
+  radio,
   radiogroup,
   checkbox,
   checkboxgroup,

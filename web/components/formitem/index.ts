@@ -1,4 +1,4 @@
 export type { ControlComponent } from './control'
-export { controlSet, provideControls, type ControlSet } from './control-set'
 export { default as FormItem } from './FormItem.vue'
 export { preloadControls } from './preload'
+export { createRenderers, provideRenderers, type Renderers } from './renderers'

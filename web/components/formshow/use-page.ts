@@ -1,5 +1,5 @@
 import { onBeforeUnmount } from 'vue'
-import { preloadControls, provideControls, type ControlSet } from '@/components/formitem'
+import { preloadControls, provideRenderers, type Renderers } from '@/components/formitem'
 import { provideHost, type Host, type HostOptions, type OpeningParameters } from '@/components/host'
 import { pageOptions } from '@/components/host/page-options'
 
@@ -17,7 +17,7 @@ interface Opened {
  */
 export function usePage<Page extends Host>(
   create: (options: Partial<HostOptions>) => Page,
-  controls: ControlSet,
+  renderers: Renderers,
   { name = '', formpara, dialogid = '', dialog }: Opened = {},
 ): Page {
   const host = create({
@@ -27,10 +27,10 @@ export function usePage<Page extends Host>(
     formpara: { ...formpara },
     dialogid,
     dialog,
-    preload: (page) => preloadControls(page, controls),
+    preload: (page) => preloadControls(page, renderers),
   })
   provideHost(host)
-  provideControls(controls)
+  provideRenderers(renderers)
   onBeforeUnmount(() => host.leave())
   return host
 }

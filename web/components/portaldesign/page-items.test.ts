@@ -8,7 +8,7 @@ import { show } from '@/components/formitem/item/testing'
 import { createHost, type Host } from '@/components/host'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
-import { pageControls } from './control-sets'
+import { pageRenderers } from './page-renderers'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -24,7 +24,7 @@ beforeEach(() => {
 function draw(config: ControlDescriptor, given: Partial<Host> = {}) {
   const host = createHost({ features: [] })
   Object.assign(host, { valueChanged: vi.fn(), showDialog: vi.fn() }, given)
-  const page = show(host, FormItem, { config }, pageControls)
+  const page = show(host, FormItem, { config }, pageRenderers)
   const fill = (css: string, text: string) => {
     const input = page.querySelector<HTMLInputElement>(css)
     if (!input) throw new Error(`There is no ${css}`)
@@ -76,7 +76,7 @@ test.each([
   [{}, {}],
 ])('a step bar with %j marks the steps up to the one that was clicked', async (more, record) => {
   const options = { options: [{ title: '下单' }, { title: '发货' }, { title: '收款' }] }
-  await pageControls.find('step').component?.preload?.()
+  await pageRenderers.find('step').component?.preload?.()
   const { host, page, press } = draw({ type: 'step', key: 's', ...more, options })
   press('发货')
   await nextTick()

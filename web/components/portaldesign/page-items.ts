@@ -1,5 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
-import type { ItemMembers, ItemSteps } from '@/components/formitem/control-set'
+import type { ItemMembers, ItemSteps } from '@/components/formitem/renderers'
 import { isBlank, methodOf, optionsOf, textOf } from '@/components/formitem/item/item'
 import { tellClickFault } from '@/components/formitem/item/scripts'
 import { addOwnScripts } from '@/components/formitem/item/set-up'

@@ -6,15 +6,15 @@ import type { ControlDescriptor } from '@common/design'
 import { createDesigner } from '@/components/designer/core/create-designer'
 import { addControl } from '@/components/designer/controlitem/add'
 import ControlCanvas from '@/components/designer/controlitem/ControlCanvas.vue'
+import { layoutRows } from '@/components/designer/palette/offered'
 import { show } from '@/components/formitem/item/testing'
 import { toast } from '@/lib/messages'
-import { layoutlist } from './controls'
 import { screenDesigner } from './kind'
 
 vi.mock('@/lib/messages')
 Element.prototype.scrollIntoView = () => undefined
 
-const [, twoColumns = {}] = layoutlist
+const [, twoColumns = {}] = layoutRows
 const label = { type: 'label', text: 'a' }
 const typesIn = (list: readonly ControlDescriptor[] = []) => list.map(({ type }) => type)
 

@@ -1,6 +1,6 @@
 import type { DesignerKind } from '@/components/designer/core/kind'
 import { pageDesigner } from '@/components/portaldesign/designer/kinds'
-import { screenControls } from '@/components/screenshow/control-sets'
+import { screenRenderers } from '@/components/screenshow/screen-renderers'
 import { screenLook } from '@/components/screenshow/screen-look'
 import { screenDropRules } from './drop'
 
@@ -8,7 +8,7 @@ import { screenDropRules } from './drop'
 export const screenDesigner: DesignerKind = {
   ...pageDesigner,
   name: 'screen',
-  controls: screenControls,
+  renderers: screenRenderers,
   rules: screenDropRules,
   windowTitle: '大屏设计',
   titleStart: '大屏设计-',

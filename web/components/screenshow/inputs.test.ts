@@ -8,7 +8,7 @@ import { show } from '@/components/formitem/item/testing'
 import { createHost, type Row } from '@/components/host'
 import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
-import { screenControls } from './control-sets'
+import { screenRenderers } from './screen-renderers'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -21,7 +21,7 @@ beforeEach(() => vi.clearAllMocks())
 function draw(config: ControlDescriptor, given: { data?: Row; filterdata?: Row } = {}) {
   const host = createHost({ features: [] })
   Object.assign(host, { valueChanged: vi.fn(), showDialog: vi.fn(), openDrawer: vi.fn() }, given)
-  const page = show(host, FormItem, { config: { key: 'k', name: 'n', ...config } }, screenControls)
+  const page = show(host, FormItem, { config: { key: 'k', name: 'n', ...config } }, screenRenderers)
   const enter = (text: string) => {
     const input = page.querySelector('input')
     if (!input) throw new Error('There is no input')

@@ -9,7 +9,7 @@ import { screenNumber } from '@/components/formitem/controls/number/screen'
 import { screenRate } from '@/components/formitem/controls/rate/screen'
 import { screenRefer } from '@/components/formitem/controls/refer/screen'
 import { screenSlider } from '@/components/formitem/controls/slider/screen'
-import type { ItemMembers } from '@/components/formitem/control-set'
+import type { ItemMembers } from '@/components/formitem/renderers'
 import { optionsOf, textOf } from '@/components/formitem/item/item'
 import { withUnit } from '@/kit/design-values'
 

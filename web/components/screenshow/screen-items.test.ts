@@ -8,7 +8,7 @@ import { show } from '@/components/formitem/item/testing'
 import { createHost, type Host } from '@/components/host'
 import { screenPicture } from '@/components/screencontrol/picture'
 import { toast } from '@/lib/messages'
-import { screenControls } from './control-sets'
+import { screenRenderers } from './screen-renderers'
 
 vi.mock('@/lib/messages')
 vi.mock('@/kit/decorations/BorderBox.vue', () => ({
@@ -22,7 +22,7 @@ afterEach(() => {
 function draw(config: ControlDescriptor, given: Partial<Host> = {}) {
   const host = createHost({ features: [] })
   Object.assign(host, { valueChanged: vi.fn() }, given)
-  return { host, page: show(host, FormItem, { config }, screenControls) }
+  return { host, page: show(host, FormItem, { config }, screenRenderers) }
 }
 
 const months = [

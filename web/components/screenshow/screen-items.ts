@@ -1,5 +1,5 @@
 import { onUpdated } from 'vue'
-import type { ItemMembers, ItemSteps } from '@/components/formitem/control-set'
+import type { ItemMembers, ItemSteps } from '@/components/formitem/renderers'
 import { useContainer } from '@/components/formitem/controls/container-mark'
 import { optionsOf, textOf, type FormItem } from '@/components/formitem/item/item'
 import { addOwnScripts, addPlaceholder, checkBinding } from '@/components/formitem/item/set-up'

@@ -1,4 +1,4 @@
-import type { DemoRow } from '../../../records/tables'
+import type { DemoRow } from '../../fill-table'
 import { definitionCodes, definitionOf } from '../../json-definitions'
 
 /** The queries of the demo company, each from a file of its own. */

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
-import type { DemoRow } from '../../../records/tables'
 import { readDemoFile } from '../../files'
+import type { DemoRow } from '../../fill-table'
 import { rows as products } from '../product/rows'
 
 interface Customer {

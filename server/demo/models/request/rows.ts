@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import type { DemoRow } from '../../../records/tables'
+import type { DemoRow } from '../../fill-table'
 import { rows as products } from '../product/rows'
 
 const reasons: [type: string, department: string, person: string, reason: string][] = [

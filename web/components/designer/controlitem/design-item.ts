@@ -1,9 +1,9 @@
 import { reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { ControlDefinition } from '@/components/formitem/control'
-import type { ControlSet } from '@/components/formitem/control-set'
 import { bindings } from '@/components/formitem/item/bindings'
 import { isOn, optionsOf, type Choice, type FormItem, type ItemState } from '@/components/formitem/item/item'
+import type { Renderers } from '@/components/formitem/renderers'
 import type { Designer } from '../core/designer'
 
 /**
@@ -26,7 +26,7 @@ export function createDesignItem(
     btnstate: {},
     progressVisible: true,
   }
-  const plain: object = Object.assign(Object.create(prototypeOf(designer.kind.controls)) as object, state)
+  const plain: object = Object.assign(Object.create(prototypeOf(designer.kind.renderers)) as object, state)
   const item = reactive(plain) as FormItem
   const own = Object.getOwnPropertyDescriptors(control.members?.(item) ?? {})
   for (const [name, member] of Object.entries(own)) {
@@ -90,13 +90,13 @@ const members: Partial<FormItem> & ThisType<FormItem> = {
 }
 
 /** What items have on the canvas, over what those of the designed page have. */
-const prototypes = new WeakMap<ControlSet, object>()
+const prototypes = new WeakMap<Renderers, object>()
 
-function prototypeOf(controls: ControlSet): object {
-  const known = prototypes.get(controls)
+function prototypeOf(renderers: Renderers): object {
+  const known = prototypes.get(renderers)
   if (known) return known
-  const made = Object.create(controls.itemPrototype, Object.getOwnPropertyDescriptors(members)) as object
-  prototypes.set(controls, made)
+  const made = Object.create(renderers.itemPrototype, Object.getOwnPropertyDescriptors(members)) as object
+  prototypes.set(renderers, made)
   return made
 }
 

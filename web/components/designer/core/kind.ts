@@ -1,7 +1,7 @@
 import { isOn, type FormDesign, type FormSettings } from '@common/design'
 import type { Host, HostFeature } from '@/components/host'
-import type { ControlSet } from '@/components/formitem/control-set'
-import { formControls } from '@/components/formitem/form-controls'
+import { formRenderers } from '@/components/formitem/form-renderers'
+import type { Renderers } from '@/components/formitem/renderers'
 import { buttonStates, type ButtonStates } from './button-states'
 import type { DesignerName } from './control-design'
 import type { DesignerMembers } from './designer'
@@ -11,7 +11,7 @@ import { formDropRules, type DropRules } from './drop'
 export interface DesignerKind {
   name: DesignerName
   /** What the page that is designed draws with. */
-  controls: ControlSet
+  renderers: Renderers
   rules: DropRules
   /** The window's title, and what stands before the design's own when that is to be the title. */
   windowTitle: string
@@ -54,7 +54,7 @@ export interface DesignerKind {
 }
 
 export type DesignTool = 'copy' | 'rights' | 'css' | 'style' | 'help' | 'states'
-export type DesignTab = 'data' | 'box' | 'tree'
+export type DesignTab = 'data' | 'palette' | 'tree'
 
 /** How designs travel. */
 export interface DesignStorage {
@@ -95,7 +95,7 @@ export const defaultWater = () => ({
 
 export const formDesigner: DesignerKind = {
   name: 'form',
-  controls: formControls,
+  renderers: formRenderers,
   rules: formDropRules,
   windowTitle: '窗体设计',
   titleStart: '窗体-',
@@ -142,7 +142,7 @@ export const formDesigner: DesignerKind = {
   buttonStates,
   preview: '/show',
   tools: ['copy', 'rights', 'css', 'style', 'help', 'states'],
-  tabs: ['data', 'box', 'tree'],
+  tabs: ['data', 'palette', 'tree'],
   firstTab: 'data',
   folding: 'kept',
   takesPaste: true,

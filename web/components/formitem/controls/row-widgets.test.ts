@@ -5,14 +5,14 @@ import type { ControlDescriptor } from '@common/design'
 import type { Host } from '@/components/host'
 import { untilAnswered } from '@/components/host/data-set-at'
 import { formHost } from '@/components/host/testing'
-import { formControls } from '../form-controls'
+import { formRenderers } from '../form-renderers'
 import FormItem from '../FormItem.vue'
 import { show } from '../item/testing'
 import * as widgets from './widgets'
 
 vi.mock('@/lib/messages')
 
-const controls = formControls.with(Object.values(widgets))
+const controls = formRenderers.with(Object.values(widgets))
 
 /** Scripts tell what they were given. */
 const given: unknown[] = []

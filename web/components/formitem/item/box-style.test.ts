@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
-import { formControls } from '../form-controls'
+import { formRenderers } from '../form-renderers'
 import { boxStyle } from './box-style'
 
 test.each([
@@ -25,5 +25,5 @@ test.each([
     { display: 'flex', flex: '1', flexDirection: 'inherit', width: '100%' },
   ],
 ])('the box of %j, on a phone %s', (config, isPhone, expected) => {
-  expect(boxStyle(formControls.find(config.type), config, isPhone)).toEqual(expected)
+  expect(boxStyle(formRenderers.find(config.type), config, isPhone)).toEqual(expected)
 })

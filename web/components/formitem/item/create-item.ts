@@ -1,7 +1,7 @@
 import { nextTick, onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
-import type { ControlSet } from '../control-set'
+import type { Renderers } from '../renderers'
 import { access } from './access'
 import { needsEmptyText, valueAccessors, values } from './bindings'
 import { changes } from './change'
@@ -42,7 +42,7 @@ const given: PropertyDescriptorMap & ThisType<FormItem> = Object.fromEntries(
   ]),
 )
 
-/** What all items have. Sets of controls may replace some of it. */
+/** What all items have. Pages may replace some of it. */
 export const itemPrototype = Object.create(library, {
   ...given,
   ...valueAccessors,
@@ -55,9 +55,9 @@ export const itemPrototype = Object.create(library, {
 /** Makes the item of a component that is being set up. */
 export function createItem(
   props: Readonly<ItemProps>,
-  { form, part = null, controls, id }: { form: Host; part?: Host | null; controls: ControlSet; id: string },
+  { form, part = null, renderers, id }: { form: Host; part?: Host | null; renderers: Renderers; id: string },
 ): FormItem {
-  const control = controls.find(props.config.type)
+  const control = renderers.find(props.config.type)
   const state: ItemState = {
     given: props,
     form,
@@ -70,14 +70,14 @@ export function createItem(
     btnstate: {},
     progressVisible: false,
   }
-  const plain: object = Object.assign(Object.create(controls.itemPrototype) as object, state)
+  const plain: object = Object.assign(Object.create(renderers.itemPrototype) as object, state)
   const item = reactive(plain) as FormItem
   if (control.members) Object.defineProperties(item, Object.getOwnPropertyDescriptors(control.members(item)))
   if (control.entryEvents) {
     for (const [index, entry] of (props.config.cols ?? []).entries())
       addScripts(item, control.entryEvents, entry, { item: entry, index })
   }
-  controls.items.prepare?.(item)
+  renderers.items.prepare?.(item)
   control.created?.(item)
   if (props.config.field) follow(item)
   if (props.config.field && !props.parentrow) {
@@ -87,7 +87,7 @@ export function createItem(
       { immediate: true },
     )
   }
-  onMounted(() => controls.items.setUp(item))
+  onMounted(() => renderers.items.setUp(item))
   return item
 }
 

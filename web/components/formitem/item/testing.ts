@@ -2,8 +2,8 @@ import { h, shallowReactive, useId, type Component } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Host } from '@/components/host'
 import { place } from '@/components/host/testing'
-import { provideControls } from '../control-set'
-import { formControls } from '../form-controls'
+import { formRenderers } from '../form-renderers'
+import { provideRenderers } from '../renderers'
 import { createItem } from './create-item'
 import type { FormItem, ItemProps } from './item'
 
@@ -13,7 +13,7 @@ export function itemOf(host: Host, config: ControlDescriptor, given: Partial<Ite
   const props = shallowReactive({ config, formdata, filterdata, remotedata, ...given })
   const made: FormItem[] = []
   place(host, () => {
-    made.push(createItem(props, { form: host, controls: formControls, id: useId() }))
+    made.push(createItem(props, { form: host, renderers: formRenderers, id: useId() }))
     return () => h('div')
   })
   const [item] = made
@@ -22,9 +22,14 @@ export function itemOf(host: Host, config: ControlDescriptor, given: Partial<Ite
 }
 
 /** Shows a component that draws items inside a host. */
-export function show(host: Host, component: Component, props: object, controls = formControls): HTMLElement {
+export function show(
+  host: Host,
+  component: Component,
+  props: object,
+  renderers = formRenderers,
+): HTMLElement {
   return place(host, () => {
-    provideControls(controls)
+    provideRenderers(renderers)
     return () => h(component, props)
   })
 }

@@ -6,8 +6,8 @@ import {
   type DesignerKind,
   type DesignStorage,
 } from '@/components/designer/core/kind'
-import { pageControls } from '@/components/portaldesign/control-sets'
-import { partControls } from '@/components/portaldesign/part-controls'
+import { pageRenderers } from '@/components/portaldesign/page-renderers'
+import { partRenderers } from '@/components/portaldesign/part-renderers'
 import { pageDropRules, partDropRules } from './drop'
 
 const newForm = () => ({
@@ -22,7 +22,7 @@ const newForm = () => ({
 export const pageDesigner: DesignerKind = {
   ...formDesigner,
   name: 'portal',
-  controls: pageControls,
+  renderers: pageRenderers,
   rules: pageDropRules,
   windowTitle: '数据中心设计',
   titleStart: '窗体设计-',
@@ -34,8 +34,8 @@ export const pageDesigner: DesignerKind = {
   buttonStates: carriedStates,
   preview: '/pshow',
   tools: ['copy', 'css', 'style'],
-  tabs: ['data', 'box'],
-  firstTab: 'box',
+  tabs: ['data', 'palette'],
+  firstTab: 'palette',
   folding: 'renewed',
   hasOneGround: true,
   canvasSelectsSettings: true,
@@ -54,7 +54,7 @@ const partStorage: DesignStorage = {
 /** Lays out what pages and forms embed as one control. */
 export const partDesigner: DesignerKind = {
   ...pageDesigner,
-  controls: partControls,
+  renderers: partRenderers,
   rules: partDropRules,
   windowTitle: '数据部件设计',
   titleStart: undefined,

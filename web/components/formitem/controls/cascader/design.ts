@@ -1,5 +1,16 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
+import { onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { formSource, pageSource } from '../../design/choice-rows'
+import { inputRows, noBox } from '../../design/input-rows'
+
+const levels: readonly PanelRow[] = [
+  { label: '子项集合名称:', path: 'options.childrenname', editor: text() },
+  { label: '允许多选', path: 'options.multisel', editor: onOff() },
+  { label: '显示折叠', path: 'options.collapse', editor: onOff() },
+  { label: '面板显示', path: 'options.ispanel', editor: onOff() },
+]
+const { states } = noBox
 
 const defaults = {
   type: 'cascader',
@@ -16,4 +27,9 @@ export const cascader = defineDesign({
   defaults,
   variants: { screen: { defaults: { ...defaults, display: '' } } },
   preview: { labelled: true },
+  rows: {
+    form: inputRows('form', { content: [...formSource, ...levels] }),
+    portal: inputRows('portal', { content: pageSource, states }),
+    screen: inputRows('screen', { content: [...pageSource, ...levels], states }),
+  },
 })

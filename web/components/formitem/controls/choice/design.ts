@@ -1,8 +1,49 @@
+import { isBlank } from '@common/blank'
 import { controlOptions, without } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
+import { all, blank, filled, off, on, valueAt } from '@/components/designer/panel/conditions'
+import type { Panel } from '@/components/designer/panel/panel'
+import {
+  buttons,
+  buttonsOf,
+  onOff,
+  text,
+  type Choice,
+  type PanelRow,
+  type Target,
+} from '@/components/designer/panel/rows'
 import CheckPreview from './CheckPreview.vue'
+import { formChoices, isRemote, pageChoices, remote } from '../../design/choice-rows'
+import { defaultValue } from '../../design/default-values'
+import { inputRows, noBox, pageRows, statesWith } from '../../design/input-rows'
 import { pageInput } from '../../design/portal-input'
+
+const asButtons: PanelRow = { label: '项目显示为按钮', path: 'options.asbutton', editor: onOff() }
+const inline: PanelRow = { label: '子项行内显示', path: 'options.inline', editor: onOff() }
+const badges: readonly PanelRow[] = [
+  {
+    label: '标记字段',
+    path: 'options.badgefield',
+    editor: text(),
+    placeholder: '右上角标识',
+    when: all(isRemote, on('options.asbutton')),
+  },
+  {
+    label: '标记显示类型',
+    path: 'options.badgetype',
+    editor: buttons('primary', 'success', 'warning', 'danger', 'info'),
+    when: all(isRemote, filled('options.badgefield')),
+  },
+]
+
+const choicesInForms = (remote: PanelRow) => [asButtons, inline, remote, ...formChoices(...badges)]
+const groupOnPages = (remote: PanelRow) =>
+  pageRows({
+    defaultValue: [],
+    content: [asButtons, remote, ...pageChoices],
+    states: statesWith(inline),
+  })
 
 const radioDefaults = {
   type: 'radiogroup',
@@ -14,13 +55,62 @@ const radioDefaults = {
   options: controlOptions.radiogroup,
 }
 
+const radioRemote = { ...remote, when: off('options.browdata') }
+
 export const radiogroup = defineDesign({
   type: 'radiogroup',
   defaults: radioDefaults,
   variants: pageInput(radioDefaults, controlOptions.radiogroup),
   preview: { labelled: true },
+  rows: {
+    form: inputRows('form', { content: choicesInForms(radioRemote) }),
+    ...groupOnPages(radioRemote),
+  },
   events: { form: [labelClickEvent] },
 })
+
+/** Both ends of a switch are named or none is, and its default is one of them. */
+const nameBothEnds =
+  (changed: string) =>
+  (target: Target, panel: Panel): void => {
+    if (!isBlank(valueAt(target, changed))) return panel.edit(target, 'options.defaultValue', '')
+    panel.edit(target, 'options.trueval', '')
+    panel.edit(target, 'options.falseval', '')
+    panel.edit(target, 'options.defaultValue', false)
+  }
+
+const checksInForms = inputRows('form', {
+  ...noBox,
+  defaultValue: [
+    {
+      label: '选中值',
+      path: 'options.trueval',
+      editor: text(),
+      placeholder: '默认true',
+      afterTyping: nameBothEnds('options.trueval'),
+    },
+    {
+      label: '未选中值',
+      path: 'options.falseval',
+      editor: text(),
+      placeholder: '默认false',
+      afterTyping: nameBothEnds('options.falseval'),
+    },
+    { ...defaultValue(onOff()), when: blank('options.trueval') },
+    { ...defaultValue(text()), when: filled('options.trueval') },
+  ],
+})
+
+/** The choices of a box to tick, by its own list of them. */
+function ownChoices(target: Target): Choice[] {
+  const listed = valueAt(target, 'options.options')
+  return Array.isArray(listed) ? (listed as Target[]).map(({ value, label }) => [value, String(label)]) : []
+}
+
+const tickedDefault = {
+  ...defaultValue(buttonsOf(ownChoices, { isMany: true })),
+  when: off('options.bremote'),
+}
 
 const checkDefaults = {
   type: 'checkbox',
@@ -37,6 +127,10 @@ export const checkbox = defineDesign({
   defaults: checkDefaults,
   variants: pageInput(checkDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
   preview: { labelled: true, component: CheckPreview },
+  rows: {
+    form: checksInForms,
+    ...pageRows({ ...noBox, defaultValue: [tickedDefault] }),
+  },
   events: { form: [labelClickEvent] },
 })
 
@@ -55,6 +149,10 @@ export const checkboxgroup = defineDesign({
   defaults: checksDefaults,
   variants: pageInput(checksDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
   preview: { labelled: true },
+  rows: {
+    form: inputRows('form', { defaultValue: [], content: choicesInForms(remote) }),
+    ...groupOnPages(remote),
+  },
   events: { form: [labelClickEvent] },
 })
 
@@ -76,5 +174,17 @@ export const switchControl = defineDesign({
     defaultValue: false,
   }),
   preview: { labelled: true },
+  rows: {
+    form: checksInForms,
+    ...pageRows({ ...noBox, defaultValue: [defaultValue(onOff())] }),
+  },
   events: { form: [labelClickEvent] },
+})
+
+/** Stored pages may have single radio buttons, which nothing offers or draws. Their settings can be read. */
+export const radio = defineDesign({
+  type: 'radio',
+  defaults: { type: 'radio' },
+  preview: { labelled: true },
+  rows: { portal: inputRows('portal', { ...noBox, defaultValue: [] }) },
 })

@@ -1,5 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import type { EventRow } from '@/components/designer/panel/rows'
+import { onOff, text, type EventRow } from '@/components/designer/panel/rows'
+import { formField, inputRows } from '../../design/input-rows'
 
 const events: readonly EventRow[] = [
   {
@@ -23,5 +24,19 @@ export const comment = defineDesign({
     options: {},
   },
   preview: { labelled: true },
+  rows: {
+    form: inputRows('form', {
+      binding: [
+        { label: '*类型名称', path: 'target', editor: text() },
+        { label: '*宽度', path: 'commitwidth', editor: text() },
+        { label: '简单输入模式', path: 'bsimple', editor: onOff() },
+        formField,
+      ],
+      size: [],
+      defaultValue: [],
+      entry: [],
+      states: [],
+    }),
+  },
   events: { form: events },
 })

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { formHost } from '@/components/host/testing'
 import { alertBox } from '@/lib/messages'
-import { formControls } from '../../form-controls'
+import { formRenderers } from '../../form-renderers'
 import FormItem from '../../FormItem.vue'
 import { show } from '../../item/testing'
 import * as gauges from '.'
@@ -23,7 +23,7 @@ vi.mock('@/kit/decorations', () => {
 })
 beforeEach(() => vi.clearAllMocks())
 
-const controls = formControls.with(Object.values(gauges))
+const controls = formRenderers.with(Object.values(gauges))
 
 async function draw(config: ControlDescriptor, remotedata: Record<string, unknown>) {
   const host = formHost({ remotedata, tbrefs: {} })

@@ -1,7 +1,21 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { off, on } from '@/components/designer/panel/conditions'
-import { area, buttons, text, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
+import { buttonKinds } from '@/components/designer/panel/common-rows'
+import { is, notEmptyText, off, on } from '@/components/designer/panel/conditions'
+import {
+  area,
+  buttons,
+  colour,
+  list,
+  number,
+  onOff,
+  select,
+  text,
+  type EventRow,
+  type PanelRow,
+} from '@/components/designer/panel/rows'
+import { dateFormats, numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
 import LabelPreview from './LabelPreview.vue'
+import { formField, inputRows, noBox, pageField, titleSize } from '../../design/input-rows'
 import { portalInput } from '../../design/portal-input'
 import { binding, contentField, placing, position } from '../gauges/design'
 
@@ -29,6 +43,58 @@ const defaults = {
     enumarr: [],
   },
 }
+
+const alignment: PanelRow = {
+  label: '水平排列方式',
+  path: 'textalign',
+  editor: select([
+    ['left', '左对齐'],
+    ['right', '右对齐'],
+    ['center', '居中对齐'],
+  ]),
+}
+
+const shownText: readonly PanelRow[] = [
+  {
+    label: '格式化字符串',
+    path: 'options.formatter',
+    editor: select([['', '无'], ['custome', '自定义枚举'], ...dateFormats, ...timeFormats, ...numberFormats]),
+    when: notEmptyText('field'),
+  },
+  {
+    label: '枚举格式定义',
+    path: 'options.enumarr',
+    editor: list({
+      inputs: [
+        { path: 'code', editor: text(), placeholder: '值' },
+        { path: 'name', editor: text(), placeholder: '名称' },
+      ],
+      add: { text: '添加项目', entry: () => ({ code: '', name: '' }) },
+    }),
+    when: is('options.formatter', 'custome'),
+  },
+  {
+    label: '显示文本',
+    path: 'options.displaytext',
+    editor: area(5),
+    placeholder: '可用html {v}代表绑定值',
+    note: '支持表达式定义，可通过formdata访问form窗体变量 比如 单据编号:{{formdata.code}}',
+  },
+]
+
+const link: readonly PanelRow[] = [
+  { label: '显示为超链接', path: 'options.blink', editor: onOff() },
+  {
+    label: '超链接显示类型',
+    path: 'options.csstype',
+    editor: buttons(...buttonKinds),
+    when: on('options.blink'),
+  },
+]
+
+const fontSize: PanelRow = { label: '字体大小', path: 'fontsize', editor: text(), placeholder: '默认14px' }
+const fontWeight: PanelRow = { label: '字体粗细', path: 'fontweight', editor: number() }
+const fontColour: PanelRow = { label: '字体颜色', path: 'fontcolor', editor: colour() }
 
 const screenRows: readonly PanelRow[] = [
   { label: '宽度', path: 'width', editor: text() },
@@ -70,7 +136,34 @@ export const label = defineDesign({
     screen: { defaults: screenDefaults, preview: { frame: 'grid', raised: true } },
   },
   preview: { component: LabelPreview },
-  rows: { screen: screenRows },
+  rows: {
+    form: inputRows('form', {
+      ...noBox,
+      title: [],
+      binding: [formField],
+      content: [
+        position,
+        { label: '上边距', path: 'top', editor: text() },
+        { label: '左边距', path: 'left', editor: text() },
+        { label: '右边距', path: 'right', editor: text() },
+        alignment,
+        ...shownText,
+        { label: '超长截取', path: 'autocut', editor: onOff() },
+        ...link,
+        fontSize,
+        fontWeight,
+        fontColour,
+      ],
+    }),
+    portal: inputRows('portal', {
+      ...noBox,
+      title: [titleSize],
+      binding: [pageField],
+      defaultValue: [],
+      content: [...link, alignment, ...shownText, fontColour, fontWeight, fontSize],
+    }),
+    screen: screenRows,
+  },
   events: {
     form: [clickEvent],
     portal: [clickEvent],

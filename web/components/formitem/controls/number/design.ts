@@ -1,7 +1,17 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
+import { on } from '@/components/designer/panel/conditions'
+import { number as numberBox, numeric, onOff, type PanelRow } from '@/components/designer/panel/rows'
+import { pageDefault } from '../../design/default-values'
+import { affixes, format, inputGroups, inputRows, placeholder, statesWith } from '../../design/input-rows'
 import { pageInput } from '../../design/portal-input'
+
+const range: readonly PanelRow[] = [
+  { label: '最大值', path: 'options.max', editor: numeric() },
+  { label: '最小值', path: 'options.min', editor: numeric() },
+]
+const stepButtons: PanelRow = { label: '使用控制按钮', path: 'options.controls', editor: onOff() }
 
 const defaults = {
   type: 'number',
@@ -18,5 +28,36 @@ export const number = defineDesign({
   defaults,
   variants: pageInput(defaults, { ...controlOptions.number, breadonly: true }),
   preview: { labelled: true },
+  rows: {
+    form: inputRows('form', {
+      binding: [
+        ...inputGroups.form.binding,
+        format,
+        { label: '显示小数零值', path: 'zeroshow', editor: onOff() },
+      ],
+      entry: [placeholder, ...affixes],
+      states: [
+        ...statesWith(),
+        { label: '小数位数', path: 'options.precision', editor: numberBox() },
+        ...range,
+        stepButtons,
+        {
+          label: '计数器步长',
+          path: 'options.step',
+          editor: numberBox(),
+          note: '默认1',
+          when: on('options.controls'),
+        },
+      ],
+    }),
+    portal: inputRows('portal', {
+      binding: [...inputGroups.portal.binding, format],
+      states: [...statesWith(), ...range, stepButtons],
+    }),
+    screen: inputRows('screen', {
+      defaultValue: [pageDefault, format],
+      states: [...statesWith(), ...range],
+    }),
+  },
   events: { form: [labelClickEvent] },
 })

@@ -2,6 +2,7 @@ import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { boundField, labelClickEvent, nameRow } from '@/components/designer/panel/common-rows'
 import { number, onOff, type PanelRow } from '@/components/designer/panel/rows'
+import { inputRows, noBox } from '../../design/input-rows'
 import { pageInput } from '../../design/portal-input'
 
 const rows: readonly PanelRow[] = [
@@ -30,6 +31,10 @@ export const rate = defineDesign({
   defaults,
   variants: pageInput(defaults, controlOptions.rate),
   preview: { labelled: true },
-  rows: { form: rows },
+  rows: {
+    form: rows,
+    portal: inputRows('portal'),
+    screen: inputRows('screen', { ...noBox, defaultValue: [] }),
+  },
   events: { form: [labelClickEvent] },
 })

@@ -1,9 +1,125 @@
 import { controlOptions, without } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { eventsAt, labelClickEvent } from '@/components/designer/panel/common-rows'
-import type { EventRow } from '@/components/designer/panel/rows'
+import { all, filled, is, not, off, on } from '@/components/designer/panel/conditions'
+import {
+  area,
+  buttons,
+  onOff,
+  readOnly,
+  text,
+  type EventRow,
+  type PanelRow,
+  type RowAction,
+  type Target,
+} from '@/components/designer/panel/rows'
 import ReferPreview from './ReferPreview.vue'
+import { inputGroups, inputRows, password, statesWith, textLength } from '../../design/input-rows'
 import { pageInput } from '../../design/portal-input'
+
+const pickReferForm: RowAction = {
+  text: '参照窗体选择',
+  icon: 'el-icon-search',
+  run(target, panel) {
+    panel.openReferFormList((target.options ??= {}) as Target)
+  },
+}
+
+/** Whether it looks up by itself, and checks what is typed. */
+const lookingUp: readonly PanelRow[] = [
+  { label: '自动参照', path: 'options.autorefer', editor: onOff() },
+  { label: '参照检查', path: 'options.autocheck', editor: onOff() },
+]
+
+/** How the list opens that the user picks from. */
+const opening: readonly PanelRow[] = [
+  { label: '允许多选', path: 'options.multisel', editor: onOff(), when: off('options.autocheck') },
+  { label: '下拉式参照', path: 'options.droprefer', editor: onOff() },
+  {
+    label: '下拉显示模板',
+    path: 'options.droptemplate',
+    editor: area(3),
+    placeholder: '如：名称:{{cname}} 编号:{{ccode}},必须通过 {{参照窗口字段名}} 来绑定字段',
+    when: on('options.droprefer'),
+  },
+  {
+    label: '弹窗方式',
+    path: 'options.opentype',
+    editor: buttons(
+      ['dialog', '模态窗口'],
+      ['ltr', '左侧边栏'],
+      ['rtl', '右侧边栏'],
+      ['ttb', '上侧边栏'],
+      ['btt', '下侧边栏'],
+    ),
+    note: '默认模态窗口',
+    when: off('options.droprefer'),
+  },
+  {
+    label: '侧边栏大小',
+    path: 'options.drawersize',
+    editor: text(),
+    placeholder: '默认50%',
+    note: '百分比或具体尺寸，如50%或者500px',
+    when: all(off('options.droprefer'), filled('options.opentype'), not(is('options.opentype', 'dialog'))),
+  },
+]
+
+const referForm: PanelRow = {
+  label: '参照窗体',
+  path: 'options.referformid',
+  editor: text(),
+  beside: pickReferForm,
+}
+
+const linksInto = on('options.linkinto')
+const inWindow = all(linksInto, off('options.linkfullscreen'))
+
+/** The form that shows the record behind the value. */
+const linking: readonly PanelRow[] = [
+  { label: '联查穿透', path: 'options.linkinto', editor: onOff() },
+  {
+    label: '参照联查窗体',
+    path: 'options.referviewformid',
+    editor: text(),
+    beside: pickReferForm,
+    when: linksInto,
+  },
+  {
+    label: '联查窗体参数(formpara)',
+    path: 'options.linkpara',
+    editor: area(3),
+    note: '联查窗体打开时的formpara参数，格式：{参数:值},可以通过_this.form获取窗体数据',
+    when: linksInto,
+  },
+  {
+    label: '参照关联字段',
+    path: 'options.reflinkfield',
+    editor: text(),
+    note: '联查窗体参数中已经有参数传递时，此处可忽略',
+    when: linksInto,
+  },
+  { label: '联查窗口全屏显示', path: 'options.linkfullscreen', editor: onOff(), when: linksInto },
+  { label: '窗口宽度', path: 'options.linkwidth', editor: text(), placeholder: '默认70%', when: inWindow },
+  { label: '窗口高度', path: 'options.linkheight', editor: text(), placeholder: '默认600px', when: inWindow },
+]
+
+/** What is looked up and taken over, and how wide the list is. */
+const lookedUp: readonly PanelRow[] = [
+  { label: '参照对象', path: 'options.refertype', editor: readOnly() },
+  { label: '参照检查字段', path: 'options.keyfield', editor: text() },
+  { label: '参照窗口字段', path: 'options.referfield', editor: text() },
+  { label: '参照回写字段', path: 'options.retfield', editor: text() },
+  { label: '参照窗口宽度', path: 'options.dialogwidth', editor: text() },
+]
+const dialogHeight: PanelRow = {
+  label: '参照窗口高度',
+  path: 'options.dialogheight',
+  editor: text(),
+  placeholder: '默认参照form高度',
+}
+
+const states = [...statesWith(), password]
 
 const events: readonly EventRow[] = [
   labelClickEvent,
@@ -44,5 +160,29 @@ export const refer = defineDesign({
     btnclick: '',
   }),
   preview: { labelled: true, component: ReferPreview },
+  rows: {
+    form: inputRows('form', {
+      title: [...inputGroups.form.title, textLength],
+      binding: [
+        ...inputGroups.form.binding,
+        { label: '强制刷新', path: 'options.forcerefresh', editor: onOff() },
+        ...lookingUp,
+        ...opening,
+        referForm,
+        ...linking,
+        ...lookedUp,
+        dialogHeight,
+      ],
+      states,
+    }),
+    portal: inputRows('portal', {
+      binding: [...inputGroups.portal.binding, ...lookingUp, referForm, ...lookedUp, dialogHeight],
+      states,
+    }),
+    screen: inputRows('screen', {
+      binding: [...inputGroups.screen.binding, ...lookingUp, referForm, ...lookedUp],
+      states,
+    }),
+  },
   events: { form: events, portal: pageEvents, screen: pageEvents },
 })

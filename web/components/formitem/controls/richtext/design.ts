@@ -1,5 +1,9 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
+import { text } from '@/components/designer/panel/rows'
+import { inputRows, width } from '../../design/input-rows'
+
+const size = [{ label: '高度', path: 'options.height', editor: text() }, width]
 
 export const richtext = defineDesign({
   type: 'richtext',
@@ -13,4 +17,5 @@ export const richtext = defineDesign({
     options: controlOptions.richtext,
   },
   preview: { labelled: true },
+  rows: { form: inputRows('form', { size }), portal: inputRows('portal', { size }) },
 })

@@ -27,7 +27,7 @@ const asCards = on('cardview')
 const asTable = off('cardview')
 const asTree = all(asTable, on('istree'))
 const pagedHere = is('pagetype', 'inner')
-const turned = all(pagedHere, on('bpivot'))
+const pivoted = all(pagedHere, on('bpivot'))
 
 const sources = ['datalist', 'vobody', 'refer', 'userdef', 'script', 'ajax']
 const isSummed = ({ cols }: Target) =>
@@ -119,13 +119,13 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
   { label: '单页大小', path: 'pagesize', editor: number({ min: 1 }) },
   { label: '分页方式', path: 'pagetype', editor: buttons(['inner', '本地'], ['remote', '远程']) },
   { label: '交叉显示', path: 'bpivot', editor: onOff(), when: pagedHere },
-  { label: '交叉列名', path: 'pivotcol', editor: text(), when: turned },
+  { label: '交叉列名', path: 'pivotcol', editor: text(), when: pivoted },
   {
     label: '汇总列字段集合(逗号隔开)',
     path: 'pivotcol1',
     editor: text(),
     placeholder: '如 iquan,imoney',
-    when: turned,
+    when: pivoted,
   },
   { label: '排序方式', path: 'sorttype', editor: buttons(['inner', '本地'], ['remote', '远程']) },
 

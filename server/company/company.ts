@@ -1,0 +1,119 @@
+import { readFileSync } from 'node:fs'
+import type { Tag } from '../../common/wire/form'
+import type { PublicFunction, Tile } from '../../common/wire/frame'
+import { openDatabase, type Db } from '../core/database'
+import { refuse, type CallContext } from '../core/operation'
+import type { Access } from './access'
+import type { DataModel } from './model'
+import type { Sources } from './source'
+import { tableSql } from './tables'
+
+/** What a company is. Its people, its records and what its designers make stand in its database. */
+export type Company = CompanyFiles & CompanyCode
+
+/** What the files of its folder tell: see `read-company.ts`. Nobody changes it on the server. */
+export interface CompanyFiles {
+  /** Where its files lie, for those that are sent as they are. */
+  folder: string
+  models: ReadonlyMap<string, DataModel>
+  lists: Sources
+  /** Reference types: the lists that fields of records are filled from. */
+  refers: Sources
+  /** The functions that phones offer, in a browser as in the phone app. */
+  mobileMenu: Tile[]
+  imageMenus: ReadonlyMap<string, ImageMenu>
+  /** Scripts that all forms may call. */
+  functions: PublicFunction[]
+  /** Tags to choose from, by their class. */
+  tags: ReadonlyMap<string, Tag[]>
+  /** The paths of the documents that come with the company. */
+  documents: string[]
+  documentTemplates: ReadonlyMap<string, DocumentTemplate>
+  connections: Connection[]
+  samples: Samples
+}
+
+/** What forms, formulas and flows may have the server do for this company alone. */
+export interface CompanyCode {
+  /** By the code under which forms and scripts ask for it. */
+  actions: ReadonlyMap<string, ServerAction>
+  /** By "class name.method". */
+  methods: ReadonlyMap<string, ServerMethod>
+  /** What automatic nodes of approval flows do, by assembly and class. A refusal stops the flow. */
+  flowComponents: ReadonlyMap<string, (call: FlowComponentCall) => void>
+}
+
+/** A picture whose parts lead somewhere: what a click does is up to the page that shows it. */
+export interface ImageMenu {
+  picture: string
+  /** Corners in the picture's own pixels, and whatever the page's script needs of a part. */
+  areas: { shape: string; coord: string; [more: string]: string }[]
+}
+
+/** Makes documents of records. */
+export interface DocumentTemplate {
+  model: string
+  file: string
+  tables: { itable: number; cbodytitle: string; cfield: string; icol: number }[]
+}
+
+/** A database that data-processing processes read. None of them holds anything of the platform's own. */
+export interface Connection {
+  code: string
+  name: string
+}
+
+/** What stands for the answers of services that exist elsewhere only. */
+export interface Samples {
+  company: Record<string, unknown>
+  invoice: Record<string, unknown>
+  formulaParameters: Record<string, unknown[]>
+  /** The only targets of connection tests. */
+  connections: { connstr: string; dbtype: string }[]
+  ftpHosts: string[]
+}
+
+export interface ServerAction {
+  rights: Access
+  /** Also for those to whom a task opens the form of `rights`. Only for what tells nothing of the form's other records. */
+  forTasks?: boolean
+  run(fields: Record<string, string>, context: CallContext): unknown
+}
+
+export interface ServerMethod {
+  title: string
+  /** As formulas write them. */
+  parameters: string
+  description: string
+  /** Takes the one text that its caller passes. */
+  run(para: string): unknown
+}
+
+export interface FlowComponentCall {
+  db: Db
+  model: string
+  key: string
+  now: Date
+}
+
+const companies = new WeakMap<Db, Company>()
+
+/** Opens the database of a company: the platform's own tables, and those of the company's data models. */
+export function openCompany(dataFolder: string, company: Company): Db {
+  const platformTables = readFileSync(new URL('../schema.sql', import.meta.url), 'utf8')
+  const recordTables = [...company.models.values()].map(tableSql).join('\n')
+  const db = openDatabase(dataFolder, platformTables + recordTables)
+  companies.set(db, company)
+  return db
+}
+
+/** The company whose database this is. */
+export function companyOf(db: Db): Company {
+  const company = companies.get(db)
+  if (!company) throw new Error('This database was not opened by openCompany')
+  return company
+}
+
+export function findModel(db: Db, code: string): DataModel {
+  return companyOf(db).models.get(code) ?? refuse(`数据模型[${code.slice(0, 100)}]不存在`)
+}

@@ -1,0 +1,131 @@
+import { isOn } from '../../common/design'
+import type { DataSetDefinition } from '../../common/wire/data-set'
+import type { DataSetEntry } from '../../common/wire/form'
+import type { Company } from './company'
+import { listEntry, referEntry } from './entries'
+import { columnTypeOf, isNumber, type DataModel, type ModelField } from './model'
+import { stateFieldsOf, stateTitles } from './tables'
+
+/** A data set as forms receive it, from what its designer defined. Where its model or list is gone, its tables are empty. */
+export function dataSetEntry(
+  company: Company,
+  definition: DataSetDefinition,
+  limiting: string[] = [],
+): DataSetEntry {
+  const { cdscode, ctype, bnotautoload, creturntype } = definition
+  return {
+    DataType: ctype,
+    DsCode: cdscode,
+    ...(isOn(bnotautoload) && { NotAutoLoad: 1 }),
+    ...(creturntype === 'object' && { ReturnType: creturntype }),
+    ...(limiting.length > 0 && { LimitParams: limiting }),
+    ...contentOf(company, definition),
+  }
+}
+
+function contentOf(
+  { models, lists, refers }: Company,
+  definition: DataSetDefinition,
+): Record<string, unknown> {
+  const { cdscode, ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
+  switch (ctype) {
+    case 'datamodel': {
+      const model = models.get(cvoucherno)
+      return model ? modelEntry(model) : { TargetCode: cvoucherno, Items: {}, bodyitems: [] }
+    }
+    case 'datalist': {
+      const list = lists.get(clistcode.toLowerCase())
+      return list ? listEntry(list) : { Items: {}, bodyitems: [{ name: clistcode.toLowerCase(), item: {} }] }
+    }
+    case 'refer': {
+      const refer = refers.get(crefertype.toLowerCase())
+      return refer
+        ? referEntry(refer, cdscode)
+        : { ReferType: crefertype, bodyitems: [{ name: cdscode.toLowerCase(), item: {} }] }
+    }
+    case 'ajax':
+    case 'script':
+      return requestEntry(definition)
+    default:
+      // The query stays here.
+      return {}
+  }
+}
+
+/** Settings that were never made are left out. */
+function requestEntry({ cparams, cmethod, cjsonurl, cjsonurl1, creqtype, cscript }: DataSetDefinition) {
+  const settings = {
+    AjaxPara: cparams,
+    AjaxMethod: cmethod,
+    AjaxUrl: cjsonurl,
+    AjaxUrl1: cjsonurl1,
+    ReqType: creqtype,
+    Script: cscript,
+  }
+  return Object.fromEntries(Object.entries(settings).filter(([, value]) => value))
+}
+
+function modelEntry(model: DataModel) {
+  return {
+    TargetCode: model.code,
+    AutoCode: model.numbering ? '1' : '0',
+    Items: byName([...model.fields.map(headItem), ...stateItems(model)]),
+    bodyitems: (model.bodies ?? []).map((body) => ({
+      name: body.name,
+      cdes: body.title,
+      bempty: body.required ? '0' : '1',
+      item: byName([
+        { field: 'linekey', title: '行内码', dbtype: '文本', value: '', iskey: 1 },
+        { field: 'line_sortno', title: '行号', dbtype: '数字', value: '' },
+        ...body.fields.map(bodyItem),
+      ]),
+    })),
+  }
+}
+
+const byName = <Item extends { field: string }>(items: Item[]) =>
+  Object.fromEntries(items.map((item) => [item.field, item]))
+
+function headItem(field: ModelField) {
+  return {
+    ...commonItem(field),
+    type: field.type === 'list' ? 'list' : 'string',
+    dbtype: isNumber(field) ? 'number' : 'string',
+  }
+}
+
+function bodyItem(field: ModelField) {
+  return { ...commonItem(field), dbtype: columnTypeOf(field) }
+}
+
+function commonItem({ name, title, value = '', precision, refer }: ModelField) {
+  return {
+    field: name,
+    title,
+    value,
+    ...(precision === undefined ? {} : { precision }),
+    ...(refer ? { brefer: '1', reftype: refer.type, referfield: refer.from, retfield: refer.to } : {}),
+  }
+}
+
+function stateItems(model: DataModel) {
+  return stateFieldsOf(model).map((name) => ({
+    field: name,
+    title: stateTitles[name],
+    value: '',
+    type: 'string',
+    dbtype: 'string',
+  }))
+}
+
+/** The decimals of every number in the models of a form. */
+export function precisionsOf({ models }: Company, names: string[]): { cname: string; iprecision: number }[] {
+  const fields = names.flatMap((name) => {
+    const model = models.get(name)
+    return [...(model?.fields ?? []), ...(model?.bodies ?? []).flatMap((body) => body.fields)]
+  })
+  const known = new Map(fields.map(({ name, precision }) => [name, precision]))
+  return [...known].flatMap(([cname, iprecision]) =>
+    iprecision === undefined ? [] : [{ cname, iprecision }],
+  )
+}

@@ -1,0 +1,79 @@
+import { parseCondition, type Condition } from '../../common/condition/parse'
+import type { SortEntry } from '../core/fields'
+import type { Access } from './access'
+import { tableOf, type DataModel, type ModelField } from './model'
+import type { Parameters, StoredQuery } from './parameters'
+
+/** A list or a reference type as its file tells it: over a data model, or over a query of its own. */
+export interface SourceFile {
+  title: string
+  model?: string
+  fields?: ModelField[]
+  /** The lines of one query. Only developers write it, so it may read every table. */
+  sql?: string[]
+  params?: Parameters
+  /** The field that no two rows share, where it is not "keyid". */
+  identity?: string
+  /** What holds for every row that is offered. Rows that are named by a record are found without it. */
+  condition?: string
+  /** The order in which rows come unless another one is asked for. */
+  sort?: SortEntry[]
+  /** A reference must say who may read it. A list needs none: it is for those who may open a form that shows it. */
+  rights?: Access
+}
+
+/** Rows with typed columns: all that lists, references, exports and prints are made from. */
+export interface Source extends StoredQuery {
+  /** A table, or a query in brackets. */
+  sql: string
+  name: string
+  title: string
+  /** The field that no two rows share. */
+  identity: string
+  fields: ReadonlyMap<string, ModelField>
+  condition?: Condition
+  sort: SortEntry[]
+  rights?: Access
+  params: Parameters
+}
+
+export type Sources = ReadonlyMap<string, Source>
+
+export function sourceOf(
+  name: string,
+  definition: SourceFile,
+  models: ReadonlyMap<string, DataModel>,
+): Source {
+  const fault = (text: string) => new Error(`List "${name}": ${text}`)
+  const { title, model: code, sql, params = {}, condition = '', sort = [], rights } = definition
+  const { identity = 'keyid' } = definition
+  const model = code === undefined ? undefined : models.get(code)
+  const rows = sql ? `(${sql.join('\n')})` : model && tableOf(model)
+  if (!rows) throw fault(`there is neither a data model "${code ?? ''}" nor a query`)
+  const fields = new Map([
+    ...(model ? modelFields(model) : []),
+    ...(definition.fields ?? []).map((field): [string, ModelField] => [field.name, field]),
+  ])
+  if (!fields.has(identity)) throw fault(`lacks its field "${identity}"`)
+  return {
+    name,
+    title,
+    identity,
+    fields,
+    condition: parseCondition(condition),
+    sort,
+    rights,
+    params,
+    sql: rows,
+  }
+}
+
+function modelFields(model: DataModel): [string, ModelField][] {
+  const own: ModelField[] = [
+    { name: 'keyid', title: '内码', type: 'text' },
+    ...model.fields,
+    ...(model.flow ? [{ name: 'cstate', title: '审批状态', type: 'text' } as const] : []),
+    ...(model.audit ? [{ name: 'cvery', title: '审核人', type: 'text' } as const] : []),
+  ]
+  return own.map((field) => [field.name, field])
+}

@@ -1,0 +1,172 @@
+import { ConditionFault, parseCondition, type Comparison, type Condition } from '../../common/condition/parse'
+import { shortened } from '../../common/shortened'
+import type { Sql, SqlValue } from '../core/database'
+import { readDay } from '../core/dates'
+import { refuse } from '../core/operation'
+import type { ModelField } from './model'
+
+export type Fields = ReadonlyMap<string, ModelField>
+
+/** Room for 10,000 keys. A condition is read in one go, while everybody else waits. */
+const mostTokens = 21_000
+
+/** Reads a condition that a client sent. */
+export function readCondition(text: string): Condition | undefined {
+  try {
+    return parseCondition(text, mostTokens)
+  } catch (error) {
+    if (error instanceof ConditionFault) return refuse(error.message)
+    throw error
+  }
+}
+
+/** The field of a name, which people write in any case. */
+export function findField(fields: Fields, name: string): ModelField | undefined {
+  return fields.get(name) ?? fields.get(name.toLowerCase())
+}
+
+export function knownField(fields: Fields, name: string): ModelField {
+  return findField(fields, name) ?? refuse(`没有字段[${name.slice(0, 100)}]`)
+}
+
+export function columnOf({ name }: Pick<ModelField, 'name'>): string {
+  return `"${name}"`
+}
+
+/** Statements nested deeper than this are refused by the database. */
+const mostComparisons = 500
+
+/** A condition as SQL: only known columns, every value bound. Nothing asked for gives all rows. */
+export function whereOf(conditions: (Condition | undefined)[], fields: Fields): Sql {
+  const values: SqlValue[] = []
+  let comparisons = 0
+  const bind = (value: SqlValue): string => {
+    values.push(value)
+    return '?'
+  }
+
+  function sqlOf(condition: Condition): string {
+    if (++comparisons > mostComparisons) refuse('条件太多')
+    switch (condition.kind) {
+      case 'nothing':
+        return '0'
+      case 'not':
+        return `not ${sqlOf(condition.part)}`
+      case 'and':
+      case 'or':
+        return `(${condition.parts.map(sqlOf).join(` ${condition.kind} `)})`
+      default:
+        return `(${testOf(condition, knownField(fields, condition.field))})`
+    }
+  }
+
+  function testOf(
+    condition: Exclude<Condition, { parts: unknown } | { part: unknown } | { kind: 'nothing' }>,
+    field: ModelField,
+  ): string {
+    const column = columnOf(field)
+    switch (condition.kind) {
+      case 'null':
+        return absent(field)
+      case 'between':
+        return `${column} between ${bind(rangeOf(field, condition.from)[0])} and ${bind(rangeOf(field, condition.to)[1])}`
+      case 'in': {
+        if (field.type === 'datetime') {
+          const parts = condition.values.map((value): Condition => ({
+            kind: 'compare',
+            field: field.name,
+            comparison: '=',
+            value,
+          }))
+          return sqlOf({ kind: 'or', parts })
+        }
+        const choices = condition.values.map((value) => rangeOf(field, value)[0])
+        return `${column} in (select value from json_each(${bind(JSON.stringify(choices))}))`
+      }
+      case 'compare':
+        return compare(field, condition.comparison, condition.value)
+    }
+  }
+
+  function compare(field: ModelField, comparison: Comparison, value: string): string {
+    const column = columnOf(field)
+    if (comparison === 'like')
+      return `${textOfField(field)} like ${bind(searchable(likePattern(field, value)))} escape '\\'`
+    if (value.trim() === '' && !holdsText(field)) {
+      if (comparison === '=') return absent(field)
+      if (comparison === '!=') return `not (${absent(field)})`
+      return refuse(`字段[${field.title}]的条件没有值`)
+    }
+    const [from, to] = rangeOf(field, value)
+    if (comparison === '=' || comparison === '!=') {
+      const test =
+        from === to ? `${column} = ${bind(from)}` : `${column} between ${bind(from)} and ${bind(to)}`
+      return comparison === '=' ? test : `not (${test})`
+    }
+    // A missing date is the empty text, which comes before every day.
+    const present = isDate(field) && comparison.startsWith('<') ? `${column} > '' and ` : ''
+    return `${present}${column} ${comparison} ${bind(comparison === '<' || comparison === '>=' ? from : to)}`
+  }
+
+  const parts = conditions.filter((condition) => condition !== undefined).map(sqlOf)
+  return { text: parts.join(' and ') || '1', values }
+}
+
+const isDate = ({ type }: ModelField): boolean => type === 'date' || type === 'datetime'
+export const holdsText = ({ type }: ModelField): boolean => type === 'text' || type === 'list'
+
+function absent(field: ModelField): string {
+  const column = columnOf(field)
+  return holdsText(field) || isDate(field) ? `${column} is null or ${column} = ''` : `${column} is null`
+}
+
+/** The least and the greatest value that a constant stands for: a day holds all its times. */
+function rangeOf(field: ModelField, value: string): [SqlValue, SqlValue] {
+  if (holdsText(field)) return [value, value]
+  if (isDate(field)) return timesOf(field, value.trim())
+  const number = { true: 1, false: 0 }[value.trim().toLowerCase()] ?? Number(value.trim() || NaN)
+  return Number.isFinite(number)
+    ? [number, number]
+    : refuse(`字段[${field.title}]的条件“${shortened(value)}”不是数字`)
+}
+
+function timesOf(field: ModelField, value: string): [string, string] {
+  const [date = '', time] = value.split(/[ T]/)
+  const [, hour = '', minute = '', second = '00'] = /^(\d\d?):(\d\d)(?::(\d\d))?/.exec(time ?? '') ?? []
+  const day = readDay(date)
+  if (!day || (time && !minute)) return refuse(`字段[${field.title}]的条件“${shortened(value)}”不是日期`)
+  if (field.type === 'date') return [day, day]
+  if (!time) return [`${day} 00:00:00`, `${day} 23:59:59`]
+  const moment = `${day} ${hour.padStart(2, '0')}:${minute}:${second}`
+  return [moment, moment]
+}
+
+/** Only "%" stands for other characters. Dates are written with either sign. */
+function likePattern(field: ModelField, value: string): string {
+  const pattern = value.replace(/[\\_]/g, '\\$&')
+  return isDate(field) ? pattern.replaceAll('/', '-') : pattern
+}
+
+/** The database fails on patterns of more bytes than this. */
+const longestPattern = 50_000
+
+function searchable(pattern: string): string {
+  return Buffer.byteLength(pattern) > longestPattern ? refuse('查询内容太长，请只输入其中的一段') : pattern
+}
+
+/** A number as people write it: the database would add ".0", and write a missing one as "0". */
+function textOfField(field: ModelField): string {
+  const column = columnOf(field)
+  return field.type === 'number' ? `iif(${column} is null, null, printf('%.15g', ${column}))` : column
+}
+
+/** Rows in which any text holds this one. */
+export function searchOf(search: string, fields: Fields): Sql {
+  const texts = [...fields.values()].filter((field) => holdsText(field) && field.name !== 'keyid')
+  if (!search.trim() || !texts.length) return { text: '1', values: [] }
+  const pattern = searchable(`%${search.trim().replace(/[\\%_]/g, '\\$&')}%`)
+  return {
+    text: `(${texts.map((field) => `${columnOf(field)} like ? escape '\\'`).join(' or ')})`,
+    values: texts.map(() => pattern),
+  }
+}

@@ -1,0 +1,83 @@
+import { resolve } from 'node:path'
+import { StartFailure } from './start-failure'
+
+export interface ServerSettings {
+  port: number
+  /** Where people open the client, when another program serves it in front of this one. */
+  pagePort: number
+  host: string
+  /** Holds the database, the encoding key and uploaded files. */
+  dataFolder: string
+  /** The built web client. */
+  clientFolder: string
+  /** The password of the demo users; without it one is made at the first start. */
+  demoPassword: string
+  /** The key of the value encoding; without it one is made in the data folder. */
+  encodingKey: string
+  /** What the passwords of mail accounts are encrypted with; without it a key is made in the data folder. */
+  mailKey: string
+  /** Inner addresses ("localhost:9000", "10.0.0.5") that the server may fetch from for its users. */
+  relayHosts: string[]
+  /** How many hours the time in a phone app's sign-on token may be off. */
+  signOnHours: number
+  /** After how many hours without activity a session ends. */
+  sessionHours: number
+  /** Whether the sign-in page asks for a picture code. */
+  captcha: boolean
+  /** Key and security code of the map service. */
+  mapKey: string
+  mapSecurityCode: string
+  /** The chat server whose page the main frame offers. */
+  chatUrl: string
+  /** What the client's page-wide settings hold beside the encoding key. */
+  clientSettings: Record<string, unknown>
+}
+
+export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
+  const number = (name: string, defaultValue: number): number => {
+    const value = Number(env[name] || defaultValue)
+    return value >= 0 ? value : fail(name, '一个数字')
+  }
+  const port = number('PORT', 8080)
+  return {
+    port,
+    pagePort: number('PAGE_PORT', port),
+    host: env.HOST || '127.0.0.1',
+    dataFolder: resolve(env.DATA_DIR || 'data'),
+    clientFolder: resolve(env.CLIENT_DIR || 'dist'),
+    demoPassword: env.DEMO_PASSWORD ?? '',
+    encodingKey: readKey(env),
+    mailKey: readMailKey(env),
+    relayHosts: (env.RELAY_HOSTS ?? '')
+      .split(',')
+      .map((host) => host.trim())
+      .filter(Boolean),
+    signOnHours: number('SIGN_ON_HOURS', 24),
+    sessionHours: number('SESSION_HOURS', 8),
+    captcha: env.CAPTCHA === '1',
+    mapKey: env.MAP_KEY ?? '',
+    mapSecurityCode: env.MAP_CODE ?? '',
+    chatUrl: env.CHAT_URL ?? '',
+    clientSettings: readRecord(env, 'CLIENT_SETTINGS'),
+  }
+}
+
+function fail(name: string, expected: string): never {
+  throw new StartFailure(`设置 ${name} 必须是${expected}`)
+}
+
+function readKey({ ENCODING_KEY: key = '' }: NodeJS.ProcessEnv): string {
+  return !key || Buffer.byteLength(key) === 32 ? key : fail('ENCODING_KEY', ' 32 个字符的文本')
+}
+
+function readMailKey({ MAIL_KEY: key = '' }: NodeJS.ProcessEnv): string {
+  return !key || key.length >= 32 ? key : fail('MAIL_KEY', '至少 32 个字符的文本')
+}
+
+function readRecord(env: NodeJS.ProcessEnv, name: string): Record<string, unknown> {
+  try {
+    return { ...(JSON.parse(env[name] || '{}') as Record<string, unknown>) }
+  } catch {
+    return fail(name, ' JSON 记录')
+  }
+}

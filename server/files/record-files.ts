@@ -1,0 +1,58 @@
+import { bodyTableOf, type DataModel } from '../company/model'
+import type { Db } from '../core/database'
+import { readHead } from '../records/store'
+import { unusedOf, type FileRow } from './owners'
+
+/** Files of a new record were filed under a key that its form made up: now they are the record's. */
+export function claimFiles(db: Db, model: DataModel, fileKey: string, key: string, person: string): void {
+  // Nobody takes files away from another record by naming its key.
+  if (!fileKey || fileKey === key || readHead(db, model, fileKey)) return
+  db.run(
+    'update files set record_key = ? where model = ? and record_key = ? and maker = ?',
+    key,
+    model.code,
+    fileKey,
+    person,
+  )
+  // For uploads that are still on their way.
+  db.run('insert or replace into file_keys values (?, ?, ?, ?)', model.code, fileKey, person, key)
+}
+
+/** Head fields that hold the key of files of their own. */
+export function fileFields(db: Db, model: string): string[] {
+  return db
+    .all<{ field: string }>("select distinct field from files where model = ? and field <> ''", model)
+    .map(({ field }) => field)
+}
+
+/** The files that are filed under a record, and those that its fields and cells name. */
+export function filesOf(db: Db, model: DataModel, key: string): FileRow[] {
+  const head = readHead(db, model, key)
+  if (!head) return []
+  const named = new Set(fileFields(db, model.code))
+  const cells = (model.bodies ?? []).flatMap((body) =>
+    body.fields
+      .filter(({ name }) => named.has(name))
+      .flatMap(({ name }) =>
+        db.all(`select distinct "${name}" from ${bodyTableOf(body)} where headid = ?`, key),
+      ),
+  )
+  const values = [head, ...cells].flatMap(Object.entries)
+  return db.all<FileRow>(
+    `with held (name, value) as (select value ->> 0, value ->> 1 from json_each(?1))
+     select f.* from held cross join files f on f.model = ?2 and f.record_key = held.value
+     where held.name in ('keyid', f.field)
+     union
+     select f.* from held cross join files f on f.stored_name = held.value and f.model = ?2
+     where held.name = f.field`,
+    JSON.stringify(values.filter(([, value]) => value && typeof value === 'string')),
+    model.code,
+  )
+}
+
+/** Forgets those of the files that no record uses any more, and gives them back. */
+export function forgetUnused(db: Db, model: DataModel, files: readonly FileRow[]): FileRow[] {
+  const unused = unusedOf(db, model, files)
+  for (const { id } of unused) db.run('delete from files where id = ?', id)
+  return unused
+}

@@ -1,0 +1,38 @@
+import { companyOf } from '../company/company'
+import { operation, rawText, refuse, required, text } from '../core/operation'
+import type { CallContext } from '../core/operation'
+import { checkAccess, opensFormOf } from '../rights/access'
+
+function runAction(code: string, context: CallContext): unknown {
+  const action = companyOf(context.db).actions.get(code) ?? refuse(`服务器动作[${code}]不存在`)
+  if (!action.forTasks || !opensFormOf(action.rights, context)) checkAccess(action.rights, context)
+  return action.run(context.rest, context)
+}
+
+export const actionOperations = [
+  ...['execrespone', 'execrespone1'].map((name) =>
+    operation(
+      name,
+      { fields: { rescode: required }, right: 'user', takesRest: true },
+      ({ rescode }, context) => runAction(rescode, context),
+    ),
+  ),
+  operation(
+    'docompute',
+    { fields: { code: required }, right: 'user', plain: true, takesRest: true },
+    ({ code }, context) => runAction(code, context),
+  ),
+  operation(
+    'exreflection',
+    {
+      fields: { assembly: text, classname: required, method: required, para: rawText },
+      right: 'designer',
+    },
+    ({ classname, method, para }, { db }) => {
+      const found =
+        companyOf(db).methods.get(`${classname}.${method}`) ??
+        refuse(`服务器方法[${classname}.${method}]不存在`)
+      return found.run(para)
+    },
+  ),
+]

@@ -1,0 +1,250 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { storeFormFile } from '../demo/form-files'
+import { formsOf } from '../rights/stored-forms'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+const forms = formsOf(server.db)
+const { db, ask, signIn } = server
+afterAll(server.stop)
+
+type Values = Record<string, unknown>
+interface Answer {
+  bsuc: boolean
+  msg: string
+  result: { data: { head: Values[]; [body: string]: Values[] }; KeyID: string }
+}
+
+const people = { chenhai: signIn('chenhai'), zhangwei: signIn('zhangwei'), admin: signIn('admin') }
+
+async function call(name: string, values: Values, person: keyof typeof people = 'chenhai'): Promise<Answer> {
+  const sent = Object.entries(values).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  return (await ask(name, Object.fromEntries(sent), people[person])).json()
+}
+
+const load = async (key: string, bodyf: Values = {}) =>
+  (await call('sysrun_voucherdata', { formid: 'orders', key, bodyf })).result.data
+
+const save = (head: Values, rows: Values[] = [], deleted: Values[] = [], person?: keyof typeof people) =>
+  call(
+    'sysrun_savevodata',
+    { vo: 'order', head, body: { order_lines: rows }, bodydel: { order_lines: deleted } },
+    person,
+  )
+
+const line = { cproduct: 'P0101' }
+
+let key = ''
+beforeAll(async () => {
+  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' } as const]
+  storeFormFile(server.db, 'orders', { title: '订单', datasets, design: { form: {}, list: [] } })
+  const lines = [
+    { linekey: '', line_sortno: 5, cproduct: 'P0101', iquantity: 2, iprice: '260', sys_zolvaguid: 'x' },
+    { linekey: '', line_sortno: 10, cproduct: 'P0102', iquantity: 1, ddelivery: '2026/03/09' },
+  ]
+  const head = {
+    keyid: '',
+    ccode: '自动编号',
+    ddate: '2026/03/02',
+    cservices: 'install,upstairs',
+    idiscount: 5,
+    x: 1,
+  }
+  key = (await save(head, lines)).result.KeyID
+})
+
+it('gives back what was saved, in the form in which clients hold it', async () => {
+  const { head, order_lines: lines } = await load(key, { order_lines: ['cproduct$ccategory', 'iprice$x'] })
+  expect(head).toMatchObject(
+    [
+      {
+        keyid: key,
+        ccode: /^SO\d{10}$/,
+        ddate: '2026/03/02',
+        cservices: 'install,upstairs',
+        idiscount: 5,
+        cstate: '',
+      },
+    ].map((row) => ({ ...row, ccode: expect.stringMatching(row.ccode) as string })),
+  )
+  expect(lines).toMatchObject([
+    { cproduct: 'P0101', iquantity: 2, iprice: 260, cproduct$ccategory: '办公家具' },
+    { cproduct: 'P0102', iprice: null, ddelivery: '2026/03/09' },
+  ])
+  expect(await load('unknown')).toEqual({ head: [], order_lines: [] })
+})
+
+it('merges rows by key, and clears only what the client cleared', async () => {
+  const { head, order_lines: before } = await load(key)
+  const foreign = db.one("select * from vb_order_lines where headid = 'order-1'")
+  const change = { linekey: before?.[0]?.linekey, iquantity: null, cmemo: '急' }
+  const { bsuc } = await save(
+    { keyid: key, ccode: '', zolva_timstamp: head[0]?.zolva_timstamp, cmemo: '改' },
+    [change, { linekey: foreign?.linekey, cproduct: 'P0201' }],
+    [{ linekey: before?.[1]?.linekey }, { linekey: foreign?.linekey }, { linekey: '' }],
+  )
+  expect(bsuc).toBe(true)
+  const after = await load(key)
+  expect(after.head).toMatchObject([
+    { ccode: head[0]?.ccode, ddate: '2026/03/02', cmemo: '改', idiscount: null },
+  ])
+  expect(after.order_lines).toMatchObject([
+    { linekey: change.linekey, cproduct: 'P0101', iquantity: null, cmemo: '急', iprice: 260 },
+    { cproduct: 'P0201' },
+  ])
+  expect(db.one("select * from vb_order_lines where headid = 'order-1'")).toEqual(foreign)
+})
+
+it('keeps the second of two people from undoing what the first one saved', async () => {
+  const [{ zolva_timstamp: stamp } = {}] = (await load(key)).head
+  expect((await save({ keyid: key, zolva_timstamp: stamp, cmemo: '先' }, [], [], 'zhangwei')).bsuc).toBe(true)
+  const late = await save({ keyid: key, zolva_timstamp: stamp, cmemo: '后' }, [{ cproduct: 'P0101' }])
+  expect(late.msg).toMatch(/^数据已由张唯一于 \d{4}-.* 修改/)
+  expect((await load(key)).head[0]?.cmemo).toBe('先')
+})
+
+it.each([
+  ['a text for a number', { idiscount: '5 折' }, '“折扣率”不是有效的数字'],
+  ['a word for a flag', { burgent: '是' }, '“加急”只能是 1 或 0，不能保存“是”'],
+  [
+    'a number that lost digits',
+    { itotal: '12345678901234567890' },
+    '“订单金额”的数字太大，整数部分最多 15 位',
+  ],
+  ['a text that would be cut', { cmemo: 'a\0b' }, '“备注”含有不可见的空字符（NUL），请删除后重试'],
+  ['a year of one digit', { ddate: '0001/01/01' }, '“订单日期”不是有效的日期'],
+  ['a day that does not exist', { ddate: '2026/02/30' }, '“订单日期”不是有效的日期'],
+  ['a number that another record has', { ccode: 'SO2025010001' }, '订单号“SO2025010001”已经存在'],
+  [
+    'a record that is gone',
+    { keyid: 'gone' },
+    '这张销售订单已被删除，不能保存。您填写的内容还在本页，如仍需要，请另开一页新增',
+  ],
+  ['an approved record', { keyid: 'order-1' }, '这张销售订单的审批状态是“通过”，不能修改或删除'],
+])('refuses %s and stores nothing', async (_, head, reason) => {
+  const count = () => db.one('select count(*) as n from vb_order_lines')
+  const before = count()
+  expect(await save(head, [{ cproduct: 'P0101' }])).toMatchObject({ bsuc: false, msg: reason })
+  expect(count()).toEqual(before)
+})
+
+it('numbers records one by one and never gives a number twice', async () => {
+  const numberOf = async (saved: Answer) =>
+    Number((await load(saved.result.KeyID)).head[0]?.ccode?.toString().slice(2))
+  const saveNew = () => save({ ccode: '' }, [line])
+  const first = await saveNew()
+  const second = await saveNew()
+  const last = await numberOf(second)
+  expect(last).toBe((await numberOf(first)) + 1)
+  await call('sysrun_deletevo', { vo: 'order', key: second.result.KeyID }, 'admin')
+  expect(await numberOf(await saveNew())).toBe(last + 1)
+})
+
+it('copies a record as a new one', async () => {
+  const { data } = (await call('sysrun_copyvouher', { vo: 'order', key: 'order-1' })).result
+  expect(data.head).toMatchObject([
+    { keyid: '', ccode: '自动编号', cstate: '', ccustomer: expect.any(String) as string },
+  ])
+  expect(data.order_lines?.length).toBeGreaterThan(1)
+  expect(data.order_lines?.every((row) => row.linekey === '')).toBe(true)
+  expect(data.head[0]).not.toHaveProperty('zolva_timstamp')
+})
+
+it('walks from record to record', async () => {
+  const go = (from: string, direction: string) =>
+    call('sysrun_tovouher', { formid: 'customer', key: from, direction })
+  expect(await go('customer-2', 'next')).toMatchObject({ result: 'customer-3' })
+  expect(await go('customer-2', 'prev')).toMatchObject({ result: 'customer-1' })
+  expect(await go('', 'last')).toMatchObject({ result: 'customer-60' })
+  expect(await go('customer-1', 'prev')).toMatchObject({ bsuc: false, msg: '已经是第一张' })
+  expect(await go('customer-1', 'constructor')).toMatchObject({ bsuc: false })
+})
+
+it('files the attachments of a new record under its key, and only those of its writer', async () => {
+  const file = (id: string, owner: string, maker: string) =>
+    db.run(
+      `insert into files (id, stored_name, name, size, model, record_key, maker, created)
+       values (?, ?, 'a.txt', 1, 'order', ?, ?, '')`,
+      id,
+      id,
+      owner,
+      maker,
+    )
+  file('own', 'new-files', 'chenhai')
+  file('other', 'new-files', 'zhangwei')
+  const { KeyID } = (await save({ vofileid: 'new-files' }, [line])).result
+  expect(db.all('select id, record_key from files order by id')).toEqual([
+    { id: 'other', record_key: 'new-files' },
+    { id: 'own', record_key: KeyID },
+  ])
+  await call('sysrun_deletevo', { vo: 'order', key: KeyID }, 'admin')
+  expect(db.all('select id from files')).toEqual([{ id: 'other' }])
+
+  db.run("update files set field = 'caddress'")
+  const { data } = (await call('sysrun_copyvouher', { vo: 'order', key: 'order-1' })).result
+  expect(data.head).toMatchObject([{ caddress: '' }])
+})
+
+it.each(['new', 'stored'])(
+  'takes the repeated save of a %s record in place of the first',
+  async (editkey) => {
+    const stored = editkey === 'stored' && (await load((await save({}, [line])).result.KeyID))
+    const [head = {}] = stored ? stored.head : []
+    const attempt = (attempt: number, products: string[]) =>
+      call('sysrun_savevodata', {
+        vo: 'order',
+        editkey,
+        attempt,
+        head,
+        body: { order_lines: products.map((cproduct) => ({ cproduct })) },
+        bodydel: { order_lines: stored ? stored.order_lines : [] },
+      })
+    const { KeyID } = (await attempt(1, ['P0102', 'P0103'])).result
+    const { ccode } = (await load(KeyID)).head[0] ?? {}
+    expect((await attempt(3, ['P0102', 'P0201'])).result).toEqual({ KeyID })
+    // Held up on its way.
+    await attempt(2, ['P0202'])
+    const saved = await load(KeyID)
+    expect(saved).toMatchObject({
+      head: [{ ccode }],
+      order_lines: [{ cproduct: 'P0102' }, { cproduct: 'P0201' }],
+    })
+
+    await save({ ...saved.head[0], ccontact: '别人' }, [], [], 'zhangwei')
+    expect((await attempt(4, ['P0102'])).msg).toContain('已由张唯一')
+  },
+)
+
+it('wants lines where the model does', async () => {
+  expect(await save({ ccode: '' })).toMatchObject({ bsuc: false, msg: '订单明细不能为空' })
+})
+
+it('lets nobody save or delete whom the form does not let use the button', async () => {
+  const buttonRights = { button_add: 'admin' }
+  const customers = forms.get('customer')
+  if (customers)
+    forms.set('customer', { ...customers, buttonRights: { ...customers.buttonRights, ...buttonRights } })
+  const saveCustomer = (head: Values) =>
+    call('sysrun_savevodata', { vo: 'customer', head, body: {}, bodydel: {} })
+  expect(await saveCustomer({ ccode: 'C9999' })).toMatchObject({ bsuc: false, msg: '没有处理客户的权限' })
+  expect(await saveCustomer({ keyid: 'customer-2', ccontact: '新' })).toMatchObject({ bsuc: true })
+  expect(await call('sysrun_deletevo', { vo: 'customer', key: 'customer-1' })).toMatchObject({
+    bsuc: false,
+    msg: '没有处理客户的权限',
+  })
+  expect(await call('sysrun_deletevo', { vo: 'customer', key: 'customer-1' }, 'admin')).toMatchObject({
+    bsuc: true,
+  })
+})
+
+it('refuses a record that grows beyond its limit of rows, and keeps what it had', async () => {
+  const lines = (count: number) => Array.from({ length: count }, () => line)
+  const keyid = (await save({}, lines(9999))).result.KeyID
+  expect((await save({ keyid }, lines(2))).msg).toContain('最多 10000 行')
+  expect(
+    db.one('select count(*) as count, max(line_sortno) as last from vb_order_lines where headid = ?', keyid),
+  ).toEqual({ count: 9999, last: 9999 * 5 })
+})

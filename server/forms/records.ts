@@ -1,0 +1,203 @@
+import { recordLimit, type DataModel, type ModelField } from '../company/model'
+import { stateFieldsOf } from '../company/tables'
+import type { Row } from '../core/database'
+import { operation, record, refuse, reply, required, text, type Field } from '../core/operation'
+import { dropStored } from '../files'
+import type { FileRow } from '../files/owners'
+import { claimFiles, fileFields, filesOf, forgetUnused } from '../files/record-files'
+import { approverShare, taskOnRecord } from '../flows/record-task'
+import { removeRecordData } from '../record-data/removal'
+import { noteAction, noteView } from '../records/log'
+import { saveOnce } from '../records/repeats'
+import {
+  awaitsNumber,
+  checkRowCount,
+  deleteRecord,
+  neighbourOf,
+  readRecord,
+  saveRecord,
+  type SentRecord,
+  type SentRow,
+} from '../records/store'
+import { sentValue } from '../records/values'
+import {
+  allowedForm,
+  allowedModel,
+  allowedRecord,
+  modelOf,
+  visibleRecords,
+  type Caller,
+} from '../rights/forms'
+import { choiceOperations } from './choices'
+import { addDisplayColumns } from './displays'
+import { dropDraft } from './drafts'
+
+/** A list for each body, such as rows or names of columns. */
+function listsOf<Item>(isItem: (value: unknown) => value is Item): Field<Record<string, Item[]>> {
+  return async (value, name) => {
+    const lists = Object.entries(await record(value, name))
+    if (lists.some(([, list]) => !Array.isArray(list) || !list.every(isItem)))
+      refuse(`参数 ${name} 不是有效的记录`)
+    return Object.fromEntries(lists) as Record<string, Item[]>
+  }
+}
+
+const rowLists = listsOf((value): value is SentRow => typeof value === 'object' && value !== null)
+const nameLists = listsOf((value) => typeof value === 'string')
+
+interface SentData {
+  head: Row[]
+  [body: string]: Row[]
+}
+
+/** A record as forms take it. There is a list for each body even when there is no such record. */
+function dataOf(
+  { db, user }: Caller,
+  model: DataModel,
+  key: string,
+  columns: Record<string, string[]> = {},
+): SentData {
+  const found = key ? readRecord(db, model, key) : undefined
+  const data: SentData = { head: found ? [sentRow(model.fields, found.head)] : [] }
+  for (const body of model.bodies ?? []) {
+    const rows = (found?.bodies[body.name] ?? []).map((row) => sentRow(body.fields, row))
+    addDisplayColumns({ db, user }, body, rows, columns[body.name] ?? [])
+    data[body.name] = rows
+  }
+  return data
+}
+
+function sentRow(fields: ModelField[], stored: Row): Row {
+  const row = { ...stored }
+  delete row.headid
+  delete row.zolva_maker
+  for (const { name, type } of fields) row[name] = sentValue(type, stored[name] ?? null)
+  return row
+}
+
+export const recordOperations = [
+  ...choiceOperations,
+  operation(
+    'sysrun_voucherdata',
+    {
+      fields: {
+        formid: required,
+        key: text,
+        node: text,
+        approvetype: text,
+        bodyf: nameLists,
+        limitvalues: record,
+      },
+      right: 'user',
+    },
+    ({ formid, key, node, bodyf, limitvalues: given }, { db, user, now }) => {
+      const form = allowedForm(formid, { db, user })
+      const model = allowedRecord(modelOf(form), key, { db, user }, { form, given })
+      const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
+      const data = dataOf({ db, user }, model, key, bodyf)
+      if (data.head.length) noteView(db, model.code, key, user.code, now)
+      return reply({ result: { data, ...approval }, result1: task })
+    },
+  ),
+
+  operation(
+    'sysrun_savevodata',
+    {
+      fields: {
+        savekey: text,
+        editkey: text,
+        attempt: text,
+        vo: required,
+        formid: text,
+        tempkeyid: text,
+        head: record,
+        body: rowLists,
+        bodydel: rowLists,
+      },
+      right: 'user',
+      bodyLimit: recordLimit,
+    },
+    async ({ vo, editkey, attempt, tempkeyid, head, body, bodydel }, context) => {
+      const { db, user, now, businessDate } = context
+      const model = allowedRecord(vo, String(head.keyid ?? ''), context)
+      for (const lists of [body, bodydel]) {
+        checkRowCount(Object.values(lists).reduce((sum, { length }) => sum + length, 0))
+      }
+      const sent = { head, bodies: body, deleted: bodydel }
+      const saver = { person: user.code, now, businessDate }
+      let unused: FileRow[] = []
+      const save = (whole: SentRecord) => {
+        const files = filesOf(db, model, String(whole.head.keyid ?? ''))
+        const share = approverShare(db, model, whole, user.code)
+        if (!share)
+          allowedModel(vo, context, head.keyid ? 'button_edit' : 'button_add', String(head.keyid ?? ''))
+        const saved = share
+          ? saveRecord(db, share.model, share.sent, { ...saver, isApprover: true })
+          : saveRecord(db, model, whole, saver)
+        claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
+        const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
+        noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })
+        if (tempkeyid) dropDraft(db, user.code, tempkeyid)
+        unused = forgetUnused(db, model, files)
+        return saved
+      }
+      const key = db.transaction(() =>
+        saveOnce(db, model, sent, { ...saver, editkey, attempt: Number(attempt) || 0 }, save),
+      )
+      await dropStored(context, unused)
+      return { KeyID: key }
+    },
+  ),
+
+  operation(
+    'sysrun_deletevo',
+    { fields: { vo: required, key: required }, right: 'user' },
+    async ({ vo, key }, context) => {
+      const { db, user, now } = context
+      const model = allowedModel(vo, context, 'button_del', key)
+      const unused = db.transaction(() => {
+        const files = filesOf(db, model, key)
+        deleteRecord(db, model, key)
+        removeRecordData(db, key)
+        noteAction(db, { model: vo, key, kind: 'edit', text: '删除', person: user.code, now })
+        return forgetUnused(db, model, files)
+      })
+      await dropStored(context, unused)
+    },
+  ),
+
+  operation(
+    'sysrun_copyvouher',
+    { fields: { vo: required, key: required }, right: 'user' },
+    ({ vo, key }, { db, user }) => {
+      const model = allowedModel(vo, { db, user }, undefined, key)
+      const data = dataOf({ db, user }, model, key)
+      const [head] = data.head
+      if (!head) return refuse(`这张${model.title}已被删除`)
+      // The copy is a new record: with a number, rows, files and an approval of its own.
+      delete head.zolva_timstamp
+      for (const name of ['keyid', ...stateFieldsOf(model), ...fileFields(db, vo)]) head[name] = ''
+      head[model.key] = model.numbering ? awaitsNumber : ''
+      for (const { name } of model.bodies ?? []) for (const row of data[name] ?? []) row.linekey = ''
+      return { data }
+    },
+  ),
+
+  operation(
+    'sysrun_tovouher',
+    {
+      fields: { formid: required, key: text, direction: required, limitvalues: record },
+      right: 'user',
+    },
+    ({ formid, key, direction, limitvalues }, { db, user }) => {
+      const form = allowedForm(formid, { db, user })
+      const model = allowedModel(modelOf(form), { db, user })
+      const isBack = direction === 'first' || direction === 'prev'
+      const visible = visibleRecords(model, [form], user, limitvalues)
+      return (
+        neighbourOf(db, model, { key, direction, visible }) ??
+        refuse(isBack ? '已经是第一张' : '已经是最后一张')
+      )
+    },
+  ),
+]

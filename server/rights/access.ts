@@ -1,0 +1,21 @@
+import type { Access } from '../company/access'
+import { refuse } from '../core/operation'
+import { mayUse } from '../core/rights'
+import { mayOpen, type Caller } from './forms'
+import { formsOf } from './stored-forms'
+
+/** What names nobody, or a form that is gone, is for administrators. */
+export function hasAccess(access: Access | undefined, { db, user }: Caller): boolean {
+  const rights = typeof access === 'object' ? formsOf(db).get(access.form)?.rights : access
+  return mayUse(user, rights || 'admin')
+}
+
+/** Whether the caller may open the form that is named, if only by a task. */
+export function opensFormOf(access: Access, caller: Caller): boolean {
+  const form = typeof access === 'object' ? formsOf(caller.db).get(access.form) : undefined
+  return form !== undefined && mayOpen(form, caller)
+}
+
+export function checkAccess(access: Access | undefined, caller: Caller): void {
+  if (!hasAccess(access, caller)) refuse('没有使用这项功能的权限')
+}

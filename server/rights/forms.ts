@@ -1,0 +1,195 @@
+import { companyOf, findModel } from '../company/company'
+import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { recordFields } from '../company/tables'
+import type { Fields } from '../company/where'
+import type { Db, Sql } from '../core/database'
+import { refuse, type CallContext, type User } from '../core/operation'
+import { mayUse } from '../core/rights'
+import { isRestricted, mayPress } from './button-rights'
+import { limitSql, type Limit } from './limits'
+import { formsOf, type Form } from './stored-forms'
+import { hasTask, taskRecords } from './task-access'
+
+/** Who asks, with the database that knows their tasks. */
+export type Caller<Person = User> = Pick<CallContext<Person>, 'db' | 'user'>
+
+/** A form opens for those who have its right, and for those who got a task on a record that was submitted in it. */
+export function mayOpen(form: Form, { db, user }: Caller<User | undefined>): boolean {
+  return mayUse(user, form.rights) || (user !== undefined && hasTask(db, user.code, { form: form.id }))
+}
+
+/** The form, "forbidden" for those who may not open it, or nothing when there is none. */
+export function findForm(id: string, caller: Caller<User | undefined>): Form | 'forbidden' | undefined {
+  const form = formsOf(caller.db).get(id)
+  if (!form || mayOpen(form, caller)) return form
+  return caller.user?.code ? 'forbidden' : refuseStranger()
+}
+
+const refuseStranger = () => refuse('没有登录或登录已失效，请重新登录', { nosession: true })
+
+/** For what serves the data sets of a form. A suspended form is there for its designers alone. */
+export function checkInUse({ isSuspended }: Form): void {
+  if (isSuspended) refuse('该功能暂停使用')
+}
+
+/** The form's design and data sets. Its records are another right: see `allowedModel` and `allowedRecord`. */
+export function allowedForm(id: string, caller: Caller<User | undefined>): Form {
+  const form = findForm(id, caller) ?? refuse('Form格式不存在')
+  return form === 'forbidden' ? refuse('没有使用这张表单的权限') : form
+}
+
+/** The code of the data model whose records a form edits. */
+export function modelOf({ models: [code] }: Form): string {
+  return code ?? refuse('当前窗口不存在数据模型')
+}
+
+/**
+ * The forms by which somebody uses the records of a model. Where some form restricts the button, those that say
+ * nothing of it don't count.
+ */
+function formsOver(code: string, { db, user }: Caller, button?: string): Form[] {
+  if (!mayUse(user, companyOf(db).models.get(code)?.rights ?? 'user')) return []
+  const forms = [...formsOf(db).values()].filter((form) => form.models.includes(code))
+  const restricting = button ? forms.filter((form) => isRestricted(form, button)) : []
+  return (restricting.length ? restricting : forms).filter(
+    (form) => mayUse(user, form.rights) && (!button || mayPress(form, button, db, user)),
+  )
+}
+
+/** Records of a model are for those who have the right of a form that edits them, and of the button if named. */
+export function mayUseModel(code: string, caller: Caller, button?: string): boolean {
+  return formsOver(code, caller, button).length > 0
+}
+
+/** An open form that asks for its own records, with the values of the parameters that limit them. */
+export interface Asking {
+  form: Form
+  given: Record<string, unknown>
+}
+
+/** Which records of a model these forms show: nothing for all of them, or what follows "where". */
+export function visibleRecords(
+  model: DataModel,
+  forms: Form[],
+  user: User,
+  given?: Asking['given'],
+): Sql | undefined {
+  const limits = forms.map((form) => form.limits.records.get(model.code))
+  return anyOf(limits, recordFields(model), user, given)
+}
+
+/** What one of the limits lets through; nothing when one of them is none. */
+function anyOf(
+  limits: (Limit | undefined)[],
+  fields: Fields,
+  user: User,
+  given?: Record<string, unknown>,
+): Sql | undefined {
+  const parts = limits.map((limit) => limit && limitSql(limit, fields, user, given))
+  const whole = parts.filter((part) => part !== undefined)
+  if (whole.length < parts.length) return undefined
+  return {
+    text: `(${whole.map(({ text }) => `(${text})`).join(' or ') || '0'})`,
+    values: whole.flatMap(({ values }) => values),
+  }
+}
+
+/** Whether a stored record is among those that the forms show; one that is not stored is. */
+function isVisible(
+  model: DataModel,
+  key: string,
+  { db, user }: Caller,
+  forms: Form[],
+  given?: Asking['given'],
+): boolean {
+  const visible = key ? visibleRecords(model, forms, user, given) : undefined
+  if (!visible) return true
+  const stored = `select 1 from ${tableOf(model)} where keyid = ?`
+  return (
+    db.one(`${stored} and ${visible.text}`, key, ...visible.values) !== undefined ||
+    db.one(stored, key) === undefined
+  )
+}
+
+/** The data model, for those who may use its records. A named record must be one that they see. */
+export function allowedModel(code: string, caller: Caller, button?: string, key = ''): DataModel {
+  const model = findModel(caller.db, code)
+  const forms = formsOver(code, caller, button)
+  if (!forms.length) refuse(`没有处理${model.title}的权限`)
+  return isVisible(model, key, caller, forms) ? model : refuse(`没有处理这张${model.title}的权限`)
+}
+
+/** The data model, also for designers: they draw flows about models whose records they don't use themselves. */
+export function namedModel(code: string, caller: Caller): DataModel {
+  return mayUse(caller.user, 'designer') ? findModel(caller.db, code) : allowedModel(code, caller)
+}
+
+/** Whether the caller may read this record and what belongs to it: a task on it is enough. */
+export function mayRead(code: string, key: string, caller: Caller, asking?: Asking): boolean {
+  if (hasTask(caller.db, caller.user.code, { model: code, key })) return true
+  const forms = formsOver(code, caller)
+  const asked = asking ? [asking.form] : forms
+  return forms.length > 0 && isVisible(findModel(caller.db, code), key, caller, asked, asking?.given)
+}
+
+/** All records of a model that the caller may read, as a selection of their keys. */
+export function readableRecords(model: DataModel, caller: Caller): Sql {
+  const forms = formsOver(model.code, caller)
+  const seen = forms.length
+    ? (visibleRecords(model, forms, caller.user) ?? { text: '1', values: [] })
+    : { text: '0', values: [] }
+  const tasks = taskRecords(caller.user.code, model.code)
+  return {
+    text: `select keyid from ${tableOf(model)} where ${seen.text} or keyid in (${tasks.text})`,
+    values: [...seen.values, ...tasks.values],
+  }
+}
+
+/** The data model, for those who may read this record, in the form that asks for it if one does. */
+export function allowedRecord(code: string, key: string, caller: Caller, asking?: Asking): DataModel {
+  if (mayRead(code, key, caller, asking)) return findModel(caller.db, code)
+  const { title } = allowedModel(code, caller, undefined, key)
+  return refuse(`这个窗口不显示这张${title}`)
+}
+
+/**
+ * Lists are for those who may open a form that shows them, which gives these forms, suspended ones too. A task shows no
+ * other records of its own kind.
+ */
+export function formsShowing(name: string, caller: Caller): Form[] {
+  const showing = [...formsOf(caller.db).values()].filter(
+    (form) =>
+      form.lists.includes(name) &&
+      (mayUse(caller.user, form.rights) ||
+        (!listsOwnRecords(caller.db, form, name) && mayOpen(form, caller))),
+  )
+  if (showing.length) return showing
+  return caller.user.code ? refuse('没有查看这个列表的权限') : refuseStranger()
+}
+
+/** Which rows of a list its forms show, of all in use or of the one that asks: nothing for all rows. */
+export function allowedList(
+  name: string,
+  caller: Caller,
+  { formid = '', given = {} }: { formid?: string; given?: Record<string, unknown> } = {},
+): Sql | undefined {
+  const showing = formsShowing(name, caller)
+  const asking = showing.filter(({ id }) => id === formid)
+  const inUse = (asking.length ? asking : showing).filter(({ isSuspended }) => !isSuspended)
+  if (!inUse.length) showing.forEach(checkInUse)
+  const limits = inUse.map((form) => form.limits.lists.get(name))
+  return anyOf(limits, companyOf(caller.db).lists.get(name)?.fields ?? new Map(), caller.user, given)
+}
+
+function listsOwnRecords(db: Db, form: Form, list: string): boolean {
+  const words = new Set(companyOf(db).lists.get(list)?.sql.toLowerCase().split(/\W+/))
+  return form.models
+    .map((code) => findModel(db, code))
+    .flatMap((model) => [tableOf(model), ...(model.bodies ?? []).map(bodyTableOf)])
+    .some((table) => words.has(table))
+}
+
+/** Forms over a model, whoever may open them. */
+export function formsWithModel(db: Db, code: string): Form[] {
+  return [...formsOf(db).values()].filter(({ models }) => models.includes(code))
+}

@@ -1,0 +1,153 @@
+import { ConditionFault, parseCondition, type Condition } from '../../common/condition/parse'
+import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
+import { valueOfParameter, type Parameters } from '../company/parameters'
+import { findField, whereOf, type Fields } from '../company/where'
+import type { Sql } from '../core/database'
+import type { User } from '../core/operation'
+
+/** What a data set shows of its model or list, whatever its caller asks for. */
+export interface Limit {
+  /** Its constants may hold "{name}" for a parameter or a macro. */
+  condition?: Condition
+  /** Whose records: the caller's own, or those that people of their department or company made. */
+  makers?: 'self' | 'dep' | 'corp'
+  /** What the form's parameters hold unless its caller says otherwise. */
+  defaults?: Parameters
+}
+
+/** By the code of the model or list. Without an entry, all of it. */
+export interface Limits {
+  records: ReadonlyMap<string, Limit>
+  lists: ReadonlyMap<string, Limit>
+}
+
+export function limitsOf(definitions: DataSetDefinition[], parameters: ParameterDefinition[]): Limits {
+  const defaults = Object.fromEntries(parameters.map(({ cparaname, cdefvalue }) => [cparaname, cdefvalue]))
+  const of = (type: string, setting: 'cvoucherno' | 'clistcode') =>
+    new Map(
+      definitions
+        .filter(({ ctype }) => ctype === type)
+        .map(
+          (definition) => [String(definition[setting]).toLowerCase(), limitOf(definition, defaults)] as const,
+        )
+        .filter((entry): entry is readonly [string, Limit] => entry[1] !== undefined),
+    )
+  return { records: of('datamodel', 'cvoucherno'), lists: of('datalist', 'clistcode') }
+}
+
+function limitOf(
+  { ctype, clocksql, cauthtype, bsysauth }: DataSetDefinition,
+  defaults: Parameters,
+): Limit | undefined {
+  const makers = ctype === 'datamodel' && String(bsysauth) !== '1' && cauthtype ? cauthtype : undefined
+  if (!clocksql?.trim()) return makers && { makers }
+  try {
+    return { condition: readLimit(clocksql), defaults, ...(makers && { makers }) }
+  } catch (error) {
+    if (error instanceof ConditionFault) return { condition: { kind: 'nothing' } }
+    throw error
+  }
+}
+
+const pieces =
+  /'[^']*(?:''[^']*)*'|@([\p{L}_][\p{L}\p{N}_]*)|\{([\p{L}_][\p{L}\p{N}_]*)\}(?=\s*(?:,|\)|$|and\b|or\b))/giu
+
+/** Designers write a value as '{name}', {name} or @name. Before a comparison, {name} is a field. */
+export function readLimit(text: string): Condition | undefined {
+  return parseCondition(
+    text.replace(pieces, (piece, at?: string, braced?: string) =>
+      at || braced ? `'{${at ?? braced ?? ''}}'` : piece,
+    ),
+  )
+}
+
+/** The form's parameters that restrict a data set: clients tell their values with each of its queries. */
+export function limitingParameters(
+  { clocksql = '' }: DataSetDefinition,
+  known: ParameterDefinition[],
+): string[] {
+  const named = new Set([...clocksql.matchAll(/[{@]([\p{L}_][\p{L}\p{N}_]*)/gu)].map(([, name]) => name))
+  return known.map(({ cparaname }) => cparaname).filter((name) => named.has(name))
+}
+
+/**
+ * The rows that the limit lets through, as what follows "where". What an open form was given closes nothing where no
+ * form asks: without `given`, any value is as good as another.
+ */
+export function limitSql(
+  { condition, makers, defaults = {} }: Limit,
+  fields: Fields,
+  user: User,
+  given?: Record<string, unknown>,
+): Sql {
+  const text = (constant: string) => {
+    let isKnown = true
+    const whole = constant.replace(/\{([\p{L}_][\p{L}\p{N}_]*)\}/gu, (_, name: string) => {
+      isKnown &&= given !== undefined || !Object.hasOwn(defaults, name)
+      return String(valueOfParameter(name, user, given ?? {}, defaults))
+    })
+    return isKnown ? whole : undefined
+  }
+  const parts = [whereOf([condition && filled(condition, text)], fields)]
+  if (makers) parts.push(makersSql(makers, user))
+  return { text: parts.map((part) => part.text).join(' and '), values: parts.flatMap(({ values }) => values) }
+}
+
+function makersSql(makers: NonNullable<Limit['makers']>, { code, company }: User): Sql {
+  const people = {
+    self: { text: '?', values: [code] },
+    dep: {
+      text: 'select code from people where department = (select department from people where code = ?)',
+      values: [code],
+    },
+    corp: {
+      text: 'select code from people where department in (select code from departments where company = ?)',
+      values: [company],
+    },
+  }[makers]
+  return { text: `zolva_maker in (${people.text})`, values: people.values }
+}
+
+/** The condition with other constants; nothing where what it asks hangs on one that is not known. */
+function filled(condition: Condition, text: (constant: string) => string | undefined): Condition | undefined {
+  const all = (constants: string[], whole: (texts: string[]) => Condition) => {
+    const texts = constants.map(text).filter((each) => each !== undefined)
+    return texts.length < constants.length ? undefined : whole(texts)
+  }
+  switch (condition.kind) {
+    case 'and':
+    case 'or': {
+      const parts = condition.parts.map((part) => filled(part, text))
+      const known = parts.filter((part) => part !== undefined)
+      const isOpen = known.length < (condition.kind === 'or' ? parts.length : 1)
+      return isOpen ? undefined : { ...condition, parts: known }
+    }
+    case 'not': {
+      const { part } = condition
+      if (part.kind === 'not') return filled(part.part, text)
+      if (part.kind === 'and' || part.kind === 'or') {
+        const parts = part.parts.map((each): Condition => ({ kind: 'not', part: each }))
+        return filled({ kind: part.kind === 'and' ? 'or' : 'and', parts }, text)
+      }
+      const found = filled(part, text)
+      return found && { kind: 'not', part: found }
+    }
+    case 'compare':
+      return all([condition.value], ([value = '']) => ({ ...condition, value }))
+    case 'between':
+      return all([condition.from, condition.to], ([from = '', to = '']) => ({ ...condition, from, to }))
+    case 'in':
+      return all(condition.values, (values) => ({ ...condition, values }))
+    default:
+      return condition
+  }
+}
+
+/** The first field that a condition names and the source lacks. */
+export function unknownField(condition: Condition | undefined, fields: Fields): string | undefined {
+  if (!condition || condition.kind === 'nothing') return undefined
+  if ('parts' in condition)
+    return condition.parts.map((part) => unknownField(part, fields)).find((name) => name !== undefined)
+  if ('part' in condition) return unknownField(condition.part, fields)
+  return findField(fields, condition.field) ? undefined : condition.field
+}

@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto'
+import { isOn, type FormSettings } from '../../common/design'
+import { parseRecord } from '../../common/record-text'
+import type { DataSetDefinition, DataSetType, ParameterDefinition } from '../../common/wire/data-set'
+import type { DataSetEntry } from '../../common/wire/form'
+import { companyOf } from '../company/company'
+import { dataSetEntry } from '../company/data-sets'
+import type { Db } from '../core/database'
+import { guardedButtonsOf } from './button-rights'
+import { usesOf, type DesignUses } from './design-uses'
+import { limitingParameters, limitsOf, type Limits } from './limits'
+
+/** A stored form with what the server has to know of it at every turn. Its design stays in the database. */
+export interface Form {
+  id: string
+  title: string
+  rights: string
+  buttonRights: Record<string, string>
+  /** Buttons whose use somebody grants: see `button-rights.ts`. */
+  guardedButtons: ReadonlyMap<string, string[]>
+  parameters: ParameterDefinition[]
+  definitions: DataSetDefinition[]
+  /** The data sets as they are sent. */
+  dataSets: DataSetEntry[]
+  /** The data models whose records it edits. */
+  models: string[]
+  /** The lists that it shows. */
+  lists: string[]
+  /** What its data sets show of these models and lists. */
+  limits: Limits
+  /** Counts the saves of the design. */
+  stamp: number
+  /** Nobody gets its data; designers go on working at it. */
+  isSuspended: boolean
+  uses: DesignUses
+}
+
+interface FormRow {
+  id: string
+  title: string
+  rights: string
+  button_rights: string
+  filters: string
+  button_states: string
+  stamp: number
+}
+
+const known = new WeakMap<Db, Map<string, Form>>()
+
+/** All stored forms by their ids. They are read from their tables once, and again after each change. */
+export function formsOf(db: Db): Map<string, Form> {
+  const forms = known.get(db) ?? new Map<string, Form>()
+  if (!known.has(db)) {
+    known.set(db, forms)
+    for (const { id } of db.all<{ id: string }>('select id from forms order by rowid')) {
+      try {
+        rereadForm(db, id)
+      } catch (error) {
+        // One that can't be read is not there; the others are.
+        console.error(`表单[${id}]无法读取`, error)
+      }
+    }
+  }
+  return forms
+}
+
+/** After a change of the form, its data sets or its parameters has been committed. */
+export function rereadForm(db: Db, id: string): void {
+  const forms = formsOf(db)
+  const row = db.one<FormRow>(
+    'select id, title, rights, button_rights, filters, button_states, stamp from forms where id = ?',
+    id,
+  )
+  if (row) forms.set(id, formOf(db, row, forms.get(id)))
+  else forms.delete(id)
+}
+
+function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
+  const { id, title, rights, stamp } = row
+  const company = companyOf(db)
+  const isSame = before?.stamp === stamp
+  const design = isSame ? undefined : designOf(db, id)
+  const definitions = dataSetsOf(db, id)
+  const parameters = parametersOf(db, id)
+  const sourcesOf = (type: DataSetType, setting: 'cvoucherno' | 'clistcode') =>
+    definitions.filter(({ ctype }) => ctype === type).map((definition) => String(definition[setting]))
+  return {
+    id,
+    title,
+    rights,
+    stamp,
+    buttonRights: JSON.parse(row.button_rights) as Form['buttonRights'],
+    guardedButtons: guardedButtonsOf(parseRecord(row.button_states || '[]')),
+    parameters,
+    definitions,
+    dataSets: [
+      ...definitions.map((definition) =>
+        dataSetEntry(company, definition, limitingParameters(definition, parameters)),
+      ),
+      ...(JSON.parse(row.filters) as DataSetEntry[]),
+    ],
+    models: sourcesOf('datamodel', 'cvoucherno').filter((code) => company.models.has(code)),
+    lists: sourcesOf('datalist', 'clistcode')
+      .map((name) => name.toLowerCase())
+      .filter((name) => company.lists.has(name)),
+    limits: limitsOf(definitions, parameters),
+    isSuspended: isSame ? before.isSuspended : isOn(design?.form?.stopuse),
+    uses: isSame ? before.uses : usesOf(design?.list),
+  }
+}
+
+function designOf(db: Db, id: string): { form?: FormSettings; list?: unknown } | undefined {
+  const found = db.one<{ design: string }>('select design from forms where id = ?', id)
+  return found?.design ? parseRecord(found.design) : undefined
+}
+
+export function dataSetsOf(db: Db, form: string): DataSetDefinition[] {
+  return db
+    .all<{ definition: string }>('select definition from form_data_sets where form = ? order by rowid', form)
+    .map(({ definition }) => JSON.parse(definition) as DataSetDefinition)
+}
+
+export function parametersOf(db: Db, form: string): ParameterDefinition[] {
+  return db
+    .all<{ definition: string }>('select definition from form_parameters where form = ? order by rowid', form)
+    .map(({ definition }) => JSON.parse(definition) as ParameterDefinition)
+}
+
+/** Stores a data set, as a new one when it has no id yet. Another form's stays as it is, which gives false. */
+export function storeDataSet(db: Db, definition: DataSetDefinition): boolean {
+  const whole = { ...definition, id: definition.id || randomUUID() }
+  const { changes } = db.run(
+    `insert into form_data_sets (id, form, definition) values (?, ?, ?)
+     on conflict do update set definition = excluded.definition where form = excluded.form`,
+    whole.id,
+    whole.formid,
+    JSON.stringify(whole),
+  )
+  return changes > 0
+}
+
+/** Stores a parameter, as a new one when it has no id yet. */
+export function storeParameter(db: Db, definition: ParameterDefinition): void {
+  const whole = { ...definition, id: definition.id || randomUUID() }
+  db.run(
+    `insert into form_parameters (id, form, name, definition) values (?, ?, ?, ?)
+     on conflict (id) do update set name = excluded.name, definition = excluded.definition
+     where form = excluded.form`,
+    whole.id,
+    whole.formid,
+    whole.cparaname,
+    JSON.stringify(whole),
+  )
+}
