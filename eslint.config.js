@@ -3,6 +3,9 @@ import vue from 'eslint-plugin-vue'
 import { defineConfig, globalIgnores } from 'eslint/config'
 import ts from 'typescript-eslint'
 import { importFloors } from './scripts/import-floors.mjs'
+import { typedParser } from './scripts/typed-sources.mjs'
+
+const parser = typedParser(ts.parser, ['common', 'web', 'shell', 'server', 'scripts', 'e2e'])
 
 /** The designing half of a wing that also shows what was designed. */
 const designingPortals = ['designer', 'palette', 'panel'].map((folder) => `portaldesign/${folder}`)
@@ -77,9 +80,12 @@ export default defineConfig(
   globalIgnores(['**/dist/', 'data/', 'node_modules/']),
   ts.configs.strict,
   vue.configs['flat/recommended'],
+  { files: ['**/*.ts'], languageOptions: { parser, parserOptions: { project: true } } },
+  { files: ['**/*.vue'], languageOptions: { parserOptions: { parser, project: true } } },
   {
-    files: ['**/*.vue'],
-    languageOptions: { parserOptions: { parser: ts.parser } },
+    files: ['**/*.{ts,vue}'],
+    // Who wants to wait for nothing says `void promise`.
+    rules: { '@typescript-eslint/no-floating-promises': 'error' },
   },
   {
     rules: {
@@ -102,6 +108,8 @@ export default defineConfig(
       'vue/multi-word-component-names': 'off',
       // Hosts are handed down as props, and their state is there to be changed.
       'vue/no-mutating-props': ['error', { shallowOnly: true }],
+      // The types hold defaults, and this rule takes "unknown" for an object.
+      'vue/require-valid-default-prop': 'off',
     },
   },
   {

@@ -1,7 +1,9 @@
 import { ESLint } from 'eslint'
+import ts from 'typescript-eslint'
 import { expect, test } from 'vitest'
 
-const linter = new ESLint()
+// Imports are held without types, which take a while.
+const linter = new ESLint({ overrideConfig: ts.configs.disableTypeChecked })
 const borders = ['house/downwards', 'no-restricted-imports']
 
 test.each<[file: string, code: string, isAllowed: boolean]>([

@@ -92,10 +92,10 @@ function ownValue<Value>(record: Record<string, Value>, name: string): Value | u
   return Object.hasOwn(record, name) ? record[name] : undefined
 }
 
-function parameterOf(name: string, given: unknown, usual: SqlValue = ''): SqlValue {
+function parameterOf(name: string, given: unknown, defaultValue: SqlValue = ''): SqlValue {
   const sent = textOf(given)
-  if (!sent) return usual
-  if (typeof usual !== 'number') return sent
+  if (!sent) return defaultValue
+  if (typeof defaultValue !== 'number') return sent
   const number = Number(sent)
   return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : refuse(`参数 ${name} 必须是数字`)
 }

@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Cipher } from '../../common/encoding'
-import { decodeValue, readBody, smallBodyLimit, usualBodyLimit } from './body'
+import { decodeValue, defaultBodyLimit, readBody, smallBodyLimit } from './body'
 import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
 import type { Db } from './database'
@@ -53,7 +53,7 @@ export function answerOperations(platform: Platform) {
         platform.operations.get(name) ??
         refuse(name ? `服务器没有操作 ${name.slice(0, 100)}` : '没有指明操作')
 
-      const { page, right, userinfo, bodyLimit = usualBodyLimit } = operation.declaration
+      const { page, right, userinfo, bodyLimit = defaultBodyLimit } = operation.declaration
       const caller = readCaller(request, response, platform.cipher, page)
       // Before the body: that of a refused caller is thrown away unread.
       const isKnown = admit(platform, operation, caller, userinfo) !== undefined && right !== 'open'

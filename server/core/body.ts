@@ -7,7 +7,7 @@ import { parseLongJson } from './long-json'
 import { refuse, Refused } from './operation'
 import { yieldToOthers } from './pace'
 
-export const usualBodyLimit = 4 * 1024 * 1024
+export const defaultBodyLimit = 4 * 1024 * 1024
 /** What is read before anybody knows who sends it. */
 export const smallBodyLimit = 64 * 1024
 

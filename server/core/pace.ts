@@ -1,22 +1,22 @@
 import { setImmediate } from 'node:timers/promises'
 
-/** How long work goes on before the other requests get their turn, in milliseconds. */
-const turn = 10
-let turnStart = 0
-const isTurnOver = () => performance.now() - turnStart >= turn
+/** How long work goes on before the other requests are served, in milliseconds. */
+const timeSlice = 10
+let sliceStart = 0
+const isSliceOver = () => performance.now() - sliceStart >= timeSlice
 
 /** Long work awaits this between its pieces: the server has one thread for all requests. */
 export async function yieldToOthers(): Promise<void> {
-  if (!isTurnOver()) return
+  if (!isSliceOver()) return
   await setImmediate()
-  turnStart = performance.now()
+  sliceStart = performance.now()
 }
 
 /** Works through a long list and lets other requests be served in between. */
 export async function eachInPieces<Item>(items: Iterable<Item>, work: (item: Item) => void): Promise<void> {
   for (const item of items) {
     work(item)
-    if (isTurnOver()) await yieldToOthers()
+    if (isSliceOver()) await yieldToOthers()
   }
 }
 
@@ -29,7 +29,7 @@ export async function mapInPieces<Item, Result>(
   return results
 }
 
-/** The texts of many items as bytes: joining and encoding megabytes at once would take a long turn too. */
+/** The texts of many items as bytes: joining and encoding megabytes at once would take long, too. */
 export async function bytesInPieces<Item>(
   items: Iterable<Item>,
   textOf: (item: Item, index: number) => string,

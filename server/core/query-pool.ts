@@ -8,7 +8,7 @@ export interface QueryLimits {
   mostSize: number
   /** Of the values of one row, which the server takes in and writes out in one go. */
   mostRowSize: number
-  /** In milliseconds: for the query, and once more for waiting its turn. */
+  /** In milliseconds: for the query, and once more for waiting for a slot. */
   mostTime: number
 }
 
@@ -56,7 +56,7 @@ const defaultLimits: QueryLimits = {
 const mostRunners = 6
 const mostRunnersPerPerson = 2
 
-interface Turn {
+interface Slot {
   person: string
   begin(): void
   fail(error: Error): void
@@ -66,8 +66,8 @@ export function createQueryPool(file: string): QueryPool {
   const runners = new Set<ChildProcess>()
   /** The last one has worked last. */
   let idle: ChildProcess[] = []
-  const waiting = new Set<Turn>()
-  const running = new Set<Turn>()
+  const waiting = new Set<Slot>()
+  const running = new Set<Slot>()
   let isKeptWarm = false
   let isClosed = false
 
@@ -101,32 +101,32 @@ export function createQueryPool(file: string): QueryPool {
   /** Half of the runners are kept for people who have none yet, so nobody can take them all. */
   function beginNext(): void {
     for (let held = 0; held < mostRunnersPerPerson; held++) {
-      for (const turn of waiting) {
+      for (const slot of waiting) {
         if (running.size >= (held ? mostRunners / 2 : mostRunners)) break
-        if ([...running].filter(({ person }) => person === turn.person).length > held) continue
-        waiting.delete(turn)
-        running.add(turn)
-        turn.begin()
+        if ([...running].filter(({ person }) => person === slot.person).length > held) continue
+        waiting.delete(slot)
+        running.add(slot)
+        slot.begin()
       }
     }
   }
 
-  function waitForTurn(person: string, time: number): Promise<Turn> {
+  function waitForSlot(person: string, time: number): Promise<Slot> {
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => turn.fail(new Refused('查询太多，请稍后再试')), time)
-      const turn: Turn = {
+      const timer = setTimeout(() => slot.fail(new Refused('查询太多，请稍后再试')), time)
+      const slot: Slot = {
         person,
         begin() {
           clearTimeout(timer)
-          resolve(turn)
+          resolve(slot)
         },
         fail(error) {
           clearTimeout(timer)
-          waiting.delete(turn)
+          waiting.delete(slot)
           reject(error)
         },
       }
-      waiting.add(turn)
+      waiting.add(slot)
       beginNext()
     })
   }
@@ -143,27 +143,27 @@ export function createQueryPool(file: string): QueryPool {
     }
   }
 
-  /** Who has cost a runner keeps their turn until the next is ready: else they would use up the spare ones. */
-  async function endTurn(turn: Turn, runner: ChildProcess): Promise<void> {
+  /** Who has cost a runner keeps their slot until the next is ready: else they would use up the spare ones. */
+  async function releaseSlot(slot: Slot, runner: ChildProcess): Promise<void> {
     if (!isClosed && !runners.has(runner)) {
       // One that fails to start is gone again, and the next query tells why.
       await run(startRunner(), { text: 'select 1', values: [], ...defaultLimits }).catch(() => undefined)
     }
-    running.delete(turn)
+    running.delete(slot)
     beginNext()
   }
 
   return {
     async read(person, query, limits) {
       const job = { ...query, ...defaultLimits, ...limits }
-      const turn = await waitForTurn(person, job.mostTime)
+      const slot = await waitForSlot(person, job.mostTime)
       if (isClosed) throw stopping()
       const runner = idle.pop() ?? startRunner()
       startSpares()
       try {
         return await run(runner, job)
       } finally {
-        void endTurn(turn, runner)
+        void releaseSlot(slot, runner)
       }
     },
     warmUp() {
@@ -172,7 +172,7 @@ export function createQueryPool(file: string): QueryPool {
     },
     close() {
       isClosed = true
-      for (const turn of waiting) turn.fail(stopping())
+      for (const slot of waiting) slot.fail(stopping())
       for (const runner of runners) stopRunner(runner)
     },
   }

@@ -34,8 +34,8 @@ export interface ServerSettings {
 }
 
 export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
-  const number = (name: string, usual: number): number => {
-    const value = Number(env[name] || usual)
+  const number = (name: string, defaultValue: number): number => {
+    const value = Number(env[name] || defaultValue)
     return value >= 0 ? value : fail(name, '一个数字')
   }
   const port = number('PORT', 8080)

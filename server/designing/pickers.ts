@@ -7,7 +7,7 @@ import { formsOf } from '../rights/stored-forms'
 type Entry = Record<string, string>
 
 /** Answers a page of what designers can pick; the filter is looked for in every column. */
-function picker(name: string, usualSize: number, entriesOf: (db: Db) => Entry[]): Operation {
+function picker(name: string, defaultSize: number, entriesOf: (db: Db) => Entry[]): Operation {
   return operation(
     name,
     { fields: { psize: count, pnum: count, filter: text }, right: 'designer' },
@@ -16,7 +16,7 @@ function picker(name: string, usualSize: number, entriesOf: (db: Db) => Entry[])
       const found = entriesOf(db).filter((entry) =>
         Object.values(entry).some((value) => value.toLowerCase().includes(wanted)),
       )
-      const size = psize || usualSize
+      const size = psize || defaultSize
       const start = (Math.max(pnum ?? 1, 1) - 1) * size
       return JSON.stringify({ Items: found.slice(start, start + size), PageCount: found.length })
     },

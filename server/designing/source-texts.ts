@@ -74,7 +74,7 @@ function viewClass(db: Db, { code, title }: DataModel): string {
 }
 
 /** What inputs take unless their form says otherwise. */
-const usualLength = 100
+const defaultLength = 100
 
 /** Text columns that hold more than inputs usually take, with their longest text. */
 async function longColumns(db: Db, person: string) {
@@ -92,7 +92,7 @@ async function longColumns(db: Db, person: string) {
       values: [],
     })
     for (const [ccolname, length] of Object.entries(row)) {
-      if (Number(length) > usualLength) found.push({ ctable: name, ccolname, ilen: Number(length) })
+      if (Number(length) > defaultLength) found.push({ ctable: name, ccolname, ilen: Number(length) })
     }
   }
   return found

@@ -30,7 +30,7 @@ import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column
 import { mostColumns, rowCounter } from './limits'
 import { readTable } from './read'
 import { saveRows } from './save'
-import { sentAhead } from './sent-ahead'
+import { stagedRows } from './staged-rows'
 import { writeTemplate } from './template'
 
 const largestFile = 30 * 1024 * 1024
@@ -121,7 +121,7 @@ export const importOperations = [
     { fields: { vo: required, data: rawText, guid: required, bfast: text }, right: 'user', bodyLimit },
     async ({ vo, data, guid }, context) => {
       allowedModel(vo, context, 'button_add')
-      await sentAhead(context, vo, guid).add(() => readRows(data))
+      await stagedRows(context, vo, guid).add(() => readRows(data))
     },
   ),
 
@@ -131,7 +131,7 @@ export const importOperations = [
     async ({ vo, data, guid }, context) => {
       const model = allowedModel(vo, context, 'button_add')
       const last = await readRows(data)
-      const rows = guid ? (await sentAhead(context, vo, guid).take()).concat(last) : last
+      const rows = guid ? (await stagedRows(context, vo, guid).take()).concat(last) : last
       if (!rows.length) refuse('没有收到要导入的数据，请重新导入')
       return saveRows(context, model, rows)
     },

@@ -9,7 +9,7 @@ import { checkRows, type ImportRow } from './check'
 import { importFields, type ImportField } from './fields'
 
 /** How long one transaction goes on, in milliseconds: others are served between two. */
-const longestTurn = 25
+const timeSlice = 25
 
 /** Saves each record of an import, or none of its rows, and gives the rows that could not be saved. */
 export async function saveRows(
@@ -36,7 +36,7 @@ export async function saveRows(
     }
   }
   for (let next = 0; next < groups.length;) {
-    const end = performance.now() + longestTurn
+    const end = performance.now() + timeSlice
     db.transaction(() => {
       do save(groups[next++] ?? [])
       while (next < groups.length && performance.now() < end)

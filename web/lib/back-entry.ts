@@ -20,7 +20,7 @@ export function backEntry(onBack: () => void): BackEntry {
   const mine = { onBack }
   const page = pagePath()
   open.push(mine)
-  inTurn(async () => {
+  enqueue(async () => {
     await control.changeHistoryState(id)
     // The newest one closes, whichever the entry was made for: one below it may have closed first.
     control.addListenerAppBack(id, () => open.pop()?.onBack())
@@ -29,7 +29,7 @@ export function backEntry(onBack: () => void): BackEntry {
     remove() {
       if (!open.includes(mine)) return
       open.splice(open.indexOf(mine), 1)
-      inTurn(async () => {
+      enqueue(async () => {
         // It went with its page, and a step back would lead there again.
         if (pagePath() !== page) return
         const done = stepDone()
@@ -71,7 +71,7 @@ export function useBackButton(
 
 const pagePath = () => location.hash.split('?')[0]
 
-function inTurn(step: () => Promise<void>): void {
+function enqueue(step: () => Promise<void>): void {
   lastStep = lastStep.then(step).catch(console.error)
 }
 

@@ -44,3 +44,9 @@ test("pictures over the page answer to a phone's Back button until they close", 
   vi.mocked(kit.imageViewer).mock.calls[0]?.[2]()
   expect(remove).toHaveBeenCalledOnce()
 })
+
+test('the user reads why the picture viewer does not come', async () => {
+  vi.mocked(kit.imageViewer).mockRejectedValueOnce(new Error('Unable to preload CSS'))
+  await messages.preViewImg(0, ['a.png'])
+  expect(vi.mocked(kit.toast).mock.lastCall?.[0]).toContain('页面加载失败')
+})

@@ -1,6 +1,7 @@
 import { asMarkup } from '@/kit/escape'
 import * as kit from '@/kit/feedback'
 import { backEntry } from './back-entry'
+import { failureText } from './request/failure'
 import { getLang } from './translation'
 
 /** What a message tells. `note` and `hint` are both neutral: a note has the main colour, a hint is grey. */
@@ -73,6 +74,10 @@ export function pop(host: { pop: Popup }, options: Partial<Popup> | undefined, h
 
 /** Shows pictures over the whole page, beginning with the one at the index. */
 export async function preViewImg(index: number, addresses: string[]): Promise<void> {
-  const close = await kit.imageViewer(index, addresses, () => entry.remove())
-  const entry = backEntry(close)
+  try {
+    const close = await kit.imageViewer(index, addresses, () => entry.remove())
+    const entry = backEntry(close)
+  } catch (failure) {
+    toast.warning(asMarkup(failureText(failure)))
+  }
 }

@@ -1,4 +1,5 @@
 import { reactive, watch } from 'vue'
+import { latest } from '@common/latest'
 import { isConnected } from '@shell/lib/connection'
 import { tellFailure } from '@shell/lib/toast'
 
@@ -37,25 +38,25 @@ export function pagedList<Row>(load: (page: number) => Promise<ListPage<Row>>): 
   let page = 0
   let asked = 1
   /** A reload voids what is under way. */
-  let run = 0
+  const loads = latest()
 
   async function ask(next: number): Promise<void> {
-    const mine = ++run
+    const run = loads.start()
     asked = next
     list.isLoading = true
     try {
       const { rows, isLast } = await load(next)
-      if (mine !== run) return
+      if (run.isStale()) return
       list.rows = next === 1 ? rows : [...list.rows, ...rows]
       Object.assign(list, { isLast, isLoaded: true, isStale: false, failure: '' })
       page = next
     } catch (error) {
-      if (mine !== run) return
+      if (run.isStale()) return
       list.failure = error instanceof Error ? error.message : String(error)
       // An empty list shows the reason in its own place.
       if (list.rows.length) tellFailure(error)
     } finally {
-      if (mine === run) list.isLoading = false
+      if (!run.isStale()) list.isLoading = false
     }
   }
 
@@ -79,7 +80,7 @@ export function pagedList<Row>(load: (page: number) => Promise<ListPage<Row>>): 
       if (!list.isLoading && !list.isLast) await ask(page + 1)
     },
     clear() {
-      run++
+      loads.cancel()
       page = 0
       Object.assign(list, initial())
     },

@@ -1,7 +1,7 @@
+import { latest } from '@common/latest'
 import { isRefused, type OpReply } from '@common/reply'
 import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { latest } from '@/lib/request/latest'
 import { callOperation, resultRows } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { giveUpUnsaved } from '@/lib/unsaved'
@@ -55,7 +55,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
       if (frame.options.design) return false
       if (!text) {
         // Also an answer that is still on its way is not wanted any more.
-        await newest(Promise.resolve())
+        newest.cancel()
         frame.found = []
         return true
       }

@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
 import { isOn } from '@common/design'
+import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { alertBox, confirm, toast } from '@/lib/messages'
@@ -26,7 +27,7 @@ export interface Commands {
 }
 
 export const commands: FormFeature<Commands> = (host) => {
-  let added = 0
+  const additions = latest()
 
   /** Puts the cursor where the user goes on in a new record. */
   const startTyping = () => moveCursor(host.inputControls, firstToFill(host.inputControls, host.data))
@@ -48,7 +49,7 @@ export const commands: FormFeature<Commands> = (host) => {
     async addVoucher(buttonName, rowCount) {
       const { voucherno, bodys } = host.voucherinfo
       if (!voucherno) return void alertBox(getLang('当前窗口不存在数据模型'))
-      const mine = ++added
+      const run = additions.start()
       host.setRules()
       host.clearValidate()
       const count = rowCount ?? startRows(host.buttonControls, buttonName || host.currentbtnname)
@@ -60,7 +61,7 @@ export const commands: FormFeature<Commands> = (host) => {
       host.setButtonStatus()
 
       await Promise.all([host.setReferFieldValues(true), host.bodyDefaultsLoaded, host.whenReady()])
-      if (mine !== added || host.vostate !== 'add') return
+      if (run.isStale() || host.vostate !== 'add') return
       for (const body of bodys) void startBody(body, count)
       void nextTick(startTyping)
     },
@@ -105,14 +106,14 @@ export const commands: FormFeature<Commands> = (host) => {
       if (!key) return void alertBox(getLang('拷贝单据id不能为空'))
       await host.addVoucher('button_add')
       if (host.vostate !== 'add') return
-      const mine = added
+      const run = additions.current()
       const reply = await busyOrAlert('努力加载中...', () =>
         callOperation<OpReply<{ data?: RecordData }>>('sysrun_copyvouher', {
           vo: host.voucherinfo.voucherno,
           key,
         }),
       )
-      if (!reply || mine !== added || host.vostate !== 'add') return
+      if (!reply || run.isStale() || host.vostate !== 'add') return
       const data = reply.result?.data
       if (data?.head) Object.assign(host.data, readRecord(host.headitems, [], allChanged(data)))
       // The mask took the cursor from an empty field, which then complained.

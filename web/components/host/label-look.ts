@@ -4,7 +4,8 @@ import { store } from '@/lib/store'
 /** The settings of a form's design. */
 type FormSettings = Record<string, unknown>
 
-const usualLook = (isPhone: boolean) => (isPhone && window.globalinfo.label_mobile) || window.globalinfo.label
+const defaultLook = (isPhone: boolean) =>
+  (isPhone && window.globalinfo.label_mobile) || window.globalinfo.label
 
 /** "9pt" becomes "11pt" for users who chose large texts. */
 function enlarged(size: string): string {
@@ -13,12 +14,12 @@ function enlarged(size: string): string {
 }
 
 export function labelSize(form: FormSettings, isPhone: boolean): string {
-  const { size } = usualLook(isPhone).font
+  const { size } = defaultLook(isPhone).font
   if (!size) return textOf(form.lablefontsize)
   return !isPhone && store.get('zolva_fontsize') === 'zolva_large' ? enlarged(size) : size
 }
 
-export const labelWeight = (isPhone: boolean): string => usualLook(isPhone).font.bold
+export const labelWeight = (isPhone: boolean): string => defaultLook(isPhone).font.bold
 
 export function labelColour(
   form: FormSettings,
@@ -26,7 +27,7 @@ export function labelColour(
   kind: 'normal' | 'notnull' | 'readonly',
 ): string {
   const chosen = textOf(form[kind === 'normal' ? 'labelcolor' : `labelcolor_${kind}`])
-  return chosen || usualLook(isPhone).color[kind] || (kind === 'readonly' ? '#757575' : '#1d1f1f')
+  return chosen || defaultLook(isPhone).color[kind] || (kind === 'readonly' ? '#757575' : '#1d1f1f')
 }
 
 /** The colours and sizes that stand for "nobody chose": the themes' own hold there. */

@@ -26,7 +26,7 @@ export interface ListLoad {
   options: ListOptions
 }
 
-const usualPageSize = 100
+const defaultPageSize = 100
 const allRows = 1_000_000
 const filterTexts = ['where', 'lockwhere', 'treewhere', 'cvalue'] as const
 
@@ -104,7 +104,7 @@ export function missingInput(host: ListState): ControlDescriptor | undefined {
 }
 
 export function pageSize(control: ListControl): number {
-  return Number(control.pagesize) || usualPageSize
+  return Number(control.pagesize) || defaultPageSize
 }
 
 function rowLimit(control: ListControl): number {

@@ -6,7 +6,7 @@ import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
-import { turns } from '@/lib/request/turns'
+import { latestByName } from '@/lib/request/latest-by-name'
 import { gridsOf, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import type { Host, HostFeature, Row, RowSource } from './host'
@@ -125,8 +125,8 @@ const kinds: Partial<Record<RowSource['type'], ListKind>> = {
 }
 
 export interface ListRules {
-  /** A late page is shown until a newer one is there; see `turns`. */
-  takesLate?: boolean
+  /** A stale page is shown until a newer one is there; see `latest`. */
+  takesStale?: boolean
   /** The server takes no mark of the form from portals. */
   isPortal?: boolean
 }
@@ -136,9 +136,9 @@ export const lists =
   (host) =>
     listsOf(host, rules)
 
-function listsOf(host: Host, { takesLate, isPortal }: ListRules): Lists {
+function listsOf(host: Host, { takesStale, isPortal }: ListRules): Lists {
   /** By data source: the loads that are to be shown. */
-  const loads = turns(takesLate)
+  const loads = latestByName(takesStale)
   /** By grid: the request that it shows its waiting state for. */
   const awaited = new Map<string, Promise<unknown>>()
   /** By data source: the last load that was to be shown, and its query as text. */
@@ -195,24 +195,24 @@ function listsOf(host: Host, { takesLate, isPortal }: ListRules): Lists {
   async function loadPage(list: List, query: Params, { ispaging }: ListOptions): Promise<ListResult> {
     const { control, dataSource, kind } = list
     const { name = '' } = control
-    const turn = loads.begin(dataSource)
+    const run = loads.start(dataSource)
     // Answers that arrive after the host has gone are nobody's concern.
-    const isLate = () => turn.isLate() || !host.scope.active
+    const isStale = () => run.isStale() || !host.scope.active
     const request = callOperation<unknown>(kind.operation, query)
     awaited.set(name, request)
     control.loading = '1'
     if (!ispaging) control.resetpage = (control.resetpage ?? 0) + 1
     try {
       const reply = await request
-      if (isLate()) return undefined
+      if (isStale()) return undefined
       const page = kind.read(reply)
       // An empty list would tell the user that there is nothing.
       if (!isPage(page)) throw new TransportError('garbled')
-      turn.take()
+      run.take()
       show(control, dataSource, page)
       return { bsuc: true }
     } catch (error) {
-      if (isLate()) return undefined
+      if (isStale()) return undefined
       throw error
     } finally {
       if (awaited.get(name) === request) control.loading = '0'

@@ -17,7 +17,7 @@ import { buildDataSets } from './load/data-sets'
 import { askDesign, readDesign } from './load/design'
 import { planFirstLists } from './load/first-lists'
 import { askFormData, askHiddenFields, takeFormData } from './load/form-data'
-import { ahead, LoadStop, refuse, still, takeFailure, type LoadState } from './load/stop'
+import { awaitedLater, LoadStop, refuse, whileActive, takeFailure, type LoadState } from './load/stop'
 import { initVoucher } from './load/voucher'
 import { drawWatermark } from './load/watermark'
 import { addLaterScripts, addScripts } from './scripts'
@@ -87,32 +87,32 @@ export const load: FormFeature<FormLoad> = (host) => {
  */
 async function prepare(host: FormHost): Promise<FormSettings> {
   takeParameters(host)
-  await still(host, signOnByToken(host))
+  await whileActive(host, signOnByToken(host))
   void jsconfig()
   host.scope.run(() => onScopeDispose(onFullScreenChange(() => host.setScreen())))
 
-  const firstUser = ahead(askUser())
-  const [reply] = await still(host, Promise.all([askDesign(host), host.setPublicFun()]))
+  const firstUser = awaitedLater(askUser())
+  const [reply] = await whileActive(host, Promise.all([askDesign(host), host.setPublicFun()]))
   const design = readDesign(host, reply)
   const { form: settings } = design
   addScripts(host, [beforeInitEvent], settings)
-  await still(host, host.beforeFormInit?.())
+  await whileActive(host, host.beforeFormInit?.())
   addScripts(host, earlyFormEvents, settings)
   host.controls = design
 
-  const hasSignedOn = await still(host, signOnByPlatform(host))
+  const hasSignedOn = await whileActive(host, signOnByPlatform(host))
   // A script may have signed somebody on too.
-  const user = hasSignedOn || host.beforeFormInit ? ahead(askUser()) : firstUser
-  const formData = ahead(askFormData(host))
+  const user = hasSignedOn || host.beforeFormInit ? awaitedLater(askUser()) : firstUser
+  const formData = awaitedLater(askFormData(host))
   const hiddenFields = isOn(settings.bitemset) ? askHiddenFields(host) : undefined
   host.options.preload?.(host)
-  const isSignedIn = takeUser(host, await still(host, user))
+  const isSignedIn = takeUser(host, await whileActive(host, user))
   if (isOn(settings.checklogin) && isProduc() && !isSignedIn) await refuseStranger(host)
 
   nameForm(host, settings)
-  if (hiddenFields) host.headHiddenItems = await still(host, hiddenFields)
+  if (hiddenFields) host.headHiddenItems = await whileActive(host, hiddenFields)
   addLaterScripts(host, settings)
-  takeFormData(host, await still(host, formData))
+  takeFormData(host, await whileActive(host, formData))
   return settings
 }
 
@@ -159,8 +159,8 @@ async function show(host: FormHost, settings: FormSettings, scriptRequests: Requ
   host.visible = true
   host.formloading = false
 
-  const started = ahead(host.VoucherInit())
-  await still(
+  const started = awaitedLater(host.VoucherInit())
+  await whileActive(
     host,
     withBusy('努力加载中...', () => host.whenReady(), maskDelay),
   )
@@ -175,7 +175,7 @@ async function show(host: FormHost, settings: FormSettings, scriptRequests: Requ
     loadGrids()
   }, patience)
   host.scope.run(() => onScopeDispose(() => clearTimeout(waiting)))
-  await still(host, started)
+  await whileActive(host, started)
   drawWatermark(host, settings.water)
   void scriptRequests.answered().then(() => host.scope.active && loadGrids())
 }

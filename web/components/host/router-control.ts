@@ -10,7 +10,7 @@ export interface Directions {
   anywhere: string
 }
 
-const usualDirections: Directions = { before: 'slide-left', after: 'slide-right', anywhere: 'slide-fade' }
+const defaultDirections: Directions = { before: 'slide-left', after: 'slide-right', anywhere: 'slide-fade' }
 
 /**
  * Shows another page in the form's router control. With `keep` a page that was shown before stays as it was. What the
@@ -21,7 +21,7 @@ export function loadPath(
   path: string,
   keep?: unknown,
   index?: number,
-  directions = usualDirections,
+  directions = defaultDirections,
   isInstead?: boolean,
 ): void {
   const { router } = host

@@ -77,12 +77,12 @@ test.each([
   expect(numbers(host)).toEqual(after)
 })
 
-test('copies stand before the last row that was chosen', () => {
+test('copies stand before the last row that was chosen', async () => {
   const host = formOf([
     { id: '1', l_sortno: 10 },
     { id: '2', l_sortno: 15, sys_zolvaflag: '' },
   ])
-  host.copyRow('grid', [...linesOf(host)])
+  await host.copyRow('grid', [...linesOf(host)])
   expect(linesOf(host).map((row) => [row.id, row.l_sortno, row.sys_zolvaflag])).toEqual([
     ['1', 10, undefined],
     [null, 20, '1'],
@@ -128,7 +128,7 @@ test('a pivoted grid keeps its rows itself', async () => {
 test('a locked record keeps its rows; an approver may change them while editing', async () => {
   const host = formOf([{ id: '1' }], { formlock: true })
   await host.addRow('nowhere')
-  host.copyRow('grid', [...linesOf(host)])
+  await host.copyRow('grid', [...linesOf(host)])
   host.delRow('grid', [...linesOf(host)])
   expect([linesOf(host).length, vi.mocked(messages.alertBox).mock.calls.length]).toEqual([1, 0])
   Object.assign(host, { isapproving: true, vostate: 'edit' })

@@ -1,10 +1,10 @@
 import { computed, watch } from 'vue'
+import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
-import { latest } from '@/lib/request/latest'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
@@ -91,7 +91,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
   watch(
     () => filter.cursolutionid,
     // Back at the solution that is shown, its values stay and no other's answer counts.
-    (id) => (id === shownId ? keepNewest(Promise.resolve()) : filter.getSolutionByID()),
+    (id) => (id === shownId ? keepNewest.cancel() : filter.getSolutionByID()),
   )
 
   return {

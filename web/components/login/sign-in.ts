@@ -1,5 +1,4 @@
 import { reactive } from 'vue'
-import type { Params } from '@common/operations'
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '@/lib/encoding'
 import { getDate } from '@/lib/format/dates'
@@ -205,7 +204,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
     return [check('username'), check('password')].every(Boolean)
   }
 
-  function request(): Params {
+  function request() {
     const isSecond = state.step === 'phone'
     return {
       cip: '',

@@ -1,10 +1,10 @@
 import { reactive } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
-import { latest } from '@/lib/request/latest'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
@@ -123,7 +123,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       clearTimeout(retry)
       if (!editor.loadok || !editor.myDoc) return tryAgain(() => editor.newDocument())
       // An answer about the record before is of no use any more.
-      void newest(Promise.resolve())
+      newest.cancel()
       isAsking = false
       editor.dockeyid = ''
       editor.myDoc.CreateNew(newKinds[String(config().defmode)] ?? 'Word.Document')

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { latest } from '@common/latest'
 import { fetchFile } from '@/lib/files/fetch'
 import { formOf } from '@/lib/files/send'
 import { failureText } from '@/lib/request/failure'
@@ -33,19 +34,19 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
     const callback: unknown = Reflect.get(window, `${event}_${name}`)
     if (typeof callback === 'function') Reflect.apply(callback, window, values)
   }
-  /** Goes up with every document; what arrives for an earlier one is dropped. */
-  let opened = 0
+  /** What arrives for an earlier document is dropped. */
+  const openings = latest()
 
   async function open(address: string): Promise<void> {
-    const mine = ++opened
+    const run = openings.start()
     show()
     try {
       const text = await readText(address)
-      if (mine !== opened) return
+      if (run.isStale()) return
       show(text)
       tell('documentopened')
     } catch (error) {
-      if (mine === opened) show(undefined, failureText(error))
+      if (!run.isStale()) show(undefined, failureText(error))
     }
   }
 
@@ -72,7 +73,7 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
     },
     OpenFromURL: (address) => void open(address),
     CreateNew() {
-      opened++
+      openings.cancel()
       show('')
       tell('documentopened')
     },
@@ -82,7 +83,7 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
       if (document.isOpen) void send(address, part, fileName)
     },
     close() {
-      opened++
+      openings.cancel()
       show()
     },
   }

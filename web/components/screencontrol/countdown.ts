@@ -1,4 +1,5 @@
 import { ref, type Ref } from 'vue'
+import { latest, type Run } from '@common/latest'
 
 export interface Countdown {
   /** What is left, as the user reads it; empty until the first start. */
@@ -33,41 +34,41 @@ export function remainingText(milliseconds: number): string {
 export function createCountdown(readTime: () => Promise<Date | undefined>, onEnd: () => void): Countdown {
   const text = ref('')
   let timer: ReturnType<typeof setInterval> | undefined
-  /** What the server's time is ahead of the page's own stopwatch. */
-  let ahead = 0
+  /** The difference between the server's time and the page's own stopwatch. */
+  let offset = 0
   let readAt = 0
-  /** Only the newest start or stop counts, however late the server answers. */
-  let newest = 0
+  /** Only the last start or stop counts, however late the server answers. */
+  const starts = latest()
 
-  async function read(call: number): Promise<boolean> {
+  async function read(run: Run): Promise<boolean> {
     readAt = performance.now()
     const time = await readTime()
-    if (!time || call !== newest) return false
-    ahead = time.getTime() - performance.now()
+    if (!time || run.isStale()) return false
+    offset = time.getTime() - performance.now()
     return true
   }
 
   function stop(): void {
-    newest++
+    starts.cancel()
     clearInterval(timer)
   }
 
   async function start(end: Date): Promise<void> {
     stop()
-    const call = newest
-    if (!(await read(call))) {
-      if (call === newest) timer = setTimeout(() => void start(end), retryPeriod)
+    const run = starts.start()
+    if (!(await read(run))) {
+      if (!run.isStale()) timer = setTimeout(() => void start(end), retryPeriod)
       return
     }
     const tick = () => {
-      const left = end.getTime() - ahead - performance.now()
+      const left = end.getTime() - offset - performance.now()
       if (left < 0) {
         text.value = '计时结束'
         stop()
         return onEnd()
       }
       text.value = remainingText(left)
-      if (performance.now() - readAt >= minute) void read(call)
+      if (performance.now() - readAt >= minute) void read(run)
     }
     timer = setInterval(tick, second)
     tick()

@@ -20,7 +20,7 @@ import {
   type LightLists,
   type PortalKind,
   type PortalWalks,
-  type RefreshWish,
+  type AutoRefresh,
 } from '@/components/host/portal'
 import { pageMembers } from '@/components/portaldesign/zolvaportalshow/page-members'
 import { screenLook } from './screen-look'
@@ -39,7 +39,7 @@ const screen: PortalKind = {
   },
   defaults: 'first',
   unticked: '0',
-  refreshes: screenWishes,
+  refreshes: screenRefreshes,
   standsAlone: true,
 
   begin(host) {
@@ -65,13 +65,13 @@ const screen: PortalKind = {
 }
 
 /** Widgets, marquees and charts. Master data stands in the record, where users may have changed it. */
-function screenWishes({ dataControls, chartControls, dsconfig }: Host & PortalWalks): RefreshWish[] {
-  const wish = (code: unknown, settings: ControlDescriptor) => ({ code, settings })
-  const isMaster = ({ code }: RefreshWish) =>
+function screenRefreshes({ dataControls, chartControls, dsconfig }: Host & PortalWalks): AutoRefresh[] {
+  const autoRefresh = (code: unknown, settings: ControlDescriptor) => ({ code, settings })
+  const isMaster = ({ code }: AutoRefresh) =>
     dsconfig.some(({ DsCode, DataType }) => DsCode === code && DataType === 'datamaster')
   return [
-    ...dataControls.map((widget) => wish(widget.datasource, widget)),
-    ...chartControls.map((chart) => wish(chart.options?.datasource, chart)),
+    ...dataControls.map((widget) => autoRefresh(widget.datasource, widget)),
+    ...chartControls.map((chart) => autoRefresh(chart.options?.datasource, chart)),
   ].filter((one) => !isMaster(one))
 }
 

@@ -1,5 +1,6 @@
 import { markRaw, reactive } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import { decode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
@@ -82,14 +83,14 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
   const user = () => form?.loginInfo.loginCode || 'guest'
   const rightsOf = (): Row =>
     Object.fromEntries(rights.map((right) => [right, Number(isOn(config()[right]))]))
-  /** Goes up with every opening: what an earlier one still brings is dropped. */
-  let opened = 0
+  /** What an earlier opening still brings is dropped. */
+  const openings = latest()
 
   async function ask(name: string, question: Row): Promise<OpReply<KnownDocument> | undefined> {
-    const mine = ++opened
+    const run = openings.start()
     try {
       const reply = accepted(await callOperation<OpReply<KnownDocument>>(name, question))
-      return mine === opened ? reply : undefined
+      return run.isStale() ? undefined : reply
     } catch (error) {
       tellFailure(error)
       return undefined
@@ -98,11 +99,11 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
 
   /** Starts the service's editor; false when it did not come or another document is wanted by now. */
   async function start({ appid, docid }: KnownDocument, kind: unknown, customArgs: Row): Promise<boolean> {
-    const mine = opened
+    const run = openings.current()
     try {
       const service = await openService()
       const area = mount()
-      if (!area || mine !== opened) return false
+      if (!area || run.isStale()) return false
       const editor = service.init({
         officeType: service.OfficeType[String(kind || 'Writer')],
         appId: appid,
@@ -114,7 +115,7 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       document.isready = false
       document.docinstance = markRaw(editor)
       await editor.ready()
-      return mine === opened
+      return !run.isStale()
     } catch (error) {
       tellFailure(error)
       return false

@@ -38,5 +38,7 @@ export function replying<Values extends unknown[]>(operation: string, fields: Fi
 }
 
 /** Fields for a code that travels in its caller's record, which scripts may read afterwards. */
-export const withCode = (field: string) => (code: string, params?: Params | null) =>
-  Object.assign(params ?? {}, { [field]: code })
+export const withCode =
+  <Field extends string>(field: Field) =>
+  (code: string, params?: Params | null) =>
+    Object.assign(params ?? {}, { [field]: code } as Record<Field, string>)

@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { fileAddress } from '@common/addresses'
 import type { ControlDescriptor } from '@common/design'
+import type { Run } from '@common/latest'
 import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
@@ -9,7 +10,7 @@ import { alertBox, toast } from '../messages'
 import { failureText, TransportError } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
-import { turns, type Turn, type Turns } from '../request/turns'
+import { latestByName, type LatestByName } from '../request/latest-by-name'
 import { compileScript } from '../scripts/compile'
 import { doubtSession } from '../session-doubt'
 import { server } from '../server'
@@ -102,7 +103,7 @@ export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?
   const question = ask(host, code, params ?? host.filterpara[code] ?? {})
   const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
   const rows = await userDefRows(host, code, question, { more, refusal }).finally(() => {
-    if (question.isNewest()) for (const grid of gridsOf(host, code)) grid.loading = '0'
+    if (question.isLatest()) for (const grid of gridsOf(host, code)) grid.loading = '0'
   })
   if (rows === undefined || !question.take()) return rows
   host.remotedata[code] = rows
@@ -131,14 +132,14 @@ export async function userDefRows(
 }
 
 /** One load of a data set. */
-export interface Question extends Turn {
+export interface Question extends Run {
   params: unknown
 }
 
-const loads = new WeakMap<object, Turns>()
+const loads = new WeakMap<object, LatestByName>()
 
-function loadsOf(host: DataHost): Turns {
-  const ofHost = loads.get(toRaw(host)) ?? turns(host.dataRules?.takesLate, host.dataRules?.faults)
+function loadsOf(host: DataHost): LatestByName {
+  const ofHost = loads.get(toRaw(host)) ?? latestByName(host.dataRules?.takesStale, host.dataRules?.faults)
   loads.set(toRaw(host), ofHost)
   return ofHost
 }
@@ -146,7 +147,7 @@ function loadsOf(host: DataHost): Turns {
 /** Begins a load of a data set. The host remembers the parameters for the next one. */
 export function ask(host: DataHost, code: string, params: unknown): Question {
   host.filterpara[code] = params
-  return { ...loadsOf(host).begin(code), params }
+  return { ...loadsOf(host).start(code), params }
 }
 
 /** Tells what failed, but not each time that a timer fails, and nobody whose page has gone. */

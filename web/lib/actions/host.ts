@@ -18,8 +18,8 @@ export interface AjaxDataSet {
 
 /** What the data sets of a host do otherwise than those of a form. */
 export interface DataRules {
-  /** A late answer is shown until a newer one is there; see `turns`. */
-  takesLate?: boolean
+  /** A stale answer is shown until a newer one is there; see `latest`. */
+  takesStale?: boolean
   /** The server learns when a timer asks for user-defined data. */
   tellsTimers?: boolean
   /** Stands before the server's reason when it refuses user-defined data. */

@@ -1,4 +1,4 @@
-import { transport, usualTimeout } from '../request/transport'
+import { transport, defaultTimeout } from '../request/transport'
 
 export interface ChunkedFile {
   fileName: string
@@ -42,7 +42,7 @@ export async function uploadChunks(
   const sent = new Array<number>(chunks).fill(0)
   const stop = new AbortController()
   // The browser holds most chunks back at first, and their time runs meanwhile.
-  const timeout = usualTimeout + chunks * 60_000
+  const timeout = defaultTimeout + chunks * 60_000
   const requests = sent.map(async (_, chunk) => {
     const chunkinfo = file.slice(chunk * chunkSize, (chunk + 1) * chunkSize)
     const form = formOf({ chunkinfo, chunk, guid, atttype, filename: fileName, chunks })

@@ -20,11 +20,11 @@ export interface HttpResponse<Body = unknown> {
   headers: Record<string, string>
 }
 
-export const usualTimeout = 1_800_000
+export const defaultTimeout = 1_800_000
 
 /** Sends one request. An error status is a failure, like a lost connection or a time-out. */
 export function transport<Body = unknown>(request: HttpRequest): Promise<HttpResponse<Body>> {
-  const { url, method, headers = {}, body, timeout = usualTimeout, signal, onProgress } = request
+  const { url, method, headers = {}, body, timeout = defaultTimeout, signal, onProgress } = request
   const answer = new Promise<HttpResponse<Body>>((resolve, reject) => {
     const xhr = new XMLHttpRequest()
     xhr.open(method.toUpperCase(), url)
@@ -47,7 +47,7 @@ export function transport<Body = unknown>(request: HttpRequest): Promise<HttpRes
     signal?.addEventListener('abort', () => xhr.abort())
     xhr.send(body ?? null)
     // Who sets a shorter time needs no help from the user.
-    if (timeout < usualTimeout) return
+    if (timeout < defaultTimeout) return
     xhr.onprogress = noteProgress
     xhr.onloadend = beginWaiting(() => {
       reject(new TransportError('late'))

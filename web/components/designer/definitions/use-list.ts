@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
+import { latest } from '@common/latest'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { latest } from '@/lib/request/latest'
 import { tellFailure } from '@/lib/tell-failure'
 
 /** What is defined for a design, as the server has it. */

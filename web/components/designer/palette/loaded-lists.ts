@@ -1,10 +1,10 @@
+import { latest } from '@common/latest'
 import { isRefused, type OpReply } from '@common/reply'
 import type { ControlDescriptor } from '@common/design'
 import { reactive } from 'vue'
 import { asMarkup } from '@/kit/escape'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { latest } from '@/lib/request/latest'
 import { callOperation } from '@/lib/request/operation'
 import { onDesignStored } from '../core/tell-lists'
 

@@ -1,6 +1,6 @@
 import type { ListedField } from '@common/flow/map'
+import { latest } from '@common/latest'
 import type { Choice } from '@/components/designer/panel/rows'
-import { latest } from '@/lib/request/latest'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 

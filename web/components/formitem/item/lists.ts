@@ -1,7 +1,7 @@
+import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { latest } from '@/lib/request/latest'
 import type { Row } from '@/components/host'
 import { dataSetAt } from '@/components/host/data-set-at'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
+import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
-import { latest } from '@/lib/request/latest'
 import { callOperation } from '@/lib/request/operation'
 import type { ApprovalRecord, ApprovalState } from '../approval'
 import { orAlert } from '../busy-or-alert'
@@ -38,7 +38,7 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
   function clear(): void {
     Object.assign(host, { approvedata: [], flowlogdata: [], historyflow: [], historyflowdata: [] })
     host.hisversion = ''
-    for (const newest of [newestRecords, newestVersions, newestLog]) void newest(Promise.resolve())
+    for (const newest of [newestRecords, newestVersions, newestLog]) newest.cancel()
   }
 
   return {

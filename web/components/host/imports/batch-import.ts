@@ -77,7 +77,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
   }
 
   /** Sends the rows ahead in chunks; the final save names them by the key that this gives. */
-  async function sendAhead(rows: Row[], bfast: string): Promise<string> {
+  async function sendChunks(rows: Row[], bfast: string): Promise<string> {
     const guid = uuid()
     for (let start = 0; start < rows.length; start += chunkOfRows) {
       const data = JSON.stringify(rows.slice(start, start + chunkOfRows))
@@ -172,7 +172,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
       if (rows.some(({ cerror_msg }) => cerror_msg)) return toast.failure('存在不合法数据，请检查')
 
       const isCore = server().edition === 'core'
-      const guid = isCore ? await withBusy('数据上传中...', () => sendAhead(rows, bfast)) : ''
+      const guid = isCore ? await withBusy('数据上传中...', () => sendChunks(rows, bfast)) : ''
       if (guid === undefined) return
       const data = isCore ? '[]' : JSON.stringify(rows)
       const failed = await withBusy('数据保存中...', () => save({ vo: voucherType(), data, guid, bfast }))

@@ -30,7 +30,7 @@ export function refuse({ options }: Host): never {
 }
 
 /** A request whose answer is read later: it may fail before anybody waits for it. */
-export function ahead<Answer>(answer: Promise<Answer>): Promise<Answer> {
+export function awaitedLater<Answer>(answer: Promise<Answer>): Promise<Answer> {
   answer.catch(() => undefined)
   return answer
 }
@@ -51,7 +51,7 @@ export function takeFailure(host: Host & LoadState, error: unknown): void {
 }
 
 /** Waits for a step of the load. Nothing follows once the form has gone. */
-export async function still<Result>(host: Host, step: Promise<Result> | Result): Promise<Result> {
+export async function whileActive<Result>(host: Host, step: Promise<Result> | Result): Promise<Result> {
   const result = await step
   if (!host.scope.active) throw new LoadStop()
   return result

@@ -5,6 +5,6 @@ import { walks } from '../walks'
 /** Of what all hosts have: that which portal pages and parts have in their own way. */
 export const portalCommon = (options: DataSetOptions) => ({
   walks: walks(['table', 'tableview']),
-  dataSets: dataSets({ takesLate: true, tellsTimers: true, scriptsRemember: true, ...options }),
-  lists: lists({ takesLate: true, isPortal: true }),
+  dataSets: dataSets({ takesStale: true, tellsTimers: true, scriptsRemember: true, ...options }),
+  lists: lists({ takesStale: true, isPortal: true }),
 })

@@ -6,7 +6,7 @@ import { uuid } from '@/lib/format/keys'
 import { isTimed, tellRefusal, timedCall } from '@/lib/actions/data-sets'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
-import { turns } from '@/lib/request/turns'
+import { latestByName } from '@/lib/request/latest-by-name'
 import { tellFailure } from '@/lib/tell-failure'
 import { sourceOf } from '../bodies'
 import { runCallback } from '../callbacks'
@@ -34,7 +34,7 @@ export const lightLists =
   ({ takesLists, takesLocks, isOnly }: LightListRules = {}): HostFeature<LightLists> =>
   (host) => {
     const { faults } = host.dataRules
-    const loads = turns(true, faults)
+    const loads = latestByName(true, faults)
     /** By grid: the request that it shows its waiting state for. Grids may show the same list. */
     const awaited = new Map<string, Promise<unknown>>()
 
@@ -79,7 +79,7 @@ export const lightLists =
       if (where) host.remotefilter[kept] = encode(where)
       list.guid ||= uuid()
       const lockwhere = (takesLocks && asked.lockwhere) || host.remotefilter[kept]
-      const turn = loads.begin(source)
+      const run = loads.start(source)
       if (isOnly) list.loading = '1'
       const query = {
         typeid: source,
@@ -103,7 +103,7 @@ export const lightLists =
         if (!page.nosession) tell(name, source, () => tellRefusal(host, asked, page.msg ?? ''))
         return { bsuc: false, msg: page.msg ?? '' }
       }
-      if (!turn.take()) return undefined
+      if (!run.take()) return undefined
       host.remotedata[source] = page.data ?? []
       return { bsuc: true }
     }

@@ -11,13 +11,13 @@ import type { Lists } from '../lists'
 import type { Host, HostFeature } from '../host'
 import { buildDataSets, definitionsOf, waits, type Definition } from '../load/data-sets'
 import { parseDesign, stopWith, takeFormParameters } from '../load/design'
-import { ahead, LoadStop, still, takeFailure, type LoadState } from '../load/stop'
+import { awaitedLater, LoadStop, whileActive, takeFailure, type LoadState } from '../load/stop'
 import { readStored } from '../load/stored'
 import { addScripts } from '../scripts'
 import { portalBuilders, type PortalDataSets } from './data-sets'
 import { loadFirstLists, loadOtherLists } from './first-lists'
 import { addFields, enterDefaults } from './input-defaults'
-import { startRefreshing, type RefreshWish } from './refresh'
+import { startRefreshing, type AutoRefresh } from './refresh'
 import type { PortalWalks } from './walks'
 
 /** How a portal page or part comes to stand, and the scripts of its design that are there afterwards. */
@@ -48,7 +48,7 @@ export interface PortalKind extends PortalDataSets {
   /** The default of a box that is not ticked. */
   unticked?: string
   /** The data sets that are to refresh themselves. Asked before anything is drawn. */
-  refreshes?: (host: PortalHost) => RefreshWish[]
+  refreshes?: (host: PortalHost) => AutoRefresh[]
 
   /** What has to be there first: the parameters, and perhaps a user who signs on. */
   begin(host: Host): Promise<void> | void
@@ -88,15 +88,15 @@ export const portalLoad =
 
 /** Brings user, design and data sets. None needs another, so all are asked for at once and taken in their order. */
 async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings> {
-  await still(host, kind.begin(host))
+  await whileActive(host, kind.begin(host))
   host.formid ||= host.options.name
   const { formid } = host
-  const user = kind.asksUser ? ahead(askUser()) : undefined
+  const user = kind.asksUser ? awaitedLater(askUser()) : undefined
   const publicFunctions = kind.asksUser ? host.setPublicFun() : undefined
-  const askFormData = () => ahead(callOperation('sysrun_formdata', { formid }))
+  const askFormData = () => awaitedLater(callOperation('sysrun_formdata', { formid }))
   let formData = askFormData()
-  const reply = await still(host, askDesign(host, kind))
-  const isSignedIn = user ? takeUser(host, await still(host, user)) : true
+  const reply = await whileActive(host, askDesign(host, kind))
+  const isSignedIn = user ? takeUser(host, await whileActive(host, user)) : true
 
   const design = readDesign(host, kind, reply)
   kind.check?.(host, design.form, isSignedIn)
@@ -112,13 +112,13 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
     events.filter(({ method }) => counting.includes(method)),
     design.form,
   )
-  await still(host, publicFunctions)
-  if (!isSignedIn && (await still(host, kind.signOn?.(host, design.form)))) {
-    takeUser(host, await still(host, askUser()))
+  await whileActive(host, publicFunctions)
+  if (!isSignedIn && (await whileActive(host, kind.signOn?.(host, design.form)))) {
+    takeUser(host, await whileActive(host, askUser()))
     formData = askFormData()
   }
   const isMissing = !kind.asksUser && kind.isPart && !reply.result
-  const data = await still(host, formData)
+  const data = await whileActive(host, formData)
   if (kind.standsAlone && isRefused(data)) draw(host)
   takeFormData(host, data, isMissing)
   return design.form
@@ -165,23 +165,23 @@ async function show(host: PortalHost, kind: PortalKind, settings: FormSettings):
   // The labels of a part write nothing into the record around it.
   const isInput = ({ type }: ControlDescriptor) => kind.asksUser || type !== 'label'
   const enter = () => enterDefaults(host, host.inputControls.filter(isInput), kind.unticked)
-  const wishes = kind.refreshes?.(host) ?? []
+  const refreshes = kind.refreshes?.(host) ?? []
   addFields(host)
   if (kind.defaults === 'first') enter()
   if (definitionsOf(host).some(loadsByScript)) {
     // Scripts find all controls, also the scripts that bring data.
     draw(host)
-    await still(host, host.whenReady())
+    await whileActive(host, host.whenReady())
   }
 
   buildDataSets(host, portalBuilders(kind))
   loadFirstLists(host)
   if (kind.isPart) loadOtherLists(host)
-  if (kind.refreshes) startRefreshing(host, wishes)
+  if (kind.refreshes) startRefreshing(host, refreshes)
   if (kind.defaults === 'last') enter()
   if (!host.visible) draw(host)
 
-  await still(host, host.whenReady())
+  await whileActive(host, host.whenReady())
   kind.drawn?.(host, settings)
   host.afterFormInit?.()
 }

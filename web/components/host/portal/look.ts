@@ -14,19 +14,19 @@ export const portalLook: HostFeature<PortalLook> = (host) => {
   const setting = (name: string) => String(host.controls.form[name] ?? '')
   /** Phones have a choice of their own. */
   const chosen = (name: string) => (host.ismobile && setting(`${name}1`)) || setting(name)
-  const usual = computed(() => (host.ismobile && globalinfo.portalstyle_mobile) || globalinfo.portalstyle)
+  const defaults = computed(() => (host.ismobile && globalinfo.portalstyle_mobile) || globalinfo.portalstyle)
   const padding = computed(() =>
     setting(host.ismobile && globalinfo.portalstyle_mobile ? 'padding1' : 'padding'),
   )
 
   return {
     formStyle: computed(() => ({
-      background: setting('forebgcolor') || setting('bgcolor') || themeColour(usual.value.bgcolor),
+      background: setting('forebgcolor') || setting('bgcolor') || themeColour(defaults.value.bgcolor),
       height: '100%',
     })),
     // Inside what scrolls, where nothing is cut off at its edge.
-    formstyle1: computed(() => ({ padding: padding.value || usual.value.margin, height: '100%' })),
-    contentStyle: computed(() => ({ padding: padding.value || usual.value.padding })),
+    formstyle1: computed(() => ({ padding: padding.value || defaults.value.margin, height: '100%' })),
+    contentStyle: computed(() => ({ padding: padding.value || defaults.value.padding })),
     labelPosition: computed(() => chosen('labelPosition')),
     // The designer stores its largest size as the empty text.
     controlSize: computed(() => chosen('uiSize') || (host.controls.form.uiSize === '' ? 'large' : '')),

@@ -8,7 +8,7 @@ import { firstPage } from './first-lists'
 import type { PortalWalks } from './walks'
 
 /** What a control says of its data set: that it is to load again, and after how many seconds. */
-export interface RefreshWish {
+export interface AutoRefresh {
   code: unknown
   /** Where `autorefresh` and `seconds` stand. */
   settings: Record<string, unknown> | undefined
@@ -16,11 +16,11 @@ export interface RefreshWish {
   replaces?: boolean
 }
 
-export function pageWishes({ dataControls, chartControls, tableControls }: PortalWalks): RefreshWish[] {
-  const wishOf = (code: unknown, { options }: ControlDescriptor) => ({ code, settings: options })
+export function pageRefreshes({ dataControls, chartControls, tableControls }: PortalWalks): AutoRefresh[] {
+  const autoRefresh = (code: unknown, { options }: ControlDescriptor) => ({ code, settings: options })
   return [
-    ...[...dataControls, ...chartControls].map((widget) => wishOf(widget.options?.datasource, widget)),
-    ...tableControls.map((table) => ({ ...wishOf(table.datasource, table), replaces: true })),
+    ...[...dataControls, ...chartControls].map((widget) => autoRefresh(widget.options?.datasource, widget)),
+    ...tableControls.map((table) => ({ ...autoRefresh(table.datasource, table), replaces: true })),
   ]
 }
 
@@ -28,9 +28,9 @@ export function pageWishes({ dataControls, chartControls, tableControls }: Porta
 const retryPeriod = 30
 
 /** Loads the data sets again and again that their controls ask it for, until the host goes. */
-export function startRefreshing(host: Host, wishes: readonly RefreshWish[]): void {
+export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[]): void {
   const soon = new Set<string>()
-  for (const [name, seconds] of periods(host, wishes)) {
+  for (const [name, seconds] of periods(host, refreshes)) {
     const refresh = refreshOf(host, name)
     if (!refresh) continue
     if (seconds <= retryPeriod) soon.add(name)
@@ -52,10 +52,10 @@ function every(host: Host, seconds: number, work: () => unknown): void {
 }
 
 /** Seconds by data set. */
-function periods({ bodyitems }: Host, wishes: readonly RefreshWish[]): Map<string, number> {
+function periods({ bodyitems }: Host, refreshes: readonly AutoRefresh[]): Map<string, number> {
   const found = new Map<string, number>()
   const nameOf = (code: string) => (code.toLowerCase() in bodyitems ? code.toLowerCase() : code)
-  for (const { code, settings, replaces } of wishes) {
+  for (const { code, settings, replaces } of refreshes) {
     const seconds = Number(settings?.seconds)
     if (typeof code !== 'string' || !code || !isOn(settings?.autorefresh) || !(seconds > 0)) continue
     if (replaces || !found.has(nameOf(code))) found.set(nameOf(code), seconds)

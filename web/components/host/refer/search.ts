@@ -1,4 +1,5 @@
 import { shallowReactive, toValue, type MaybeRefOrGetter } from 'vue'
+import { latest } from '@common/latest'
 import { uuid } from '@/lib/format/keys'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
@@ -55,31 +56,31 @@ function optionsFrom(rows: Row[], { referfield, retfield }: ReferSettings, field
  * settings at any time, also while they make the condition.
  */
 export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, field: string): ReferSearch {
-  let asked = 0
+  const searches = latest()
   const state: ReferSearch = shallowReactive({
     options: [],
     isSearching: false,
     isUnanswered: false,
     async search(query, condition) {
-      const mine = ++asked
+      const run = searches.start()
       state.isSearching = true
       try {
         if (query) await new Promise((done) => setTimeout(done, typingPause))
-        if (mine !== asked) return
+        if (run.isStale()) return
         const { filter } = await condition()
         const settings = toValue(currentSettings)
-        const rows = mine === asked ? await searchRefer(settings.refertype ?? '', query, filter) : undefined
-        if (mine !== asked) return
+        const rows = run.isStale() ? undefined : await searchRefer(settings.refertype ?? '', query, filter)
+        if (run.isStale()) return
         state.isUnanswered = !rows
         if (rows) state.options = optionsFrom(rows, settings, field)
       } catch (error) {
-        if (mine !== asked) return
+        if (run.isStale()) return
         tellFailure(error)
         state.isUnanswered = true
         // Enter would take the first row that another text has found.
         state.options = []
       } finally {
-        if (mine === asked) state.isSearching = false
+        if (!run.isStale()) state.isSearching = false
       }
     },
   })

@@ -6,7 +6,7 @@ import { members } from '@/components/host/members'
 import {
   addAddress,
   lightLists,
-  pageWishes,
+  pageRefreshes,
   portalCommon,
   portalDialogRules,
   portalDialogs,
@@ -38,7 +38,7 @@ const placed: PortalKind = {
   emptyRows: 'data',
   asksUser: false,
   defaultOf: (_part, { cdefvalue }) => cdefvalue,
-  refreshes: pageWishes,
+  refreshes: pageRefreshes,
   begin(part) {
     addAddress(part)
     // One record, which loads and timers share.

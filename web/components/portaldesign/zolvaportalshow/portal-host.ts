@@ -11,7 +11,7 @@ import { drawWatermark } from '@/components/host/load/watermark'
 import { members } from '@/components/host/members'
 import {
   lightLists,
-  pageWishes,
+  pageRefreshes,
   portalCommon,
   portalDialogRules,
   portalDialogs,
@@ -32,7 +32,7 @@ const page: PortalKind = {
   asksUser: true,
   defaultOf: (host, { cdefvalue }) => host.transLateValue(cdefvalue),
   defaults: 'last',
-  refreshes: pageWishes,
+  refreshes: pageRefreshes,
 
   async begin(host) {
     window.activehost = host

@@ -1,4 +1,5 @@
 import { computed, ref, watch, type Ref } from 'vue'
+import { latest } from '@common/latest'
 import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { textOf } from '@/lib/format/text'
@@ -34,16 +35,16 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
   const target = computed(() => setting('vouchtype'))
   const { host, keyid } = useMarkedRecord(props, keyField)
   const count = ref(0)
-  let asked = 0
+  const questions = latest()
 
   async function ask(name: string, more?: Params): Promise<void> {
-    const question = ++asked
+    const run = questions.start()
     const key = keyid.value
     const request = { keyid: key, target: target.value, ...more }
     const reply = await callOperation<OpReply<{ count?: number | string }>>(name, request)
     if (key !== keyid.value) return
     const { result } = accepted(reply)
-    if (question === asked) count.value = Number(result?.count ?? 0)
+    if (!run.isStale()) count.value = Number(result?.count ?? 0)
   }
 
   const counter: Counter = {

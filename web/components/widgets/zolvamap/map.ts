@@ -1,5 +1,6 @@
 import { markRaw, reactive, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { latest } from '@common/latest'
 import { contentMarkup } from '@/kit/markup'
 import { uuid } from '@/lib/format/keys'
 import type { LineOptions, MapKit, ServiceMap } from '@/lib/places'
@@ -125,12 +126,12 @@ export function addSearch(map: ServiceMap, kit: MapKit, input: string): void {
 
 function addGeocoder(map: MapControl, kit: MapKit): void {
   const geocoder = new kit.Geocoder({ radius: 1000 })
-  let asked = 0
+  const questions = latest()
   map.regeoCode = (point) => {
-    const mine = ++asked
+    const run = questions.start()
     geocoder.getAddress(point, (status, result) => {
       // Another place was picked meanwhile.
-      if (mine !== asked) return
+      if (run.isStale()) return
       const addr = result?.regeocode?.formattedAddress
       if (status !== 'complete' || addr === undefined) return console.warn('regeoCode', status, result)
       map.lnglat = point.join(',')

@@ -1,7 +1,7 @@
 import { reactive, toRaw } from 'vue'
+import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import type { Department } from '@common/wire/approval'
-import { latest } from '@/lib/request/latest'
 import { callOperation } from '@/lib/request/operation'
 import { orAlert } from '@/components/host/busy-or-alert'
 

@@ -1,9 +1,9 @@
+import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import type { UploadReply } from '@/lib/files'
 import { phoneReply, storedReply } from '@/lib/files/reply'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { latest } from '@/lib/request/latest'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { inOrder, listedEntry, pictureEntry, uploadedEntry, type FileEntry, type ListedFile } from './entries'
@@ -61,7 +61,7 @@ export function listing(self: () => Upload): Listing {
       upload.fault = ''
       upload.loading = isAsked
       show(settings.isPictureText && value ? [pictureEntry(value)] : [])
-      if (!isAsked) return void newest(Promise.resolve())
+      if (!isAsked) return newest.cancel()
       try {
         const listed = await newest(filesUnder(upload, value))
         if (!listed) return

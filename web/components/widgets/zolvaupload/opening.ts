@@ -24,7 +24,7 @@ export function picturesFrom(entry: FileEntry, entries: readonly FileEntry[]): s
 }
 
 export function openPicture(entry: FileEntry, pictures: string[]): void {
-  if (pictures.length) preViewImg(0, pictures)
+  if (pictures.length) void preViewImg(0, pictures)
   else window.open(baseUrl() + entry.downurl.replace(/^\//, ''))
 }
 

@@ -202,6 +202,6 @@ test('the children of a tree are changed, deleted and copied with the other rows
   await grid.delRow()
   expect(lines).toMatchObject([{ n: 7, kids: [{ a: 'two', n: 7 }] }])
   grid.rowselection = [row(0)]
-  grid.copyRow()
+  await grid.copyRow()
   expect(new Set(grid.selectableRows.map(({ sys_zolvaguid }) => sys_zolvaguid)).size).toBe(4)
 })

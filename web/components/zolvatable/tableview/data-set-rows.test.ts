@@ -15,7 +15,7 @@ test('rows of a data set come, are copied and go where the table shows them', as
   })
   expect(names(rows)).toEqual(['a', 'b', 'new 0', 'new 1'])
 
-  copyRow('t', rows.slice(1, 2))
+  await copyRow('t', rows.slice(1, 2))
   expect(names(rows)).toEqual(['a', 'b', 'b', 'new 0', 'new 1'])
   expect(rows[1]?.sys_zolvaguid).not.toBe(rows[2]?.sys_zolvaguid)
 

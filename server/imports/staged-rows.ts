@@ -13,10 +13,10 @@ const begun = '.begun'
 const ended = 'ended'
 
 /**
- * Rows that come ahead of their save. No request says how many there are, so none may get lost unnoticed: they wait
+ * Rows that come before their save. No request says how many there are, so none may get lost unnoticed: they wait
  * on the disk, one folder for each import and one file for each request, and outlast a restart.
  */
-export function sentAhead({ settings, user, now }: CallContext, model: string, guid: string) {
+export function stagedRows({ settings, user, now }: CallContext, model: string, guid: string) {
   const all = join(settings.dataFolder, 'imports', 'ahead')
   const name = createHash('sha256').update(JSON.stringify([user.code, model, guid]))
   const folder = join(all, name.digest('hex'))
