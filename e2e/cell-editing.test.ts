@@ -25,7 +25,7 @@ const product = (more: Settings = {}) =>
     },
   })
 
-const usualColumns = [
+const defaultColumns = [
   product(),
   column('iquantity', 'number'),
   column('iprice', 'number'),
@@ -62,7 +62,7 @@ async function openLines(grid: Settings, { delay = 0, isPhone = false } = {}) {
       },
       {
         ...{ type: 'table', key: 'lines', name: 'lines', datasource: 'order_lines', pagetype: 'inner' },
-        ...{ height: '300px', showheader: 1, cols: usualColumns, ...grid },
+        ...{ height: '300px', showheader: 1, cols: defaultColumns, ...grid },
         valuechanged: `window.heard.push(field + '=' + value)\n${String(grid.valuechanged ?? '')}`,
       },
     ],

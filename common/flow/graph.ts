@@ -27,14 +27,14 @@ export interface FlowLink<Meta = unknown> {
   meta?: Meta
 }
 
-const usualSize = 4000
+const defaultSize = 4000
 
 /** Reads a stored graph; what it lacks is added. */
 export function readGraph<NodeMeta, LinkMeta>(text: string): FlowGraph<NodeMeta, LinkMeta> {
   const stored = parseRecord<Partial<FlowGraph<NodeMeta, LinkMeta>> | null>(text) ?? {}
   return Object.assign(stored, {
-    width: stored.width ?? usualSize,
-    height: stored.height ?? usualSize,
+    width: stored.width ?? defaultSize,
+    height: stored.height ?? defaultSize,
     origin: stored.origin ?? [0, 0],
     nodeList: stored.nodeList ?? [],
     linkList: stored.linkList ?? [],

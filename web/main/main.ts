@@ -16,7 +16,7 @@ import { BackButton } from './back-button'
 import { makePageSettings } from './page-settings'
 import Root from './Root.vue'
 import { buildRouter } from './router'
-import { loadAhead } from './routes'
+import { preloadPage } from './routes'
 import { loadCommonSheets } from './theme'
 
 installNumberRule()
@@ -28,11 +28,11 @@ else void start()
 
 /** Most tabs show a form. */
 async function prepare(): Promise<void> {
-  await loadAhead('/show')
+  await preloadPage('/show')
   loadCommonSheets()
   standBy(start)
-  const { usualParts } = await import('@/components/formshow')
-  for (const load of usualParts) if (window.startPage) await load()
+  const { preloadedParts } = await import('@/components/formshow')
+  for (const load of preloadedParts) if (window.startPage) await load()
 }
 
 async function start(): Promise<void> {

@@ -56,12 +56,12 @@ const paths: { path: string; name?: string; children?: string; title?: string }[
 /** The router needs unique names, and only these two are navigated to by name; `meta` keeps the others. */
 const navigableNames = ['err', 'test']
 
-const loadedAhead = new Map<string, ReturnType<PageLoader>>()
+const preloaded = new Map<string, ReturnType<PageLoader>>()
 
 /** Importing a page again would take a turn of the browser, and its first requests would wait for a paint. */
-export async function loadAhead(path: string): Promise<void> {
+export async function preloadPage(path: string): Promise<void> {
   const page = pageAt(path)()
-  loadedAhead.set(path, page)
+  preloaded.set(path, page)
   await page
 }
 
@@ -70,7 +70,7 @@ function pageAt(path: string): PageLoader {
   const load = pages[path]
   if (!load) throw new Error(`${path} has no page`)
   return () =>
-    loadedAhead.get(path) ??
+    preloaded.get(path) ??
     load().catch((cause: unknown) => {
       throw new Error('页面加载失败，请检查网络后重试', { cause })
     })

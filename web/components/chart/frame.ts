@@ -101,11 +101,11 @@ export function grid(
   const { orient, top: legendTop, fontsize } = group(settings, 'legend')
   const legendStart = number(legendTop) ?? belowTitle(settings) ?? 0
   const legendEnd = legendStart + legendNames.length * (number(fontsize) ?? 12) * 2
-  const usualTop = top ?? 60
-  const isAbove = orient === 'vertical' && legendEnd <= (number(settings.gridtop) ?? usualTop) - 10
+  const defaultTop = top ?? 60
+  const isAbove = orient === 'vertical' && legendEnd <= (number(settings.gridtop) ?? defaultTop) - 10
   const free = isAbove ? undefined : freeArea(settings, legendNames, { width })
   // Names of axes stand above them.
-  const below = free && free.top + 14 > usualTop ? free.top + 14 : top
+  const below = free && free.top + 14 > defaultTop ? free.top + 14 : top
   return {
     outerBoundsMode: 'same',
     outerBoundsContain: 'all',

@@ -18,7 +18,7 @@ import {
   type Settings,
 } from './settings'
 
-const usualBands = [
+const defaultBands = [
   [0.3, '#67e0e3'],
   [0.5, '#37a2da'],
   [1, 'green'],
@@ -60,7 +60,7 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
         min,
         max,
         ...given({ startAngle: number(settings.startangle), endAngle: number(settings.endangle) }),
-        axisLine: { lineStyle: { width, color: bands.length ? bands : usualBands } },
+        axisLine: { lineStyle: { width, color: bands.length ? bands : defaultBands } },
         axisTick: { distance: -width, length: Math.min(8, width), lineStyle: { color: '#fff', width: 1 } },
         splitLine: { distance: -width, length: width, lineStyle: { color: '#fff', width: 2 } },
         axisLabel: { distance: width + 8 },

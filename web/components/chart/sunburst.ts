@@ -7,7 +7,7 @@ import { freeArea, heightOf, labelLayout, title } from './frame'
 import { rootNodes, type ChartNode } from './nodes'
 import { entries, settingsOf } from './settings'
 
-const usualColours = ['#2F93C8', '#AEC48F', '#FFDB5C', '#F98862']
+const defaultColours = ['#2F93C8', '#AEC48F', '#FFDB5C', '#F98862']
 
 /** Nested nodes as rings around each other. */
 export function drawSunburst({ config, rows, bdev, width = Infinity }: ChartSource): Drawing {
@@ -26,7 +26,7 @@ export function drawSunburst({ config, rows, bdev, width = Infinity }: ChartSour
       max: 10,
       itemWidth: 10,
       itemHeight: 80,
-      inRange: { color: colours.length ? colours : usualColours },
+      inRange: { color: colours.length ? colours : defaultColours },
     },
     series: [
       {

@@ -1,2 +1,2 @@
 export { default as FormShow } from './FormShow.vue'
-export { usualParts } from './usual-parts'
+export { preloadedParts } from './preloaded-parts'

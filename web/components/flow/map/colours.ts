@@ -1,5 +1,5 @@
 /** Of nodes for which nobody has chosen one. */
-export const usualColour = 'rgb(47,122,225)'
+export const defaultColour = 'rgb(47,122,225)'
 
 /** The same colour at 0.6 opacity, where it is written as "rgb(…)"; others stay. */
 export const fadedColour = (colour: string): string => colour.replace(')', ',0.6)')

@@ -10,7 +10,7 @@ import { compileScript } from '@/lib/scripts/compile'
 import type { Host } from '@/components/host'
 import type { LinkLook } from '../kit/canvas'
 import { flowOfText, storedFlow, type FlowReply } from '../kit/stored-flow'
-import { fadedColour, usualColour } from './colours'
+import { fadedColour, defaultColour } from './colours'
 
 /** The record from which a map is seen. */
 export interface MapPara {
@@ -115,7 +115,7 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
     },
 
     getColor: ({ titlecolor, keys }) => {
-      const colour = titlecolor || usualColour
+      const colour = titlecolor || defaultColour
       return keys.length ? colour : fadedColour(colour)
     },
 

@@ -41,13 +41,13 @@ export function labelFault(columns: readonly GridColumn[]): string {
   return ''
 }
 
-const usualFill = '409EFF'
+const defaultFill = '409EFF'
 const requiredFill = '55B54E'
-const cell = (text: string, fill = usualFill): HeaderCell => ({ text, fill })
+const cell = (text: string, fill = defaultFill): HeaderCell => ({ text, fill })
 
 export function gridSheet(name: string, columns: readonly GridColumn[]): HeaderSheet {
   const labels = columns.map((column) =>
-    cell(labelOf(column), column.allownull === true ? usualFill : requiredFill),
+    cell(labelOf(column), column.allownull === true ? defaultFill : requiredFill),
   )
   const parents = columns.map(parentOf)
   const isDouble = headerRows(columns) === 2

@@ -129,7 +129,7 @@ export function callMember(widget: Widget, name: string, ...given: unknown[]): u
 }
 
 /** What the console says of a script that has no words of its own. */
-const usualFault = (owner: string) => `自定义代码错误,控件名称[${owner}]错误原因:`
+const defaultFault = (owner: string) => `自定义代码错误,控件名称[${owner}]错误原因:`
 
 /** Readies a widget that stands in the page. What it gives takes the widget out of the registry again. */
 export function startWidget(widget: Widget, entry: WidgetEntry): () => void {
@@ -140,7 +140,10 @@ export function startWidget(widget: Widget, entry: WidgetEntry): () => void {
     compile() {
       // Pages give most of their controls no name.
       const owner = name || entry.type
-      const events = (entry.events ?? []).map<EventScript>((event) => ({ logs: usualFault(owner), ...event }))
+      const events = (entry.events ?? []).map<EventScript>((event) => ({
+        logs: defaultFault(owner),
+        ...event,
+      }))
       Object.assign(widget, compileEvents(events, config, { owner, host: widget }))
     },
     register() {

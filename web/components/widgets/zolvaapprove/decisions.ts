@@ -22,13 +22,13 @@ export function offeredDecisions(
   return offers.flatMap(([decision, isOffered]) => (isOffered ? [decision] : []))
 }
 
-const usualMemos = { 1: 'passmemo', 0: 'rejectmemo', 3: 'rejectmemo', 2: 'backmemo' } as const
+const defaultMemos = { 1: 'passmemo', 0: 'rejectmemo', 3: 'rejectmemo', 2: 'backmemo' } as const
 
 /** A memo that nobody has written follows the decision. */
 export function memoFor(settings: NodeSettings, decision: Decision, memo: string): string {
   const { passmemo, rejectmemo, backmemo } = settings
   const isUsual = [passmemo, rejectmemo, backmemo].some((usual) => (usual ?? '') === memo)
-  return isUsual ? (settings[usualMemos[decision]] ?? '') : memo
+  return isUsual ? (settings[defaultMemos[decision]] ?? '') : memo
 }
 
 export interface ReturnNode {

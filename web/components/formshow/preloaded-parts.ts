@@ -1,5 +1,5 @@
 /** What forms load on first use and most of them use at once. A page that stands by has the time for it. */
-export const usualParts = [
+export const preloadedParts = [
   () => import('@/components/formitem/controls/searchbutton/SearchButton.vue'),
   () => import('@/components/formitem/controls/quickfilter/QuickFilter.vue'),
   () => import('./zolvatool/ToolButton.vue'),
