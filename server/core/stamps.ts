@@ -2,6 +2,7 @@ import type { LaterSave } from '../../common/wire/stamp'
 import type { Db, Row } from './database'
 import { timeOf } from './dates'
 import { refuse, type CallContext } from './operation'
+import { personName } from './person-name'
 
 /** Something that designers share: a row that counts its saves in the columns `stamp`, `saved` and `saver`. */
 export interface SharedRow {
@@ -21,9 +22,6 @@ const findRow = (db: Db, { table, key }: SharedRow, columns = '*') =>
 export function stampOf(db: Db, row: SharedRow): string {
   return String(findRow(db, row, `${row.part ?? ''}stamp as stamp`)?.stamp ?? 0)
 }
-
-export const personName = (db: Db, person: string): string =>
-  db.one<{ name: string }>('select name from people where code = ?', person)?.name ?? person
 
 /** Stores these columns, unless somebody else has done so since the stamp that was sent. Gives the next stamp. */
 export function saveShared(

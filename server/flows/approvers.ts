@@ -164,7 +164,3 @@ export function valuesOf(db: Db, { model, key, person, now }: Submission): FlowV
   }
   return new Map(Object.entries({ ...record, ...submitter, ...days }))
 }
-
-export function nameOf(db: Db, person: string): string {
-  return db.one<{ name: string }>('select name from people where code = ?', person)?.name ?? person
-}

@@ -3,7 +3,7 @@ import { findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
-import { nameOf } from './approvers'
+import { personName } from '../core/person-name'
 import * as engine from './engine'
 import type { FlowInstance, Opinion, SignerPlace, SignerRule, Task } from './engine'
 import { nodeOf, type FieldRight } from './flow'
@@ -122,7 +122,7 @@ export function holdUp(db: Db, name: TaskName, { person, now }: Actor): void {
   const run = findRun(db, name.version)
   const { id = 0 } = findTask(db, run, name.node, person)
   db.run("update flow_tasks set held = 1, state = '挂起' where id = ?", id)
-  log(db, run, timeOf(now), `${nameOf(db, person)}挂起`)
+  log(db, run, timeOf(now), `${personName(db, person)}挂起`)
 }
 
 /** Keeps how somebody asked an approver to hurry. */
@@ -134,7 +134,7 @@ export function urge(
 ): Task {
   const task = findTask(db, run, node, approver)
   db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, memo, task.id ?? 0)
-  log(db, run, timeOf(now), `${nameOf(db, person)}催办${nameOf(db, approver)}：${memo}`)
+  log(db, run, timeOf(now), `${personName(db, person)}催办${personName(db, approver)}：${memo}`)
   return task
 }
 
@@ -153,4 +153,4 @@ function chosenPeople(db: Db, codes: string[]): string[] {
   return people.length ? people : refuse('请选择人员')
 }
 
-const namesOf = (db: Db, people: string[]) => people.map((person) => nameOf(db, person)).join('、')
+const namesOf = (db: Db, people: string[]) => people.map((person) => personName(db, person)).join('、')

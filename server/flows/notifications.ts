@@ -1,5 +1,5 @@
 import type { Db } from '../core/database'
-import { nameOf } from './approvers'
+import { personName } from '../core/person-name'
 import { isOn } from '../../common/design'
 import type { Task } from './engine'
 import { nodeOf, type Flow } from './flow'
@@ -29,7 +29,7 @@ const endings: Partial<Record<Result, string>> = {
 /** Tells approvers what waits for them, and the submitter how it ended. */
 export function sendNotifications(db: Db, event: FlowEvent): void {
   const { run, result, newTasks, now, person, memo } = event
-  const submitter = nameOf(db, run.submitter)
+  const submitter = personName(db, run.submitter)
   for (const task of newTasks) {
     const body = `${submitter}提交了${run.title}，${task.kind === 'notice' ? '请查看' : '等待你审批'}`
     sendMessage(db, now, {
@@ -45,7 +45,7 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
   sendMessage(db, now, {
     person: run.submitter,
     title: '审批结果',
-    body: `${run.title} ${ending}${memo && result !== 'passed' ? `。${nameOf(db, person)}：${memo}` : ''}`,
+    body: `${run.title} ${ending}${memo && result !== 'passed' ? `。${personName(db, person)}：${memo}` : ''}`,
     address: addressOf(run),
   })
 }

@@ -4,9 +4,10 @@ import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
+import { personName } from '../core/person-name'
 import { noteAction } from '../records/log'
 import { setState, settledStates } from '../records/store'
-import { approversOf, nameOf, valuesOf } from './approvers'
+import { approversOf, valuesOf } from './approvers'
 import * as engine from './engine'
 import type { FlowInstance, Outcome, Task } from './engine'
 import { act } from './automatic'
@@ -183,7 +184,7 @@ export function change(
   const result = happen(instance)
   if (result !== 'running') engine.finish(instance)
   storeTasks(db, run, instance.tasks)
-  log(db, run, instance.time, `${nameOf(db, person)}${event}`)
+  log(db, run, instance.time, `${personName(db, person)}${event}`)
   noteAction(db, { model: run.model, key: run.record_key, kind: 'flow', text: event, person, now })
   if (result === 'passed') log(db, run, instance.time, '审批通过')
   const isBegun = instance.tasks.some(({ kind, done }) => kind !== 'notice' && done)

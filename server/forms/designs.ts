@@ -16,7 +16,9 @@ import {
   type User,
 } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { personName, saveShared } from '../core/stamps'
+import { timeOf } from '../core/dates'
+import { personName } from '../core/person-name'
+import { saveShared } from '../core/stamps'
 import { copyGrants } from '../rights/button-rights'
 import { findForm, type Caller } from '../rights/forms'
 import {
@@ -215,7 +217,7 @@ export const designOperations = [
           copy,
           newformname,
           withTitle(design, newformname),
-          now.toISOString(),
+          timeOf(now),
           user.code,
           formid,
         )

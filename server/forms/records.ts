@@ -24,7 +24,7 @@ import {
   allowedForm,
   allowedModel,
   allowedRecord,
-  modelOf,
+  modelCodeOf,
   visibleRecords,
   type Caller,
 } from '../rights/forms'
@@ -92,7 +92,7 @@ export const recordOperations = [
     },
     ({ formid, key, node, bodyf, limitvalues: given }, { db, user, now }) => {
       const form = allowedForm(formid, { db, user })
-      const model = allowedRecord(modelOf(form), key, { db, user }, { form, given })
+      const model = allowedRecord(modelCodeOf(form), key, { db, user }, { form, given })
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
       const data = dataOf({ db, user }, model, key, bodyf)
       if (data.head.length) noteView(db, model.code, key, user.code, now)
@@ -191,7 +191,7 @@ export const recordOperations = [
     },
     ({ formid, key, direction, limitvalues }, { db, user }) => {
       const form = allowedForm(formid, { db, user })
-      const model = allowedModel(modelOf(form), { db, user })
+      const model = allowedModel(modelCodeOf(form), { db, user })
       const isBack = direction === 'first' || direction === 'prev'
       const visible = visibleRecords(model, [form], user, limitvalues)
       return (

@@ -5,7 +5,7 @@ import { operation, reply, text } from '../core/operation'
 export const systemOperations = [
   operation('systime', { right: 'open' }, (_, { now }) => reply({ time: timeOf(now) })),
   operation('sysrun_publicfun', { right: 'open' }, (_, { db }) => companyOf(db).functions),
-  // This server reads definitions and rights anew for every request, so there is nothing to refresh.
+  // There is nothing to refresh: what designers and administrators store is read anew after each save.
   operation('sysrun_refreshcache', { fields: { key: text, code: text }, right: 'user' }, () => undefined),
   operation('sysrun_authset', { right: 'user' }, () => undefined),
 ]

@@ -17,7 +17,7 @@ const ended = 'ended'
  * on the disk, one folder for each import and one file for each request, and outlast a restart.
  */
 export function stagedRows({ settings, user, now }: CallContext, model: string, guid: string) {
-  const all = join(settings.dataFolder, 'imports', 'ahead')
+  const all = join(settings.dataFolder, 'imports', 'staged')
   const name = createHash('sha256').update(JSON.stringify([user.code, model, guid]))
   const folder = join(all, name.digest('hex'))
   const filesIn = (path: string) => readdir(path).catch((): string[] => [])

@@ -12,7 +12,7 @@ import {
 } from '../core/operation'
 import { knownPeople } from '../flows/decisions'
 import { sendMessage } from '../flows/notifications'
-import { allowedForm, allowedRecord, mayOpen, mayRead, modelOf } from '../rights/forms'
+import { allowedForm, allowedRecord, mayOpen, mayRead, modelCodeOf } from '../rights/forms'
 
 function userOf(db: Db, code: string, company: string): User {
   const { name = '', rights = '' } =
@@ -29,7 +29,7 @@ export const forwardingOperations = [
     },
     ({ to, formid, keyid, vo, memo }, { db, user, now }) => {
       const form = allowedForm(formid, { db, user })
-      const model = allowedRecord(vo || modelOf(form), keyid, { db, user })
+      const model = allowedRecord(vo || modelCodeOf(form), keyid, { db, user })
       const { name } =
         db.one<{ name: string }>(
           `select "${model.key}" as name from ${tableOf(model)} where keyid = ?`,

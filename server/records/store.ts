@@ -4,6 +4,7 @@ import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelBody } from '
 import type { Db, Row, Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
+import { personName } from '../core/person-name'
 import { nextNumber } from './numbers'
 import { storedValue } from './values'
 
@@ -135,8 +136,7 @@ function checkStamp(db: Db, stored: Row, sent: unknown): void {
   // Scripts that save without a stamp mean to write in any case.
   if (sent === undefined || sent === null || String(sent) === stored.zolva_timstamp) return
   const [, time, person = ''] = String(stored.zolva_timstamp).split(' ')
-  const name = db.one<{ name: string }>('select name from people where code = ?', person)?.name ?? person
-  const change = time ? `已由${name}于 ${timeOf(time)} 修改` : '已被修改'
+  const change = time ? `已由${personName(db, person)}于 ${timeOf(time)} 修改` : '已被修改'
   refuse(`数据${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`)
 }
 

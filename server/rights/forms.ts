@@ -39,7 +39,7 @@ export function allowedForm(id: string, caller: Caller<User | undefined>): Form 
 }
 
 /** The code of the data model whose records a form edits. */
-export function modelOf({ models: [code] }: Form): string {
+export function modelCodeOf({ models: [code] }: Form): string {
   return code ?? refuse('当前窗口不存在数据模型')
 }
 

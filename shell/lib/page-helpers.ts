@@ -26,8 +26,8 @@ export const guid = (): string => uuid()
 export function copy(text: string): void {
   if (text)
     void device.phone.copy(text).then(
-      () => toast.note(getLang('复制成功')),
-      () => toast.failure(getLang('复制失败')),
+      () => toast.note('复制成功'),
+      () => toast.failure('复制失败'),
     )
 }
 

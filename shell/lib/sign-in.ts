@@ -1,6 +1,5 @@
 import { device } from '@shell/device'
 import { encode } from './encoding'
-import { getLang } from './language'
 import { failureOf, postasync, succeeded, type Reply } from './server'
 import { forget, stored } from './storage'
 import { toast } from './toast'
@@ -59,7 +58,7 @@ async function renew(): Promise<void> {
   const user = stored('usercode')
   if (!canAsk()) return
   const reply = await requestSignIn(user, stored('password'))
-  if (isRefusal(reply) && stored('usercode') === user) toast.failure(getLang(failureOf(reply)))
+  if (isRefusal(reply) && stored('usercode') === user) toast.failure(failureOf(reply))
 }
 
 /** Whether there is a user with whom the server can be asked by itself, as timers do. */

@@ -4,7 +4,7 @@ import { failureOf, type Reply } from './server'
 
 const noticeWith = (type: 'success' | 'text' | 'fail') => (message: string) => {
   showToast({
-    message,
+    message: getLang(message),
     type,
     duration: 2000,
     wordBreak: 'break-word',
@@ -13,7 +13,7 @@ const noticeWith = (type: 'success' | 'text' | 'fail') => (message: string) => {
   })
 }
 
-/** Short notices: a tick, no icon, or a cross. The text is shown as it is: translate it with `getLang`. */
+/** Short notices: a tick, no icon, or a cross. */
 export const toast = { done: noticeWith('success'), note: noticeWith('text'), failure: noticeWith('fail') }
 
 /** Stays, and keeps the page from being touched, until the returned function is called. */
@@ -24,5 +24,5 @@ export function showLoading(text: string): () => void {
 
 /** What a failed reply, or a rejected promise, tells the user. */
 export function tellFailure(failure: unknown): void {
-  toast.failure(getLang(failure instanceof Error ? failure.message : failureOf((failure ?? {}) as Reply)))
+  toast.failure(failure instanceof Error ? failure.message : failureOf((failure ?? {}) as Reply))
 }

@@ -1,7 +1,6 @@
 import { device, type PushNotice, type Stop } from '@shell/device'
 import { isOpen, mayLeave, replace, setBadge, switchTab } from '@shell/kit/pages'
 import { events } from '@shell/lib/events'
-import { getLang } from '@shell/lib/language'
 import { getUserInfo, postasync, succeeded } from '@shell/lib/server'
 import { canAsk, forgetUnlessRemembered } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
@@ -35,7 +34,7 @@ export function followApp(): void {
   phone.explainPermissions(permissions)
   push.onTap((notice) => void openNotice(notice))
   push.onReceive((notice) => {
-    toast.note(getLang('你有新的消息,请到消息中心查看'))
+    toast.note('你有新的消息,请到消息中心查看')
     record(notice)
     if (!stored('usercode')) askToSignIn()
   })

@@ -4,7 +4,7 @@ import 'element-plus/theme-chalk/el-button.css'
 import 'element-plus/theme-chalk/el-message-box.css'
 import 'element-plus/theme-chalk/el-notification.css'
 import 'element-plus/theme-chalk/el-overlay.css'
-import type { Look, Question } from './feedback'
+import type { MessageType, Question } from './feedback'
 
 const customClass = 'plain-text'
 /** The kit would close a box with every new address, and its caller would wait for the answer for ever. */
@@ -35,7 +35,7 @@ export async function tell(text: string, ok: string): Promise<void> {
   }).catch(() => undefined)
 }
 
-export function note(title: string, message: string, type: Look): void {
+export function note(title: string, message: string, type: MessageType): void {
   // Away from the header, whose menus people use while notes come in.
   ElNotification({ title, message, type, showClose: false, customClass, position: 'bottom-right' })
 }

@@ -6,10 +6,10 @@ import './feedback.css'
 
 export { mask, type Mask } from './mask'
 
-export type Look = 'primary' | 'success' | 'info' | 'warning' | 'error'
+export type MessageType = 'primary' | 'success' | 'info' | 'warning' | 'error'
 
 /** A short message at the top of the page. Line breaks and plain formatting in it are drawn. */
-export async function toast(markup: string, type: Look, duration: number): Promise<void> {
+export async function toast(markup: string, type: MessageType, duration: number): Promise<void> {
   const isPlain = !/<(?!br\s*\/?>)/i.test(markup)
   const message = isPlain ? markup : await cleaned(markup)
   // One lost connection fails many requests: what stands there already is not said again.
@@ -59,7 +59,7 @@ export function alertBox(text: string, ok: string): Promise<void> {
 }
 
 /** A note in the corner of the page, as plain text. */
-export async function notification(title: string, message: string, type: Look): Promise<void> {
+export async function notification(title: string, message: string, type: MessageType): Promise<void> {
   const boxes = await loadBoxes()
   if (boxes) boxes.note(title, message, type)
   else await toast(withBreaks(`${title}\n${message}`), type, 4500)

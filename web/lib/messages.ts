@@ -7,7 +7,7 @@ import { getLang } from './translation'
 /** What a message tells. `note` and `hint` are both neutral: a note has the main colour, a hint is grey. */
 export type Tone = 'done' | 'note' | 'hint' | 'warning' | 'failure'
 
-const inEachTone = <Show>(make: (look: kit.Look) => Show): Record<Tone, Show> => ({
+const inEachTone = <Show>(make: (type: kit.MessageType) => Show): Record<Tone, Show> => ({
   done: make('success'),
   note: make('primary'),
   hint: make('info'),
@@ -16,14 +16,14 @@ const inEachTone = <Show>(make: (look: kit.Look) => Show): Record<Tone, Show> =>
 })
 
 /** Shows a toast. A text is translated, any other value is shown as its JSON text. */
-export const toast = inEachTone((look) => (text: unknown, duration = look === 'success' ? 1500 : 3000) => {
+export const toast = inEachTone((type) => (text: unknown, duration = type === 'success' ? 1500 : 3000) => {
   const shown = typeof text === 'string' ? getLang(text) : asMarkup(JSON.stringify(text) ?? '')
-  void kit.toast(shown, look, duration)
+  void kit.toast(shown, type, duration)
 })
 
 /** Shows a note in the corner of the page. */
-export const notice = inEachTone((look) => (title: string, message: string) => {
-  void kit.notification(title, message, look)
+export const notice = inEachTone((type) => (title: string, message: string) => {
+  void kit.notification(title, message, type)
 })
 
 /** Asks the user and calls one of the two; the promise ends with the answer. */

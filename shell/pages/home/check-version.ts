@@ -21,7 +21,7 @@ export function isNewer(version: string, than: string): boolean {
 export async function checkVer(): Promise<void> {
   const reply = await getasync<string>('sysrun_appver')
   if (!succeeded(reply) || !isNewer(String(reply.result ?? ''), device.phone.appVersion)) return
-  if (isIOS()) return toast.note(getLang('有新版本，请到AppStore更新'))
+  if (isIOS()) return toast.note('有新版本，请到AppStore更新')
   const isWanted = await askUser('发现新的应用安装包，点击确定立即更新', { title: '提示' })
   if (isWanted) await update().catch((error: unknown) => console.warn('update', error))
 }

@@ -82,10 +82,9 @@ export function useSignIn() {
 
   async function signIn(user: string, password: string, isAutomatic = false): Promise<void> {
     if (isBusy.value) return
-    if (!user) return toast.failure(getLang('请填写用户编号'))
-    if (!password) return toast.failure(getLang('请填写密码'))
-    if (!isAutomatic && captcha.isOn && form.captcha !== captcha.code)
-      return toast.note(getLang('验证码不正确'))
+    if (!user) return toast.failure('请填写用户编号')
+    if (!password) return toast.failure('请填写密码')
+    if (!isAutomatic && captcha.isOn && form.captcha !== captcha.code) return toast.note('验证码不正确')
     if (!baseurl()) return open(settingsPage)
     isBusy.value = true
     try {
@@ -100,10 +99,10 @@ export function useSignIn() {
   async function attempt(user: string, password: string): Promise<void> {
     const reply = await requestSignIn(user, encode(password))
     if (Number(reply.result) === 2 && Number(reply.code) === -106) {
-      toast.note(getLang('密码已过期'))
+      toast.note('密码已过期')
       device.clock.after(500, () => changePassword(user))
     } else if (!isAccepted(reply)) {
-      toast.note(getLang(failureOf(reply)))
+      toast.note(failureOf(reply))
       if (isRefusal(reply) && ++failures > patience) captcha.isOn = true
     } else if (Number(reply.loginpwd) === 1 || isTooShort(password, rule) || isTooWeak(password, rule)) {
       changePassword(user)
@@ -113,9 +112,9 @@ export function useSignIn() {
   }
 
   async function enter(user: string, password: string, { data, pwddays }: SignInReply): Promise<void> {
-    toast.done(getLang('登录成功'))
+    toast.done('登录成功')
     const expiresSoon = pwddays !== undefined && pwddays !== '' && Number(pwddays) < 7
-    if (expiresSoon) device.clock.after(2000, () => toast.failure(getLang('密码即将到期')))
+    if (expiresSoon) device.clock.after(2000, () => toast.failure('密码即将到期'))
     await saveDataInfo('userInfo', { usercode: user, password: isRemembering.value ? password : '' })
     await saveDataInfo('urlInfo', { remind: isRemembering.value ? '1' : '0' })
     store('islogin', '1')

@@ -4,7 +4,6 @@ import { open } from '@shell/kit/pages'
 import type { Call } from '@shell/kit/webview'
 import { encode } from '@shell/lib/encoding'
 import { decode64gb2312, encode64gb2312 } from '@shell/lib/gb2312'
-import { getLang } from '@shell/lib/language'
 import { callParent } from '@shell/lib/open-forms'
 import { pageHelpers } from '@shell/lib/page-helpers'
 import { coder } from '@shell/lib/coder'
@@ -92,7 +91,7 @@ export const answerWith = (call: Call, type: string, data: unknown) =>
 async function scan(answer: Call): Promise<void> {
   const type = kinds.scan
   const result = await device.scanner.scan().catch(() => undefined)
-  if (result === undefined) toast.note(getLang('扫码失败'))
+  if (result === undefined) toast.note('扫码失败')
   else await answerWith(answer, type, { type, result })
 }
 

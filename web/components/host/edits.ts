@@ -4,7 +4,7 @@ import { gridOf, keepsRows, recordDocuments } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
 import { newHead } from './record/defaults'
 
-/** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. */
+/** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. Deleted rows are noted by who deletes them. */
 interface EditState {
   /** The record shown before the last add or edit. */
   oldkeyid: string

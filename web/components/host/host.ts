@@ -264,7 +264,7 @@ export interface HostOptions {
   form?: Host
   /** The host of a designer. */
   design?: boolean
-  /** Asks ahead for what the design's controls load on first use; hosts stand below the controls and can't. */
+  /** Preloads what the design's controls load on first use; hosts stand below the controls and can't. */
   preload?(host: Host): void
   /** The dialog or drawer around the form. */
   around?: OverlayAround

@@ -1,5 +1,5 @@
 import { isBlank } from '@common/blank'
-import { processPalette } from '@common/etl/catalogue'
+import { processPalette } from '@common/etl/palette'
 import { linkFault } from '@common/etl/links'
 import type { EtlGraph } from '@common/etl/process'
 import type { ProcessKind } from '../process/kind'

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import type { PaletteGroup } from '@common/etl/catalogue'
+import type { NodeGroup } from '@common/etl/palette'
 import type { LinkFault } from '@common/etl/links'
 import type { EtlGraph, EtlMeta, EtlNode, ProcessParameter } from '@common/etl/process'
 import type { PanelRow } from '@/components/designer/panel/rows'
@@ -15,7 +15,7 @@ export interface ProcessKind<Page extends ProcessPage = ProcessPage> {
   codeKey: string
   nameKey: string
   parameters(): ProcessParameter[]
-  palette(page: Page): readonly PaletteGroup[]
+  palette(page: Page): readonly NodeGroup[]
   /** Why a node can't be added, or a graph not be saved. A message may name the node to look at. */
   dropFault?(meta: Omit<EtlMeta, 'id'>, graph: EtlGraph): string | undefined
   saveFault?(graph: EtlGraph): { text: string; node: EtlNode } | undefined

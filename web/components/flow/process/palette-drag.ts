@@ -1,11 +1,11 @@
 import { onBeforeUnmount, type Ref } from 'vue'
-import type { PaletteEntry } from '@common/etl/catalogue'
+import type { NodeEntry } from '@common/etl/palette'
 import { hold } from '../kit/held'
 
 const slack = 5
 
 interface Drop {
-  entry: PaletteEntry
+  entry: NodeEntry
   /** The upper left corner of what was dragged, in the window. */
   left: number
   top: number
@@ -16,7 +16,7 @@ export function usePaletteDrag(area: Readonly<Ref<HTMLElement | null>>, dropped:
   let ghost: HTMLElement | undefined
   onBeforeUnmount(() => ghost?.remove())
 
-  function nodeItemMouseDown(event: PointerEvent, entry: PaletteEntry): void {
+  function nodeItemMouseDown(event: PointerEvent, entry: NodeEntry): void {
     const { currentTarget: pressed, clientX, clientY } = event
     if (event.button !== 0 || !(pressed instanceof HTMLElement)) return
     const box = pressed.getBoundingClientRect()

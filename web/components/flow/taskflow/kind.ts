@@ -1,4 +1,4 @@
-import { notices, taskEntry, texts, type PaletteEntry } from '@common/etl/catalogue'
+import { notices, taskEntry, texts, type NodeEntry } from '@common/etl/palette'
 import type { OpReply } from '@common/reply'
 import { callOperation, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -12,7 +12,7 @@ export type TaskFlowPage = ProcessPage & TaskList
 
 interface TaskList {
   /** Known as soon as the server has named them. */
-  tasks: PaletteEntry[] | undefined
+  tasks: NodeEntry[] | undefined
   /** Asks for the processes that can be chained, once for each page. */
   getTaskList(): Promise<void>
 }

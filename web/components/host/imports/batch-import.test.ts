@@ -40,7 +40,7 @@ beforeEach(() => {
 test.each([
   [20_000, [20_000]],
   [20_001, [20_000, 1]],
-])('%i rows go ahead in chunks, then the save names them', async (count, chunks) => {
+])('%i rows go in chunks before the save, which names them', async (count, chunks) => {
   const { host, after } = openHost(count)
   await host.saveBatchImport()
   const sent = calls()

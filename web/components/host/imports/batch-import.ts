@@ -76,7 +76,7 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
       : `${baseUrl}plat/uploadimportdata1?${query}`
   }
 
-  /** Sends the rows ahead in chunks; the final save names them by the key that this gives. */
+  /** Sends the rows in chunks before the save, which names them by the key that this gives. */
   async function sendChunks(rows: Row[], bfast: string): Promise<string> {
     const guid = uuid()
     for (let start = 0; start < rows.length; start += chunkOfRows) {
@@ -178,7 +178,8 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
       const failed = await withBusy('数据保存中...', () => save({ vo: voucherType(), data, guid, bfast }))
       if (!failed) return
       host.batchimportdata = failed
-      toast.done(failed.length ? '导入完毕，部分单据导入失败' : '导入成功')
+      if (failed.length) toast.warning('导入完毕，部分单据导入失败')
+      else toast.done('导入成功')
       runCallback('导入后回调函数错误:', () => afterImport?.(rows))
     },
 

@@ -43,8 +43,8 @@ export interface TypedValue extends EnteredValue {
 }
 
 export interface Checked {
-  /** "late": the user has gone on meanwhile, and nothing may follow. */
-  outcome: 'found' | 'unknown' | 'failed' | 'late'
+  /** "stale": the user has gone on meanwhile, and nothing may follow. */
+  outcome: 'found' | 'unknown' | 'failed' | 'stale'
   written: string[]
 }
 
@@ -62,9 +62,9 @@ const rejected = new WeakMap<object, number>()
 const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
   finishedValue ? finishedValue(field) : target[field]
 
-const isLate = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
+const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
-const lostChecks = (host: object) => (lost.get(toRaw(host)) ?? []).filter((typed) => !isLate(typed))
+const lostChecks = (host: object) => (lost.get(toRaw(host)) ?? []).filter((typed) => !isStale(typed))
 
 /** Finishes the reference field that has the keyboard. */
 const beingTyped = new WeakMap<object, (() => void) | undefined>()
@@ -143,12 +143,12 @@ export async function checkTyped(host: object, typed: TypedValue): Promise<Check
     if (!isBlank(value))
       row = await findRow({ refertype, column, value, condition: condition.filter, columns: referfield })
   } catch (error) {
-    if (isLate(typed)) return { outcome: 'late', written: [] }
+    if (isStale(typed)) return { outcome: 'stale', written: [] }
     tellFailure(error)
     if (error instanceof TransportError) checkLater(host, typed, pairs.filter(isUntouched))
     return { outcome: 'failed', written: [] }
   }
-  if (isLate(typed)) return { outcome: 'late', written: [] }
+  if (isStale(typed)) return { outcome: 'stale', written: [] }
   if (row) return { outcome: 'found', written: fillFrom(target, writable(pairs.filter(isUntouched)), row) }
   if (!isOn(autocheck)) return { outcome: 'unknown', written: [] }
   if (!isBlank(value)) rejected.set(toRaw(host), (rejected.get(toRaw(host)) ?? 0) + 1)

@@ -278,7 +278,7 @@ test('what fails after the page has gone is told to nobody', async () => {
   expect([failures.length, toasts(), vi.mocked(alertBox).mock.calls]).toEqual([2, [], []])
 })
 
-test('a late answer counts until a newer one is there, for lists and other data sets alike', async () => {
+test('a stale answer counts until a newer one is there, for lists and other data sets alike', async () => {
   const answers: ((value: unknown) => void)[] = []
   const wait = () => new Promise((resolve) => answers.push(resolve))
   const host = open({

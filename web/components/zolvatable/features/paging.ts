@@ -80,8 +80,8 @@ export const paging: GridFeature<Paging> = (grid) => {
       grid.listHost.toPage(page, grid.config.name, undefined, (result) => {
         grid.pagerdisabled = false
         // The old rows are still there, unless another load has taken its place.
-        const isNewest = grid.currentPage === page && grid.config.resetpage === resetpage
-        if (!isNewest) return
+        const isLatest = grid.currentPage === page && grid.config.resetpage === resetpage
+        if (!isLatest) return
         const last = lastPage(grid.config.totalcount)
         if (!result?.bsuc) grid.currentPage = before
         // The list has become shorter since its pages were counted.

@@ -157,7 +157,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const { autorefer, autocheck, refertype } = referSettings(column)
       if (isOn(autorefer)) {
         const outcome = await partOfCheck(host(), fillRow(row, column, value, place, since), row)
-        if (!outcome || outcome === 'late') return
+        if (!outcome || outcome === 'stale') return
         if (outcome === 'unknown' && isOn(autocheck) && !isBlank(value)) {
           void grid.openCellRefer(row, column, textOf(value), place)
         }

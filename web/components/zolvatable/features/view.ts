@@ -13,7 +13,7 @@ export interface RowsView {
 }
 
 export interface View {
-  /** Absent while the rows are shown as cards. */
+  /** What draws the rows; cards on a wide page have none. */
   rowsView?: RowsView | undefined
   /** The table's element has the id "tbcontainer" and this. */
   myguid: string

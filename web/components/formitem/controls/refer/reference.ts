@@ -95,7 +95,7 @@ async function fill(item: ReferItem, value: unknown): Promise<Checked['outcome']
     },
     again: async () => item.valueChanged(value),
   })
-  if (outcome !== 'late') told(item, written)
+  if (outcome !== 'stale') told(item, written)
   if (outcome === 'unknown' && isOn(settings.autocheck))
     for (const record of item.emptiedToo) clearFilled(record, pairs)
   return item.isExact && !isWhole ? 'refused' : outcome
@@ -131,7 +131,7 @@ export function referMembers(
 
     async lookUp(value) {
       const outcome = await partOfCheck(this.form, fill(this, value), this.target)
-      if (outcome === 'late' || outcome === 'refused') return false
+      if (outcome === 'stale' || outcome === 'refused') return false
       if (outcome === 'unknown' && !isBlank(value)) {
         await this.inputbtnClick(this.config, textOf(value), settingsOf(this).keyfield)
       }

@@ -1,7 +1,7 @@
 import type { EtlMeta } from './process'
 
 /** What can be dragged onto the canvas. */
-export interface PaletteEntry {
+export interface NodeEntry {
   text: string
   icon: string
   /** New records each time: nodes share nothing. The canvas adds `id` and `icon`. */
@@ -9,9 +9,9 @@ export interface PaletteEntry {
   width?: number
 }
 
-export interface PaletteGroup {
+export interface NodeGroup {
   title: string
-  entries: readonly PaletteEntry[]
+  entries: readonly NodeEntry[]
   /** What to say where there are none. */
   empty?: string | undefined
 }
@@ -26,7 +26,7 @@ function entry(
   [text, label = text]: readonly [text: string, label?: string],
   icon: string,
   settings: () => Settings = () => ({}),
-): PaletteEntry {
+): NodeEntry {
   return { text, icon, meta: () => ({ label, name, prop, desc: '', ...settings() }) }
 }
 
@@ -54,7 +54,7 @@ const join = (): Settings => ({
 
 const fields = (): Settings => ({ fields: [] })
 
-const inputsAndOutputs: PaletteGroup = {
+const inputsAndOutputs: NodeGroup = {
   title: '输入输出组件',
   entries: [
     entry('webapiin', 'in', ['WebAPI输入'], platformIcon('jiesuan-xianxing'), () => ({
@@ -87,7 +87,7 @@ const inputsAndOutputs: PaletteGroup = {
   ],
 }
 
-const dataNodes: PaletteGroup = {
+const dataNodes: NodeGroup = {
   title: '数据组件',
   entries: [
     entry('link', 'comp', ['数据库表关联'], platformIcon('get'), join),
@@ -116,7 +116,7 @@ const dataNodes: PaletteGroup = {
 
 const notice = (): Settings => ({ pertype: '1' })
 
-export const notices: PaletteGroup = {
+export const notices: NodeGroup = {
   title: '消息组件',
   entries: [
     entry('mail', 'msg', ['邮件发送组件', '邮件发送'], platformIcon('xinfeng'), notice),
@@ -131,14 +131,14 @@ export const notices: PaletteGroup = {
   ],
 }
 
-export const texts: PaletteGroup = {
+export const texts: NodeGroup = {
   title: '其他组件',
   entries: [{ ...entry('notify', 'desc', ['文本说明'], platformIcon('xinfeng')), width: 130 }],
 }
 
 /** The palette of data-processing processes. */
-export const processPalette: readonly PaletteGroup[] = [inputsAndOutputs, dataNodes, notices, texts]
+export const processPalette: readonly NodeGroup[] = [inputsAndOutputs, dataNodes, notices, texts]
 
 /** What runs a published process in a task flow. */
-export const taskEntry = ({ id, cproname }: { id: string; cproname: string }): PaletteEntry =>
+export const taskEntry = ({ id, cproname }: { id: string; cproname: string }): NodeEntry =>
   entry('task', 'task', [cproname], 'el-icon-setting', () => ({ proid: id }))
