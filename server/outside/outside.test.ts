@@ -1,7 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, expect, it } from 'vitest'
-import { csv } from '../lists/source-exports'
 import { startTestServer } from '../testing'
 
 const mirror = createServer((request, response) => {
@@ -89,27 +88,6 @@ it('asks for the right that an operation needs', async () => {
   const days = { classname: 'Calendar', method: 'WorkingDays', para: '2026-03-01,2026-03-31' }
   expect(JSON.parse(await run('exreflection', days))).toMatchObject({ bsuc: true, result: 22 })
   expect(await run('GetContentFromUrl', { url: `http://${outside}/` }, { token: '' })).toContain('没有登录')
-})
-
-it('reads data sources by page, with bound values', async () => {
-  const read = async (values: Record<string, string>) =>
-    JSON.parse(await run('sysrun_getjson', { mcode: 'customers', ...values })) as unknown[]
-  const all = await read({ search: '云砚' })
-  const page = await read({ search: '云砚', start: '2', limit: '3' })
-  expect(page).toEqual(all.slice(2, 5))
-  expect(page[0]).toMatchObject({ ccity: '云砚市', zolva_totalcount: all.length })
-  expect(await read({ search: "' or 1=1 --" })).toEqual([])
-})
-
-it('exports rows for the download', async () => {
-  const { result } = JSON.parse(await run('userdefexport', { rescode: 'lowstock' })) as { result: string }
-  const url = `/plat/userdefexportdown?fname=${result}&title=${encodeURIComponent('缺货')}`
-  const file = await server.app.inject({ url, headers: salesman })
-  expect(file.payload.split('\r\n')[0]).toBe('\ufeff商品编码,商品名称,规格型号,库存数量,安全库存')
-  expect(file.headers['content-disposition']).toContain('%E7%BC%BA%E8%B4%A7.csv')
-  expect((await csv([{ a: '=1+1', b: 'x,"y"', c: -5 }])).join('')).toBe(
-    `\ufeffa,b,c\r\n'=1+1,"x,""y""",-5\r\n`,
-  )
 })
 
 it('turns a platform message into a web message', async () => {

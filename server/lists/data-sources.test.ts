@@ -1,0 +1,32 @@
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+import { csv } from './source-exports'
+
+const server = startTestServer()
+const salesman = server.signIn('lina')
+afterAll(server.stop)
+
+async function run(name: string, values: Record<string, string>): Promise<string> {
+  return (await server.ask(name, values, salesman)).payload
+}
+
+it('reads data sources by page, with bound values', async () => {
+  const read = async (values: Record<string, string>) =>
+    JSON.parse(await run('sysrun_getjson', { mcode: 'customers', ...values })) as unknown[]
+  const all = await read({ search: '云砚' })
+  const page = await read({ search: '云砚', start: '2', limit: '3' })
+  expect(page).toEqual(all.slice(2, 5))
+  expect(page[0]).toMatchObject({ ccity: '云砚市', zolva_totalcount: all.length })
+  expect(await read({ search: "' or 1=1 --" })).toEqual([])
+})
+
+it('exports rows for the download', async () => {
+  const { result } = JSON.parse(await run('userdefexport', { rescode: 'lowstock' })) as { result: string }
+  const url = `/plat/userdefexportdown?fname=${result}&title=${encodeURIComponent('缺货')}`
+  const file = await server.app.inject({ url, headers: salesman })
+  expect(file.payload.split('\r\n')[0]).toBe('\ufeff商品编码,商品名称,规格型号,库存数量,安全库存')
+  expect(file.headers['content-disposition']).toContain('%E7%BC%BA%E8%B4%A7.csv')
+  expect((await csv([{ a: '=1+1', b: 'x,"y"', c: -5 }])).join('')).toBe(
+    `\ufeffa,b,c\r\n'=1+1,"x,""y""",-5\r\n`,
+  )
+})
