@@ -110,4 +110,24 @@ it('a flow that was published and a data set that was deleted meanwhile are not 
   await ask(['sysrun_deldatacollection', { ds: set }], theirs)
   const refused = await ask(sets.save('mine', set))
   expect(refused).toMatchObject({ bsuc: false, changed: { stamp: '0', person: '', time: '' } })
+  expect(await ask(sets.save('mine', { ...set, stamp: '0' }))).toMatchObject({ bsuc: true })
+})
+
+it.each<[string, (known: Values) => Question]>([
+  ['approval flow', (known) => ['sysrun_pubflowdata', { voucherno: 'order', ...known }]],
+  ['process', (known) => ['sysrun_processpub', { code: 'customer_sales', ...known }]],
+  ['task flow', (known) => ['sysrun_processflowpub', { code: 'monthly_sales', ...known }]],
+  ['data set', (known) => ['sysrun_deldatacollection', { ds: known }]],
+  [
+    'parameter',
+    ({ cparaname, stamp }) => ['vue_delformpara', { formid: 'customer', paraname: cparaname, stamp }],
+  ],
+])('a %s that others have changed is neither published nor deleted unseen', async (name, act) => {
+  const { load, known, save } = everything[name] as Shared
+  const seen = known(await ask(load))
+  expect(await ask(save('theirs', seen), theirs)).toMatchObject({ bsuc: true })
+  const refused = await ask(act(seen))
+  expect(refused).toMatchObject({ bsuc: false, changed: { person: '林帆' } })
+  // Whoever saved it last knows it, whatever their page says.
+  expect((await ask(act(seen), theirs)).changed).toBeUndefined()
 })

@@ -23,6 +23,26 @@ export function stampOf(db: Db, row: SharedRow): string {
   return String(findRow(db, row, `${row.part ?? ''}stamp as stamp`)?.stamp ?? 0)
 }
 
+/** Refuses for a designer who has not seen this content. Nobody has saved what is not there any more. */
+function refuseUnseen(db: Db, stamp: string, last: (column: string) => string): never {
+  const time = last('saved') && timeOf(last('saved'))
+  const changed: LaterSave = { stamp, person: personName(db, last('saver')), time }
+  const event = changed.person ? `由${changed.person}于 ${time} 保存过` : '被删除'
+  return refuse(`打开后，该内容已${event}。您的修改还在本页`, { changed })
+}
+
+/** Before something is deleted or published as it is stored: somebody else may have saved since the stamp that was sent. */
+export function checkSeen(
+  row: SharedRow,
+  sent: string,
+  { db, user }: Pick<CallContext, 'db' | 'user'>,
+): void {
+  const stored = findRow(db, row)
+  const last = (column: string) => String(stored?.[(row.part ?? '') + column] ?? '')
+  if (stored && sent && sent !== last('stamp') && last('saver') !== user.code)
+    refuseUnseen(db, last('stamp'), last)
+}
+
 /** Stores these columns, unless somebody else has done so since the stamp that was sent. Gives the next stamp. */
 export function saveShared(
   row: SharedRow,
@@ -37,11 +57,7 @@ export function saveShared(
   const isSame = Object.entries(columns).every(([name, value]) => stored?.[name] === value)
   // Whoever got no answer saves it again.
   if (isSame && last('saver') === user.code) return stamp
-  if (sent && sent !== stamp) {
-    const time = last('saved') && timeOf(last('saved'))
-    const changed: LaterSave = { stamp, person: personName(db, last('saver')), time }
-    refuse(`打开后，该内容已${whatHappened(changed)}。您的修改还在本页`, { changed })
-  }
+  if (sent && sent !== stamp) refuseUnseen(db, stamp, last)
 
   const next = Number(stamp) + 1
   const count = { [`${part}stamp`]: next, [`${part}saved`]: timeOf(now), [`${part}saver`]: user.code }
@@ -62,6 +78,3 @@ export function saveShared(
   }
   return String(next)
 }
-
-/** Nobody has saved what is not there any more. */
-const whatHappened = ({ person, time }: LaterSave) => (person ? `由${person}于 ${time} 保存过` : '被删除')

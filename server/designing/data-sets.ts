@@ -7,7 +7,7 @@ import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
 import type { Db } from '../core/database'
 import { operation, record, refuse, reply, text } from '../core/operation'
-import { saveShared, stampOf, type SharedRow } from '../core/stamps'
+import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader, designLimit } from '../forms/designs'
 import { isQuery, storedQuery } from '../lists/data-sources'
 import { checkDesignerSql } from '../lists/designer-sql'
@@ -121,11 +121,9 @@ export const dataSetOperations = [
     ({ ds }, { db, user }) => {
       const formid = String(ds.formid ?? '')
       checkDesigner(formid, { db, user })
-      const { changes } = db.run(
-        'delete from form_data_sets where id = ? and form = ?',
-        String(ds.id ?? ''),
-        formid,
-      )
+      const id = String(ds.id ?? '')
+      checkSeen(dataSetRow(id), String(ds.stamp ?? ''), { db, user })
+      const { changes } = db.run('delete from form_data_sets where id = ? and form = ?', id, formid)
       if (!changes) refuse('这个数据集已不存在')
       rereadForm(db, formid)
     },

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ParameterDefinition } from '../../common/wire/data-set'
 import { operation, rawText, record, refuse, reply, required, text } from '../core/operation'
-import { saveShared, stampOf, type SharedRow } from '../core/stamps'
+import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader } from '../forms/designs'
 import { parametersOf, rereadForm } from '../rights/stored-forms'
 
@@ -51,11 +51,14 @@ export const parameterOperations = [
   ),
   operation(
     'vue_delformpara',
-    { fields: { formid: required, paraname: rawText }, right: 'designer' },
-    ({ formid, paraname }, { db, user }) => {
+    { fields: { formid: required, paraname: rawText, stamp: text }, right: 'designer' },
+    ({ formid, paraname, stamp }, { db, user }) => {
       checkDesigner(formid, { db, user })
-      const { changes } = db.run('delete from form_parameters where form = ? and name = ?', formid, paraname)
-      if (!changes) refuse(`参数[${paraname.slice(0, 100)}]已不存在`)
+      const { id = '' } =
+        parametersOf(db, formid).find(({ cparaname }) => cparaname === paraname) ??
+        refuse(`参数[${paraname.slice(0, 100)}]已不存在`)
+      checkSeen(parameterRow(id), stamp, { db, user })
+      db.run('delete from form_parameters where id = ?', id)
       rereadForm(db, formid)
     },
   ),

@@ -2,7 +2,7 @@ import type { ProcessParameter } from '../../common/etl/process'
 import { parseRecord } from '../../common/record-text'
 import type { Db } from '../core/database'
 import { isRecordList, parseSent, refuse, type CallContext } from '../core/operation'
-import { saveShared, type SharedRow } from '../core/stamps'
+import { checkSeen, saveShared, type SharedRow } from '../core/stamps'
 import { sentGraph } from '../flows/flow'
 import { storedParameter } from './stored'
 
@@ -76,8 +76,13 @@ export async function saveProcessing(
   return findProcessing(context.db, kind, code)
 }
 
-export function publishProcessing(db: Db, kind: FlowKind, code: string): void {
+export function publishProcessing(
+  kind: FlowKind,
+  { code, stamp }: { code: string; stamp: string },
+  { db, user }: Pick<CallContext, 'db' | 'user'>,
+): void {
   if (!findProcessing(db, kind, code).graph) refuse(`${titles[kind]}还没有保存过，不能发布`)
+  checkSeen(drawingRow(kind, code), stamp, { db, user })
   db.run(
     `update processing_flows set published_graph = graph, published_parameters = parameters
      where kind = ? and code = ?`,

@@ -63,8 +63,10 @@ export const etlOperations = [
     },
   ),
 
-  operation('sysrun_processpub', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) =>
-    publishProcessing(db, 'process', code),
+  operation(
+    'sysrun_processpub',
+    { fields: { code: text, stamp: text }, right: 'designer' },
+    (sent, context) => publishProcessing('process', sent, context),
   ),
 
   operation(
@@ -132,7 +134,9 @@ export const etlOperations = [
     },
   ),
 
-  operation('sysrun_processflowpub', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) =>
-    publishProcessing(db, 'task', code),
+  operation(
+    'sysrun_processflowpub',
+    { fields: { code: text, stamp: text }, right: 'designer' },
+    (sent, context) => publishProcessing('task', sent, context),
   ),
 ]

@@ -3,7 +3,7 @@ import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { saveShared, stampOf, type SharedRow } from '../core/stamps'
+import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { allowedModel, allowedRecord, namedModel } from '../rights/forms'
 import { tableOf, type DataModel } from '../company/model'
 import { findModel } from '../company/company'
@@ -157,10 +157,11 @@ export const definitionOperations = [
 
   operation(
     'sysrun_pubflowdata',
-    { fields: { voucherno: required }, right: 'designer' },
-    ({ voucherno }, { db, now }) => {
+    { fields: { voucherno: required, stamp: text }, right: 'designer' },
+    ({ voucherno, stamp }, { db, user, now }) => {
       const draft = draftOf(db, voucherno)
       if (!draft) return { icount: 0 }
+      checkSeen(draftRow(voucherno), stamp, { db, user })
       db.transaction(() => {
         publishFlow(db, findModel(db, voucherno), readFlow(draft), now)
         db.run("update flow_drafts set graph = '' where model = ?", voucherno)

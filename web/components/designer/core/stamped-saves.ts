@@ -2,6 +2,7 @@ import { isRefused } from '@common/reply'
 import type { LaterSave, StampedReply } from '@common/wire/stamp'
 import { withBusy } from '@/lib/busy'
 import { confirmRisk } from '@/lib/messages'
+import { Refusal } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 
 /** What the server holds, as far as a page knows. Some servers count no saves. */
@@ -25,6 +26,8 @@ interface Access<Reply> {
 }
 
 export interface StampedSaves<Reply> {
+  /** What the page knows the stored content by. */
+  readonly stamp: string | undefined
   /** What the page begins with. */
   loaded(stored: Stored): void
   /**
@@ -69,8 +72,11 @@ export function stampedSaves<Reply extends StampedReply>({
 
   return {
     loaded,
+    get stamp() {
+      return known.stamp
+    },
     async save(text) {
-      const attempt = (seen: Stored) => busily('数据保存中...', () => send(text, seen))
+      const attempt = (seen: Stored) => busily('数据保存中...', () => send(text, seen).catch(refusal<Reply>))
       let outcome = await attempt(known)
       while (outcome?.changed) {
         if (!(await mayReplace(outcome.changed))) return undefined
@@ -83,14 +89,39 @@ export function stampedSaves<Reply extends StampedReply>({
   }
 }
 
+/**
+ * Deletes or publishes something as it is stored. Asks first when somebody else has saved since the stamp; gives nothing
+ * when the user would rather look.
+ */
+export async function sendSeen<Reply extends StampedReply>(
+  stamp: string | undefined,
+  send: (stamp: SentStamp) => Promise<Reply | undefined>,
+): Promise<Reply | undefined> {
+  let reply = await send(stamp === undefined ? {} : { stamp })
+  while (reply?.changed) {
+    const { person, time, stamp: later } = reply.changed
+    const question = '{0} 在 {1} 保存过该内容，您看到的不是最新的内容，确认继续吗？'
+    if (!(await confirmRisk(named(question, person, time)))) return undefined
+    reply = await send(later === undefined ? {} : { stamp: later })
+  }
+  return reply
+}
+
+const named = (question: string, person: string, time: string): string =>
+  getLang(question)
+    .replace('{0}', () => person)
+    .replace('{1}', () => time)
+
+/** What can't be read for a refusal can't be saved for the same reason. */
+function refusal<Reply>(error: unknown): { reply: Reply; changed?: never } {
+  if (error instanceof Refusal) return { reply: error.reply as Reply }
+  throw error
+}
+
 /** Nobody is named when the thing was deleted, or where the server does not know. */
 function mayReplace({ person, time }: LaterSave): Promise<boolean> {
   const question = person
     ? '{0} 在 {1} 保存过该内容，继续保存会覆盖其修改，确认覆盖吗？'
     : '打开后，该内容已被他人修改或删除。继续保存会覆盖，确认覆盖吗？'
-  return confirmRisk(
-    getLang(question)
-      .replace('{0}', () => person)
-      .replace('{1}', () => time),
-  )
+  return confirmRisk(named(question, person, time))
 }

@@ -20,6 +20,8 @@ export interface StoredDocument {
    * it; why not, the user has read.
    */
   save(text: string): Promise<boolean>
+  /** What the page knows the stored text by. */
+  readonly stamp: string | undefined
   /** For a page that knows without loading what is stored. */
   saved(text: string): void
 }
@@ -57,6 +59,9 @@ export function createStoredDocument({ read, take, write }: DocumentStore): Stor
     state: 'loading',
     fault: '',
     isSaving: false,
+    get stamp() {
+      return saves.stamp
+    },
 
     async load() {
       stored.state = 'loading'

@@ -2,6 +2,8 @@
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import type { Params } from '@common/operations'
+import { confirmRisk } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { createProcessPage } from '../process/create-page'
 import { headerDialog } from './header'
@@ -9,6 +11,7 @@ import { etlKind } from './kind'
 import type { EtlPage } from './page'
 import { trial } from './trial'
 
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({ ...(await original()), callOperation: vi.fn() }))
 
 test('a process that the address names too early can be drawn as soon as it is made', async () => {
@@ -34,4 +37,26 @@ test('nothing is stored under a code of which nobody knows whether it is taken',
   const page = createProcessPage<EtlPage>(etlKind, [headerDialog, trial])
   await page.saveProccess({ code: 'other', name: '新的', memo: '' })
   expect(vi.mocked(callOperation).mock.calls.map(([name]) => name)).toEqual(['sysrun_getpro'])
+})
+
+test('whoever got no answer for a new process may correct its name and save again unasked', async () => {
+  const stored = { name: '', saves: 0 }
+  vi.mocked(callOperation)
+    .mockReset()
+    .mockImplementation((async (name: string, { name: sent, stamp }: Record<string, string>) => {
+      const headerstamp = String(stored.saves)
+      if (name === 'sysrun_getpro')
+        return stored.saves
+          ? { bsuc: true, result: { cproname: stored.name }, headerstamp }
+          : { bsuc: false, msg: '不存在' }
+      if (stamp !== headerstamp)
+        return { bsuc: false, changed: { stamp: headerstamp, person: '沈若溪', time: '9:00' } }
+      Object.assign(stored, { name: sent, saves: stored.saves + 1 })
+      if (stored.saves === 1) throw new TransportError('lost')
+      return { bsuc: true, stamp: String(stored.saves) }
+    }) as typeof callOperation)
+  const page = createProcessPage<EtlPage>(etlKind, [headerDialog, trial])
+  for (const name of ['新', '新的', '更新的']) await page.saveProccess({ code: 'new', name, memo: '' })
+  expect([stored.name, page.headerStamp]).toEqual(['更新的', '3'])
+  expect(confirmRisk).not.toHaveBeenCalled()
 })

@@ -7,6 +7,7 @@ import { withBusy } from '@/lib/busy'
 import { confirmRisk, toast } from '@/lib/messages'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
+import { getLang } from '@/lib/translation'
 import type { StoredProcess } from '../process/page'
 
 /** Code, name and description of a process. */
@@ -16,23 +17,36 @@ export interface HeaderDialog {
   saveProccess(header: ProcessHeader): Promise<void>
 }
 
-type ProcessReply = StampedReply<{ cproname?: string } | null> & { headerstamp?: string }
+type ProcessReply = StampedReply<{ cproname?: string; cmemo?: string } | null> & { headerstamp?: string }
 
 export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => {
+  /** Whose header `saves` is about: an attempt without an answer may have arrived. */
+  let attempted = ''
+
+  const textOf = ({ code, name, memo }: ProcessHeader) => JSON.stringify({ code, name, memo })
   const saves = stampedSaves({
     write: (header, stamp) =>
       callOperation('sysrun_savepro', { ...(JSON.parse(header) as ProcessHeader), ...stamp }),
+    async read() {
+      const { result, headerstamp } = await ask(attempted)
+      const { cproname = '', cmemo = '' } = result ?? {}
+      return { text: textOf({ code: attempted, name: cproname, memo: cmemo }), stamp: headerstamp }
+    },
   })
+
+  const ask = (code: string) => callOperation<ProcessReply>('sysrun_getpro', { code })
 
   /** What a save replaces; nothing when that is another process, and is to stay. */
   async function replaced(code: string): Promise<Stored | undefined> {
     if (code === page.storedCode) return { stamp: page.headerStamp }
-    const ask = () => callOperation<ProcessReply>('sysrun_getpro', { code })
-    const reply = await withBusy('数据加载中...', ask, 300)
+    const reply = await withBusy('数据加载中...', () => ask(code), 300)
     if (!reply) return undefined
     if (isRefused(reply) || !reply.result) return { stamp: '0' }
-    const question = `编号已被流程“${reply.result.cproname ?? ''}”使用，继续保存会覆盖其名称和说明，确认覆盖吗？`
-    return (await confirmRisk(question)) ? { stamp: reply.headerstamp } : undefined
+    const question = getLang('编号已被流程“{0}”使用，继续保存会覆盖其名称和说明，确认覆盖吗？')
+    const { cproname = '' } = reply.result
+    return (await confirmRisk(question.replace('{0}', () => cproname)))
+      ? { stamp: reply.headerstamp }
+      : undefined
   }
 
   return {
@@ -40,11 +54,15 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
     async saveProccess(header) {
       const missing = !header.code ? '编号不能为空' : !header.name ? '名称不能为空' : ''
       if (missing) return toast.failure(missing)
-      const before = await replaced(header.code)
-      if (!before) return
-      saves.loaded(before)
-      const reply = await saves.save(JSON.stringify(header))
+      if (attempted !== header.code) {
+        const before = await replaced(header.code)
+        if (!before) return
+        saves.loaded(before)
+        attempted = header.code
+      }
+      const reply = await saves.save(textOf(header))
       if (!reply) return
+      attempted = ''
       if (isRefused(reply)) return tellFailure(new Refusal(reply))
       // Nothing could be loaded, as when the address names a process that was still to be made.
       const isEmpty = page.flow.isLocked

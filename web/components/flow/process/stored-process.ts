@@ -3,12 +3,14 @@ import { isBlank } from '@common/blank'
 import { readGraph } from '@common/flow/graph'
 import type { EtlGraph, EtlMeta, LinkMeta, ProcessParameter } from '@common/etl/process'
 import { parseRecord } from '@common/record-text'
-import { isRefused, type OpReply } from '@common/reply'
+import { isRefused } from '@common/reply'
 import type { StampedReply } from '@common/wire/stamp'
+import { sendSeen } from '@/components/designer/core/stamped-saves'
 import type { HostFeature } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
 import { toast } from '@/lib/messages'
-import { accepted, callOperation } from '@/lib/request/operation'
+import { accepted, callOperation, Refusal } from '@/lib/request/operation'
+import { tellFailure } from '@/lib/tell-failure'
 import { asMarkup } from '@/kit/escape'
 import { useFlowPage } from '../kit/use-flow-page'
 import type { ProcessKind } from './kind'
@@ -116,10 +118,11 @@ export const storedProcess =
       async doPublish() {
         clearMarks()
         const { code } = page.flowData
-        const reply = await withBusy('发布中...', async () =>
-          accepted(await callOperation<OpReply>(operations.publish, { code })),
+        const reply = await sendSeen(flow.stored.stamp, (stamp) =>
+          withBusy('发布中...', () => callOperation<StampedReply>(operations.publish, { code, ...stamp })),
         )
         if (!reply) return
+        if (isRefused(reply)) return tellFailure(new Refusal(reply))
         page.bpubvisible = false
         flow.tellDone('发布成功')
       },

@@ -56,7 +56,7 @@ export interface GridRows {
   rowsVersion: number
   /** Header filters by field. */
   headerFilters: Record<string, HeaderFilter | null>
-  /** New with each filter that a header or a script sets, empty without one. */
+  /** New with each filter that a header sets, empty once one is reset. */
   headerFilterKey: string
   scriptFilterKey: string
   selectChange(filter: HeaderFilter): void
