@@ -23,10 +23,16 @@ export function stampOf(db: Db, row: SharedRow): string {
   return String(findRow(db, row, `${row.part ?? ''}stamp as stamp`)?.stamp ?? 0)
 }
 
-/** Refuses for a designer who has not seen this content. Nobody has saved what is not there any more. */
-function refuseUnseen(db: Db, stamp: string, last: (column: string) => string): never {
-  const time = last('saved') && timeOf(last('saved'))
-  const changed: LaterSave = { stamp, person: personName(db, last('saver')), time }
+/** Nobody has saved what is not there, or not any more. */
+function lastSave(stored: Row | undefined, { part = '' }: SharedRow) {
+  const textOf = (column: string) => String(stored?.[part + column] ?? '')
+  return { stamp: textOf('stamp') || '0', saved: textOf('saved'), saver: textOf('saver') }
+}
+
+/** For a designer who has not seen what was saved last. */
+function refuseUnseen(db: Db, { stamp, saved, saver }: ReturnType<typeof lastSave>): never {
+  const time = saved && timeOf(saved)
+  const changed: LaterSave = { stamp, person: personName(db, saver), time }
   const event = changed.person ? `由${changed.person}于 ${time} 保存过` : '被删除'
   return refuse(`打开后，该内容已${event}。您的修改还在本页`, { changed })
 }
@@ -38,9 +44,8 @@ export function checkSeen(
   { db, user }: Pick<CallContext, 'db' | 'user'>,
 ): void {
   const stored = findRow(db, row)
-  const last = (column: string) => String(stored?.[(row.part ?? '') + column] ?? '')
-  if (stored && sent && sent !== last('stamp') && last('saver') !== user.code)
-    refuseUnseen(db, last('stamp'), last)
+  const last = lastSave(stored, row)
+  if (stored && sent && sent !== last.stamp && last.saver !== user.code) refuseUnseen(db, last)
 }
 
 /** Stores these columns, unless somebody else has done so since the stamp that was sent. Gives the next stamp. */
@@ -52,14 +57,13 @@ export function saveShared(
 ): string {
   const { table, key, part = '' } = row
   const stored = findRow(db, row)
-  const last = (column: string) => String(stored?.[part + column] ?? '')
-  const stamp = last('stamp') || '0'
+  const last = lastSave(stored, row)
   const isSame = Object.entries(columns).every(([name, value]) => stored?.[name] === value)
   // Whoever got no answer saves it again.
-  if (isSame && last('saver') === user.code) return stamp
-  if (sent && sent !== stamp) refuseUnseen(db, stamp, last)
+  if (isSame && last.saver === user.code) return last.stamp
+  if (sent && sent !== last.stamp) refuseUnseen(db, last)
 
-  const next = Number(stamp) + 1
+  const next = Number(last.stamp) + 1
   const count = { [`${part}stamp`]: next, [`${part}saved`]: timeOf(now), [`${part}saver`]: user.code }
   if (stored) {
     const changed = { ...columns, ...count }
