@@ -18,8 +18,8 @@ vi.mock('@/lib/request/operation', async (original) => ({
   callOperation: vi.fn(),
 }))
 
-// The phone's layout shows cards.
-Object.defineProperty(document.documentElement, 'clientWidth', { value: 1366 })
+// Narrow pages show cards, and only what is in sight is drawn.
+Object.defineProperty(HTMLElement.prototype, 'clientWidth', { value: 1366 })
 
 // Vue passes over events of the very millisecond in which their listeners came.
 let clock = Date.now()
@@ -344,4 +344,54 @@ test('a pivot cell keeps the decimals that the data model gives its measure', as
   type(input(), '2.754')
   grid.commitCell()
   expect(grid.pivotData[0]?.M1$q).toBe(2.75)
+})
+
+test('two columns of one field each go by their own settings; for scripts the one that shows counts', async () => {
+  const number = { viewtype: 'number', viewformatter: '#,###.00', zeroshow: 1, autosum: 1 }
+  const cols = [
+    text('a'),
+    text('n', { ...number, edittype: 'number', key: 'shown', options: { options: { precision: 2 } } }),
+    text('n', { label: 'plain', key: 'plain', cellcolorset: 'return "color: red"' }),
+    text('n', { label: 'hidden', key: 'hidden', visible: false, editable: false, allownull: false }),
+  ]
+  const { grid, page, cells, texts, input } = await show({ cols }, [{ a: 'x', n: 1234 }])
+  expect(texts()).toEqual(['x|1,234.00|1234'])
+  expect(cells()[0]?.map(({ style }) => style.color)).toEqual(['', '', 'red'])
+  expect([...page.querySelectorAll('tfoot td')].map(({ textContent }) => textContent)).toEqual([
+    '合计',
+    '1,234.00',
+    '',
+  ])
+  expect(grid.columnsByField.n?.key).toBe('shown')
+  // The keyboard goes through both, and each has its own editor.
+  cells()[0]?.[0]?.click()
+  await nextTick()
+  const editors = []
+  for (let step = 0; step < 2; step++) {
+    await press(input(), 'Enter')
+    editors.push([grid.editedCell?.column.key, input()?.className.includes('number')])
+  }
+  expect(editors).toEqual([
+    ['shown', true],
+    ['plain', false],
+  ])
+  grid.setCellEditable(grid.pageData[0] ?? {}, 'n')
+  expect(grid.editedCell?.column.key).toBe('shown')
+})
+
+test('codes get their names as soon as the data set with the choices has come', async () => {
+  const options = { options: { bremote: 1, datasource: 'units', labelname: 'name', valuename: 'code' } }
+  const unit = text('unit', { edittype: 'select', options })
+  const remotedata = reactive<Row>({ units: undefined })
+  const { texts } = await show({ cols: [unit] }, [{ unit: 'kg' }], {}, { remotedata })
+  expect(texts()).toEqual(['kg'])
+  remotedata.units = [{ code: 'kg', name: '公斤' }]
+  await nextTick()
+  expect(texts()).toEqual(['公斤'])
+  app?.unmount()
+
+  const pivot = { bpivot: 1, pivotcol: 'unit', pivotcol1: 'n', cols: [text('a'), unit, text('n')] }
+  const pivoted = await show(pivot, [{ a: 'x', unit: 'kg', n: 1 }], {}, { remotedata })
+  expect(pivoted.page.querySelector('thead')?.textContent).toContain('公斤')
+  expect(pivoted.grid.pivotData).toMatchObject([{ kg$n: 1 }])
 })

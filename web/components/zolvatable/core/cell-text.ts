@@ -3,7 +3,9 @@ import { isOn, type GridColumn } from '@common/design'
 import { formatDate, type DateValue } from '@/lib/format/dates'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { getStr, textOf } from '@/lib/format/text'
-import { patternDigits } from './settings'
+import type { Row } from '@/components/host/host'
+import { choicesOf } from '../edit/cell-value'
+import { datePattern, patternDigits } from './settings'
 
 /** What a cell shows for its value: design texts may hold markup, the value itself comes back as it is. */
 export type CellText = (value: unknown) => unknown
@@ -66,17 +68,17 @@ function named(entries: readonly (readonly [unknown, unknown])[]): CellText {
   return (value) => names.get(textOf(value)) ?? value
 }
 
-function choiceText(column: GridColumn): CellText {
+function choiceText(column: GridColumn, dataSets: Row | undefined): CellText {
   if (!isOn(column.editable)) return same
-  const { truelabel, trueview, falselabel, falseview, options, bremote } = editorOptions(column)
+  const { truelabel, trueview, falselabel, falseview } = editorOptions(column)
   if (column.edittype === 'checkbox') {
     return named([
       [falselabel, falseview],
       [truelabel, trueview],
     ])
   }
-  if (!['select', 'radio'].includes(column.edittype ?? '') || isOn(bremote)) return same
-  return named((options ?? []).map(({ value, label }) => [value, label]))
+  if (!['select', 'radio'].includes(column.edittype ?? '')) return same
+  return named(choicesOf(column, dataSets).map(({ value, label }) => [value, label]))
 }
 
 function numberText({ viewformatter, zeroshow }: GridColumn, precision?: number): CellText {
@@ -85,8 +87,8 @@ function numberText({ viewformatter, zeroshow }: GridColumn, precision?: number)
   return (value) => (isBlank(value) ? value : formatMoney(formatNumber(value, digits), digits, fixed))
 }
 
-function dateText({ viewformatter }: GridColumn): CellText {
-  const pattern = viewformatter === '' ? 'YYYY-MM-DD' : (viewformatter as string | undefined)
+function dateText(column: GridColumn): CellText {
+  const pattern = datePattern(column)
   return (value) => (isBlank(value) ? value : (formatDate(value as DateValue, pattern) ?? value))
 }
 
@@ -111,9 +113,9 @@ function formText(column: GridColumn, precision?: number): CellText {
   return codeText(column)
 }
 
-/** Works out once for a column how its values are written. */
-export function cellText(column: GridColumn, precision?: number): CellText {
-  const choice = choiceText(column)
+/** Works out once for a column how its values are written. Some have their names in one of the host's data sets. */
+export function cellText(column: GridColumn, precision?: number, dataSets?: Row): CellText {
+  const choice = choiceText(column, dataSets)
   const form = formText(column, precision)
   return choice === same ? form : (value) => form(choice(value))
 }

@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { isOff, isOn, type GridColumn } from '@common/design'
 import { textOf } from '@/lib/format/text'
 
@@ -59,6 +60,11 @@ function newGroup(parentlabel: string, first: GridColumn, columns: readonly Grid
   }
 }
 
+/** Whether both are one column. Those of pivoted values are made anew whenever something about them changes. */
+export function isSameColumn(one: GridColumn | undefined, other: GridColumn | undefined): boolean {
+  return toRaw(one) === toRaw(other) || (!!one?.measure && one.field === other?.field)
+}
+
 /** The columns that hold cells, in order. */
 export function leafColumns(entries: readonly ColumnOrGroup[]): LeafColumn[] {
   return entries.flatMap((entry) =>
@@ -66,13 +72,22 @@ export function leafColumns(entries: readonly ColumnOrGroup[]): LeafColumn[] {
   )
 }
 
-/** The column of each field; a link that shows a field too doesn't stand for it. */
-export function columnsByField(columns: readonly GridColumn[]): Record<string, GridColumn> {
-  const links = columns.filter(({ coltype }) => coltype)
-  const bound = columns.filter(({ coltype }) => !coltype)
-  return Object.fromEntries(
-    [...links, ...bound].flatMap((column) => (column.field ? [[column.field, column]] : [])),
-  )
+/**
+ * The column that stands for a field where nothing but the field is known: the first one that is shown, and only without
+ * any a hidden one. A link that shows a field too doesn't stand for it.
+ */
+export function columnsByField(
+  columns: readonly GridColumn[],
+  isShown = ({ visible }: GridColumn) => !isOff(visible),
+): Record<string, GridColumn> {
+  const rank = (column: GridColumn) => (column.coltype ? 0 : 2) + Number(isShown(column))
+  const found = new Map<string, GridColumn>()
+  for (const column of columns) {
+    if (!column.field) continue
+    const other = found.get(column.field)
+    if (!other || rank(column) > rank(other)) found.set(column.field, column)
+  }
+  return Object.fromEntries(found)
 }
 
 /** By field: whether its column has a setting switched on. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { GridColumn } from '@common/design'
 import { cellText } from './cell-text'
 import { columnsByField, columnWidth, columnTree, flagsByField, leafColumns, shareRoom } from './columns'
-import { firstField, nextField } from './edit-walk'
+import { firstColumn, nextColumn } from './edit-walk'
 import { filteredRows } from './filter'
 import { designedOrder, sortedRows } from './order'
 import { rowHeights } from './row-heights'
@@ -47,6 +47,9 @@ test.each<[GridColumn, unknown, unknown, number?]>([
   [{ viewtype: 'number' }, '', ''],
   [{ viewtype: 'date', viewformatter: '' }, '2024/03/05', '2024-03-05'],
   [{ viewtype: 'date', viewformatter: 'YYYY' }, 'soon', 'soon'],
+  [{ viewtype: 'time' }, '2024/03/05 08:07:06', '08:07:06'],
+  [{ viewtype: 'time', viewformatter: '' }, '08:07', '08:07:00'],
+  [{ viewtype: 'datetime', viewformatter: '' }, '2024/03/05 08:07:06', '2024-03-05 08:07:06'],
   [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a ', 'Alpha'],
   [{ enumarr: [{ code: '1', name: 'One' }] }, 1, 'One'],
   [
@@ -85,7 +88,7 @@ test('rows sort by several headers, numbers as numbers', () => {
       { property: 'n', direction: 'asc' },
       { property: 't', direction: 'desc' },
     ],
-    columns,
+    columnsByField(columns),
   )
   expect(sorted.map(({ n, t }) => `${n}${t}`)).toEqual(['b', '2b', '2a', '10a'])
 })
@@ -116,20 +119,17 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
 
 test('Enter goes to the next editable column, and never to the first column of the next row', () => {
   const editable = { editable: true, edittype: 'text' as const }
-  const entries = columnTree([
+  const [a = {}, plain = {}, b = {}, c = {}] = [
     { field: 'a', ...editable },
     { field: 'plain' },
     { field: 'b', parentlabel: 'P', ...editable },
-    { field: 'c', parentlabel: 'P', ...editable },
-  ])
-  expect(['a', 'b', 'c', 'plain'].map((field) => nextField(entries, field))).toEqual([
-    'b',
-    'c',
-    undefined,
-    undefined,
-  ])
-  expect(firstField(entries)).toBe('b')
-  expect(firstField(entries.slice(0, 1))).toBeUndefined()
+    // Another column of the first one's field.
+    { field: 'a', parentlabel: 'P', ...editable },
+  ] satisfies GridColumn[]
+  const entries = columnTree([a, plain, b, c])
+  expect([a, b, c, plain].map((column) => nextColumn(entries, column))).toEqual([b, c, undefined, undefined])
+  expect(firstColumn(entries)).toBe(b)
+  expect(firstColumn(entries.slice(0, 1))).toBeUndefined()
 })
 
 test('a long list knows where its rows begin when some are higher', () => {

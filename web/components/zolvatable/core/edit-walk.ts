@@ -1,41 +1,39 @@
 import { isOn, type GridColumn } from '@common/design'
-import { isColumnGroup, leafColumns, type ColumnOrGroup } from './columns'
+import { isColumnGroup, isSameColumn, leafColumns, type ColumnOrGroup } from './columns'
 
 export function isEditable(column: GridColumn): boolean {
   return !column.coltype && isOn(column.editable) && !!column.edittype
 }
 
-/** Whether the form's state lets the user write into a field. */
-type IsOpen = (field: string) => boolean
+/** Whether the form's state lets the user write into a column. */
+type IsOpen = (column: GridColumn) => boolean
 const always: IsOpen = () => true
 
-function firstOpen(columns: readonly { column: GridColumn }[], isOpen: IsOpen): string | undefined {
-  return columns.find(({ column }) => isEditable(column) && isOpen(column.field ?? ''))?.column.field
+function firstOpen(columns: readonly { column: GridColumn }[], isOpen: IsOpen): GridColumn | undefined {
+  return columns.find(({ column }) => isEditable(column) && isOpen(column))?.column
 }
 
-/** The field that Enter goes to in the same row. */
-export function nextField(
+/** The column that Enter goes to in the same row. */
+export function nextColumn(
   entries: readonly ColumnOrGroup[],
-  field: string,
+  current: GridColumn | undefined,
   isOpen = always,
-): string | undefined {
+): GridColumn | undefined {
   const columns = leafColumns(entries)
   const place = columns.findIndex(
-    ({ column, group }) => column.field === field && (!!group || isEditable(column)),
+    ({ column, group }) => isSameColumn(column, current) && (!!group || isEditable(column)),
   )
   return place < 0 ? undefined : firstOpen(columns.slice(place + 1), isOpen)
 }
 
-/** The field that Enter begins the next row with: never the first one of the list. */
-export function firstField(entries: readonly ColumnOrGroup[], isOpen = always): string | undefined {
+/** The column that Enter begins the next row with: never the first one of the list. */
+export function firstColumn(entries: readonly ColumnOrGroup[], isOpen = always): GridColumn | undefined {
   const [first, ...others] = entries
   const rest = first && isColumnGroup(first) ? [...first.cols.slice(1), ...others] : others
   return firstOpen(leafColumns(rest), isOpen)
 }
 
-/** Fields in the order of the Tab key. */
-export function editableFields(entries: readonly ColumnOrGroup[]): string[] {
-  return leafColumns(entries).flatMap(({ column }) =>
-    isEditable(column) && column.field ? [column.field] : [],
-  )
+/** Columns in the order of the Tab key. */
+export function editableColumns(entries: readonly ColumnOrGroup[]): GridColumn[] {
+  return leafColumns(entries).flatMap(({ column }) => (isEditable(column) && column.field ? [column] : []))
 }

@@ -80,14 +80,13 @@ function inOrder(rows: readonly Row[], steps: readonly SortStep[]): readonly Row
 export function sortedRows(
   rows: readonly Row[],
   sorts: readonly SortEntry[],
-  columns: readonly GridColumn[],
+  columns: Record<string, GridColumn>,
 ): readonly Row[] {
-  const viewtypes = new Map(columns.map(({ field, viewtype }) => [field, textOf(viewtype)]))
   return inOrder(
     rows,
     sorts.map(({ property, direction }) => ({
       field: property,
-      viewtype: viewtypes.get(property),
+      viewtype: textOf(columns[property]?.viewtype),
       descending: direction !== 'asc',
     })),
   )

@@ -39,7 +39,11 @@ test('values become columns, and rows that tell apart only by them one row', () 
     { goods: 'ab', M1$qty: 0.3, M2$qty: null },
     { goods: 'a', M1$qty: 7 },
   ])
-  const shown = pivotColumns(columns, plan, [...values.keys(), '10', '9'])
+  const shown = pivotColumns(
+    columns,
+    plan,
+    new Map([...values.keys(), '10', '9'].map((value) => [value, value])),
+  )
   expect(shown.slice(2).map(({ field, parentlabel, label }) => [field, parentlabel, label])).toEqual([
     ['10$qty', '数量', '10'],
     ['9$qty', '数量', '9'],

@@ -5,10 +5,16 @@ import { md5 } from '@/lib/format/digest'
 import { uuid } from '@/lib/format/keys'
 import type { BodyRow, Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { columnsByField } from './columns'
+import { datePattern } from './settings'
 
 /** How rows are pivoted: the values of one column become columns, under which the measures stand. */
 export interface PivotPlan {
-  pivot: { field: string; viewtype: string; viewformatter: string }
+  pivot: {
+    field: string
+    /** Dates that read the same by it are one value. Empty where values are taken as they are. */
+    pattern: string
+  }
   /** The measures in the order of their columns; the numbers among them are added up. */
   measures: { field: string; isText: boolean }[]
   /** The fields that tell the pivoted rows apart. */
@@ -29,16 +35,16 @@ export function pivotPlan(
   pivotField: string,
   measured: readonly string[],
 ): PivotPlan | undefined {
-  const pivot = columns.find(({ field }) => field && field === pivotField)
+  const byField = columnsByField(columns)
+  const pivot = byField[pivotField]
   if (!pivot) return undefined
   return {
     pivot: {
       field: pivotField,
-      viewtype: textOf(pivot.viewtype),
-      viewformatter: textOf(pivot.viewformatter),
+      pattern: ['date', 'time'].includes(textOf(pivot.viewtype)) ? datePattern(pivot) : '',
     },
     measures: measured.flatMap((field) => {
-      const column = columns.find((candidate) => candidate.field === field)
+      const column = byField[field]
       return column ? [{ field, isText: column.edittype !== 'number' }] : []
     }),
     // A user's layout must not decide which records are one.
@@ -50,10 +56,9 @@ export function pivotPlan(
 
 const cellKey = (value: string, measure: string) => `${value}$${measure}`
 
-function pivotText({ viewtype, viewformatter }: PivotPlan['pivot'], value: unknown): string {
+function pivotText({ pattern }: PivotPlan['pivot'], value: unknown): string {
   if (isBlank(value)) return ''
-  if (viewtype !== 'date' && viewtype !== 'time') return textOf(value)
-  return formatDate(value as DateValue, viewformatter || 'YYYY-MM-DD') ?? textOf(value)
+  return (pattern && formatDate(value as DateValue, pattern)) || textOf(value)
 }
 
 const identityText = (row: Row, fields: readonly string[]) =>
@@ -101,21 +106,23 @@ export function buildPivot(origin: readonly Row[], { pivot, measures, identity }
   return { rows: Array.from(groups.values(), ({ row }) => row), values, origin }
 }
 
-/** The columns of pivoted rows: each value heads a copy of every measure's column. */
+/** The columns of pivoted rows: each value heads a copy of every measure's column, by the name that it is given. */
 export function pivotColumns(
   columns: readonly GridColumn[],
   { pivot, measures }: PivotPlan,
-  values: readonly string[],
+  names: ReadonlyMap<string, string>,
 ): GridColumn[] {
+  const byField = columnsByField(columns)
   const isMeasure = new Set(measures.map(({ field }) => field))
   const others = columns.filter(({ field }) => field !== pivot.field && !isMeasure.has(field ?? ''))
-  const pivoted = [...values].sort().flatMap((value) =>
+  const pivoted = [...names.keys()].sort().flatMap((value) =>
     measures.flatMap(({ field }) => {
-      const column = columns.find((candidate) => candidate.field === field)
+      const column = byField[field]
       const label = textOf(column?.label)
-      const header =
-        measures.length > 1 ? { parentlabel: value, label } : { parentlabel: label, label: value }
-      const own = { field: cellKey(value, field), measure: field, key: uuid(), zeroshow: 0 }
+      const name = names.get(value) ?? value
+      const header = measures.length > 1 ? { parentlabel: name, label } : { parentlabel: label, label: name }
+      const key = cellKey(value, field)
+      const own = { field: key, measure: field, key, zeroshow: 0 }
       return column
         ? [{ ...column, ...header, ...own, options: { ...column.options, showfilter: false } }]
         : []

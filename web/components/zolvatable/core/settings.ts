@@ -1,9 +1,19 @@
+import type { GridColumn } from '@common/design'
 import { textOf } from '@/lib/format/text'
 
 /** A script or an outside handler says no with false, 0, "0" or the empty text. No answer is no refusal. */
 export function refuses(answer: unknown): boolean {
   return answer !== undefined && answer !== null && Number(answer) === 0 && typeof answer !== 'object'
 }
+
+const datePatterns: Partial<Record<string, string>> = {
+  datetime: 'YYYY-MM-DD HH:mm:ss',
+  time: 'HH:mm:ss',
+}
+
+/** How a column shows its dates or times. */
+export const datePattern = ({ viewtype, viewformatter }: GridColumn): string =>
+  textOf(viewformatter) || (datePatterns[textOf(viewtype)] ?? 'YYYY-MM-DD')
 
 /** The fraction digits of a pattern like "#,###.00". */
 export function patternDigits(pattern: unknown): number {

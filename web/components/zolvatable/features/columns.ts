@@ -23,6 +23,7 @@ export interface Columns {
   readonly columnTree: ColumnOrGroup[]
   /** The columns that have cells now. The table gives them widths and places: `placeColumns`. */
   readonly visibleColumns: LeafColumn[]
+  /** For whoever knows nothing but a field: several columns may show one. */
   readonly columnsByField: Record<string, GridColumn>
   /** Some column that is shown can be edited: only then are there editors and live check boxes. */
   readonly canedit: boolean
@@ -78,7 +79,10 @@ export const columns: GridFeature<Columns> = (grid) => {
       ),
     ),
     columnsByField: computed(() =>
-      columnsByField(grid.isPivoted ? [...grid.config.cols, ...grid.allColumns] : grid.config.cols),
+      columnsByField(
+        grid.isPivoted ? [...grid.config.cols, ...grid.allColumns] : grid.config.cols,
+        (column) => grid.colVisible(column),
+      ),
     ),
     canedit: computed(() =>
       grid.config.cols.some(({ visible, editable }) => !isOff(visible) && isOn(editable)),

@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, toRaw, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import type { Script } from '@/lib/scripts/compile'
@@ -6,6 +6,7 @@ import { compileEvent } from '@/lib/scripts/events'
 import { server } from '@/lib/server'
 import type { Row } from '@/components/host/host'
 import { cellText, editorOptions, type CellText } from '../core/cell-text'
+import { columnOf } from '../core/event-column'
 import { textOf } from '@/lib/format/text'
 import { patternDigits, refuses } from '../core/settings'
 import { columnCellStyle } from '../events'
@@ -29,8 +30,13 @@ export interface CustomElement {
 export interface Display {
   /** Fraction digits that the data model demands, by field. */
   readonly modelDigits: Record<string, number>
-  /** The value as a cell shows it: the stored value itself, or a text of the design, which may hold markup. */
-  shownValue(row: Row, field: string, value: unknown, index: number): unknown
+  /**
+   * The value as a cell of a column shows it: the stored value itself, or a text of the design, which may hold markup.
+   * Where nothing but a field is known, its name stands for the column.
+   */
+  shownValue(row: Row, column: GridColumn | string, value: unknown, index: number): unknown
+  /** The same without the design's script, which wants a row. */
+  columnText(column: GridColumn, value: unknown): unknown
   /** The fraction digits that the cells of a number column show. */
   shownDigits(column: GridColumn): number
   /** The decimals that a formula's result keeps: those of the column's pattern, without one those shown. */
@@ -50,23 +56,34 @@ export interface Display {
 }
 
 export const display: GridFeature<Display> = (grid) => {
-  const texts = computed(() => {
-    const found = new Map<string, CellText>()
-    for (const [field, column] of Object.entries(grid.columnsByField)) {
-      found.set(field, cellText(column, grid.modelDigits[field]))
+  /** Worked out once for a column, and anew when its settings or the data set of its choices change. */
+  const texts = new WeakMap<GridColumn, ComputedRef<CellText>>()
+
+  function textsOf(column: GridColumn): CellText {
+    let text = texts.get(toRaw(column))
+    if (!text) {
+      text = computed(() => cellText(column, grid.modelDigits[column.field ?? ''], grid.props.remotedata))
+      texts.set(toRaw(column), text)
     }
-    return found
-  })
+    return text.value
+  }
+
+  /** Pivoted values are written as their measure is, and those of a link without settings as its field is. */
+  function writtenAs(column: GridColumn): GridColumn {
+    const { measure, coltype, viewtype, field = '' } = column
+    const isBare = coltype === 'link' && !viewtype
+    return (measure || isBare ? grid.columnsByField[textOf(measure || field)] : undefined) ?? column
+  }
 
   const styles = computed(() => {
-    const found: Record<string, Script | undefined> = {}
+    const found = new Map<GridColumn, Script>()
     if (grid.props.bdev) return found
     for (const column of grid.config.cols) {
       if (!column.field) continue
       const onError = logScriptError(column.field)
       const options = { owner: grid.config.name, host: grid, onCompileError: onError, onError }
       const script = compileEvent(columnCellStyle, column, options)
-      if (script) found[column.field] = script
+      if (script) found.set(toRaw(column), script)
     }
     return found
   })
@@ -79,7 +96,8 @@ export const display: GridFeature<Display> = (grid) => {
   return {
     modelDigits: computed(() => {
       const found: Record<string, number> = {}
-      for (const field of Object.keys(grid.columnsByField)) {
+      for (const { field } of grid.config.cols) {
+        if (!field) continue
         const { dbtype, precision } = modelItem(field) ?? {}
         if (dbtype === '数字' && precision !== undefined && Number(precision) !== -1) {
           found[field] = Number(precision)
@@ -87,13 +105,16 @@ export const display: GridFeature<Display> = (grid) => {
       }
       return found
     }),
-    shownValue(row, field, value, index) {
+    shownValue(row, column, value, index) {
+      const field = typeof column === 'string' ? column : (column.field ?? '')
       // Columns of a pivoted grid are named after the value they stand for, "$" and their field.
       const name = field.includes('$') ? field.slice(field.indexOf('$') + 1) : field
-      const shown =
-        (texts.value.get(name) ?? texts.value.get(field))?.(value) ?? (isBlank(value) ? '' : value)
+      const known =
+        typeof column === 'string' ? (grid.columnsByField[name] ?? grid.columnsByField[field]) : column
+      const shown = (known && grid.columnText(known, value)) ?? (isBlank(value) ? '' : value)
       return grid.formatter1?.(row, { property: name }, shown, index) ?? shown
     },
+    columnText: (column, value) => textsOf(writtenAs(column))(value),
     getPrecision(column) {
       const own = editorOptions(column).precision ?? column.options?.precision
       const digits = grid.modelDigits[textOf(column.measure ?? column.field)] ?? own
@@ -104,14 +125,15 @@ export const display: GridFeature<Display> = (grid) => {
     formulaDigits: (column) =>
       isBlank(column.viewformatter) ? grid.shownDigits(column) : patternDigits(column.viewformatter),
     hasStyles: computed(
-      () =>
-        !!(grid.cellstyle1 ?? grid.rowstyle1 ?? grid.props.tbrowstyle) ||
-        Object.keys(styles.value).length > 0,
+      () => !!(grid.cellstyle1 ?? grid.rowstyle1 ?? grid.props.tbrowstyle) || styles.value.size > 0,
     ),
     cellstyle({ row, column, rowIndex, columnIndex }) {
       const { property } = column
       if (grid.cellstyle1) return grid.cellstyle1(row, property, rowIndex, columnIndex, grid.config.name)
-      return property ? styles.value[property]?.(row, property, rowIndex, columnIndex) : undefined
+      const own = columnOf(grid, column)
+      // A link looks as its field does.
+      const styled = own?.coltype ? grid.columnsByField[property ?? ''] : own
+      return styled && styles.value.get(toRaw(styled))?.(row, property, rowIndex, columnIndex)
     },
     rowstyle({ row, rowIndex }) {
       const { name } = grid.config

@@ -8,7 +8,9 @@ import { alertBox } from '@/lib/messages'
 import { afterEntry } from '@/components/host/entry-scripts'
 import type { Row } from '@/components/host/host'
 import type { EntryStart } from '@/components/host/refer'
-import { editableFields, firstField, isEditable, nextField } from '../core/edit-walk'
+import { isSameColumn } from '../core/columns'
+import { editableColumns, firstColumn, isEditable, nextColumn } from '../core/edit-walk'
+import { columnOf } from '../core/event-column'
 import { compileFormula } from '../core/target-formula'
 import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
@@ -18,6 +20,8 @@ import { isRecordLocked } from './permissions'
 export interface EditedCell {
   row: Row
   field: string
+  /** Others may show the same field. */
+  column: GridColumn
 }
 
 /** Where an editor stands: in a table's cell, or in the form of a whole row, as on phones. */
@@ -38,14 +42,15 @@ export interface Editing {
   /** The cell that has the editor; there is one at most. */
   editedCell?: EditedCell | undefined
   openEditor?: OpenEditor | undefined
-  /** The cell that the keyboard is at, with or without an editor: its row, and its field. */
+  /** The cell that the keyboard is at, with or without an editor: its row, and its column if that holds data. */
   currow?: Row | undefined
-  curcolumnname: string
+  currentColumn?: GridColumn | undefined
   /** For scripts: the place of that row, and the element of the cell that was clicked last. */
   currentrowindex: number
   currentcell?: unknown
   cellClick(row: Row, column: EventColumn, cell: Element | undefined, event: unknown): void
-  setCellEditable(row: Row, field: string): void
+  /** Scripts name the cell by its field alone. */
+  setCellEditable(row: Row, field: string, column?: GridColumn): void
   /** Brings a cell of this page into sight, ready for typing. */
   leadTo(row: Row, field: string): void
   /** Ends the edit state; what was typed is kept. */
@@ -112,7 +117,7 @@ export const editing: GridFeature<Editing> = (grid) => {
 
   // What was entered before may hide the very column that the keyboard has gone on to.
   watch(
-    () => grid.editedCell && !isDrawn(grid.editedCell.field) && grid.editedCell,
+    () => grid.editedCell && !grid.colVisible(grid.editedCell.column) && grid.editedCell,
     (hidden) => {
       if (!hidden) return
       if (grid.openEditor?.hasFocus()) grid.keyEnter()
@@ -120,23 +125,18 @@ export const editing: GridFeature<Editing> = (grid) => {
     },
   )
 
-  function isDrawn(field: string): boolean {
-    const column = grid.columnsByField[field]
-    return !!column && grid.colVisible(column)
-  }
-
   const isRowForm = () => grid.isPhoneList || grid.isRowFullscreen
 
   /** Whether the keyboard stops at a cell. A row's form draws as texts the fields that a script keeps closed. */
-  function isStop(row: Row, field: string): boolean {
-    return isDrawn(field) && (isRowForm() ? !grid.rowIputReadOly(field, row) : grid.canWriteCell(row, field))
+  function isStop(row: Row, column: GridColumn): boolean {
+    const { field = '' } = column
+    if (!grid.colVisible(column)) return false
+    return isRowForm() ? !grid.rowIputReadOly(field, row, column) : grid.canWriteCell(row, field)
   }
 
   /** In a row's form check boxes and files are controls of their own, which never get the editor. */
-  function takesEditor(field: string): boolean {
-    const column = grid.columnsByField[field]
-    return !!column && !(isRowForm() && (column.edittype === 'checkbox' || isFileColumn(column)))
-  }
+  const takesEditor = (column: GridColumn) =>
+    !(isRowForm() && (column.edittype === 'checkbox' || isFileColumn(column)))
 
   /** A row that is shown over the whole screen has no neighbours. */
   const walkedRows = (row: Row) => (grid.isRowFullscreen ? [toRaw(row)] : grid.cellRows)
@@ -150,18 +150,18 @@ export const editing: GridFeature<Editing> = (grid) => {
 
   const placeOf = (row: Row) => grid.cellRows.indexOf(toRaw(row))
 
-  function moveTo(row: Row, field: string): void {
+  function moveTo(row: Row, column: GridColumn | undefined): void {
     grid.currow = row
-    grid.curcolumnname = field
+    grid.currentColumn = column
     grid.currentrowindex = placeOf(row)
   }
 
   /** Why a click doesn't open a cell: the state of the form, or the column's own settings. */
-  function isRefused(row: Row, field: string): boolean {
+  function isRefused(row: Row, field: string, column: GridColumn | undefined): boolean {
     const { parent, isRecordBody } = grid
     if (!field) return isRecordBody && isRecordLocked(grid)
     if (!grid.canWriteCell(row, field)) return true
-    return !isRecordBody && !parent?.isapproving && !isOn(grid.columnsByField[field]?.editable)
+    return !isRecordBody && !parent?.isapproving && !isOn(column?.editable)
   }
 
   function runTargetFormula(row: Row, { formula, targetfield }: GridColumn): void {
@@ -179,33 +179,34 @@ export const editing: GridFeature<Editing> = (grid) => {
     editedCell: undefined,
     openEditor: undefined,
     currow: undefined,
-    curcolumnname: '',
+    currentColumn: undefined,
     currentrowindex: -1,
     currentcell: undefined,
 
     cellClick(row, column, cell, event) {
       const field = column.property ?? ''
+      const clicked = field ? columnOf(grid, column) : undefined
       row.sys_zolvaguid ||= uuid()
-      moveTo(row, field)
+      moveTo(row, clicked)
       grid.currentcell = cell
       const refuse = () => {
         if (field && cell && !isOn(grid.config.autoselect)) selectRange(cell)
       }
-      if (isRefused(row, field)) return refuse()
+      if (isRefused(row, field, clicked)) return refuse()
       if (refuses(grid.cellclick1?.(row, column, cell, event, grid))) return grid.commitCell()
       if (refuses(grid.props.cellclickevent?.(row, column, cell, event))) return
-      if (!grid.isPhoneList && field) grid.setCellEditable(row, field)
+      if (!grid.isPhoneList && field) grid.setCellEditable(row, field, clicked)
     },
 
-    setCellEditable(row, field) {
-      moveTo(row, field)
+    setCellEditable(row, field, column = grid.columnsByField[field]) {
+      moveTo(row, column)
       const { editedCell } = grid
-      if (toRaw(editedCell?.row) === toRaw(row) && editedCell?.field === field) return
+      if (editedCell && toRaw(editedCell.row) === toRaw(row) && isSameColumn(editedCell.column, column))
+        return
       grid.openEditor?.commit()
-      const column = grid.columnsByField[field]
       // Rows are written through their reactive form, so that the table follows.
-      const isOpen = column && isEditable(column) && isDrawn(field) && grid.canWriteCell(row, field)
-      grid.editedCell = isOpen ? { row: reactive(row), field } : undefined
+      const isOpen = column && isEditable(column) && grid.colVisible(column) && grid.canWriteCell(row, field)
+      grid.editedCell = isOpen ? { row: reactive(row), field, column } : undefined
     },
 
     leadTo(row, field) {
@@ -220,30 +221,30 @@ export const editing: GridFeature<Editing> = (grid) => {
     },
 
     keyEnter() {
-      const { currow, curcolumnname } = grid
+      const { currow, currentColumn } = grid
       if (!currow) return
       const entries = grid.columnTree
-      const isOpenIn = (row: Row) => (field: string) => isStop(row, field) && takesEditor(field)
-      const next = nextField(entries, curcolumnname, isOpenIn(currow))
-      if (next) return grid.setCellEditable(currow, next)
+      const isOpenIn = (row: Row) => (column: GridColumn) => isStop(row, column) && takesEditor(column)
+      const next = nextColumn(entries, currentColumn, isOpenIn(currow))
+      if (next) return grid.setCellEditable(currow, next.field ?? '', next)
       const rows = walkedRows(currow)
       const below = rows[rows.indexOf(toRaw(currow)) + 1]
-      const first = below && firstField(entries, isOpenIn(below))
-      if (below && first) grid.setCellEditable(below, first)
+      const first = below && firstColumn(entries, isOpenIn(below))
+      if (below && first) grid.setCellEditable(below, first.field ?? '', first)
     },
     tblKeyUp: () => grid.keyEnter(),
 
     stepCell(direction) {
-      const { currow, curcolumnname } = grid
+      const { currow, currentColumn } = grid
       if (!currow) return false
-      const stopsIn = (row: Row) => editableFields(grid.columnTree).filter((field) => isStop(row, field))
+      const stopsIn = (row: Row) => editableColumns(grid.columnTree).filter((column) => isStop(row, column))
       const stops = stopsIn(currow)
-      const beside = stops[stops.indexOf(curcolumnname) + direction]
+      const beside = stops[stops.findIndex((column) => isSameColumn(column, currentColumn)) + direction]
       const rows = walkedRows(currow)
       const row = beside ? currow : rows[rows.indexOf(toRaw(currow)) + direction]
-      const field = beside ?? (row && stopsIn(row).at(direction > 0 ? 0 : -1))
-      if (!row || !field || !takesEditor(field)) return false
-      grid.setCellEditable(row, field)
+      const column = beside ?? (row && stopsIn(row).at(direction > 0 ? 0 : -1))
+      if (!row || !column || !takesEditor(column)) return false
+      grid.setCellEditable(row, column.field ?? '', column)
       return true
     },
 

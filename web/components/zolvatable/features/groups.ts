@@ -1,6 +1,7 @@
 import { computed, reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
+import { columnsByField } from '../core/columns'
 import { buildGroups, groupSums, type GroupRow } from '../core/group'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
@@ -27,8 +28,8 @@ export interface Groups {
 /** The columns that rows can be grouped by, none of them ticked. */
 export function groupableColumns({ isPivoted, config }: Grid): GroupColumn[] {
   const pivoted = isPivoted ? [config.pivotcol, ...textOf(config.pivotcol1).split(',')] : []
-  return config.cols
-    .filter(({ coltype, field }) => !coltype && field && !pivoted.includes(field))
+  return Object.values(columnsByField(config.cols))
+    .filter(({ coltype, field = '' }) => !coltype && !pivoted.includes(field))
     .map((column) => ({ ...column, isgroupcheck: false }))
 }
 

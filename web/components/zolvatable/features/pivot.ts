@@ -16,6 +16,7 @@ import {
   type PivotResult,
   type PivotValues,
 } from '../core/pivot'
+import { columnsByField } from '../core/columns'
 import { followed } from '../core/raw-rows'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
@@ -86,6 +87,20 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     return old && (isSame || !next.size) ? old : next
   })
 
+  /** What the heads say for the values: what their cells would show, but never the same for two of them. */
+  function headNames({ pivot }: PivotPlan): Map<string, string> {
+    const column = columnsByField(grid.config.cols)[pivot.field]
+    // Most numbers are years, which need no commas.
+    const isNamed = column && !column.coltype && column.viewtype !== 'number'
+    const nameOf = (stored: unknown) => (isNamed ? textOf(grid.columnText(column, stored)) : '')
+    const names = new Map(Array.from(values.value, ([value, stored]) => [value, nameOf(stored) || value]))
+    const all = [...names.values()]
+    for (const [value, name] of names) {
+      if (all.indexOf(name) !== all.lastIndexOf(name)) names.set(value, value)
+    }
+    return names
+  }
+
   /** Body rows that left their list before the save, by that list: a record that is loaded has a new one. */
   const removed = new WeakMap<Row[], Row[]>()
 
@@ -154,7 +169,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     allColumns: computed(() => {
       const { cols } = grid.config
       return plan.value && values.value.size
-        ? pivotColumns(cols, plan.value, [...values.value.keys()]).map((column) => reactive(column))
+        ? pivotColumns(cols, plan.value, headNames(plan.value)).map((column) => reactive(column))
         : cols
     }),
     col2row(body, keyField) {

@@ -6,6 +6,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import type { ListResult } from '@/components/host/lists'
 import { textOf } from '@/lib/format/text'
+import { columnsByField } from '../core/columns'
 import type { GridFeature } from '../grid'
 
 export interface Report {
@@ -31,7 +32,7 @@ export const report: GridFeature<Report> = (grid) => {
 
   function describedColumns(): object {
     return Object.fromEntries(
-      grid.config.cols.flatMap(({ coltype, field, label, viewtype }) =>
+      Object.values(columnsByField(grid.config.cols)).flatMap(({ coltype, field, label, viewtype }) =>
         !coltype && field ? [[field, { title: textOf(label), dbtype: textOf(viewtype) || 'text' }]] : [],
       ),
     )

@@ -29,8 +29,8 @@ export interface RowDetail {
   missingIn(row: Row): Record<string, string>
   /** The user wanted to close a row that has faults. */
   isFaultShown: boolean
-  /** Whether a field of the row can't be written. */
-  rowIputReadOly(field: string, row?: Row): boolean
+  /** Whether a field of the row can't be written. Scripts name it without its column. */
+  rowIputReadOly(field: string, row?: Row, column?: GridColumn): boolean
   inputbtnClick(column: GridColumn): Promise<void>
   /** A copy for templates, which must not change the row. */
   mobileRow(row: Row): Row
@@ -52,12 +52,12 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       () =>
         grid.isRowFullscreen &&
         grid.config.cols.every(
-          (column) => !grid.colVisible(column) || grid.rowIputReadOly(column.field ?? ''),
+          (column) => !grid.colVisible(column) || grid.rowIputReadOly(column.field ?? '', undefined, column),
         ),
     ),
     rules: computed(() => {
       // Only phones ask for every field: elsewhere the record is checked when it is saved.
-      const required = grid.isPhone ? grid.config.cols.filter(isRequired) : []
+      const required = grid.isPhone ? Object.values(grid.columnsByField).filter(isRequired) : []
       return Object.fromEntries(
         required.map(({ field, label }) => [
           field,
@@ -111,8 +111,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       grid.isRowFullscreen = false
     },
 
-    rowIputReadOly(field, row = grid.rowtable[0]) {
-      const column = grid.columnsByField[field]
+    rowIputReadOly(field, row = grid.rowtable[0], column = grid.columnsByField[field]) {
       if (!row || !column || !isEditable(column) || !grid.canWriteCell(row, field)) return true
       return refuses(grid.cellclick1?.(row, { property: field }, {}, {}, grid))
     },

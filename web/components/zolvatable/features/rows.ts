@@ -84,8 +84,8 @@ export const rows: GridFeature<GridRows> = (grid) => {
     }),
     keptRows: computed(() => {
       void grid.rowsVersion
-      const { localSort, sortlist, allColumns } = grid
-      const sorted = localSort ? sortedRows(grid.filteredRows, sortlist, allColumns) : grid.filteredRows
+      const { localSort, sortlist, columnsByField } = grid
+      const sorted = localSort ? sortedRows(grid.filteredRows, sortlist, columnsByField) : grid.filteredRows
       return grid.scriptFilterKey && !grid.isPivoted ? rawRows(grid.userrowfilter([...sorted])) : sorted
     }),
     orderedRows: computed(() => {

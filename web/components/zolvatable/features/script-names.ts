@@ -11,7 +11,7 @@ import { flagsByField, type ColumnOrGroup } from '../core/columns'
 import { cellSpan, type Span } from '../core/merge'
 import { compareRows, designedOrder } from '../core/order'
 import { buildPivot, measureValue, pivotPlan } from '../core/pivot'
-import { patternDigits } from '../core/settings'
+import { datePattern, patternDigits } from '../core/settings'
 import type { EventColumn, Grid, GridFeature, GridMembers, GridProps } from '../grid'
 import { groupableColumns } from './groups'
 import { sourceFields, type SourceField } from './model-fields'
@@ -77,6 +77,8 @@ export interface ScriptNames
   readonly oriconfig: TableDescriptor
   /** "1" once the user has sorted. */
   initsort: string
+  /** The field of the cell that the keyboard is at. */
+  curcolumnname: string
   /** The cell that has the editor, by its row's identity and its field. */
   readonly celleditinfo: Record<string, boolean>
   readonly ismobile1: boolean
@@ -178,6 +180,10 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
     get: () => (grid.isUserSorted ? '1' : ''),
     set: (mark) => (grid.isUserSorted = !!mark),
   }),
+  curcolumnname: computed({
+    get: () => grid.currentColumn?.field ?? '',
+    set: (field) => (grid.currentColumn = grid.columnsByField[field]),
+  }),
   celleditinfo: computed(() => {
     const cell = grid.editedCell
     return cell ? { [`${String(cell.row.sys_zolvaguid)}${cell.field}`]: true } : {}
@@ -208,9 +214,7 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
   },
 
   pivotConfig: computed(() => ({ ...grid.config, cols: grid.allColumns })),
-  pivotcol: computed(() =>
-    grid.config.cols.find(({ field }) => field && field === grid.pivotPlan?.pivot.field),
-  ),
+  pivotcol: computed(() => grid.columnsByField[grid.pivotPlan?.pivot.field ?? '']),
   pivotcolfields: computed(() =>
     grid.pivotPlan ? grid.config.cols.flatMap(({ field }) => field || []) : [],
   ),
@@ -246,11 +250,11 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
     const shown = grid.colformatter(row, field, value, index)
     return shown === blank ? ' - ' : shown
   },
-  formateValue(value, { viewtype, viewformatter }) {
+  formateValue(value, column) {
     if (!value) return ''
-    const pattern = textOf(viewformatter)
-    if (viewtype === 'date' || viewtype === 'time')
-      return formatDate(value as DateValue, pattern || 'YYYY-MM-DD')
+    const { viewtype } = column
+    const pattern = textOf(column.viewformatter)
+    if (viewtype === 'date' || viewtype === 'time') return formatDate(value as DateValue, datePattern(column))
     if (viewtype !== 'number') return value
     const text = formatMoney(value, patternDigits(pattern), true)
     return pattern.indexOf(',') > 0 ? text : text?.replaceAll(',', '')

@@ -3,6 +3,7 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
+import { columnOf } from '../core/event-column'
 import { isSummed, sumOf, sumsOf, sumText } from '../core/sums'
 import type { EventColumn, GridFeature } from '../grid'
 
@@ -69,8 +70,9 @@ export const sums: GridFeature<Sums> = (grid) => {
     sumsVersion: 0,
     getSummaries({ columns }) {
       if (grid.isPhoneList) return [cardSums()]
-      const texts = columns.map(({ property = '' }) => {
-        const column = grid.columnsByField[property]
+      const texts = columns.map((event) => {
+        const { property = '' } = event
+        const column = property && columnOf(grid, event)
         if (!column || !isSummed(column)) return ''
         const sum = pageSums.value.get(property) ?? (grid.isPivoted ? 0 : undefined)
         let text = sum === undefined ? 'N/A' : shownSum(column, sum)

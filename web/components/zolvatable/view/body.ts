@@ -10,7 +10,6 @@ export type Fill = (row: Row, index: number) => void
 export type MakeCell = (cell: HTMLElement) => Fill
 
 export interface BodyColumn {
-  property: string
   className: string
   /** The part of the cell's style that holds for all rows. */
   style: string
@@ -30,7 +29,7 @@ export interface BodyOptions {
   rowClass(row: Row, index: number): string
   /** Absent while no row and no cell has a style of its own. */
   rowStyle?: ((row: Row, index: number) => unknown) | undefined
-  cellStyle?: ((row: Row, property: string, index: number, column: number) => unknown) | undefined
+  cellStyle?: ((row: Row, index: number, column: number) => unknown) | undefined
   /** Lets cells reach over others, when the lines have their rows. */
   arrange?: ((lines: readonly DrawnLine[]) => void) | undefined
 }
@@ -54,7 +53,8 @@ export interface TableBody {
   placeOf(
     element: Element,
   ): { row: Row; index: number; column: number; cell: HTMLTableCellElement } | undefined
-  cellOf(row: Row, property: string): HTMLTableCellElement | undefined
+  /** The cell of a row at the place of a column. */
+  cellOf(row: Row, place: number): HTMLTableCellElement | undefined
   /** The top of a row within the table's body. */
   topOf(row: Row): number | undefined
   stop(): void
@@ -148,7 +148,7 @@ export function tableBody(
       cell.fill ??= column.make(cell.element)
       cell.fill(row, index)
       if (options.cellStyle) {
-        setStyle(cell.element, column.style, options.cellStyle(row, column.property, index, place))
+        setStyle(cell.element, column.style, options.cellStyle(row, index, place))
       }
     }
   }
@@ -326,9 +326,7 @@ export function tableBody(
       if (!cell || !line?.raw) return undefined
       return { row: reactive(line.raw), index: line.index, column: cell.cellIndex, cell }
     },
-    cellOf(row, property) {
-      return lineOf(row)?.cells[columns.findIndex((column) => column.property === property)]?.element
-    },
+    cellOf: (row, place) => lineOf(row)?.cells[place]?.element,
     topOf(row) {
       const index = rows.indexOf(toRaw(row))
       return index < 0 ? undefined : heights.top(index)

@@ -74,14 +74,15 @@ export function plainMaker(grid: Grid, column: GridColumn): MakeCell {
   return valueCell(grid, column)
 }
 
-function valueCell(grid: Grid, { field = '', autosum }: GridColumn): MakeCell {
+export function valueCell(grid: Grid, column: GridColumn): MakeCell {
+  const { field = '', autosum } = column
   return (cell) => {
     const text = cell.appendChild(document.createTextNode(''))
     let last: unknown = ''
     let filled: unknown
     return (row) => {
       const value = row[field]
-      const shown = grid.shownValue(row, field, value, 0)
+      const shown = grid.shownValue(row, column, value, 0)
       const isChange = filled === row
       filled = row
       if (shown === last) return
@@ -153,7 +154,12 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
       shown = row
       const value = row[field]
       link.hidden = isBlank(value)
-      putContent(link, text, isBlank(value) ? '' : String(grid.shownValue(row, field, value, 0) ?? ''), false)
+      putContent(
+        link,
+        text,
+        isBlank(value) ? '' : String(grid.shownValue(row, column, value, 0) ?? ''),
+        false,
+      )
     }
   }
 }

@@ -1,12 +1,6 @@
-import { isOn, type GridColumn } from '@common/design'
+import { isOn } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import type { PlacedColumn } from '../core/header'
-import type { EventColumn } from '../grid'
-
-export function eventColumn({ field, label, key, coltype }: GridColumn): EventColumn {
-  // Only columns that hold data have a property.
-  return { property: coltype ? undefined : field, label, columnKey: key }
-}
 
 export function fixedClass({ side, isInner }: PlacedColumn): string {
   return side && (isInner ? `fixed inner-${side}` : 'fixed')

@@ -2,12 +2,15 @@ import { effect, stop, toRaw, type Directive, type ReactiveEffectRunner } from '
 import type { GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import type { Grid } from '../grid'
-import { plainMaker } from './cells'
+import type { MakeCell } from './body'
+import { plainMaker, valueCell } from './cells'
 import { customCell, type PartsVariant } from './custom-cell'
 
 interface DrawnCell {
   row: Row
   column: GridColumn
+  /** The value alone, whatever the column does with it in the table. */
+  isText?: boolean
 }
 
 /** Draws a row's value into any element as the table does, and again whenever it changes. */
@@ -19,11 +22,16 @@ export function drawnCell(grid: Grid, variant?: PartsVariant): Directive<HTMLEle
     if (runner) stop(runner)
   }
 
-  function draw(element: HTMLElement, { row, column }: DrawnCell): void {
+  function makerOf({ column, isText }: DrawnCell): MakeCell {
+    if (isText) return valueCell(grid, column)
+    return column.coltype === 'custom' ? customCell(grid, column, variant) : plainMaker(grid, column)
+  }
+
+  function draw(element: HTMLElement, drawn: DrawnCell): void {
+    const { row } = drawn
     end(element)
     element.replaceChildren()
-    const make = column.coltype === 'custom' ? customCell(grid, column, variant) : plainMaker(grid, column)
-    const fill = make(element)
+    const fill = makerOf(drawn)(element)
     runners.set(
       element,
       effect(() => fill(row, grid.groupedRows.indexOf(toRaw(row)))),

@@ -1,7 +1,9 @@
 import { nextTick, toRaw, type Ref } from 'vue'
 import { isOn } from '@common/design'
 import { copiedBlock } from '../core/clipboard-block'
-import type { EventColumn, Grid } from '../grid'
+import { isSameColumn, type LeafColumn } from '../core/columns'
+import { eventColumn } from '../core/event-column'
+import type { Grid } from '../grid'
 import type { TableBody } from './body'
 
 const steps: Record<string, [rows: number, columns: number]> = {
@@ -16,32 +18,35 @@ export function cellKeys(
   grid: Grid,
   body: Ref<TableBody | undefined>,
   scroller: Ref<HTMLElement | null>,
-  columns: Ref<readonly EventColumn[]>,
+  columns: Ref<readonly LeafColumn[]>,
 ) {
-  const dataColumns = () => columns.value.flatMap(({ property }) => property || [])
+  const placeOf = (list: readonly LeafColumn[]) =>
+    list.findIndex(({ column }) => isSameColumn(column, grid.currentColumn))
 
   function move(rows: number, places: number): void {
-    const fields = dataColumns()
+    const shown = columns.value.filter(({ column }) => !column.coltype && column.field)
     const at = grid.currow ? grid.cellRows.indexOf(toRaw(grid.currow)) : -1
     const index = Math.max(0, Math.min(at + rows, grid.cellRows.length - 1))
-    const place = Math.max(0, fields.indexOf(grid.curcolumnname)) + (at < 0 ? 0 : places)
+    const place = Math.max(0, placeOf(shown)) + (at < 0 ? 0 : places)
     const row = grid.cellRows[index]
-    const field = fields[Math.max(0, Math.min(place, fields.length - 1))]
-    if (!row || !field) return
+    const next = shown[Math.max(0, Math.min(place, shown.length - 1))]
+    if (!row || !next) return
     grid.currow = row
-    grid.curcolumnname = field
+    grid.currentColumn = next.column
     grid.currentrowindex = index
     grid.setCurrentRow(grid.currow)
     body.value?.reveal(row)
   }
 
   function open(event: KeyboardEvent | ClipboardEvent): void {
-    const { currow, curcolumnname } = grid
-    const column = columns.value.find(({ property }) => property === curcolumnname)
-    if (!currow || !column) return
+    const { currow } = grid
+    const place = placeOf(columns.value)
+    const current = columns.value[place]
+    if (!currow || !current) return
+    const column = eventColumn(current.column)
     // A list has nothing to type into: Enter does to its row what a double click does.
     if ('key' in event && event.key === 'Enter' && !grid.canedit) grid.rowdblclick(currow, column, event)
-    else grid.cellClick(currow, column, body.value?.cellOf(currow, curcolumnname), event)
+    else grid.cellClick(currow, column, body.value?.cellOf(currow, place), event)
   }
 
   /** In a reference list: what is ticked is taken, else the row under the cursor. */

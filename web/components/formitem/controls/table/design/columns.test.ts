@@ -39,6 +39,7 @@ test('a refresh follows the data set, keeps settings and other columns, and brin
   const { panel, config } = panelOver(columns, [
     { field: 'b', key: 1 },
     { field: 'c', key: 2 },
+    { field: 'c', key: 3 },
     { field: 'x' },
   ])
   refreshCols(panel)

@@ -69,7 +69,12 @@ export function refreshCols(panel: Panel): string | undefined {
   const known = new Set(columns.map(({ field }) => field))
   const offered = new Set<unknown>(source.cols.map(({ field }) => field))
   const kept = columns.filter(({ coltype, field }) => coltype !== '' || offered.has(field))
-  const added = source.cols.filter(({ key, field }) => !isBlank(key) && !known.has(field))
+  const added = source.cols.filter(({ key, field }) => {
+    const isNew = !isBlank(key) && !known.has(field)
+    // Data sets may list a field twice.
+    if (isNew) known.add(field)
+    return isNew
+  })
   if (!added.length && kept.length === columns.length) return '数据源没有新的列'
   const hidden = added.map((column) => ({ ...copyObject(column), visible: false }))
   panel.edit(panel.config, 'cols', [...kept, ...hidden])
