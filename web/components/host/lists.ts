@@ -151,8 +151,6 @@ function listsOf(host: Host, { takesStale, isPortal }: ListRules): Lists {
     for (const shown of new Set([control, ...gridsOf(host, dataSource)])) {
       shown.totalcount = Number(totalCount ?? 0)
       shown.pagecount = Math.ceil(shown.totalcount / pageSize(shown))
-      const grid = host.tbrefs[shown.name ?? '']
-      if (grid) grid.mobileSelection = []
     }
   }
 

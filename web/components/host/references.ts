@@ -78,6 +78,12 @@ export const references: FormFeature<References> = (host) => ({
 
 const callerOf = ({ refervue, referctl }: ReferRequest) => refervue ?? referctl
 
+/** Whether all rows that were picked are taken over, and not one alone. */
+export function takesSeveral({ bhead, multisel, rowindex = 0, fromtmp, userpara }: ReferRequest): boolean {
+  if (bhead || userpara?.optype === 'custom') return isOn(multisel)
+  return rowindex >= 0 && (fromtmp === '0' || bMobile())
+}
+
 async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
   const { reffield, retfield, multisel, refconfig } = request
   const pairs = referPairs(reffield, retfield)
@@ -94,10 +100,9 @@ async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promi
 }
 
 async function fillRows(opener: Host, request: ReferRequest, rows: Row[], wasGiven: boolean): Promise<void> {
-  const { reffield, retfield, reftype, fieldname, fromtmp, rowindex = 0 } = request
+  const { reffield, retfield, reftype, fieldname, fromtmp } = request
   const pairs = referPairs(reffield, retfield)
-  const takesOne = wasGiven || rowindex < 0 || (fromtmp !== '0' && !bMobile())
-  const chosen = takesOne ? rows.slice(0, 1) : rows
+  const chosen = wasGiven || !takesSeveral(request) ? rows.slice(0, 1) : rows
   const targets = await rowsToFill(opener, request, chosen.length)
   for (const [place, target] of targets.entries()) {
     const before = { ...target }

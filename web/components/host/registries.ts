@@ -5,7 +5,6 @@ import type { BodyRow, Row } from './host'
 export interface GridHandle {
   /** The rows that a pivoted grid shows in place of the body's. */
   pivotData: BodyRow[]
-  mobileSelection: Row[]
   /** Fields that the host has hidden. */
   userhiddencols: string[]
   /** The body's rows made of a pivoted grid's. */

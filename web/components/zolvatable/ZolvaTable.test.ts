@@ -395,3 +395,29 @@ test('codes get their names as soon as the data set with the choices has come', 
   expect(pivoted.page.querySelector('thead')?.textContent).toContain('公斤')
   expect(pivoted.grid.pivotData).toMatchObject([{ kg$n: 1 }])
 })
+
+test('a reference window that takes several rows keeps those of other pages, in the order of picking', async () => {
+  // They have no key, and what nobody sees of them may change.
+  const rowsOf = (...codes: string[]) => codes.map((a) => ({ a, place: Math.random() }))
+  const formpara = { bhead: false, fromtmp: '0', reffield: 'a', retfield: 'x' }
+  const config = { cols: [{ coltype: 'selection' }, text('a')], isrefer: 1 }
+  const { grid, host } = await show(config, rowsOf('1', '2'), { formpara })
+  const rows = () => host.data.lines as Row[]
+  const picked = () => host.userdata.selection?.map(({ a }) => a)
+  const turnTo = async (...codes: string[]) => {
+    host.data.lines = rowsOf(...codes)
+    await nextTick()
+  }
+  grid.tickRow(rows()[1] ?? {})
+  await turnTo('3')
+  grid.tickRow(rows()[0] ?? {})
+  await turnTo('1', '2')
+  expect(rows().map(grid.isSelected)).toEqual([false, true])
+  grid.tickRow(rows()[0] ?? {})
+  expect(picked()).toEqual(['2', '3', '1'])
+
+  // The same window may open again for a field that takes one row.
+  host.formpara = { ...formpara, bhead: true }
+  await nextTick()
+  expect(picked()).toEqual(['2', '1'])
+})

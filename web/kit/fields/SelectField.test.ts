@@ -30,33 +30,48 @@ test('what was picked keeps its name when the next search leaves it out', async 
   expect([value.value, input?.value]).toEqual([['1', '2'], '一号、二号'])
 })
 
-test.each([
-  ['Tab', 'keydown', ''],
-  ['a click elsewhere', 'focusout', ''],
-  ['Escape', 'keydown', 'typed'],
-])('a value that was typed can be deleted again, by leaving with %s', async (how, type, left) => {
+test.each<[string, object, string[], string, unknown]>([
+  ['deleted', {}, [''], 'Tab', ''],
+  ['deleted', {}, [''], 'a click elsewhere', ''],
+  ['deleted, which Escape takes back', {}, [''], 'Escape', 'a'],
+  ['only looked at', {}, [], 'Tab', 'a'],
+  ['replaced by what nothing is found for', {}, ['x'], 'Tab', 'a'],
+  ['deleted where it is needed', { isNeeded: true }, [''], 'Tab', 'a'],
+  ['deleted where others are looked up', { isSearched: true }, [''], 'Tab', ''],
+  ['replaced by what is still looked up', { isSearched: true, isSearching: true }, ['x'], 'Tab', 'a'],
+  ['deleted with others', { isMultiple: true, modelValue: ['a', 'b'] }, [''], 'Tab', []],
+  [
+    'one of several, and a search is given up',
+    { isMultiple: true, modelValue: ['a'] },
+    ['x', ''],
+    'Tab',
+    ['a'],
+  ],
+])('a value is %s: %j, typing %j and leaving with %s', async (_case, props, typed, how, left) => {
   const page = document.createElement('div')
-  const value = ref<unknown>('typed')
+  const value = ref<unknown>((props as { modelValue?: unknown }).modelValue ?? 'a')
   createApp(() =>
     h(SelectField as Component, {
-      choices: [],
-      isCreating: true,
+      choices: [{ value: 'a', label: 'A' }],
       words: { clear: '', nothing: '' },
+      ...props,
       modelValue: value.value,
       'onUpdate:modelValue': (picked: unknown) => (value.value = picked),
     }),
   ).mount(page)
   const input = page.querySelector('input') as HTMLInputElement
-  input.value = ''
-  input.dispatchEvent(new Event('input'))
+  input.click()
   await nextTick()
-  await nextTick()
-  const leave =
-    type === 'keydown'
-      ? new KeyboardEvent(type, { key: how, bubbles: true })
-      : new FocusEvent(type, { bubbles: true })
-  input.dispatchEvent(leave)
-  await nextTick()
+  for (const text of typed) {
+    input.value = text
+    input.dispatchEvent(new Event('input'))
+    await nextTick()
+    await nextTick()
+  }
+  if (how !== 'a click elsewhere') {
+    input.dispatchEvent(new KeyboardEvent('keydown', { key: how, bubbles: true }))
+    await nextTick()
+  }
   input.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
-  expect(value.value).toBe(left)
+  expect(value.value).toEqual(left)
 })

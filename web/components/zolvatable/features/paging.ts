@@ -76,7 +76,6 @@ export const paging: GridFeature<Paging> = (grid) => {
       }
       if (!grid.listHost) return
       grid.pagerdisabled = true
-      grid.mobileSelection = []
       grid.listHost.toPage(page, grid.config.name, undefined, (result) => {
         grid.pagerdisabled = false
         // The old rows are still there, unless another load has taken its place.

@@ -1,6 +1,9 @@
-import { reactive, shallowRef, toRaw, watch } from 'vue'
+import { computed, reactive, shallowRef, toRaw, watch } from 'vue'
 import { isOn } from '@common/design'
+import { referPairs, type ReferRequest } from '@/components/host'
 import type { Row } from '@/components/host/host'
+import { takesSeveral } from '@/components/host/references'
+import { foundAgain } from '../core/picks'
 import type { GridFeature } from '../grid'
 
 export interface Selecting {
@@ -10,6 +13,11 @@ export interface Selecting {
   rowselection: Row[]
   /** Rows ticked on a phone's cards. */
   mobileSelection: Row[]
+  /** In a reference window that takes several rows, they stay picked while others are in the list. */
+  readonly keepsPicks: boolean
+  /** What is picked there, in that order; nothing in other lists. */
+  readonly picked: readonly Row[]
+  unpick(row: Row): void
   /** The row that the user works on. */
   highlightedRow?: Row | undefined
   isSelected(row: Row): boolean
@@ -51,24 +59,70 @@ export const selection: GridFeature<Selecting> = (grid) => {
   /** A group stands for its rows. */
   const recordsOf = (row: Row) => grid.membersOf(row) ?? [toRaw(row)]
 
-  // Rows that are gone can't stay selected: the next deletion would take them along unseen.
+  /** By what a picked row is known when the server sends it again: what the list has, and what the reference takes. */
+  const knownBy = () => [
+    ...new Set([
+      ...grid.config.cols.flatMap(({ field }) => field || []),
+      ...referPairs(grid.parent?.formpara.reffield, grid.parent?.formpara.retfield).map(
+        ({ column }) => column,
+      ),
+    ]),
+  ]
+
+  /** Rows that are gone can't stay selected: the next deletion would take them along unseen. */
+  function left(chosen: readonly Row[], rows: readonly Row[]): readonly Row[] {
+    if (grid.keepsPicks) return foundAgain(chosen, rows, knownBy())
+    const here = new Set(rows)
+    return chosen.every((row) => here.has(row)) ? chosen : chosen.filter((row) => here.has(row))
+  }
+
   watch(
     // Without a selection the closed branches of a tree need no watching.
-    () => (grid.isTree && !selected.value.size ? grid.pageRows : grid.selectableRows),
+    [
+      () => (grid.isTree && !selected.value.size ? grid.pageRows : grid.selectableRows),
+      () => grid.keepsPicks,
+    ],
     () => {
       if (!selected.value.size) return
-      const here = new Set(grid.selectableRows)
-      const left = [...selected.value].filter((row) => here.has(row))
-      if (left.length === selected.value.size) return
-      change(left)
+      const before = [...selected.value]
+      const now = left(before, grid.selectableRows)
+      if (now === before) return
+      change(now)
       report()
     },
   )
+
+  function setTicks(rows: readonly Row[]): void {
+    for (const row of grid.mobileSelection) reactive(row).bzolva_check = false
+    for (const row of rows) reactive(row).bzolva_check = true
+    grid.mobileSelection = [...rows]
+    handOver(grid.mobileSelection)
+  }
+
+  watch([() => grid.boundRows, () => grid.keepsPicks], ([rows]) => {
+    if (!grid.mobileSelection.length) return
+    const before = grid.mobileSelection.map(toRaw)
+    const now = left(before, rows)
+    if (now !== before) setTicks(now)
+  })
 
   return {
     selection: [],
     rowselection: [],
     mobileSelection: [],
+    keepsPicks: computed(() => {
+      const { config, singlesel, parent } = grid
+      return isOn(config.isrefer) && !singlesel && !!parent && takesSeveral(parent.formpara as ReferRequest)
+    }),
+    picked: computed(() => {
+      if (!grid.keepsPicks) return []
+      return grid.isPhoneList ? grid.mobileSelection : grid.selection
+    }),
+    unpick(row) {
+      if (!grid.isPhoneList) return grid.toggleRowSelection(row, false)
+      reactive(row).bzolva_check = false
+      void grid.mobileSelect(row)
+    },
     highlightedRow: undefined,
     isSelected(row) {
       return recordsOf(row).every((record) => selected.value.has(record))
@@ -84,10 +138,15 @@ export const selection: GridFeature<Selecting> = (grid) => {
       report()
     },
     toggleAllSelection() {
-      change(grid.selectableRows.every((row) => selected.value.has(row)) ? [] : grid.selectableRows)
+      const rows = new Set(grid.selectableRows)
+      const kept = grid.keepsPicks ? [...selected.value] : []
+      const isWhole = grid.selectableRows.every((row) => selected.value.has(row))
+      change(isWhole ? kept.filter((row) => !rows.has(row)) : [...kept, ...rows])
       report()
     },
     clearSelection() {
+      // A reference window stays as it is for its next use, on phones too.
+      if (isOn(grid.config.isrefer) && grid.mobileSelection.length) setTicks([])
       if (!selected.value.size) return
       change([])
       report()

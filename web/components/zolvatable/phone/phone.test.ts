@@ -159,6 +159,23 @@ test('a template on a card selects its row, and has a picture for every file', a
   expect(grid.mobileSelection).toEqual([rows[0]])
 })
 
+test('rows ticked in a reference window stay ticked when they come again, until they are taken', async () => {
+  const formpara = { bhead: false, fromtmp: '0', reffield: 'a', retfield: 'x' }
+  const cols = [{ coltype: 'selection' }, column('a', { editable: false })]
+  const { host, grid, rows, page } = await show({ cols, isrefer: 1 }, { formpara }, { formlock: true })
+  const boxes = () => [...page.querySelectorAll<HTMLInputElement>('.tick input')]
+  boxes()[0]?.click()
+  rows.splice(0, 2, { a: 'other' }, { a: '<i>x</i>' })
+  await nextTick()
+  expect(boxes().map(({ checked }) => checked)).toEqual([false, true])
+  boxes()[0]?.click()
+  expect(host.userdata.selection?.map(({ a }) => a)).toEqual(['<i>x</i>', 'other'])
+  await nextTick()
+  grid.clearSelection()
+  await nextTick()
+  expect([boxes().some(({ checked }) => checked), host.userdata.selection]).toEqual([false, []])
+})
+
 test('what a template on a card shows follows its row', async () => {
   const template = '<b>{{ itemValue("b") }}</b>'
   const cols = [column('a'), { coltype: 'custom', visible: true, istemplate: 1, template }]
