@@ -44,11 +44,11 @@ export const references: FormFeature<References> = (host) => ({
       if (typeof userpara.obj === 'function') userpara.obj(given ?? selected[0])
       return host.close()
     }
-    const rows = given ? [given] : [...selected]
+    const rows = given ? (host.refergrid?.takenWith?.(given) ?? [given]) : [...selected]
     if (!rows.length) return toast.warning('未选择任何数据')
     if (request.bhead && !isOn(request.multisel) && rows.length > 1) return toast.warning('只能选择一条数据')
 
-    if (host.parent) await (request.bhead ? fillHead : fillRows)(host.parent, request, rows, Boolean(given))
+    if (host.parent) await (request.bhead ? fillHead : fillRows)(host.parent, request, rows)
     host.refergrid?.clearSelection()
     host.close()
   },
@@ -99,10 +99,10 @@ async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promi
   await callerOf(request)?.afterRefer?.()
 }
 
-async function fillRows(opener: Host, request: ReferRequest, rows: Row[], wasGiven: boolean): Promise<void> {
+async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
   const { reffield, retfield, reftype, fieldname, fromtmp } = request
   const pairs = referPairs(reffield, retfield)
-  const chosen = wasGiven || !takesSeveral(request) ? rows.slice(0, 1) : rows
+  const chosen = takesSeveral(request) ? rows : rows.slice(0, 1)
   const targets = await rowsToFill(opener, request, chosen.length)
   for (const [place, target] of targets.entries()) {
     const before = { ...target }

@@ -92,5 +92,5 @@ export interface Registries {
   bindcards: Record<string, ControlDescriptor | undefined>
   timerrefs: Record<string, unknown>
   /** The reference grid whose selection is confirmed. */
-  refergrid?: Pick<GridHandle, 'clearSelection'>
+  refergrid?: Pick<GridHandle, 'clearSelection'> & { takenWith?(row: Row): Row[] }
 }

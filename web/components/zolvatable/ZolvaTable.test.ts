@@ -413,6 +413,7 @@ test('a reference window that takes several rows keeps those of other pages, in 
   grid.tickRow(rows()[0] ?? {})
   await turnTo('1', '2')
   expect(rows().map(grid.isSelected)).toEqual([false, true])
+  expect(grid.takenWith(rows()[0] ?? {}).map(({ a }) => a)).toEqual(['2', '3', '1'])
   grid.tickRow(rows()[0] ?? {})
   expect(picked()).toEqual(['2', '3', '1'])
 
@@ -420,4 +421,5 @@ test('a reference window that takes several rows keeps those of other pages, in 
   host.formpara = { ...formpara, bhead: true }
   await nextTick()
   expect(picked()).toEqual(['2', '1'])
+  expect(grid.takenWith(rows()[0] ?? {})).toHaveLength(1)
 })

@@ -18,6 +18,8 @@ export interface Selecting {
   /** What is picked there, in that order; nothing in other lists. */
   readonly picked: readonly Row[]
   unpick(row: Row): void
+  /** What is taken with a double click on a row: what was picked on other pages comes along. */
+  takenWith(row: Row): Row[]
   /** The row that the user works on. */
   highlightedRow?: Row | undefined
   isSelected(row: Row): boolean
@@ -122,6 +124,11 @@ export const selection: GridFeature<Selecting> = (grid) => {
       if (!grid.isPhoneList) return grid.toggleRowSelection(row, false)
       reactive(row).bzolva_check = false
       void grid.mobileSelect(row)
+    },
+    takenWith(row) {
+      const here = new Set(grid.selectableRows)
+      const others = grid.picked.filter((pick) => toRaw(pick) !== toRaw(row))
+      return others.every((pick) => here.has(toRaw(pick))) ? [row] : [...others, row]
     },
     highlightedRow: undefined,
     isSelected(row) {

@@ -49,11 +49,11 @@ export function cellKeys(
     else grid.cellClick(currow, column, body.value?.cellOf(currow, place), event)
   }
 
-  /** In a reference list: what is ticked is taken, else the row under the cursor. */
+  /** In a reference list: what is ticked is taken, or the row under the cursor where nothing is. */
   function take(): void {
-    if (grid.currow || grid.selection.length) {
-      void grid.parent?.referConfirm?.(grid.selection.length ? undefined : grid.currow)
-    }
+    const isTicked = grid.selectableRows.some(grid.isSelected)
+    if (grid.currow || grid.selection.length)
+      void grid.parent?.referConfirm?.(isTicked ? undefined : grid.currow)
   }
 
   return {
