@@ -1,8 +1,8 @@
-import { computed, watch } from 'vue'
+import { computed, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { copyObject, textOf } from '@/lib/format/text'
-import { toast } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
@@ -25,6 +25,10 @@ export interface RowDetail {
   showDetailRowForMobil(row: Row): void
   /** Closes the row when nothing is missing in it. */
   confirmRowEdit(): void
+  /** That row as it was when it opened. Files that were deleted since are gone from it too. */
+  rowBefore?: Row | undefined
+  /** Puts it back, after a question when something was entered; false when the user goes on with it. */
+  giveUpRow(): Promise<boolean>
   /** What is missing in a row, by field. */
   missingIn(row: Row): Record<string, string>
   /** The user wanted to close a row that has faults. */
@@ -44,6 +48,32 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     () => !!grid.isRowFullscreen,
     () => grid.commitCell(),
   )
+
+  watch(
+    () => (grid.isRowFullscreen ? grid.rowtable[0] : undefined),
+    (row) => (grid.rowBefore = row && { ...toRaw(row) }),
+    // Whoever opens a row may write into it at once.
+    { flush: 'sync' },
+  )
+
+  function restore(row: Row, before: Row): void {
+    for (const field of Object.keys(row)) if (!(field in before)) Reflect.deleteProperty(row, field)
+    Object.assign(row, before)
+  }
+
+  /** Scripts hear of it as of any change: they keep totals elsewhere. What they make of the row itself goes back too. */
+  async function putBack(row: Row, before: Row, changed: readonly string[]): Promise<void> {
+    const entered = changed.filter((field) =>
+      grid.config.cols.some((column) => column.field === field && isEditable(column)),
+    )
+    await grid.writeMany(async () => {
+      for (const field of entered) {
+        restore(row, before)
+        await grid.valuechanged(row, field, before[field])
+      }
+      restore(row, before)
+    })
+  }
 
   return {
     rowtable: [],
@@ -109,6 +139,24 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       if (grid.isFaultShown) return
       grid.rowtable = []
       grid.isRowFullscreen = false
+    },
+
+    rowBefore: undefined,
+
+    async giveUpRow() {
+      grid.commitCell()
+      const {
+        rowtable: [row],
+        rowBefore: before,
+      } = grid
+      if (!row || !before || grid.rowdisabled) return true
+      const changed = Object.keys({ ...before, ...row }).filter(
+        (field) => field !== 'sys_zolvaflag' && textOf(row[field]) !== textOf(before[field]),
+      )
+      if (!changed.length) return true
+      if (!(await confirm('确定要放弃当前操作吗'))) return false
+      await putBack(row, before, changed)
+      return true
     },
 
     rowIputReadOly(field, row = grid.rowtable[0], column = grid.columnsByField[field]) {

@@ -115,6 +115,9 @@ export async function removeFile(edited: EditedFile): Promise<void> {
       return void alertBox(failureText(error))
     }
     toast.done('删除成功')
+    // It can't come back with the rest of the row.
+    if (grid.rowBefore?.[field] === fileid && toRaw(grid.rowtable[0]) === toRaw(row))
+      grid.rowBefore[field] = ''
   }
   // Another file may have come meanwhile.
   if (row[field] === fileid) await write(edited, '')

@@ -96,6 +96,21 @@ test('what is refused or lost on its way leaves the cell alone', async () => {
   expect(row.pic).toBe('')
 })
 
+test('a row that is given up gets its file back, but not one that was deleted', async () => {
+  vi.mocked(confirm).mockResolvedValue(true)
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
+  vi.mocked(uploadFile).mockResolvedValue({ bsuc: true, result: [{ filename: 'new.png' }] })
+  const { edited, grid, row } = edit()
+  grid.showRowDetail(row)
+  await takeFile(edited(), fileNamed('a.png'))
+  await grid.giveUpRow()
+  expect(row.pic).toBe('old.png')
+  await removeFile(edited())
+  await takeFile(edited(), fileNamed('a.png'))
+  await grid.giveUpRow()
+  expect(row.pic).toBe('')
+})
+
 test('a file that another row shows too stays on the server', async () => {
   const { edited, grid } = edit({}, [{ pic: '1.png' }, { pic: '1.png' }])
   vi.mocked(confirm).mockResolvedValue(true)

@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
-import { toast } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { toasts } from '@/lib/testing'
 import { provideHost } from '@/components/host'
 import type { FormHost, Row } from '@/components/host/host'
@@ -196,6 +196,24 @@ test('a row over the whole screen closes when nothing is missing in it', async (
   Object.assign(rows[1] ?? {}, { b: 0 })
   grid.confirmRowEdit()
   expect([grid.isRowFullscreen, grid.rowtable]).toEqual([false, []])
+})
+
+test('a row over the whole screen is put back when it closes in any other way, once the user agrees', async () => {
+  const cols = [column('a'), column('b', { edittype: 'number' }), column('c', { editable: false })]
+  const valuechanged = 'this.form.data.total = row.b\nrow.c = "made"'
+  const { grid, host, rows } = await show({ cols, valuechanged })
+  const before = { ...rows[0] }
+  grid.showRowDetail(rows[0] ?? {})
+  expect(await grid.giveUpRow()).toBe(true)
+  expect(confirm).not.toHaveBeenCalled()
+
+  await grid.cellChanged(Object.assign(rows[0] ?? {}, { b: 9, new: 1 }), cols[1] ?? {}, 9)
+  expect(host.data.total).toBe(9)
+  expect(await grid.giveUpRow()).toBe(false)
+  expect(rows[0]).toMatchObject({ b: 9, c: 'made' })
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  expect(await grid.giveUpRow()).toBe(true)
+  expect([rows[0], host.data.total]).toEqual([before, 1])
 })
 
 test('a button with others below it runs the script with the name of the chosen one', async () => {
