@@ -59,7 +59,7 @@ export const references: FormFeature<References> = (host) => ({
   },
 
   async setBodyDefValue() {
-    const ask = askOnce()
+    const ask = askOnce(lookUp)
     for (const { items } of Object.values(host.bodyitems)) {
       for (const { field, column, pairs, refertype } of bodyReferences(items, [])) {
         const value = host.transLateValue(items[field]?.value)
@@ -128,7 +128,7 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
 
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {
   const { data, vostate } = host
-  const ask = askOnce()
+  const ask = askOnce(lookUp)
   for (const { field, column, pairs, refertype } of headReferences(host, fields)) {
     const value = data[field]
     if (isBlank(value)) {
@@ -155,7 +155,7 @@ async function refreshRows(
   if (!grid) return
   const body = host.bodyitems[bodyOf(host, grid) ?? '']
   const list = body ? bodyReferences(body.items, grid.cols, fields) : []
-  const ask = askOnce()
+  const ask = askOnce(lookUp)
   for (const row of rows) {
     for (const reference of list) await refreshRow(host, gridName, reactive(row), reference, ask)
   }

@@ -10,7 +10,7 @@ import { tellFailure } from '@/lib/tell-failure'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
 import type { BodyRow, FormHost } from '@/components/host'
 import { gridOf } from '@/components/host/bodies'
-import { warnOfEmptied } from '@/components/zolvatable/emptied-cells'
+import { tellFaults } from '@/components/zolvatable/cell-faults'
 import { exportedColumns, fieldSheet, gridSheet, labelFault, type Alias, type FieldInfo } from './columns'
 import { previewTable } from './preview'
 import { readRows } from './read-rows'
@@ -66,7 +66,7 @@ export function createImporter(
         return grid ? [[source, readRows(cells, grid.columns, grid.exported, unread)]] : []
       }),
     )
-    warnOfEmptied({ unread })
+    tellFaults({ unread })
     return read
   }
 

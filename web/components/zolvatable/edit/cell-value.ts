@@ -1,22 +1,10 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { readNumber } from '@common/read-number'
 import { readDate, readTime, type DateKind } from '@/kit/fields/read-date'
 import { formatDate, getDate, getDateTime, type DateValue } from '@/lib/format/dates'
-import { formatNumber } from '@/lib/format/numbers'
 import type { Row } from '@/components/host/host'
 import { editorOptions } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
-
-/** The number that a user typed, thousands separators included; `null` for what is no number. */
-export function typedNumber(text: string, column: GridColumn, precision: number | undefined): number | null {
-  const number = formatNumber(readNumber(text), precision)
-  if (number === undefined) return null
-  const { min, max } = editorOptions(column)
-  const low = isBlank(min) ? -Infinity : Number(min)
-  const high = isBlank(max) ? Infinity : Number(max)
-  return Math.max(low, Math.min(number, high))
-}
 
 /** How a date or a time is typed and shown in its editor, by the column's kind. */
 export interface DateForm {

@@ -1,7 +1,6 @@
 import { toRaw } from 'vue'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
-import { putCell } from './editing'
 
 /** The cell whose value fills the rows below it. */
 interface FillStart {
@@ -22,12 +21,10 @@ export const fillDown: GridFeature<FillDown> = (grid) => {
     const from = rows.findIndex(({ sys_zolvaguid }) => sys_zolvaguid === rowid)
     const value = rows[from]?.[field]
     const below = from < 0 ? [] : rows.slice(from + 1, rows.findIndex((other) => other === toRaw(row)) + 1)
-    await grid.writeMany(async () => {
-      for (const target of below) {
-        if (grid.canWriteCell(target, field)) {
-          await grid.valuechanged(putCell(grid, target, field, value), field, value)
-        }
-      }
+    const column = grid.columnsByField[field]
+    if (!column) return
+    await grid.writeMany('filledDown', async (write) => {
+      for (const target of below) await write(target, column, value)
     })
   }
 

@@ -111,9 +111,7 @@ function checkCell(grid: Grid, column: GridColumn): MakeCell {
     const setTick = tickSetter(box)
     let shown: Parameters<Fill>[0]
     box.onchange = () => {
-      const value = box.checked ? truelabel : falselabel
-      shown[field] = value
-      void grid.valuechanged(shown, field, value)
+      void grid.write(shown, column, box.checked ? truelabel : falselabel, 'ticked')
     }
     return (row) => {
       shown = row
