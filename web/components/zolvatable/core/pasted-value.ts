@@ -1,10 +1,9 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { readNumber } from '@common/read-number'
-import { getDate, getDateTime } from '@/lib/format/dates'
 import { fixedText, formatNumber } from '@/lib/format/numbers'
 import type { Row } from '@/components/host/host'
-import { choicesOf, dateOf } from '../edit/cell-value'
+import { choicesOf, dateFormOf, defaultDateForms, typedDate } from '../edit/cell-value'
 import { editorOptions, isLabel } from './cell-text'
 import { textOf } from '@/lib/format/text'
 import { patternDigits } from './settings'
@@ -25,9 +24,9 @@ export function storedForm(value: unknown, column: GridColumn, precision?: numbe
     return [truelabel, falselabel].find((label) => isLabel(text, label)) ?? said ?? value
   }
   if (viewtype === 'number') return storedNumber(value, viewformatter, precision)
-  const kind = ['date', 'datetime', 'time'].includes(edittype) ? edittype : viewtype
-  if (kind === 'date') return getDate(pastedDate(value))
-  return kind === 'time' || kind === 'datetime' ? getDateTime(pastedDate(value)) : value
+  // Columns that only show times hold the day too.
+  const form = dateFormOf(column) ?? defaultDateForms[viewtype === 'time' ? 'datetime' : textOf(viewtype)]
+  return form ? (typedDate(textOf(value), form) ?? '') : value
 }
 
 function storedNumber(value: unknown, pattern: unknown, precision?: number): unknown {
@@ -42,27 +41,6 @@ function storedNumber(value: unknown, pattern: unknown, precision?: number): unk
 /** Spreadsheets copy amounts as they show them: "-¥3.50", "12 kg". A unit that multiplies can't be left out. */
 function withoutUnit(text: string): string {
   return text.replace(/^\s*([+-]?)[¥￥$€£]/, '$1').replace(/(\d)[^\d百千万亿]+$/, '$1')
-}
-
-/** "20260504", "2026年5月4日9时30分" and "下午 3：05" in forms that browsers read. */
-function plainDateText(text: string): string {
-  return text
-    .replaceAll('：', ':')
-    .replace(/^([1-9]\d{3})(\d\d)(\d\d)$/, '$1/$2/$3')
-    .replace(/^(\d+)年(\d+)月(\d+)日\s*/, '$1/$2/$3 ')
-    .replace(/(\d+)[时点](\d+)分(?:(\d+)秒)?$/, (_match, hour: string, minute: string, second?: string) =>
-      [hour, minute.padStart(2, '0'), second ?? '00'].join(':'),
-    )
-    .replace(/上午\s*([\d:]+)$/, '$1 AM')
-    .replace(/下午\s*([\d:]+)$/, '$1 PM')
-}
-
-/** Browsers find a date in nearly any text: in "abc 1" a day of 2001, in "2026/02/30" one in March. */
-function pastedDate(value: unknown): Date | undefined {
-  const text = plainDateText(textOf(value).trim())
-  const date = /\b\d{4}[/.-]\d|\d\D+\d{4}\b|\d\/\d+\/\d|\d:\d/.test(text) ? dateOf(text) : undefined
-  const [, day] = /^\s*\d{4}[/.-]\d+[/.-](\d+)(?!\S)/.exec(text) ?? []
-  return day && Number(day) !== date?.getDate() ? undefined : date
 }
 
 /** Choices that are not there yet, or that the user may add to, rule nothing out. */
