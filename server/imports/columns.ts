@@ -56,18 +56,11 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
   return { type: columnTypeOf(field) }
 }
 
-/** A row of a file by the fields of its columns, which stand at these places. A bare time of day is one of `today`. */
+/** A row of a file by the fields of its columns, which stand at these places. */
 export function rowOf(
   cells: readonly unknown[],
   columns: readonly Column[],
   places: readonly number[],
-  today: string,
 ): Record<string, unknown> {
-  return Object.fromEntries(
-    columns.map(({ field, type }, index) => {
-      const cell = cells[places[index] ?? -1] ?? ''
-      const isBareTime = type === '时间' && /^\d\d?:\d\d(:\d\d)?$/.test(String(cell))
-      return [field, isBareTime ? `${today} ${String(cell)}` : cell]
-    }),
-  )
+  return Object.fromEntries(columns.map(({ field }, index) => [field, cells[places[index] ?? -1] ?? '']))
 }

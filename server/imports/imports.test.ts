@@ -64,11 +64,17 @@ it('reads the template that it gave out, and says what is wrong with which row',
   ])
 })
 
-it('takes a bare time of day for one of today', async () => {
-  const cells = [[new Date(Date.UTC(1899, 11, 30, 8, 30))], ['9:05']]
-  const { result } = await upload('gallery', [['日期时间（空）'], ...cells])
+it('reads dates however a cell says them', async () => {
+  const cells = [new Date(Date.UTC(1899, 11, 30, 8, 30)), '9:05', '2026年5月5日9时30分', 46147.5, 20260505]
+  const { result } = await upload('gallery', [['日期时间（空）'], ...cells.map((cell) => [cell])])
   const today = dayjs().format('YYYY/MM/DD')
-  expect(result.map((row) => row.datetime_empty)).toEqual([`${today} 08:30:00`, `${today} 09:05:00`])
+  expect(result.map((row) => row.datetime_empty)).toEqual([
+    `${today} 08:30:00`,
+    `${today} 09:05:00`,
+    '2026/05/05 09:30:00',
+    '2026/05/05 12:00:00',
+    '2026/05/05 00:00:00',
+  ])
 })
 
 it('saves what is sound and gives the rest back', async () => {

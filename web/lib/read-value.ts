@@ -1,13 +1,15 @@
 import { isBlank } from '@common/blank'
 import { readNumber } from '@common/read-number'
-import { readDate, readTime } from '@/kit/fields/read-date'
+import { readDate, readTime, type DateKind } from '@common/read-date'
 import { getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
 import { textOf } from './format/text'
 
 /** What a field takes, as its design says: a column's cells and the boxes of a form alike. */
 export interface ValueForm {
-  kind: 'text' | 'number' | 'date' | 'datetime' | 'time' | 'choice'
+  kind: 'text' | 'number' | 'choice' | 'time' | DateKind
+  /** Of dates: the order in which their numbers are written. */
+  pattern?: string
   /** Of numbers: the decimals, as many as there are without it, and the bounds. */
   digits?: number | undefined
   min?: unknown
@@ -35,9 +37,8 @@ export function readValue(entered: unknown, form: ValueForm): ReadValue {
   if (isBlank(entered)) return { value: entered }
   if (form.kind === 'choice') return choiceIn(entered, form)
   if (form.kind === 'text') return textIn(entered, form)
-  const date = dateIn(textOf(entered).trim(), form.kind)
-  if (!date) return { value: '', fault: 'unread' }
-  return { value: form.kind === 'date' ? getDate(date) : getDateTime(date) }
+  const date = dateIn(textOf(entered), form)
+  return date ? { value: storedDate(date, form) } : { value: '', fault: 'unread' }
 }
 
 function numberIn(entered: unknown, { digits, min, max, hasUnits }: ValueForm): ReadValue {
@@ -73,8 +74,12 @@ function choiceIn(entered: unknown, { choices = [], takesOthers }: ValueForm): R
   return takesOthers || !choices.length ? { value: entered } : { value: '', fault: 'unknown' }
 }
 
+export function storedDate(date: Date, { kind }: Pick<ValueForm, 'kind'>): string {
+  return kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(date)
+}
+
 /** A time of day is one of today. */
-function dateIn(text: string, kind: 'date' | 'datetime' | 'time'): Date | undefined {
+function dateIn(text: string, { kind, pattern }: ValueForm): Date | undefined {
   const time = kind === 'time' ? readTime(text) : undefined
-  return readDate(time ? `${getDate(Date.now())} ${time}` : text, 'yyyy/MM/dd')
+  return readDate(time ?? text, pattern)
 }

@@ -1,8 +1,9 @@
-import { cellDateText, dateOfDayNumber, dayNumberOf, type CellContent } from '@common/cell-content'
+import { cellDateText, dateOfCell, type CellContent } from '@common/cell-content'
 import type { EditType, GridColumn } from '@common/design'
 import { readNumber } from '@common/read-number'
+import { getDateTime } from '@/lib/format/dates'
 import type { BodyRow } from '@/components/host'
-import { storedForm } from '@/components/zolvatable/core/pasted-value'
+import { readValue } from '@/lib/read-value'
 import { headerRows, labelOf, parentOf } from './columns'
 
 /**
@@ -60,22 +61,15 @@ function findPlaces(
 const keyOf = (parent: string, label: string) => JSON.stringify([parent, label])
 const textOf = (cell: CellContent) => String(cell ?? '').trim()
 
-const endOfYear9999 = dayNumberOf(new Date(Date.UTC(10_000, 0, 1)))
-
 /** The value of a cell as the column's editor would store it. */
 export function importedValue(cell: CellContent, edittype: EditType = ''): unknown {
   if (cell === undefined) return ''
   if (edittype === 'number') return cell instanceof Date ? '' : (readNumber(cell) ?? '')
   if (!['date', 'datetime', 'time'].includes(edittype)) {
-    return cell instanceof Date ? dateText(cell).replace(' 00:00:00', '') : cell
+    return cell instanceof Date ? cellDateText(cell).replace(' 00:00:00', '') : cell
   }
-  if (typeof cell === 'string' && edittype === 'date') return cell
-  const days = cell instanceof Date ? dayNumberOf(cell) : cell
-  const isDay = typeof days === 'number' && days < endOfYear9999
-  // A greater number can only be a date by its digits: 20260504.
-  return storedForm(isDay ? dateText(dateOfDayNumber(days)) : String(days), { edittype: 'datetime' })
-}
-
-function dateText(date: Date): string {
-  return Number.isNaN(date.getTime()) ? '' : cellDateText(date)
+  if (typeof cell !== 'string') return getDateTime(dateOfCell(cell))
+  return edittype === 'date'
+    ? cell
+    : readValue(cell, { kind: edittype === 'time' ? 'time' : 'datetime' }).value
 }

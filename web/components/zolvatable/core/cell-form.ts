@@ -3,7 +3,7 @@ import { isOn, type GridColumn } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import type { ValueForm } from '@/lib/read-value'
 import type { Row } from '@/components/host/host'
-import { choicesOf } from '../edit/cell-value'
+import { choicesOf, dateFormOf } from '../edit/cell-value'
 import { editorOptions, isLabel } from './cell-text'
 import { patternDigits } from './settings'
 
@@ -19,7 +19,8 @@ const kinds: Partial<Record<string, Kind>> = {
   number: 'number',
   date: 'date',
   datetime: 'datetime',
-  time: 'time',
+  // Columns that only show times hold the day too.
+  time: 'datetime',
 }
 
 /** What the cells of a column take. `precision` is what its design or its data model says of its decimals. */
@@ -32,7 +33,7 @@ export function cellForm(column: GridColumn, precision?: number, dataSets?: Row)
     return { kind, digits, min, max }
   }
   if (kind === 'text') return { kind, length: Number(textlength) || undefined }
-  if (kind !== 'choice') return { kind }
+  if (kind !== 'choice') return dateFormOf(column) ?? { kind }
   if (edittype === 'checkbox') return { kind, choices: ticks(column) }
   return { kind, choices: choicesOf(column, dataSets), takesOthers: isOn(bcreate) }
 }

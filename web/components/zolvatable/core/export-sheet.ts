@@ -1,10 +1,10 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { readDate } from '@common/read-date'
 import { getDate } from '@/lib/format/dates'
 import { formatNumber } from '@/lib/format/numbers'
 import type { CellColours, SheetHead, SheetPart, SheetValue } from '@common/sheet'
 import type { Row } from '@/components/host/host'
-import { dateOf } from '../edit/cell-value'
 import { columnWidth, type LeafColumn } from './columns'
 import { textOf } from '@/lib/format/text'
 
@@ -37,7 +37,7 @@ export function exportValue(column: GridColumn, value: unknown, digits = 0): She
   // What a formula shows is its own text.
   const viewtype = column.coltype === 'formula' ? '' : column.viewtype
   if (isBlank(value)) return undefined
-  if (viewtype === 'date') return getDate(dateOf(value)) || textOf(value)
+  if (viewtype === 'date') return getDate(readDate(textOf(value))) || textOf(value)
   if (viewtype === 'number') return formatNumber(value, digits)
   return typeof value === 'number' ? value : textOf(value).trim()
 }

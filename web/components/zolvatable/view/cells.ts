@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { editorOptions, isTicked } from '../core/cell-text'
 import type { LeafColumn } from '../core/columns'
+import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { isFileColumn } from '../files/cell-file'
 import { fileCell } from '../files/file-cell'
@@ -158,7 +159,7 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
 
 function formulaCell(grid: Grid, column: GridColumn): MakeCell {
   const key = grid.formulaKey(column)
-  return (cell) => (row) => (cell.textContent = textOf(grid.formulaVal(key, row)))
+  return (cell) => (row) => (cell.textContent = textOf(shownNumber(grid.formulaVal(key, row))))
 }
 
 /** Whether a column's cells may need more room than a line of text; numbers and dates hardly do. */
