@@ -114,6 +114,21 @@ it('makes one record of the rows with one number, filled from references and def
   ])
 })
 
+it('leaves empty fields at what their form begins with', async () => {
+  const { result } = await upload('order', [
+    ['单据序号', '客户编码', '付款方式', '商品编码', '数量', '订单明细.备注'],
+    [1, 'C0001', '', 'P0101', 1, ''],
+    [1, '', '', 'P0102', 1, '急'],
+  ])
+  const defaults = { head: { cpayment: 'cash', burgent: '1' }, order_lines: { cmemo: '新' } }
+  const sent = { vo: 'order', data: JSON.stringify(result), defaults: JSON.stringify(defaults) }
+  expect(await ask('savebatchimportdata', sent)).toMatchObject({ bsuc: true, result: [] })
+  const order = server.db.one('select * from vo_order order by rowid desc limit 1')
+  expect(order).toMatchObject({ cpayment: 'cash', burgent: 1, ctypecode: '' })
+  const lines = server.db.all('select * from vb_order_lines where headid = ?', order?.keyid ?? '')
+  expect(lines.map(({ cmemo }) => cmemo)).toEqual(['新', '急'])
+})
+
 it('joins rows that were sent ahead, and saves them once', async () => {
   const rows = ['NEW1', 'NEW2'].map((ccode) => [{ ccode, cname: '甲' }])
   for (const data of rows) {

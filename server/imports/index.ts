@@ -11,6 +11,7 @@ import {
   parseSent,
   RawReply,
   rawText,
+  record,
   refuse,
   reply,
   required,
@@ -127,13 +128,17 @@ export const importOperations = [
 
   operation(
     'savebatchimportdata',
-    { fields: { vo: required, data: rawText, guid: text, bfast: text }, right: 'user', bodyLimit },
-    async ({ vo, data, guid }, context) => {
+    {
+      fields: { vo: required, data: rawText, guid: text, bfast: text, defaults: record },
+      right: 'user',
+      bodyLimit,
+    },
+    async ({ vo, data, guid, defaults }, context) => {
       const model = allowedModel(vo, context, 'button_add')
       const last = await readRows(data)
       const rows = guid ? (await stagedRows(context, vo, guid).take()).concat(last) : last
       if (!rows.length) refuse('没有收到要导入的数据，请重新导入')
-      return saveRows(context, model, rows)
+      return saveRows(context, model, rows, defaults)
     },
   ),
 
