@@ -114,6 +114,30 @@ it('makes one record of the rows with one number, filled from references and def
   ])
 })
 
+it('gives the template in the language of the page, and reads it in every one', async () => {
+  const file = await fetch(`${base}/plat/Sysrun_UploadImportData?vo=order&lang=clang1`, { headers })
+  const [sheet] = (await new excel.Workbook().xlsx.load(await file.arrayBuffer())).worksheets
+  const titles = (sheet?.getRow(1).values as string[]).slice(1)
+  expect(titles).toEqual(expect.arrayContaining(['Record no.', 'Order type', 'Urgent', 'Lines.Remarks']))
+  const { result, result1 } = await upload('order', [
+    [
+      'Record no.',
+      'Customer code',
+      'Services',
+      'Urgent',
+      'Product code',
+      'Quantity',
+      'Lines.Remarks',
+      '价钱',
+    ],
+    [7, 'C0001', 'Installation, 旧物回收', 'Yes', 'P0101', 2, 'x', 5],
+  ])
+  expect(result1.map(({ field }) => field).slice(0, 2)).toEqual(['link_id', 'ccustomer'])
+  expect(result).toMatchObject([
+    { link_id: '7', cservices: 'install,recycle', burgent: '1', 'order_lines.cmemo': 'x', column_8: 5 },
+  ])
+})
+
 it('leaves empty fields at what their form begins with', async () => {
   const { result } = await upload('order', [
     ['单据序号', '客户编码', '付款方式', '商品编码', '数量', '订单明细.备注'],

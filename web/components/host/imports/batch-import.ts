@@ -9,6 +9,8 @@ import { confirm, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
+import { store } from '@/lib/store'
+import { isChinese } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
@@ -193,7 +195,8 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         edition === 'framework'
           ? 'sysplat/download.aspx?type=voexcelimportall1&vo='
           : 'plat/Sysrun_UploadImportData?vo='
-      window.open(baseUrl + address + addressPart(voucherType()))
+      const language = isChinese() ? '' : `&lang=${addressPart(store.get('zolva_lang'))}`
+      window.open(baseUrl + address + addressPart(voucherType()) + language)
     },
 
     setColRefer() {
