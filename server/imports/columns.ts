@@ -1,6 +1,7 @@
 import { columnTypeOf, isNumber } from '../company/model'
 import { flagChoices } from './check'
 import { linkField, type ImportField } from './fields'
+import type { Words } from './words'
 
 export interface Column {
   field: string
@@ -17,17 +18,18 @@ export function columnsOf(
   fields: readonly ImportField[],
   titles: readonly string[],
   mappings: ReadonlyMap<string, string>,
+  { isTitle }: Pick<Words, 'isTitle'>,
 ): Column[] {
   const open = new Set(fields)
   return titles.flatMap((title, place) => {
     if (!title) return []
-    if (title === linkField.title) return [{ field: linkField.name, title, type: '文本' }]
+    if (isTitle(linkField, title)) return [{ field: linkField.name, title, type: '文本' }]
     const meant = mappings.get(title)
     const field =
-      [...open].find(({ name }) => name === meant) ?? [...open].find((other) => other.title === title)
+      [...open].find(({ name }) => name === meant) ?? [...open].find((other) => isTitle(other, title))
     if (!field) return [{ field: `column_${place + 1}`, title, type: '文本' }]
     open.delete(field)
-    const isPointed = field.title !== title
+    const isPointed = !isTitle(field, title)
     return [{ ...columnOf(field), title: isPointed ? `${title}>${field.title}` : title }]
   })
 }

@@ -5,11 +5,16 @@ import { getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
 import { textOf } from './format/text'
 
+export interface Choice {
+  value: unknown
+  label: unknown
+}
+
 /** What a field takes, as its design says: a column's cells and the boxes of a form alike. */
 export interface ValueForm {
   kind: 'text' | 'number' | 'choice' | 'time' | DateKind
   /** Of dates: the order in which their numbers are written. */
-  pattern?: string
+  pattern?: string | undefined
   /** Of numbers: the decimals, as many as there are without it, and the bounds. */
   digits?: number | undefined
   min?: unknown
@@ -17,11 +22,11 @@ export interface ValueForm {
   /** The most letters of a text. */
   length?: number | undefined
   /** What may be chosen. As long as there is nothing, whatever comes may stay. */
-  choices?: readonly { value: unknown; label: unknown }[]
+  choices?: readonly Choice[] | undefined
   /** The user may add to the choices. */
-  takesOthers?: boolean
+  takesOthers?: boolean | undefined
   /** Values come as others show them: "¥3.50", "12 kg". */
-  hasUnits?: boolean
+  hasUnits?: boolean | undefined
 }
 
 /** What a field keeps of an entered value. */
@@ -65,13 +70,36 @@ function textIn(entered: unknown, { length }: ValueForm): ReadValue {
     : { value: entered }
 }
 
-/** Values come before the texts that they are shown by. */
-function choiceIn(entered: unknown, { choices = [], takesOthers }: ValueForm): ReadValue {
+function choiceIn(entered: unknown, form: ValueForm): ReadValue {
+  const { choices = [], takesOthers } = form
+  const choiceOf = finderOf(choices)
   const text = textOf(entered).trim()
-  const choice =
-    choices.find(({ value }) => textOf(value) === text) ?? choices.find(({ label }) => textOf(label) === text)
+  const choice = choiceOf(text)
   if (choice) return { value: choice.value }
-  return takesOthers || !choices.length ? { value: entered } : { value: '', fault: 'unknown' }
+  if (!takesOthers && choices.length) return { value: '', fault: 'unknown' }
+  const parts = text.split(',').map((part) => choiceOf(part.trim()))
+  return parts.includes(undefined)
+    ? textIn(entered, form)
+    : { value: parts.map((part) => textOf(part?.value)).join(',') }
+}
+
+type Find = (text: string) => Choice | undefined
+const finders = new WeakMap<readonly Choice[], Find>()
+
+/** Values come before the texts that they are shown by, and a text that several are shown by stands for none. */
+function finderOf(choices: readonly Choice[]): Find {
+  const known = finders.get(choices)
+  if (known) return known
+  const byValue = new Map(choices.map((choice) => [textOf(choice.value), choice]))
+  const byLabel = new Map<string, Choice | undefined>()
+  for (const choice of choices) {
+    const label = textOf(choice.label).trim()
+    const isShared = byLabel.has(label) && byLabel.get(label)?.value !== choice.value
+    byLabel.set(label, isShared ? undefined : choice)
+  }
+  const find: Find = (text) => byValue.get(text) ?? byLabel.get(text)
+  finders.set(choices, find)
+  return find
 }
 
 export function storedDate(date: Date, { kind }: Pick<ValueForm, 'kind'>): string {

@@ -3,8 +3,9 @@ import { isOn, type GridColumn } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import type { ValueForm } from '@/lib/read-value'
 import type { Row } from '@/components/host/host'
-import { choicesOf, dateFormOf } from '../edit/cell-value'
-import { editorOptions, isLabel } from './cell-text'
+import { dateFormOf } from '../edit/cell-value'
+import { captionsOf } from './captions'
+import { editorOptions } from './cell-text'
 import { patternDigits } from './settings'
 
 type Kind = ValueForm['kind']
@@ -32,18 +33,14 @@ export function cellForm(column: GridColumn, precision?: number, dataSets?: Row)
     const digits = precision ?? (isBlank(viewformatter) ? undefined : patternDigits(viewformatter))
     return { kind, digits, min, max }
   }
-  if (kind === 'text') return { kind, length: Number(textlength) || undefined }
-  if (kind !== 'choice') return dateFormOf(column) ?? { kind }
-  if (edittype === 'checkbox') return { kind, choices: ticks(column) }
-  return { kind, choices: choicesOf(column, dataSets), takesOthers: isOn(bcreate) }
-}
-
-/** The values of a check box, with the texts that it is shown by. Spreadsheets say TRUE for a tick. */
-function ticks(column: GridColumn): ValueForm['choices'] {
-  const { truelabel, trueview, falselabel, falseview } = editorOptions(column)
-  const namesOf = (value: unknown, view: unknown, word: string, digit: string) =>
-    [view, word, word.toLowerCase(), isLabel(digit, value) ? digit : value].map((label) => ({ value, label }))
-  return isBlank(truelabel) && isBlank(falselabel)
-    ? []
-    : [...namesOf(truelabel, trueview, 'TRUE', '1'), ...namesOf(falselabel, falseview, 'FALSE', '0')]
+  if (kind !== 'text' && kind !== 'choice') return dateFormOf(column) ?? { kind }
+  const choices = captionsOf(column, dataSets)
+  const length = Number(textlength) || undefined
+  // Names of codes are for the eye; other texts may stand there too.
+  return {
+    kind: choices.length ? 'choice' : kind,
+    length,
+    choices,
+    takesOthers: kind === 'text' || isOn(bcreate),
+  }
 }

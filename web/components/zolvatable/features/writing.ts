@@ -39,7 +39,7 @@ interface Manner {
 const ways = {
   typed: { isNewsOnly: true },
   picked: {},
-  ticked: {},
+  ticked: { isStored: true },
   pasted: { hasUnits: true },
   imported: { hasUnits: true, isCodesOnly: true, runsOn: true },
   /** From a workbook whose rows are taken as they are. */
