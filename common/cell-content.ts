@@ -1,4 +1,5 @@
 import { isBlank } from './blank'
+import { readDate } from './read-date'
 
 /** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
 export type CellContent = string | number | boolean | Date | undefined
@@ -37,4 +38,13 @@ export function cellDateText(date: Date): string {
   // Day fractions are not exact: 10:00 may arrive as 09:59:59.999.
   const whole = new Date(Math.round(date.getTime() / 1000) * 1000)
   return whole.toISOString().slice(0, 19).replace('T', ' ').replaceAll('-', '/').replace('1899/12/30 ', '')
+}
+
+const endOfYear9999 = dayNumberOf(new Date(Date.UTC(10_000, 0, 1)))
+
+/** The local date that a cell means: a text may say it too, and a number its days, or its digits (20260504). */
+export function dateOfCell(cell: CellContent): Date | undefined {
+  const days = cell instanceof Date ? dayNumberOf(cell) : cell
+  const isDay = typeof days === 'number' && days >= 0 && days < endOfYear9999
+  return readDate(isDay ? cellDateText(dateOfDayNumber(days)) : String(days))
 }

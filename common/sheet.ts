@@ -155,7 +155,8 @@ function escaped(text: string): string {
     .replaceAll('"', '&quot;')
 }
 
-function columnLetters(place: number): string {
+/** What programs call a column. */
+export function columnLetters(place: number): string {
   const last = String.fromCharCode(65 + (place % 26))
   return place < 26 ? last : columnLetters(Math.floor(place / 26) - 1) + last
 }

@@ -1,3 +1,4 @@
+import { fixedText } from '../../common/rounding'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
@@ -29,7 +30,7 @@ export function describeRecord(
     .filter(({ name }) => (record[name] ?? '') !== '')
     .map(({ name, title, choices, precision }) => {
       const stored = record[name]
-      const value = precision && typeof stored === 'number' ? stored.toFixed(precision) : String(stored)
+      const value = precision && typeof stored === 'number' ? fixedText(stored, precision) : String(stored)
       return `${title}：${choices?.find(({ code }) => code === value)?.name ?? value}`
     })
     .join('，')

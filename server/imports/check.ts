@@ -1,8 +1,10 @@
 import { isEmptyText } from '../../common/blank'
+import { dateOfCell, type CellContent } from '../../common/cell-content'
 import { readNumber } from '../../common/read-number'
 import { shortened } from '../../common/shortened'
-import { isNumber, tableOf, type DataModel } from '../company/model'
+import { isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
 import { Refused, type User } from '../core/operation'
 import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { referRows } from '../lists/refers'
@@ -113,18 +115,25 @@ async function fillReferences(
   }
 }
 
-const longestNumber = 100
+/** No number or date is longer. */
+const longestFigure = 100
+
+/** What a cell says in words or in a form of its own, as records are sent. */
+function plainValue(field: ModelField, value: unknown): unknown {
+  const text = String(value).trim()
+  if (text.length > longestFigure) return text
+  if (isNumber(field)) return readNumber(text) ?? text
+  const date =
+    field.type === 'date' || field.type === 'datetime' ? dateOfCell(value as CellContent) : undefined
+  return date ? timeOf(date) : text
+}
 
 /** People write the names of choices; records keep their codes. */
 function readValue({ choices, ...field }: ImportField, value: unknown): unknown {
   const { type, title } = field
   const text = String(value).trim()
   const known = type === 'flag' ? flagChoices : choices
-  if (!known)
-    return sentValue(
-      type,
-      storedValue(field, isNumber(field) && text.length <= longestNumber ? (readNumber(text) ?? text) : text),
-    )
+  if (!known) return sentValue(type, storedValue(field, plainValue(field, value)))
   const codes = (type === 'list' ? text.split(/[,，、]/) : [text]).map((part) => {
     const wanted = part.trim()
     const choice = known.find(({ code, name }) => code === wanted || name === wanted)

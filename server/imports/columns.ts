@@ -1,6 +1,7 @@
 import { columnTypeOf, isNumber } from '../company/model'
 import { flagChoices } from './check'
 import { linkField, type ImportField } from './fields'
+import type { Words } from './words'
 
 export interface Column {
   field: string
@@ -17,17 +18,18 @@ export function columnsOf(
   fields: readonly ImportField[],
   titles: readonly string[],
   mappings: ReadonlyMap<string, string>,
+  { isTitle }: Pick<Words, 'isTitle'>,
 ): Column[] {
   const open = new Set(fields)
   return titles.flatMap((title, place) => {
     if (!title) return []
-    if (title === linkField.title) return [{ field: linkField.name, title, type: '文本' }]
+    if (isTitle(linkField, title)) return [{ field: linkField.name, title, type: '文本' }]
     const meant = mappings.get(title)
     const field =
-      [...open].find(({ name }) => name === meant) ?? [...open].find((other) => other.title === title)
+      [...open].find(({ name }) => name === meant) ?? [...open].find((other) => isTitle(other, title))
     if (!field) return [{ field: `column_${place + 1}`, title, type: '文本' }]
     open.delete(field)
-    const isPointed = field.title !== title
+    const isPointed = !isTitle(field, title)
     return [{ ...columnOf(field), title: isPointed ? `${title}>${field.title}` : title }]
   })
 }
@@ -56,18 +58,11 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
   return { type: columnTypeOf(field) }
 }
 
-/** A row of a file by the fields of its columns, which stand at these places. A bare time of day is one of `today`. */
+/** A row of a file by the fields of its columns, which stand at these places. */
 export function rowOf(
   cells: readonly unknown[],
   columns: readonly Column[],
   places: readonly number[],
-  today: string,
 ): Record<string, unknown> {
-  return Object.fromEntries(
-    columns.map(({ field, type }, index) => {
-      const cell = cells[places[index] ?? -1] ?? ''
-      const isBareTime = type === '时间' && /^\d\d?:\d\d(:\d\d)?$/.test(String(cell))
-      return [field, isBareTime ? `${today} ${String(cell)}` : cell]
-    }),
-  )
+  return Object.fromEntries(columns.map(({ field }, index) => [field, cells[places[index] ?? -1] ?? '']))
 }

@@ -64,11 +64,17 @@ it('reads the template that it gave out, and says what is wrong with which row',
   ])
 })
 
-it('takes a bare time of day for one of today', async () => {
-  const cells = [[new Date(Date.UTC(1899, 11, 30, 8, 30))], ['9:05']]
-  const { result } = await upload('gallery', [['日期时间（空）'], ...cells])
+it('reads dates however a cell says them', async () => {
+  const cells = [new Date(Date.UTC(1899, 11, 30, 8, 30)), '9:05', '2026年5月5日9时30分', 46147.5, 20260505]
+  const { result } = await upload('gallery', [['日期时间（空）'], ...cells.map((cell) => [cell])])
   const today = dayjs().format('YYYY/MM/DD')
-  expect(result.map((row) => row.datetime_empty)).toEqual([`${today} 08:30:00`, `${today} 09:05:00`])
+  expect(result.map((row) => row.datetime_empty)).toEqual([
+    `${today} 08:30:00`,
+    `${today} 09:05:00`,
+    '2026/05/05 09:30:00',
+    '2026/05/05 12:00:00',
+    '2026/05/05 00:00:00',
+  ])
 })
 
 it('saves what is sound and gives the rest back', async () => {
@@ -112,6 +118,45 @@ it('makes one record of the rows with one number, filled from references and def
     { cproductname: product?.cname, iquantity: 2, iprice: 9.5 },
     { cproductname: product?.cname, iquantity: 3 },
   ])
+})
+
+it('gives the template in the language of the page, and reads it in every one', async () => {
+  const file = await fetch(`${base}/plat/Sysrun_UploadImportData?vo=order&lang=clang1`, { headers })
+  const [sheet] = (await new excel.Workbook().xlsx.load(await file.arrayBuffer())).worksheets
+  const titles = (sheet?.getRow(1).values as string[]).slice(1)
+  expect(titles).toEqual(expect.arrayContaining(['Record no.', 'Order type', 'Urgent', 'Lines.Remarks']))
+  const { result, result1 } = await upload('order', [
+    [
+      'Record no.',
+      'Customer code',
+      'Services',
+      'Urgent',
+      'Product code',
+      'Quantity',
+      'Lines.Remarks',
+      '价钱',
+    ],
+    [7, 'C0001', 'Installation, 旧物回收', 'Yes', 'P0101', 2, 'x', 5],
+  ])
+  expect(result1.map(({ field }) => field).slice(0, 2)).toEqual(['link_id', 'ccustomer'])
+  expect(result).toMatchObject([
+    { link_id: '7', cservices: 'install,recycle', burgent: '1', 'order_lines.cmemo': 'x', column_8: 5 },
+  ])
+})
+
+it('leaves empty fields at what their form begins with', async () => {
+  const { result } = await upload('order', [
+    ['单据序号', '客户编码', '付款方式', '商品编码', '数量', '订单明细.备注'],
+    [1, 'C0001', '', 'P0101', 1, ''],
+    [1, '', '', 'P0102', 1, '急'],
+  ])
+  const defaults = { head: { cpayment: 'cash', burgent: '1' }, order_lines: { cmemo: '新' } }
+  const sent = { vo: 'order', data: JSON.stringify(result), defaults: JSON.stringify(defaults) }
+  expect(await ask('savebatchimportdata', sent)).toMatchObject({ bsuc: true, result: [] })
+  const order = server.db.one('select * from vo_order order by rowid desc limit 1')
+  expect(order).toMatchObject({ cpayment: 'cash', burgent: 1, ctypecode: '' })
+  const lines = server.db.all('select * from vb_order_lines where headid = ?', order?.keyid ?? '')
+  expect(lines.map(({ cmemo }) => cmemo)).toEqual(['新', '急'])
 })
 
 it('joins rows that were sent ahead, and saves them once', async () => {

@@ -11,6 +11,7 @@ import {
   parseSent,
   RawReply,
   rawText,
+  record,
   refuse,
   reply,
   required,
@@ -32,6 +33,7 @@ import { readTable } from './read'
 import { saveRows } from './save'
 import { stagedRows } from './staged-rows'
 import { writeTemplate } from './template'
+import { wordsOf } from './words'
 
 const largestFile = 30 * 1024 * 1024
 /** Twenty thousand rows at a time in one edition, all of them in the other. */
@@ -45,14 +47,21 @@ async function readRows(data: string): Promise<SentRow[]> {
   return isRecordList(rows) ? mapInPieces(rows, rowCounter()) : refuse('参数 data 不是有效的数据')
 }
 
-const template = [{ fields: { vo: required }, right: 'user', plain: true, page: true }, sendTemplate] as const
+const template = [
+  { fields: { vo: required, lang: text }, right: 'user', plain: true, page: true },
+  sendTemplate,
+] as const
 
-async function sendTemplate({ vo }: { vo: string }, context: CallContext): Promise<RawReply> {
+async function sendTemplate(
+  { vo, lang }: { vo: string; lang: string },
+  context: CallContext,
+): Promise<RawReply> {
   const model = allowedModel(vo, context)
-  return new RawReply(
-    await writeTemplate(model, importFields(context.db, model)),
-    downloadHeaders(`${model.title}导入模板.xlsx`, 'attachment'),
-  )
+  const fields = importFields(context.db, model)
+  const words = wordsOf(context.db, fields, [model.title])
+  const word = (text: string) => words.translate(text, lang)
+  const name = [model.title, '导入模板'].map(word).join(lang && ' ')
+  return new RawReply(await writeTemplate(model, fields, word), downloadHeaders(`${name}.xlsx`, 'attachment'))
 }
 
 export const importOperations = [
@@ -91,9 +100,11 @@ export const importOperations = [
       try {
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
+        const words = wordsOf(db, fields)
         const { columns, rows } = await readTable(whole, context, (titles) =>
-          columnsOf(fields, titles, mappings),
+          columnsOf(fields, titles, mappings, words),
         )
+        await words.readChoices(rows)
         return reply({
           result: await checkRows(context, model, rows),
           comp: '1',
@@ -127,13 +138,17 @@ export const importOperations = [
 
   operation(
     'savebatchimportdata',
-    { fields: { vo: required, data: rawText, guid: text, bfast: text }, right: 'user', bodyLimit },
-    async ({ vo, data, guid }, context) => {
+    {
+      fields: { vo: required, data: rawText, guid: text, bfast: text, defaults: record },
+      right: 'user',
+      bodyLimit,
+    },
+    async ({ vo, data, guid, defaults }, context) => {
       const model = allowedModel(vo, context, 'button_add')
       const last = await readRows(data)
       const rows = guid ? (await stagedRows(context, vo, guid).take()).concat(last) : last
       if (!rows.length) refuse('没有收到要导入的数据，请重新导入')
-      return saveRows(context, model, rows)
+      return saveRows(context, model, rows, defaults)
     },
   ),
 

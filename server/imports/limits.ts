@@ -39,3 +39,8 @@ export function rowCounter(): (row: SentRow) => SentRow {
     return ++total.rows > mostRows || total.characters > mostCharacters ? tooMuch() : row
   }
 }
+
+/** Each record of an import gets a copy of what it begins with. */
+export function checkCopies(count: number, { length }: string): void {
+  if (count * length > mostCharacters) tooMuch()
+}

@@ -1,4 +1,3 @@
-import { dayOf } from '../core/dates'
 import type { CallContext } from '../core/operation'
 import { readInProcess } from '../files/reader-process'
 import type { SentRow } from '../records/store'
@@ -10,17 +9,16 @@ const script = new URL('./workbook-reader.ts', import.meta.url)
 /** The first sheet of a workbook: one row of titles, which give the columns, and the rows below it. */
 export async function readTable(
   path: string,
-  { user, now }: Pick<CallContext, 'user' | 'now'>,
+  { user }: Pick<CallContext, 'user'>,
   columnsOf: (titles: string[]) => Column[],
 ): Promise<{ columns: Column[]; rows: SentRow[] }> {
-  const today = dayOf(now)
   const count = rowCounter()
   const rows: SentRow[] = []
   let columns: Column[] = []
   let places: number[] | undefined
   await readInProcess({ script, paths: [path], person: user.code, seconds: 120 }, (cells: unknown[]) => {
     if (places) {
-      rows.push(count(rowOf(cells, columns, places, today)))
+      rows.push(count(rowOf(cells, columns, places)))
       return
     }
     const titles = cells.map((cell) => String(cell).trim())

@@ -7,18 +7,26 @@ import { findUserRecord } from '../accounts/user'
 import { checkRowCount, saveRecord, type SentRecord, type SentRow } from '../records/store'
 import { checkRows, type ImportRow } from './check'
 import { importFields, type ImportField } from './fields'
+import { checkCopies } from './limits'
 
 /** How long one transaction goes on, in milliseconds: others are served between two. */
 const timeSlice = 25
 
-/** Saves each record of an import, or none of its rows, and gives the rows that could not be saved. */
+/**
+ * Saves each record of an import, or none of its rows, and gives the rows that could not be saved. `begun` holds what a
+ * new record and its rows begin with on the form, by "head" and body.
+ */
 export async function saveRows(
   { db, user, now, businessDate }: CallContext,
   model: DataModel,
   sent: readonly SentRow[],
+  begun: Record<string, unknown> = {},
 ): Promise<ImportRow[]> {
   const fields = importFields(db, model)
-  const defaults = defaultsFor({ ...findUserRecord(db, user), date: businessDate })
+  checkCopies(sent.length, JSON.stringify(begun))
+  const defaults = begun.head
+    ? ({ body = 'head', own }: ImportField) => (begun[body] as SentRow | undefined)?.[own] ?? ''
+    : modelDefaults({ ...findUserRecord(db, user), date: businessDate })
   const saver = { person: user.code, now, businessDate }
   const groups = await groupRows(await checkRows({ db, user }, model, sent))
   const failed: ImportRow[] = []
@@ -69,8 +77,8 @@ async function groupRows(rows: readonly ImportRow[]): Promise<ImportRow[][]> {
 
 type DefaultOf = (field: ImportField) => unknown
 
-/** A new record begins with the same values as on its form. */
-function defaultsFor(person: Record<string, unknown>): DefaultOf {
+/** For callers that have no form open. */
+function modelDefaults(person: Record<string, unknown>): DefaultOf {
   return ({ value = '' }) => {
     const macro = /^@@(\w+)$/.exec(String(value))?.[1]
     return macro ? (person[macro === 'maker' ? 'opername' : macro] ?? '') : value

@@ -1,6 +1,6 @@
 import type { DataModel } from '../company/model'
-import { flagChoices } from './check'
 import { linkField, type ImportField } from './fields'
+import { choicesOf } from './words'
 
 const formats: Partial<Record<ImportField['type'], string>> = {
   number: 'General',
@@ -10,19 +10,28 @@ const formats: Partial<Record<ImportField['type'], string>> = {
 }
 
 /** An empty workbook to fill in: one column for each field, with a note on what it takes. */
-export async function writeTemplate(model: DataModel, fields: readonly ImportField[]): Promise<Buffer> {
+export async function writeTemplate(
+  model: DataModel,
+  fields: readonly ImportField[],
+  word: (text: string) => string,
+): Promise<Buffer> {
   const { default: excel } = await import('exceljs')
   const workbook = new excel.Workbook()
-  const sheet = workbook.addWorksheet(model.title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31), {
-    views: [{ state: 'frozen', ySplit: 1 }],
-  })
+  const sheet = workbook.addWorksheet(
+    word(model.title)
+      .replace(/[\\/?*[\]:]/g, ' ')
+      .slice(0, 31),
+    {
+      views: [{ state: 'frozen', ySplit: 1 }],
+    },
+  )
   const columns = [
     ...(model.bodies?.length
-      ? [{ title: linkField.title, note: '序号相同的行是同一张单据', format: '@' }]
+      ? [{ title: word(linkField.title), note: word('序号相同的行是同一张单据'), format: '@' }]
       : []),
     ...fields.map((field) => ({
-      title: field.title,
-      note: noteOf(field),
+      title: word(field.title),
+      note: noteOf(field, word),
       required: field.required,
       // As text, codes keep their leading zeros.
       format: formats[field.type] ?? '@',
@@ -43,7 +52,9 @@ export async function writeTemplate(model: DataModel, fields: readonly ImportFie
   return Buffer.from(await workbook.xlsx.writeBuffer())
 }
 
-function noteOf({ required, type, choices }: ImportField): string {
-  const names = (type === 'flag' ? flagChoices : choices)?.map(({ name }) => name).join('、')
-  return [required && '必填', names && `可填：${names}`].filter(Boolean).join('\n')
+function noteOf(field: ImportField, word: (text: string) => string): string {
+  const names = choicesOf(field)?.map(({ name }) => word(name))
+  return [field.required && word('必填'), names && word('可填：') + names.join(word('、'))]
+    .filter(Boolean)
+    .join('\n')
 }

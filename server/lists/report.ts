@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { fixedText } from '../../common/rounding'
 import { isNumber, type ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
 import { operation, record, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
@@ -159,7 +160,7 @@ async function tableMarkup(
   const digits = { minimumFractionDigits: sum?.precision ?? 0, maximumFractionDigits: sum?.precision ?? 2 }
   const { format } = new Intl.NumberFormat('en-US', digits)
   const number = (value: number | undefined) =>
-    `<td class="number">${value === undefined ? '' : format(value)}</td>`
+    `<td class="number">${value === undefined ? '' : format(Number(fixedText(value, digits.maximumFractionDigits)))}</td>`
   const cells = (values: (number | undefined)[], all: number) =>
     (across ? values.map(number).join('') : '') + number(all)
   const heads = across ? columns.map((name) => `<th class="number">${markup(name)}</th>`).join('') : ''

@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
+import { fixedText } from '../../common/rounding'
 import { pixelsOfCharacter, writeSheet, type SheetValue } from '../../common/sheet'
 import type { ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
@@ -61,7 +62,7 @@ export function shownText({ type, choices, precision }: ModelField, value: SqlVa
   if (value === null) return ''
   if (type === 'flag') return value ? '是' : ''
   if (type === 'date' || type === 'datetime') return String(value).replaceAll('-', '/')
-  if (type === 'number' && precision !== undefined) return Number(value).toFixed(precision)
+  if (type === 'number' && precision !== undefined) return fixedText(Number(value), precision)
   if (!choices) return String(value)
   const names = new Map(choices.map(({ code, name }) => [code, name]))
   return String(value)

@@ -1,8 +1,9 @@
+import { isBlank } from '../../common/blank'
 import { childLists, isOn, type ControlDescriptor, type GridColumn } from '../../common/design'
 
 /** What others want to know of a design: worked out once for each save, since designs are long. */
 export interface DesignUses {
-  /** Inputs that have to be filled. */
+  /** Inputs that somebody has to fill: they begin empty. */
   requiredInputs: FieldPlace[]
   /** Grid columns that have to be filled. */
   requiredColumns: FieldPlace[]
@@ -24,7 +25,7 @@ export function usesOf(list: unknown): DesignUses {
   )
   return {
     requiredInputs: controls.flatMap(({ datasource = '', field, options }) =>
-      field && isOn(options?.required) ? [{ datasource, field }] : [],
+      field && isOn(options?.required) && isBlank(options?.defaultValue) ? [{ datasource, field }] : [],
     ),
     requiredColumns: columns.flatMap(({ datasource, column: { field, coltype, allownull } }) =>
       datasource && field && !coltype && allownull !== true ? [{ datasource, field }] : [],

@@ -25,3 +25,10 @@ export const markupText: ObjectDirective<HTMLElement, string> = {
     if (value !== oldValue) draw(element, value)
   },
 }
+
+/** The words of a text that may hold markup, for where nothing can be drawn. */
+export function wordsOf(text: string): string {
+  if (!/[<&]/.test(text)) return text
+  const page = new DOMParser().parseFromString(text.replace(/<br\s*\/?>/gi, '\n'), 'text/html')
+  return page.body.textContent ?? ''
+}

@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import { callOperation } from './request/operation'
 import { store } from './store'
-import { getLang, getLangData, keepTable } from './translation'
+import { getLang, getLangData, inEveryLanguage, keepTable } from './translation'
 
 vi.mock('./request/operation')
 const ask = vi.mocked(callOperation)
@@ -40,6 +40,10 @@ test('texts are translated by the stored table, which follows the server', async
   await getLangData()
   expect([store.get('zolva_langver'), getLang('保存')]).toEqual(['2', 'Save'])
   expect(store.get('zolva_langdata')).toContain('Keep')
+  expect(['保存', '打印'].map(inEveryLanguage)).toEqual([
+    ['保存', 'Keep'],
+    ['打印', '打印'],
+  ])
 
   keepTable({ langinfo: [{ cdes: '新增', clang1: 'New' }] })
   expect(getLang('新增')).toBe('New')

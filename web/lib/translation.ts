@@ -12,6 +12,8 @@ interface LangData {
 
 /** Rows by their Chinese source text. */
 let rows: Map<string, TextRow> | undefined
+/** The codes of the languages that texts are translated into. */
+let languages: string[] = []
 /** What was looked up keeps its answer until the page reloads, also when a new table arrives meanwhile. */
 const found = new Map<string, TextRow | undefined>()
 
@@ -29,6 +31,13 @@ export function getLang(text: string): string {
   if (!rows) return text
   if (!found.has(text)) found.set(text, rows.get(text))
   return found.get(text)?.[lang]?.trim() || text
+}
+
+/** A text in every language, the one that it is written in first: files may come from people who read another one. */
+export function inEveryLanguage(text: string): string[] {
+  rows ??= readStoredTable()
+  const row = rows?.get(text)
+  return [text, ...languages.map((lang) => row?.[lang]?.trim() || text)]
 }
 
 /** Texts that make one phrase, with the spaces that other languages set between them. */
@@ -67,7 +76,10 @@ function readStoredTable(): Map<string, TextRow> | undefined {
   }
 }
 
-function indexRows({ langinfo = [] }: LangData): Map<string, TextRow> {
+function indexRows({ langset = [], langinfo = [] }: LangData): Map<string, TextRow> {
+  languages = Object.keys(langset[0] ?? {}).flatMap((name) =>
+    /^clangdef\d+$/.test(name) ? name.replace('def', '') : [],
+  )
   const index = new Map<string, TextRow>()
   for (const row of langinfo) {
     if (row.cdes && !index.has(row.cdes)) index.set(row.cdes, row)

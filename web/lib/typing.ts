@@ -14,6 +14,12 @@ export function tellMistyped(typed: string, kind: keyof typeof hints): void {
   toast.warning(asMarkup(`“${shortened(typed)}” ${getLang(hints[kind])}`), 6000)
 }
 
+/** A field has kept something else than what was entered, since its design sets limits. */
+export function tellLimited(entered: string, kept: string): void {
+  const text = getLang('超出允许的范围，已改为')
+  toast.warning(asMarkup(`“${shortened(entered)}” ${text} ${shortened(kept)}`), 6000)
+}
+
 /** Browsers cut what is pasted into a field of limited length without a word. */
 export function tellCutPaste({ target, clipboardData, defaultPrevented }: ClipboardEvent): void {
   const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement

@@ -1,5 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { pieParts } from '@/kit/chart/parts/pie'
+import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
@@ -35,7 +36,9 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
 
   const name = textOf(stored.xfield)
   const value = textOf(stored.yfield)
-  const slices = bdev ? examples : list.map((row) => ({ name: textOf(row[name]), value: row[value] }))
+  const slices = bdev
+    ? examples
+    : list.map((row) => ({ name: textOf(row[name]), value: shownNumber(row[value]) }))
   const names = slices.map((slice) => slice.name)
   const label = group(group(stored, 'series'), 'label')
   const isOutside = isOn(label.show) && !['inside', 'inner', 'center'].includes(textOf(label.position))

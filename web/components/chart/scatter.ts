@@ -1,5 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { scatterParts } from '@/kit/chart/parts/scatter'
+import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { bound } from './bound'
 import { chartView } from './chart-view'
@@ -183,7 +184,8 @@ function template(settings: Settings, shown: number | undefined) {
         fontWeight: text(raised.fontWeight) ?? 'normal',
         position: 'top',
         ...(!isSet(raised.color) && outline),
-        formatter: ({ data }: { data: unknown[] }) => (shown === undefined ? '' : textOf(data[shown])),
+        formatter: ({ data }: { data: unknown[] }) =>
+          shown === undefined ? '' : textOf(shownNumber(data[shown])),
       },
     },
   }

@@ -59,7 +59,7 @@ export const references: FormFeature<References> = (host) => ({
   },
 
   async setBodyDefValue() {
-    const ask = askOnce()
+    const ask = askOnce(lookUp)
     for (const { items } of Object.values(host.bodyitems)) {
       for (const { field, column, pairs, refertype } of bodyReferences(items, [])) {
         const value = host.transLateValue(items[field]?.value)
@@ -133,20 +133,29 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
 
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {
   const { data, vostate } = host
-  const ask = askOnce()
+  const isLeft = () => host.data !== data || (vostate !== 'browse' && host.vostate === 'browse')
+  await fillReferences(host, data, { fields, isLeft })
+}
+
+/** Brings what a head takes from reference lists in step with the values that they are looked up by. */
+export async function fillReferences(
+  host: FormHost,
+  head: Row,
+  { fields, isLeft = () => false }: { fields?: string[] | null; isLeft?: () => boolean } = {},
+): Promise<void> {
+  const ask = askOnce(lookUp)
   for (const { field, column, pairs, refertype } of headReferences(host, fields)) {
-    const value = data[field]
+    const value = head[field]
     if (isBlank(value)) {
-      clearFilled(data, pairs)
+      clearFilled(head, pairs)
       continue
     }
     if (!column) continue
     const row = await ask({ refertype, column, value })
-    const isLeft = host.data !== data || (vostate !== 'browse' && host.vostate === 'browse')
-    if (isLeft) return
-    if (row === undefined || data[field] !== value) continue
-    if (row) fillFrom(data, pairs, row)
-    else clearFilled(data, pairs)
+    if (isLeft()) return
+    if (row === undefined || head[field] !== value) continue
+    if (row) fillFrom(head, pairs, row)
+    else clearFilled(head, pairs)
   }
 }
 
@@ -160,7 +169,7 @@ async function refreshRows(
   if (!grid) return
   const body = host.bodyitems[bodyOf(host, grid) ?? '']
   const list = body ? bodyReferences(body.items, grid.cols, fields) : []
-  const ask = askOnce()
+  const ask = askOnce(lookUp)
   for (const row of rows) {
     for (const reference of list) await refreshRow(host, gridName, reactive(row), reference, ask)
   }

@@ -193,9 +193,7 @@ export const rows: FormFeature<Rows> = (host) => {
 }
 
 function newRows(host: FormHost, { grid, items, rows }: Place, count: number, index: number): BodyRow[] {
-  const defaults = Object.fromEntries(
-    Object.entries(items).map(([field, item]) => [field, defaultOf(host, item)]),
-  )
+  const defaults = rowDefaults(host, items)
   const sortField = isOn(grid.bpivot) ? '' : sortFieldOf(items)
   const behind = sortField && host.ismobile && index >= 0 ? numberBehind(rows, sortField, index) : undefined
   const highest = behind === undefined ? highestNumber(toRaw(rows), sortField) : 0
@@ -205,6 +203,11 @@ function newRows(host: FormHost, { grid, items, rows }: Place, count: number, in
     sys_zolvaflag: '',
     sys_zolvaguid: uuid(),
   }))
+}
+
+/** What the fields of a new row begin with. */
+export function rowDefaults(host: FormHost, items: RowSource['items']): Row {
+  return Object.fromEntries(Object.entries(items).map(([field, item]) => [field, defaultOf(host, item)]))
 }
 
 /** Only texts hold macros: a number that a reference has brought stays a number. */

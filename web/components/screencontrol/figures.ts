@@ -1,8 +1,7 @@
+import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 
-/** A value as it is shown: what a sum leaves in its last binary places is nobody's figure. */
-export const figureText = (value: unknown) =>
-  textOf(typeof value === 'number' ? Number(value.toPrecision(15)) : value)
+export const figureText = (value: unknown) => textOf(shownNumber(value))
 
 /** About how wide a text is, in parts of its font's size. */
 export const textWidth = (text: string) => [...text].reduce((sum, character) => sum + partOf(character), 0.1)

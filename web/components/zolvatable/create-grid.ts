@@ -34,6 +34,7 @@ import { sorting } from './features/sorting'
 import { sums } from './features/sums'
 import { tree } from './features/tree'
 import { view } from './features/view'
+import { writing } from './features/writing'
 import type { Grid, GridFeature, GridProps, GridState } from './grid'
 
 /** In the order in which they are made: a feature's first look at the others meets the ones before it. */
@@ -51,6 +52,7 @@ const features: readonly GridFeature<object>[] = [
   selection,
   permissions,
   editing,
+  writing,
   references,
   rowCommands,
   rowDetail,

@@ -34,6 +34,7 @@ import type { Sorting } from './features/sorting'
 import type { Sums } from './features/sums'
 import type { Tree } from './features/tree'
 import type { View } from './features/view'
+import type { Writing } from './features/writing'
 
 /** What a host does with the rows of its record. */
 export type RowKeeper = Pick<Host, 'addRow' | 'copyRow' | 'delRow'>
@@ -116,6 +117,7 @@ export interface GridMembers
     Selecting,
     Permissions,
     Editing,
+    Writing,
     CellReferences,
     RowCommands,
     Actions,

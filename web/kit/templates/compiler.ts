@@ -6,7 +6,8 @@ import {
   type DirectiveTransform,
 } from '@vue/compiler-dom'
 import { isGloballyAllowed } from '@vue/shared'
-import { camelize, capitalize, resolveComponent, type Component } from 'vue'
+import { camelize, capitalize, resolveComponent, toDisplayString, type Component } from 'vue'
+import { shownNumber } from '@common/rounding'
 import { styledMarkup } from '../markup'
 import { checkLoops } from './loop-check'
 import * as vue from './runtime'
@@ -50,6 +51,7 @@ const runtime = {
   createBlock: withKitProps(vue.createBlock),
   createVNode: withKitProps(vue.createVNode),
   styledMarkup,
+  toDisplayString: (value: unknown) => toDisplayString(shownNumber(value)),
   resolveComponent: resolveTag,
 }
 

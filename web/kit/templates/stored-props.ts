@@ -1,6 +1,6 @@
 import { camelize, getCurrentInstance, h, type FunctionalComponent } from 'vue'
 import { datePattern, iconClass, kitSize, sizeClass } from '../design-values'
-import { isWeekPattern } from '../weeks'
+import { isWeekPattern } from '@common/weeks'
 
 type Props = Record<string, unknown>
 

@@ -1,33 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
-import { doSum, fixedText, formatMoney, formatNumber, installNumberRule, upDigit } from './numbers'
+import { doSum, formatMoney, formatNumber, installNumberRule, upDigit } from './numbers'
 
 const standard = Number.prototype.toFixed
 afterAll(() => void (Number.prototype.toFixed = standard))
-
-test.each([
-  [1.005, 2, '1.01'],
-  [1.235, 2, '1.24'],
-  [0.285, 2, '0.29'],
-  [8.345, 2, '8.35'],
-  [9.995, 2, '10.00'],
-  [1.2345, 2, '1.23'],
-  [-1.235, 2, '-1.24'],
-  [1.0000001, 2, '1.00'],
-  [1.45, 1, '1.5'],
-  [1.2, 3, '1.200'],
-  [5, 2, '5.00'],
-  [2.5, 0, '3'],
-  [-2.5, 0, '-2'],
-  [1.4999, undefined, '1'],
-  [0.0000001, 2, '0.00'],
-  [1.5e-7, 7, '0.0000002'],
-  [0.005, 2, '0.01'],
-  [123456789012345680000, 1, '123456789012345680000.0'],
-  [1e21, 2, '1e+21'],
-  [NaN, 2, 'NaN'],
-])('%s with %s digits is written %s', (value, digits, text) => {
-  expect(fixedText(value, digits)).toBe(text)
-})
 
 test('the rule stands in place of the standard conversion', () => {
   installNumberRule()
@@ -55,6 +30,7 @@ test.each([
   [[undefined], undefined],
   [['abc'], ''],
   [[''], '0'],
+  [[0.7 * 1.15, 2], '0.81'],
 ] as [Parameters<typeof formatMoney>, string | undefined][])('the amount %j is %s', (amount, text) => {
   expect(formatMoney(...amount)).toBe(text)
 })
@@ -65,6 +41,7 @@ test.each([
   [0.07, '柒分'],
   [1.5, '壹元伍角'],
   [1.999, '壹元玖角玖分'],
+  [4.35 * 100, '肆佰叁拾伍元整'],
   [20.1, '贰拾元壹角'],
   [100.05, '壹佰元伍分'],
   [1001, '壹仟零壹元整'],

@@ -1,38 +1,6 @@
-/**
- * A number as text with a fixed count of fraction digits. Halves are found in the number's shortest decimal text,
- * so 1.005 gives 1.01 although the binary value lies slightly below the half.
- */
-export function fixedText(value: number, digits: unknown = 0): string {
-  const places = Math.trunc(Number(digits)) || 0
-  if (places < 0 || places > 20) throw new RangeError('toFixed() digits argument must be between 0 and 20')
-  if (!(Math.abs(value) < 1e21)) return String(value)
-  if (places === 0) return String(Math.round(value))
-  const text = roundedText(plainText(Math.abs(value)), places)
-  return value < 0 ? '-' + text : text
-}
+import { decimalText, fixedText, plainText } from '@common/rounding'
 
-function roundedText(text: string, places: number): string {
-  const point = text.indexOf('.')
-  if (point < 0) return `${text}.${'0'.repeat(places)}`
-  const end = point + 1 + places
-  const kept = text.slice(0, end).padEnd(end, '0')
-  if (text.charAt(end) < '5') return kept
-  const raised = String(BigInt(kept.replace('.', '')) + 1n).padStart(places + 1, '0')
-  return `${raised.slice(0, -places)}.${raised.slice(-places)}`
-}
-
-/** The shortest decimal text of a number, written without an exponent. */
-function plainText(value: number): string {
-  const text = String(value)
-  if (!text.includes('e')) return text
-  const parts = /^(-?)(\d+)(?:\.(\d+))?e([+-]\d+)$/.exec(text)
-  if (!parts) return text
-  const [, sign = '', whole = '', fraction = '', exponent] = parts
-  const shift = Number(exponent)
-  return shift < 0
-    ? `${sign}0.${'0'.repeat(-shift - 1)}${whole}${fraction}`
-    : sign + whole + fraction.padEnd(shift, '0')
-}
+export { fixedText, shownNumber } from '@common/rounding'
 
 /** Puts the rounding rule in place of the standard conversion for the whole page, libraries included. */
 export function installNumberRule(): void {
@@ -56,8 +24,7 @@ export function formatMoney(value: unknown, digits = 0, fixed = false): string |
   if (isAbsent(value)) return undefined
   const number = Number(value)
   if (Number.isNaN(number)) return ''
-  const scale = 10 ** digits
-  const rounded = Number(fixedText(number * scale)) / scale
+  const rounded = Number(fixedText(number, digits))
   const [whole = '', ...fraction] = (fixed ? fixedText(rounded, digits) : plainText(rounded)).split('.')
   return [whole.replace(/\B(?=(\d{3})+$)/g, ','), ...fraction].join('.')
 }
@@ -70,7 +37,7 @@ const groupUnits = ['元', '万', '亿']
 export function upDigit(amount: unknown): string {
   const value = isAbsent(amount) || amount === '' ? NaN : Number(amount)
   if (Number.isNaN(value)) return ''
-  const [whole = '', fraction = ''] = plainText(Math.abs(value)).split('.')
+  const [whole = '', fraction = ''] = decimalText(Math.abs(value), 2).split('.')
   if (whole.length > 12) return plainText(value)
   const text = (wholeNumerals(whole) + (fractionNumerals(fraction) || '整'))
     .replace(/(零.)*零元/, '元')

@@ -1,4 +1,5 @@
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { getLang } from '@/lib/translation'
 import type { HeaderCell, HeaderSheet } from '@/lib/workbook'
 
 /** A body of the form, and its sheet in the workbook. */
@@ -27,11 +28,6 @@ export function exportedColumns({ cols }: TableDescriptor, fields: readonly Fiel
 export const labelOf = ({ label }: GridColumn) => (label ?? '').trim()
 export const parentOf = ({ parentlabel }: GridColumn) => (parentlabel ?? '').trim()
 
-/** One row of labels, and above it one of the upper headers when any column has one. */
-export function headerRows(columns: readonly GridColumn[]): 1 | 2 {
-  return columns.some(parentOf) ? 2 : 1
-}
-
 /** Labels that begin so are kept for the sheets' own use. */
 export function labelFault(columns: readonly GridColumn[]): string {
   for (const column of columns) {
@@ -45,12 +41,13 @@ const defaultFill = '409EFF'
 const requiredFill = '55B54E'
 const cell = (text: string, fill = defaultFill): HeaderCell => ({ text, fill })
 
+/** One row of labels, and above it one of the upper headers when any column has one. */
 export function gridSheet(name: string, columns: readonly GridColumn[]): HeaderSheet {
   const labels = columns.map((column) =>
-    cell(labelOf(column), column.allownull === true ? defaultFill : requiredFill),
+    cell(getLang(labelOf(column)), column.allownull === true ? defaultFill : requiredFill),
   )
-  const parents = columns.map(parentOf)
-  const isDouble = headerRows(columns) === 2
+  const parents = columns.map((column) => getLang(parentOf(column)))
+  const isDouble = parents.some(Boolean)
   return {
     name,
     rows: isDouble ? [parents.map((parent) => cell(parent)), labels] : [labels],
@@ -61,7 +58,7 @@ export function gridSheet(name: string, columns: readonly GridColumn[]): HeaderS
 
 /** For a body that no grid shows. */
 export function fieldSheet(name: string, fields: readonly FieldInfo[]): HeaderSheet {
-  const rows = [fields.map(({ cdescription }) => cell(cdescription))]
+  const rows = [fields.map(({ cdescription }) => cell(getLang(cdescription)))]
   return { name, rows, merges: [], widths: [] }
 }
 

@@ -1,5 +1,5 @@
 import { markRaw, reactive } from 'vue'
-import type { TableDescriptor } from '@common/design'
+import type { GridColumn, TableDescriptor } from '@common/design'
 import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -7,11 +7,13 @@ import { saveFile } from '@/lib/files/save'
 import { alertBox, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
+import { getLang, inEveryLanguage } from '@/lib/translation'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
 import type { BodyRow, FormHost } from '@/components/host'
 import { gridOf } from '@/components/host/bodies'
-import { warnOfEmptied } from '@/components/zolvatable/emptied-cells'
+import { tellFaults } from '@/components/zolvatable/cell-faults'
 import { exportedColumns, fieldSheet, gridSheet, labelFault, type Alias, type FieldInfo } from './columns'
+import { readHeader, type Header } from './header'
 import { previewTable } from './preview'
 import { readRows } from './read-rows'
 
@@ -21,6 +23,8 @@ export interface Importer {
   arrmeta: FieldInfo[]
   /** What was read, by data source. */
   arrbodydata: Record<string, BodyRow[]>
+  /** The headings of filled columns that are not imported. */
+  lost: string[]
   file?: File
   /** The tables that show it; bodies without rows have none. */
   tables: TableDescriptor[]
@@ -33,41 +37,77 @@ interface MetaReply extends OpReply<FieldInfo[]> {
   result1?: Alias[]
 }
 
+interface Body {
+  source: string
+  /** What its sheet is called, in every language. */
+  names: string[]
+  fields: FieldInfo[]
+  grid?: { columns: GridColumn[]; exported: GridColumn[] }
+}
+
+interface BodySheet {
+  cells: Sheet['rows']
+  header: Header
+}
+
+/** The sheets by their bodies. One that a grid has exported has a name of its own: its headings tell where it belongs. */
+function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<string, BodySheet> {
+  const found = new Map<string, BodySheet>()
+  for (const { name, rows: cells } of sheets) {
+    const candidates = bodies.map(({ source, names, grid }) => {
+      const header = readHeader(cells, grid?.columns ?? [], grid?.exported ?? [])
+      return { source, names, header, fit: names.includes(name) ? Infinity : header.places.size }
+    })
+    const most = Math.max(...candidates.map(({ fit }) => fit))
+    const [best, ...others] = most > 0 ? candidates.filter(({ fit }) => fit === most) : []
+    if (!best || found.has(best.source)) throw new Error(unreadable)
+    if (others.length) {
+      const names = [best, ...others].map((body) => getLang(body.names[0] ?? ''))
+      throw new Error(`${getLang('请把工作表改名为要导入的明细')}: ${names.join('、')}`)
+    }
+    found.set(best.source, { cells, header: best.header })
+  }
+  return found
+}
+
 const manyRows = 2000
 
 export function createImporter(
-  form: Pick<FormHost, 'gridControls'>,
+  form: Pick<FormHost, 'gridControls' | 'remotedata'>,
   { formid, title }: { formid: string; title: string },
 ): Importer {
   const fieldsOf = (source: string) => importer.arrmeta.filter(({ calias }) => calias === source)
 
-  /** Every body with its sheet's name, and its grid when the form has one. */
-  const bodies = () => {
-    const names = sheetNames(importer.arralias.map(({ ctabtitle }) => ctabtitle))
+  /** Every body with its sheet's names, and its grid when the form has one. */
+  const bodies = (): Body[] => {
+    const titles = importer.arralias.map(({ ctabtitle }) => inEveryLanguage(ctabtitle))
+    const names = titles[0]?.map((_, language) => sheetNames(titles.map((all) => all[language] ?? ''))) ?? []
     return importer.arralias.map(({ calias }, place) => {
       const fields = fieldsOf(calias)
       const grid = gridOf(form, calias)
       return {
         source: calias,
-        sheet: names[place] ?? '',
+        names: names.map((inOne) => inOne[place] ?? ''),
         fields,
         grid: grid && { columns: grid.cols, exported: exportedColumns(grid, fields) },
       }
     })
   }
 
-  function rowsOf(sheets: readonly Sheet[]): Record<string, BodyRow[]> {
+  function read(sheets: readonly Sheet[]): Pick<Importer, 'arrbodydata' | 'lost'> {
     const known = bodies()
-    if (sheets.some(({ name }) => !known.some(({ sheet }) => sheet === name))) throw new Error(unreadable)
+    const found = sheetsByBody(sheets, known)
     const unread: string[] = []
-    const read = Object.fromEntries(
-      known.flatMap(({ source, sheet, grid }) => {
-        const cells = sheets.find(({ name }) => name === sheet)?.rows ?? []
-        return grid ? [[source, readRows(cells, grid.columns, grid.exported, unread)]] : []
-      }),
-    )
-    warnOfEmptied({ unread })
-    return read
+    const rows = known.flatMap(({ source, grid }) => {
+      const sheet = found.get(source)
+      if (!grid) return []
+      return [[source, sheet ? readRows(sheet.cells, sheet.header, unread, form.remotedata) : []]]
+    })
+    tellFaults({ unread })
+    return {
+      arrbodydata: Object.fromEntries(rows) as Importer['arrbodydata'],
+      lost: [...found.values()].flatMap(({ header }) => header.lost),
+    }
   }
 
   function tablesOf(read: Record<string, BodyRow[]>): TableDescriptor[] {
@@ -103,6 +143,7 @@ export function createImporter(
     arralias: [],
     arrmeta: [],
     arrbodydata: {},
+    lost: [],
     tables: [],
 
     async loadMeta() {
@@ -121,24 +162,25 @@ export function createImporter(
         const faults = known.flatMap(({ grid }) => (grid && labelFault(grid.exported)) || [])
         for (const fault of faults) toast.warning(asMarkup(fault))
         if (faults.length || !known.length) return
-        const sheets = known.map(({ sheet, fields, grid }) =>
-          grid ? gridSheet(sheet, grid.exported) : fieldSheet(sheet, fields),
-        )
-        saveFile(`${title || '导入模板'}.xlsx`, await writeHeaders(sheets))
+        const names = sheetNames(importer.arralias.map(({ ctabtitle }) => getLang(ctabtitle)))
+        const sheets = known.map(({ fields, grid }, place) => {
+          const name = names[place] ?? ''
+          return grid ? gridSheet(name, grid.exported) : fieldSheet(name, fields)
+        })
+        saveFile(`${getLang(title || '导入模板')}.xlsx`, await writeHeaders(sheets))
       })
     },
 
     async choose_file(file) {
       importer.file = markRaw(file)
-      const read = await withBusy('数据导入中...', async () => {
+      const found = await withBusy('数据导入中...', async () => {
         await metaLoaded()
-        return rowsOf(await readWorkbook(file))
+        return read(await readWorkbook(file))
       })
       // Another file may have been chosen meanwhile.
-      if (!read || importer.file !== file) return
-      importer.arrbodydata = read
-      importer.tables = tablesOf(read)
-      const counts = Object.values(read).map((rows) => rows.length)
+      if (!found || importer.file !== file) return
+      Object.assign(importer, found, { tables: tablesOf(found.arrbodydata) })
+      const counts = Object.values(found.arrbodydata).map((rows) => rows.length)
       if (!counts.some(Boolean)) toast.warning('文件中没有可导入的数据')
       if (counts.some((count) => count > manyRows)) toast.warning('数据量超过2000，建议分次导入')
     },

@@ -45,6 +45,9 @@ function previewColumn({ cfieldname, cdescription, cdbtype }: FieldInfo, column?
   }
 }
 
+/** Its values have names, which are shown. */
+const isChosen = ({ edittype = '' }: GridColumn) => ['select', 'radio', 'checkbox'].includes(edittype)
+
 function kindOf(type: string, column?: GridColumn): Partial<GridColumn> {
   switch (type) {
     case '数字':
@@ -59,6 +62,8 @@ function kindOf(type: string, column?: GridColumn): Partial<GridColumn> {
     case '时间':
       return { edittype: 'datetime', viewtype: 'time', viewformatter: 'YYYY-MM-DD HH:mm:ss' }
     default:
-      return { edittype: 'text' }
+      return column && isChosen(column)
+        ? { edittype: column.edittype, options: column.options }
+        : { edittype: 'text', enumarr: column?.enumarr }
   }
 }

@@ -3,10 +3,18 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import excel from 'exceljs'
 import type { GridColumn, TableDescriptor } from '@common/design'
+import { writeSheet } from '@common/sheet'
 import { getDate } from '@/lib/format/dates'
 import { saveFile } from '@/lib/files/save'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { store } from '@/lib/store'
+import { keepTable } from '@/lib/translation'
+import type { Row } from '@/components/host'
+import { tickText } from '@/components/zolvatable/core/captions'
+import { cellText } from '@/components/zolvatable/core/cell-text'
+import { columnTree, leafColumns } from '@/components/zolvatable/core/columns'
+import { cellWriter, exportHead, exportParts } from '@/components/zolvatable/core/export-sheet'
 import { createImporter } from './importer'
 import { importedValue, readRows } from './read-rows'
 
@@ -54,7 +62,8 @@ async function importer(cols = lines) {
       { calias: 'notes', ctabtitle: '说明' },
     ],
   })
-  const found = createImporter({ gridControls: [grid('lines', cols)] }, { formid: 'f', title: '订单' })
+  const form = { gridControls: [grid('lines', cols)], remotedata: {} }
+  const found = createImporter(form, { formid: 'f', title: '订单' })
   await found.loadMeta()
   return found
 }
@@ -145,17 +154,105 @@ test.each([
 })
 
 test('cells that can not be read are named, empty ones are not', () => {
-  const columns = [column('n', 'N', { edittype: 'number' }), column('d', 'D', { edittype: 'datetime' })]
+  const places = new Map([
+    [column('n', 'N', { edittype: 'number' }), 0],
+    [column('d', 'D', { edittype: 'datetime' }), 1],
+  ])
   const unread: string[] = []
-  readRows(
-    [
-      ['N', 'D'],
-      ['abc', ' '],
-      [undefined, '2026-02-30'],
-    ],
-    columns,
-    columns,
-    unread,
-  )
+  readRows([[], ['abc', ' '], [undefined, '2026-02-30']], { rows: 1, places, lost: [] }, unread)
   expect(unread).toEqual(['abc', '2026-02-30'])
+})
+
+test('columns that are not imported are named, unless they are empty', async () => {
+  const imported = await importer([
+    column('code', '编码'),
+    column('done', '数量'),
+    column('x', '图', { edittype: 'image' }),
+  ])
+  const workbook = new excel.Workbook()
+  const sheet = workbook.addWorksheet('明细')
+  sheet.addRows([
+    ['编码', '数量 (个)', '备注', '图', ''],
+    ['A1', 5, '', 'png', '另'],
+  ])
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported.lost).toEqual(['数量 (个)', '图', 'E'])
+  expect(imported.arrbodydata.lines).toEqual([{ code: 'A1', sys_zolvaflag: '1' }])
+})
+
+test('templates have the language of the page, and are read in every one', async () => {
+  const words = { 明细: 'Lines', 编码: 'Code', 数量: 'Quantity', 计划_一: 'Plan', 实际: 'Done', 日期: 'Date' }
+  const langinfo = Object.entries(words).map(([cdes, clang1]) => ({ cdes, clang1 }))
+  keepTable({ langset: [{ clangdef1: 'English' }], langinfo })
+  store.set('zolva_lang', 'clang1')
+  const imported = await importer()
+  await imported.doExport()
+  const workbook = await template()
+  const sheet = workbook.getWorksheet('Lines')
+  expect(sheet?.getRow(2).values).toEqual([undefined, 'Code', 'Quantity', 'Date', 'Quantity'])
+  sheet?.addRow(['A1', 5, , 7])
+  for (const language of ['clang1', 'zh']) {
+    store.set('zolva_lang', language)
+    await imported.choose_file(await fileOf(workbook))
+    expect(imported.arrbodydata.lines).toMatchObject([{ code: 'A1', planned: 5, done: 7 }])
+    imported.arrbodydata = {}
+  }
+})
+
+test('a sheet that the grid exported comes back as the values that it showed', async () => {
+  const choices = {
+    options: {
+      options: [
+        { label: '<b>急</b>', value: 1 },
+        { label: '缓', value: 2 },
+      ],
+    },
+  }
+  const tick = { options: { truelabel: '1', falselabel: '0', trueview: '要' } }
+  const cols = [
+    column('urgent', '紧急', { edittype: 'select', options: choices }),
+    column('gift', '赠品', { edittype: 'checkbox', options: tick }),
+    column('kind', '种类', {
+      editable: false,
+      enumarr: [
+        { code: 'a', name: '甲' },
+        { code: 'b', name: '乙' },
+      ],
+    }),
+    column('price', '单价', {
+      parentlabel: '金额',
+      edittype: 'number',
+      viewtype: 'number',
+      viewformatter: '#,###.00',
+    }),
+    column('due', '日期', { edittype: 'date', viewtype: 'date', viewformatter: 'YYYY年M月D日' }),
+  ]
+  const rows = [
+    { urgent: 1, gift: '1', kind: 'b', price: 1234.5, due: '2026/05/04' },
+    { urgent: 2, gift: '0', kind: 'a,b', price: 0, due: '2026/12/31' },
+  ]
+  const columns = leafColumns(columnTree(cols)).map((leaf) => {
+    const {
+      column,
+      column: { field = '' },
+    } = leaf
+    const write = cellWriter(column)
+    const shown =
+      column.edittype === 'checkbox' ? (value: unknown) => tickText(column, value) : cellText(column)
+    return { ...leaf, digits: 2, cellOf: (row: Row) => write(row[field], shown(row[field])) }
+  })
+  const pieces: Uint8Array<ArrayBuffer>[] = []
+  const writer = writeSheet(
+    exportHead(columns, (text) => text),
+    (bytes) => pieces.push(new Uint8Array(bytes)),
+  )
+  for (const part of exportParts(rows, columns)) writer.add(part)
+  writer.finish()
+
+  const imported = await importer(cols)
+  await imported.choose_file(new File(pieces, 'a.xlsx'))
+  expect(imported.lost).toEqual([])
+  expect(imported.arrbodydata.lines).toEqual(
+    rows.map((row) => ({ ...row, due: `${row.due} 00:00:00`, sys_zolvaflag: '1' })),
+  )
 })

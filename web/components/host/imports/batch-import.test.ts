@@ -77,6 +77,26 @@ test('the other edition gets all rows at once, and rows that failed stay', async
   expect(callOperation).toHaveBeenCalledTimes(1)
 })
 
+test('records begin as if they were added in the form', async () => {
+  const field = (name: string, value: unknown) => ({ field: name, title: '', type: 'string', value })
+  const host = fakeHost([batchImport], {
+    voucherinfo: { voucherno: 'customer', bodys: ['lines'], autocode: false },
+    transLateValue: (value) => (value === '@@maker' ? '张伟' : value),
+    headitems: { sales: field('sales', '@@maker'), active: field('active', '') },
+    inputControls: [{ type: 'switch', field: 'active', options: { defaultValue: '1' } }],
+    bodyitems: {
+      lines: { type: 'datamodel', dscode: '', items: { rate: field('rate', 0.13), memo: field('memo', '') } },
+    },
+  })
+  host.batchimportdata = rowsOf(1)
+  await host.saveBatchImport()
+  const { defaults } = vi.mocked(callOperation).mock.lastCall?.[1] ?? {}
+  expect(JSON.parse(String(defaults))).toEqual({
+    head: { sales: '张伟', active: '1' },
+    lines: { rate: 0.13 },
+  })
+})
+
 test('the columns of a file may come as a record', () => {
   const { host } = openHost(0)
   host.afterUpload({

@@ -9,10 +9,13 @@ import { confirm, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
+import { store } from '@/lib/store'
+import { isChinese } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
-import type { HostFeature, Row } from '../host'
+import type { FormFeature, Row } from '../host'
 import { importTable, referInfo, type FileColumn, type ReferInfo } from './import-table'
+import { startValues } from './start-values'
 
 type AfterImport = (rows: Row[]) => unknown
 
@@ -64,7 +67,7 @@ const largestFile = 31_457_280
 const largestWhole = 10_485_760
 const chunkOfRows = 20_000
 
-export const batchImport: HostFeature<BatchImport> = (host) => {
+export const batchImport: FormFeature<BatchImport> = (host) => {
   let afterImport: AfterImport | undefined
   const voucherType = () => host.voucherinfo.voucherno
 
@@ -175,7 +178,10 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
       const guid = isCore ? await withBusy('数据上传中...', () => sendChunks(rows, bfast)) : ''
       if (guid === undefined) return
       const data = isCore ? '[]' : JSON.stringify(rows)
-      const failed = await withBusy('数据保存中...', () => save({ vo: voucherType(), data, guid, bfast }))
+      const failed = await withBusy('数据保存中...', async () => {
+        const defaults = JSON.stringify(await startValues(host))
+        return save({ vo: voucherType(), data, guid, bfast, defaults })
+      })
       if (!failed) return
       host.batchimportdata = failed
       if (failed.length) toast.warning('导入完毕，部分单据导入失败')
@@ -189,7 +195,8 @@ export const batchImport: HostFeature<BatchImport> = (host) => {
         edition === 'framework'
           ? 'sysplat/download.aspx?type=voexcelimportall1&vo='
           : 'plat/Sysrun_UploadImportData?vo='
-      window.open(baseUrl + address + addressPart(voucherType()))
+      const language = isChinese() ? '' : `&lang=${addressPart(store.get('zolva_lang'))}`
+      window.open(baseUrl + address + addressPart(voucherType()) + language)
     },
 
     setColRefer() {

@@ -36,8 +36,8 @@ export async function lookUp(question: LookUp): Promise<Row | null | undefined> 
 }
 
 /** Many new rows begin with the same values: one run asks the same question once. */
-export function askOnce(ask: typeof lookUp = lookUp): typeof lookUp {
-  const answers = new Map<string, ReturnType<typeof lookUp>>()
+export function askOnce<Answer>(ask: (question: LookUp) => Promise<Answer>): typeof ask {
+  const answers = new Map<string, Promise<Answer>>()
   return (question) => {
     const key = JSON.stringify(question)
     const answer = answers.get(key) ?? ask(question)

@@ -40,6 +40,9 @@ export interface TypedValue extends EnteredValue {
   writable(pairs: ReferPair[]): ReferPair[]
   /** Does all anew that follows the typing, when the look-up was lost on its way. */
   again(): Promise<void>
+  /** For one of many values: how it is looked up, and how the user reads of a failure. */
+  find?: typeof findRow | undefined
+  tell?: ((error: unknown) => void) | undefined
 }
 
 export interface Checked {
@@ -132,7 +135,7 @@ export function entryStart(host: object, entered: EnteredValue): EntryStart {
 
 /** Looks up what the user typed and fills the fields that depend on it. Callers make it `partOfCheck`. */
 export async function checkTyped(host: object, typed: TypedValue): Promise<Checked> {
-  const { settings, condition, target, field, value, writable } = typed
+  const { settings, condition, target, field, value, writable, find = findRow, tell = tellFailure } = typed
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
   const { pairs = referPairs(referfield, retfield) } = typed
   const column = keyfield || keyColumn(pairs, field) || ''
@@ -141,10 +144,10 @@ export async function checkTyped(host: object, typed: TypedValue): Promise<Check
   let row: Row | null = null
   try {
     if (!isBlank(value))
-      row = await findRow({ refertype, column, value, condition: condition.filter, columns: referfield })
+      row = await find({ refertype, column, value, condition: condition.filter, columns: referfield })
   } catch (error) {
     if (isStale(typed)) return { outcome: 'stale', written: [] }
-    tellFailure(error)
+    tell(error)
     if (error instanceof TransportError) checkLater(host, typed, pairs.filter(isUntouched))
     return { outcome: 'failed', written: [] }
   }

@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { formatDate, type DateValue } from '@/lib/format/dates'
-import { formatMoney, formatNumber } from '@/lib/format/numbers'
+import { formatMoney, formatNumber, shownNumber } from '@/lib/format/numbers'
 import { getStr, textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
 import { choicesOf } from '../edit/cell-value'
@@ -94,7 +94,7 @@ function dateText(column: GridColumn): CellText {
 
 /** The names that a column has for coded values, also for several of them in one text. */
 export function codeText({ enumarr }: GridColumn): CellText {
-  if (!Array.isArray(enumarr) || !enumarr.length) return same
+  if (!Array.isArray(enumarr) || !enumarr.length) return shownNumber
   const nameOf = named((enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name]))
   return (value) => {
     const code = getStr(value)

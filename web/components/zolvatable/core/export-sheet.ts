@@ -1,15 +1,26 @@
 import { isBlank } from '@common/blank'
+import { dayNumberOf } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
-import { getDate } from '@/lib/format/dates'
-import { formatNumber } from '@/lib/format/numbers'
-import type { CellColours, SheetHead, SheetPart, SheetValue } from '@common/sheet'
-import type { Row } from '@/components/host/host'
-import { dateOf } from '../edit/cell-value'
-import { columnWidth, type LeafColumn } from './columns'
+import {
+  pixelsOfCharacter,
+  type CellColours,
+  type SheetHead,
+  type SheetPart,
+  type SheetValue,
+} from '@common/sheet'
+import { wordsOf } from '@/kit/markup-text'
+import { timestampOf, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
+import type { Row } from '@/components/host/host'
+import { cellText } from './cell-text'
+import { columnWidth, type LeafColumn } from './columns'
+import { datePattern } from './settings'
 
 /** The header of an exported list: a second row above the titles where columns have a common one. */
-export function exportHead(columns: readonly LeafColumn[], translate: (text: string) => string): SheetHead {
+export function exportHead(
+  columns: readonly (LeafColumn & { digits: number })[],
+  translate: (text: string) => string,
+): SheetHead {
   const titles = columns.map(({ column }) => translate(textOf(column.label)))
   const uppers = columns.map(({ group }) => group?.parentlabel ?? '')
   const hasUppers = uppers.some(Boolean)
@@ -17,9 +28,14 @@ export function exportHead(columns: readonly LeafColumn[], translate: (text: str
     name: '数据',
     titles: hasUppers ? [uppers.map(translate), titles] : [titles],
     merges: hasUppers ? equalRuns(uppers) : [],
-    widths: columns.map(({ column }) => columnWidth(column.width).pixels),
+    widths: columns.map(({ column }) => Math.max(columnWidth(column.width).pixels, leastWidth(column))),
+    formats: columns.map(({ column, digits }) => formatOf(column, digits)),
   }
 }
+
+/** A date that doesn't fit its cell is drawn as "####". */
+const leastWidth = (column: GridColumn) =>
+  isDate(column) ? ((dateFormat(column)?.length ?? 0) + 2) * pixelsOfCharacter : 0
 
 /** Where the same text stands in several places in a row. */
 function equalRuns(texts: readonly string[]): { from: number; to: number }[] {
@@ -32,14 +48,65 @@ function equalRuns(texts: readonly string[]): { from: number; to: number }[] {
   return runs.filter(({ from, to }) => to > from)
 }
 
-/** A value as a sheet holds it: numbers can be calculated with, dates have no time of day. */
-export function exportValue(column: GridColumn, value: unknown, digits = 0): SheetValue {
-  // What a formula shows is its own text.
-  const viewtype = column.coltype === 'formula' ? '' : column.viewtype
-  if (isBlank(value)) return undefined
-  if (viewtype === 'date') return getDate(dateOf(value)) || textOf(value)
-  if (viewtype === 'number') return formatNumber(value, digits)
-  return typeof value === 'number' ? value : textOf(value).trim()
+const dateWords: Record<string, string> = {
+  YYYY: 'yyyy',
+  YY: 'yy',
+  MM: 'mm',
+  M: 'm',
+  DD: 'dd',
+  D: 'd',
+  HH: 'hh',
+  H: 'h',
+  mm: 'mm',
+  m: 'm',
+  ss: 'ss',
+  s: 's',
+}
+
+/** How sheets write a date pattern; nothing for one that they can't show. */
+function dateFormat(column: GridColumn): string | undefined {
+  const words = datePattern(column).match(/([A-Za-z])\1*|[^A-Za-z]+/g) ?? []
+  const known = words.map((word) =>
+    /[A-Za-z]/.test(word) ? dateWords[word] : word.replace(/[^-/: .]+/g, '"$&"'),
+  )
+  return known.includes(undefined) ? undefined : known.join('')
+}
+
+const isDate = ({ viewtype = '' }: GridColumn) => ['date', 'time', 'datetime'].includes(textOf(viewtype))
+
+/** How a sheet shows the numbers of a column, dates among them. */
+function formatOf(column: GridColumn, digits: number): string | undefined {
+  if (isDate(column)) return dateFormat(column)
+  if (column.viewtype !== 'number') return undefined
+  return digits > 0 ? `#,##0.${'0'.repeat(digits)}` : '#,##0'
+}
+
+/** Sheets count days, and take those before March 1900 for others. */
+function dayNumber(value: unknown, hasTime: boolean): number | undefined {
+  const isBareTime = /^\d\d?:\d\d/.test(textOf(value))
+  const date = new Date(timestampOf(isBareTime ? `2000/1/1 ${textOf(value)}` : (value as DateValue)))
+  const time = hasTime ? ([date.getHours(), date.getMinutes(), date.getSeconds()] as const) : []
+  const days = dayNumberOf(new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate(), ...time)))
+  if (isBareTime) return days % 1
+  return days > 60 ? days : undefined
+}
+
+const amount = /^-?(\d+|\d{1,3}(,\d{3})+)(\.\d+)?$/
+
+/** Gives what a sheet holds for a value and for what the grid shows of it: numbers and dates can be calculated with. */
+export function cellWriter(column: GridColumn): (value: unknown, shown: unknown) => SheetValue {
+  const format = isDate(column) ? dateFormat(column) : undefined
+  // A script may have written something else in the date's place.
+  const ownText = format ? cellText(column) : undefined
+  return (value, shown) => {
+    if (isBlank(shown)) return undefined
+    const days = ownText?.(value) === shown ? dayNumber(value, /[hs]/.test(format ?? '')) : undefined
+    if (days !== undefined) return days
+    if (typeof shown === 'number') return shown
+    const text = (shown === value ? textOf(shown) : wordsOf(textOf(shown))).trim()
+    const isNumber = column.viewtype === 'number' || typeof value === 'number'
+    return isNumber && amount.test(text) ? Number(text.replaceAll(',', '')) : text
+  }
 }
 
 /** The colours in what a style script answers: a style's text, or a record of names and values. */
@@ -83,8 +150,7 @@ const partLength = 500
 /** The rows in parts, each made when it is asked for. */
 export function* exportParts(
   rows: readonly Row[],
-  columns: readonly { column: GridColumn; digits?: number }[],
-  valueOf: (row: Row, column: GridColumn) => unknown,
+  columns: readonly { column: GridColumn; cellOf: (row: Row) => SheetValue }[],
   styleOf?: (row: Row, field: string | undefined, rowIndex: number, columnIndex: number) => unknown,
 ): Generator<SheetPart> {
   for (let start = 0; start < rows.length; start += partLength) {
@@ -99,9 +165,7 @@ export function* exportParts(
       }
     }
     yield {
-      rows: part.map((row) =>
-        columns.map(({ column, digits }) => exportValue(column, valueOf(row, column), digits)),
-      ),
+      rows: part.map((row) => columns.map(({ cellOf }) => cellOf(row))),
       colours,
     }
   }

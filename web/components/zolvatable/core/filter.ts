@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
+import { readDate } from '@common/read-date'
 import { getDate, getDateTime, getTime } from '@/lib/format/dates'
 import type { Row } from '@/components/host/host'
-import { dateOf } from '../edit/cell-value'
 import { textOf } from '@/lib/format/text'
 
 /** What a column header is filtered by. */
@@ -27,7 +27,7 @@ type Test = (value: unknown) => boolean
 
 /** Programs hand in dates as they are, and as numbers. */
 const dateIn = (value: unknown) =>
-  value instanceof Date || typeof value === 'number' ? value : dateOf(value)
+  value instanceof Date || typeof value === 'number' ? value : readDate(textOf(value))
 
 /** One form for each kind of date, however it is written. */
 export const dateTexts: Record<string, (value: unknown) => string> = {

@@ -10,9 +10,7 @@ export interface GroupRow extends Row {
 }
 
 export function groupSums(members: readonly Row[], summed: readonly string[]): Row {
-  // Columns without a format would show binary fractions.
-  const sum = (field: string) => Number((sumOf(members, field) ?? 0).toPrecision(15))
-  return Object.fromEntries(summed.map((field) => [field, sum(field)]))
+  return Object.fromEntries(summed.map((field) => [field, sumOf(members, field) ?? 0]))
 }
 
 /**

@@ -52,25 +52,74 @@ function asOperand(value: unknown): unknown {
   return number
 }
 
+/** Binary arithmetic leaves traces far behind the digits that anybody means. */
+const withoutTraces = (result: unknown) =>
+  typeof result === 'number' ? Number(result.toPrecision(15)) : result
+
 /** The result as its column keeps it. */
 export function formulaResult({ viewtype }: GridColumn, result: unknown, digits: number): unknown {
   if (result === Infinity || result === -Infinity) {
     console.error('列公式计算异常，被除数为0')
     return null
   }
-  if (viewtype !== 'number') return result
+  if (viewtype !== 'number') return withoutTraces(result)
   const number = isBlank(result) ? NaN : Number(result)
-  return Number.isNaN(number) ? null : fixedText(number, digits)
+  return Number.isNaN(number) ? null : Number(fixedText(number, digits))
 }
 
-/** The columns whose values follow from a field. */
-export function dependentColumns(columns: readonly GridColumn[], field: string): GridColumn[] {
-  return columns.filter(({ formula, formulafields }) => {
-    const triggers = (Array.isArray(formulafields) ? formulafields : textOf(formulafields).split(','))
-      .map((trigger) => textOf(trigger).trim())
-      .filter(Boolean)
-    return textOf(formula).includes(`{${field}}`) && (!triggers.length || triggers.includes(field))
-  })
+const namesIn = (formula: unknown) =>
+  new Set(Array.from(textOf(formula).matchAll(/\{([^{}]+)\}/g), ([, name = '']) => name))
+
+/** The fields whose change computes a column: those that its formula names, as far as its trigger fields allow. */
+function triggersOf({ formula, formulafields }: GridColumn): Set<string> {
+  const chosen = (Array.isArray(formulafields) ? formulafields : textOf(formulafields).split(','))
+    .map((trigger) => textOf(trigger).trim())
+    .filter(Boolean)
+  const names = namesIn(formula)
+  return chosen.length ? new Set(chosen.filter((name) => names.has(name))) : names
+}
+
+/**
+ * Gives the columns to compute when fields have changed, each once and after those that it builds on. What a formula
+ * writes sets off the next ones, but never those of the fields that changed first: columns may compute each other.
+ */
+export function formulaOrder(
+  columns: readonly GridColumn[],
+): (changed: readonly string[]) => readonly GridColumn[] {
+  const fieldOf = ({ field = '' }: GridColumn) => field
+  const entries = columns.map((column) => ({
+    column,
+    names: namesIn(column.formula),
+    triggers: triggersOf(column),
+  }))
+  const known = new Map<string, readonly GridColumn[]>()
+
+  function order(changed: readonly string[]): readonly GridColumn[] {
+    const due = new Set(entries.filter(({ triggers }) => changed.some((field) => triggers.has(field))))
+    for (const { column } of due) {
+      for (const entry of entries) {
+        if (entry.triggers.has(fieldOf(column)) && !changed.includes(fieldOf(entry.column))) due.add(entry)
+      }
+    }
+    let left = entries.filter((entry) => due.has(entry))
+    const ordered: GridColumn[] = []
+    while (left.length) {
+      const isReady = ({ names, column }: (typeof left)[number]) =>
+        left.every((other) => other.column === column || !names.has(fieldOf(other.column)))
+      // Where columns compute each other, the first one begins.
+      const next = left.find(isReady) ?? left[0]
+      if (next) ordered.push(next.column)
+      left = left.filter((entry) => entry !== next)
+    }
+    return ordered
+  }
+
+  return (changed) => {
+    const key = changed.join('\n')
+    const found = known.get(key) ?? order(changed)
+    known.set(key, found)
+    return found
+  }
 }
 
 /** The script of a formula column: designers name its columns by their titles, "数据列.数量". */

@@ -1,5 +1,4 @@
 import { ref } from 'vue'
-import { isBlank } from '@common/blank'
 import type { Row } from '@/components/host/host'
 
 /**
@@ -32,16 +31,6 @@ export function cellEntry(row: Row, field: string) {
     typeText(text: string): void {
       lent = { text, covered: startValue() }
       row[field] = typed.value = text
-    },
-    /** Stores a finished value. The answer tells whether it is a change. */
-    store(value: unknown): boolean {
-      const start = startValue()
-      const isChange = value !== start && !(isBlank(value) && isBlank(start))
-      if (isChange) {
-        forget()
-        row[field] = value
-      } else giveUp()
-      return isChange
     },
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { dateFormOf, defaultDateForms, shownDate, typedDate } from './cell-value'
+import { readValue } from '@/lib/read-value'
+import { dateFormOf, defaultDateForms, shownDate } from './cell-value'
 
 test.each([
   ['month', '2026/05', '2026/05/01'],
@@ -10,6 +11,6 @@ test.each([
   (viewtype, text, stored) => {
     const form = dateFormOf({ edittype: 'date', options: { options: { viewtype } } }) ?? defaultDateForms.date
     expect(form && shownDate('2026/05/17', form.pattern)).toBe(text)
-    expect(form && typedDate(text, form)).toBe(stored)
+    expect(form && readValue(text, form).value).toBe(stored)
   },
 )

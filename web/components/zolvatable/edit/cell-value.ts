@@ -1,22 +1,9 @@
-import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { readNumber } from '@common/read-number'
-import { readDate, readTime, type DateKind } from '@/kit/fields/read-date'
-import { formatDate, getDate, getDateTime, type DateValue } from '@/lib/format/dates'
-import { formatNumber } from '@/lib/format/numbers'
+import { readDate, type DateKind } from '@common/read-date'
+import { formatDate } from '@/lib/format/dates'
 import type { Row } from '@/components/host/host'
 import { editorOptions } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
-
-/** The number that a user typed, thousands separators included; `null` for what is no number. */
-export function typedNumber(text: string, column: GridColumn, precision: number | undefined): number | null {
-  const number = formatNumber(readNumber(text), precision)
-  if (number === undefined) return null
-  const { min, max } = editorOptions(column)
-  const low = isBlank(min) ? -Infinity : Number(min)
-  const high = isBlank(max) ? Infinity : Number(max)
-  return Math.max(low, Math.min(number, high))
-}
 
 /** How a date or a time is typed and shown in its editor, by the column's kind. */
 export interface DateForm {
@@ -43,36 +30,8 @@ export function dateFormOf(column: GridColumn): DateForm | undefined {
   return form?.kind === 'time' ? { ...form, pattern: timeformat || form.pattern } : form
 }
 
-/** A bare time of day is one of today. */
-export function dateOf(value: unknown): Date | undefined {
-  if (isBlank(value)) return undefined
-  const text = textOf(value)
-  const date = new Date(
-    /^\d\d?:\d\d/.test(text)
-      ? `${getDate(Date.now())} ${text}`
-      : text.replace(/^(\d+)-(\d+)-(\d+)(?!\S)/, '$1/$2/$3'),
-  )
-  return Number.isNaN(date.getTime()) ? undefined : date
-}
-
 export function shownDate(value: unknown, pattern: string): string {
-  const date = dateOf(value)
-  return date ? (formatDate(date as DateValue, pattern) ?? '') : textOf(value)
-}
-
-export function storedDate(date: Date, { kind }: DateForm): string {
-  return kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(date)
-}
-
-/** What a typed text stores; nothing when it can't be read. */
-export function typedDate(text: string, form: DateForm): string | undefined {
-  if (!text.trim()) return ''
-  const time = form.kind === 'time' ? readTime(text) : undefined
-  const date =
-    form.kind === 'time'
-      ? dateOf(time)
-      : readDate(text, form.pattern.replaceAll('Y', 'y').replaceAll('D', 'd'))
-  return date && storedDate(date, form)
+  return formatDate(readDate(textOf(value)), pattern) ?? textOf(value)
 }
 
 export interface Choice {

@@ -1,5 +1,4 @@
 import { computed, reactive } from 'vue'
-import { isBlank } from '@common/blank'
 import { isOff, type GridColumn } from '@common/design'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
@@ -8,7 +7,6 @@ import { matchingRows, unreadable, type BatchCondition } from '../core/batch'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
-import { putCell } from './editing'
 import { isRecordLocked } from './permissions'
 
 export interface BatchEditing {
@@ -57,8 +55,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
     const mistyped = [grid.batcheditinfo, ...filter].filter(({ value }) => value === unreadable)
     for (const entry of mistyped) entry.value = ''
     if (mistyped.length) return toast.warning('输入的值无效，请重新输入')
-    const isCleared = grid.filtercol.edittype === 'number' && isBlank(grid.batcheditinfo.value)
-    const value = isCleared ? null : grid.batcheditinfo.value
+    const { value } = grid.batcheditinfo
     for (const condition of filter) {
       condition.coltype = textOf(grid.columnsByField[condition.field]?.viewtype) || 'text'
     }
@@ -68,10 +65,11 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
       .map((row): Row => reactive(row))
     if (refuses(await grid.batcheditevent11?.(rows, field, grid))) return
     const old = grid.batcheditevent1 && copyObject(rows)
-    const isDone = await grid.writeMany(async () => {
-      for (const row of rows) await grid.valuechanged(putCell(grid, row, field, value), field, value)
+    const column = grid.columnsByField[field] ?? { field }
+    const faults = await grid.writeMany('changed', async (write) => {
+      for (const row of rows) await write(row, column, value)
     })
-    if (!isDone) return
+    if (!faults || (rows.length && faults.refused.length === rows.length)) return
     await grid.batcheditevent1?.(rows, old, field, grid)
     grid.editVisible = false
     toast.done('批改成功')

@@ -1,17 +1,12 @@
-import { nextTick, reactive, toRaw, watch } from 'vue'
+import { reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
-import { withBusy } from '@/lib/busy'
 import { selectRange } from '@/lib/format/clipboard'
-import { fixedText } from '@/lib/format/numbers'
 import { uuid } from '@/lib/format/keys'
 import { alertBox } from '@/lib/messages'
-import { afterEntry } from '@/components/host/entry-scripts'
 import type { Row } from '@/components/host/host'
-import type { EntryStart } from '@/components/host/refer'
 import { isSameColumn } from '../core/columns'
 import { editableColumns, firstColumn, isEditable, nextColumn } from '../core/edit-walk'
 import { columnOf } from '../core/event-column'
-import { compileFormula } from '../core/target-formula'
 import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
 import type { EventColumn, Grid, GridFeature } from '../grid'
@@ -59,22 +54,6 @@ export interface Editing {
   tblKeyUp(): void
   /** To the editable cell before or behind this one; false where the browser has to lead on, as at the page's ends. */
   stepCell(direction: 1 | -1): boolean
-  /** A cell has taken over a new value from its editor. */
-  cellChanged(
-    row: Row,
-    column: GridColumn,
-    value: unknown,
-    place?: EditorPlace,
-    since?: EntryStart,
-  ): Promise<void>
-  valuechanged(row: Row, field: string, value: unknown): Promise<void>
-  /** Something was written into a row: it is sent with the next save, and sums and order follow. */
-  rowWritten(row: Row): void
-  /**
-   * Writes many cells: rows keep their places, and sums their values, until the work has ended. The answer tells
-   * whether nothing failed. A mask covers work that takes a while; one with a text of its own comes at once.
-   */
-  writeMany(work: () => Promise<void>, text?: string): Promise<boolean>
 }
 
 /** Whether a row of the grid has a field; the user reads of one that the design has and the rows have not. */
@@ -89,32 +68,7 @@ export function editorOf({ editedCell, openEditor }: Grid, row: Row, field: stri
   return editedCell?.field === field && toRaw(editedCell.row) === toRaw(row) ? openEditor : undefined
 }
 
-/** Writes a cell from outside its editor, which follows if it is open. Gives the row as the table watches it. */
-export function putCell(grid: Grid, row: Row, field: string, value: unknown): Row {
-  const watched = reactive(row)
-  watched[field] = value
-  editorOf(grid, row, field)?.renew()
-  return watched
-}
-
-/** How long the page may be blocked, in milliseconds. */
-const longestBlock = 200
-
 export const editing: GridFeature<Editing> = (grid) => {
-  /** Edited rows wait until no cell is open before they are filtered and sorted again. */
-  let hasEditedRows = false
-  let massWrites = 0
-  /** When the page could draw last. */
-  let lastDrawn = 0
-  const formulas = new Map<string, ReturnType<typeof compileFormula>>()
-
-  watch(
-    () => grid.editedCell,
-    (cell) => {
-      if (!cell) placeRows()
-    },
-  )
-
   // What was entered before may hide the very column that the keyboard has gone on to.
   watch(
     () => grid.editedCell && !grid.colVisible(grid.editedCell.column) && grid.editedCell,
@@ -141,13 +95,6 @@ export const editing: GridFeature<Editing> = (grid) => {
   /** A row that is shown over the whole screen has no neighbours. */
   const walkedRows = (row: Row) => (grid.isRowFullscreen ? [toRaw(row)] : grid.cellRows)
 
-  function placeRows(): void {
-    if (!hasEditedRows || massWrites) return
-    hasEditedRows = false
-    const isMoved = grid.sortlist.length > 0 || grid.scriptFilterKey || grid.headerFilterKey || grid.isGrouped
-    if (isMoved) grid.rowsVersion++
-  }
-
   const placeOf = (row: Row) => grid.cellRows.indexOf(toRaw(row))
 
   function moveTo(row: Row, column: GridColumn | undefined): void {
@@ -162,17 +109,6 @@ export const editing: GridFeature<Editing> = (grid) => {
     if (!field) return isRecordBody && isRecordLocked(grid)
     if (!grid.canWriteCell(row, field)) return true
     return !isRecordBody && !parent?.isapproving && !isOn(column?.editable)
-  }
-
-  function runTargetFormula(row: Row, { formula, targetfield }: GridColumn): void {
-    const target = typeof targetfield === 'string' ? targetfield : ''
-    if (!target || typeof formula !== 'string' || !hasField(grid, row, target)) return
-    if (!formulas.has(formula)) formulas.set(formula, compileFormula(grid.config.name, formula))
-    const compiled = formulas.get(formula)
-    if (!compiled?.fields.every((field) => hasField(grid, row, field))) return
-    const result = compiled.result(row)
-    if (result !== undefined)
-      row[target] = fixedText(result, grid.formulaDigits(grid.columnsByField[target] ?? {}))
   }
 
   return {
@@ -246,56 +182,6 @@ export const editing: GridFeature<Editing> = (grid) => {
       if (!row || !column || !takesEditor(column)) return false
       grid.setCellEditable(row, column.field ?? '', column)
       return true
-    },
-
-    async cellChanged(row, column, value, place, since) {
-      runTargetFormula(row, column)
-      await afterEntry(grid.parent ?? grid, () =>
-        column.edittype === 'refer'
-          ? grid.referChanged(row, column, value, place, since)
-          : grid.valuechanged(row, column.field ?? '', value),
-      )
-    },
-
-    rowWritten(row) {
-      row.sys_zolvaflag = '1'
-      hasEditedRows = true
-      if (massWrites) return
-      grid.sumsVersion++
-      if (!grid.editedCell) placeRows()
-    },
-
-    async writeMany(work, text) {
-      const { parent } = grid
-      const focused = document.activeElement
-      massWrites++
-      if (parent) parent.massWrites++
-      lastDrawn = performance.now()
-      const isDone = await withBusy(
-        text ?? '数据处理中',
-        () => work().then(() => true),
-        text ? 0 : longestBlock,
-      )
-      massWrites--
-      if (parent) parent.massWrites--
-      grid.sumsVersion++
-      if (!grid.editedCell) placeRows()
-      // A mask takes the focus away.
-      if (document.activeElement === document.body && focused instanceof HTMLElement) focused.focus()
-      return !!isDone
-    },
-
-    async valuechanged(row, field, value) {
-      grid.rowWritten(row)
-      grid.formulaExecute(field, row)
-      await nextTick()
-      if (massWrites && performance.now() - lastDrawn > longestBlock) {
-        // The page gets the chance to draw.
-        await new Promise((resolve) => setTimeout(resolve))
-        lastDrawn = performance.now()
-      }
-      await afterEntry(grid.parent ?? grid, () => grid.cellvaluechanged?.(row, field, value))
-      await grid.props.cellvaluechanged1?.(row, field, value)
     },
   }
 }

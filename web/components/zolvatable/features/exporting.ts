@@ -6,6 +6,7 @@ import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { rawRows } from '../core/raw-rows'
+import { fileOf, isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
 
 export interface Exporting {
@@ -30,18 +31,32 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
     if (Math.max(grid.keptRows.length, rows.length) > mostRows) return toast.warning('数据量过大，不能导出')
     const { name, des } = grid.config
     const style = grid.cellstyle1
-    const columns = grid.visibleColumns
-      .filter(({ column }) => column.field || column.coltype === 'formula')
-      .map((shown) => ({ ...shown, digits: grid.shownDigits(shown.column) }))
+    const exported = grid.visibleColumns.filter(({ column }) => column.field || column.coltype === 'formula')
     const file = await withBusy('数据处理中', async () => {
-      const [{ exportHead, exportParts }, { writeSheetFile }] = await Promise.all([
+      const [{ exportHead, exportParts, cellWriter }, { tickText }, { writeSheetFile }] = await Promise.all([
         import('../core/export-sheet'),
+        import('../core/captions'),
         import('@/lib/workbook/write-sheet'),
       ])
-      const valueOf = (row: Row, column: GridColumn) =>
-        column.coltype === 'formula' ? grid.formulaVal(grid.formulaKey(column), row) : row[column.field ?? '']
+      /** The value of a cell and what the table draws for it, check boxes and files in words. */
+      function shownOf(row: Row, column: GridColumn): [value: unknown, shown: unknown] {
+        const { field = '', coltype, edittype } = column
+        if (coltype === 'formula') {
+          const result = grid.formulaVal(grid.formulaKey(column), row)
+          return [result, result]
+        }
+        const value = row[field]
+        if (!coltype && grid.canedit && edittype === 'checkbox') return [value, tickText(column, value)]
+        if (grid.canedit && isFileColumn(column)) return [value, fileOf(grid, column, value)?.extension]
+        return [value, grid.shownValue(row, column, value, 0)]
+      }
+      const columns = exported.map((leaf) => {
+        const write = cellWriter(leaf.column)
+        const cellOf = (row: Row) => write(...shownOf(row, leaf.column))
+        return { ...leaf, digits: grid.shownDigits(leaf.column), cellOf }
+      })
       const styleOf = style && ((...cell: unknown[]) => style(...cell, name))
-      return writeSheetFile(exportHead(columns, getLang), exportParts(rows, columns, valueOf, styleOf))
+      return writeSheetFile(exportHead(columns, getLang), exportParts(rows, columns, styleOf))
     })
     if (file) saveFile(`${textOf(des) || '导出明细'}.xlsx`, file)
   },

@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
-import { putCell } from './editing'
+import type { EditedCell } from './editing'
 
 /** The cell whose value fills the rows below it. */
 interface FillStart {
@@ -17,17 +17,13 @@ export interface FillDown {
 }
 
 export const fillDown: GridFeature<FillDown> = (grid) => {
-  async function fillTo(row: object, { rowid, field }: FillStart): Promise<void> {
+  async function fillTo({ row, column }: EditedCell, { rowid, field }: FillStart): Promise<void> {
     const rows = grid.cellRows
     const from = rows.findIndex(({ sys_zolvaguid }) => sys_zolvaguid === rowid)
     const value = rows[from]?.[field]
     const below = from < 0 ? [] : rows.slice(from + 1, rows.findIndex((other) => other === toRaw(row)) + 1)
-    await grid.writeMany(async () => {
-      for (const target of below) {
-        if (grid.canWriteCell(target, field)) {
-          await grid.valuechanged(putCell(grid, target, field, value), field, value)
-        }
-      }
+    await grid.writeMany('filledDown', async (write) => {
+      for (const target of below) await write(target, column, value)
     })
   }
 
@@ -40,7 +36,7 @@ export const fillDown: GridFeature<FillDown> = (grid) => {
       if (key === (textOf(config.startkey) || 's')) {
         quickInfo.start = { rowindex: grid.cellRows.indexOf(toRaw(row)), field, rowid: row.sys_zolvaguid }
       } else if (key === (textOf(config.endkey) || 'e') && quickInfo.start?.field === field) {
-        await fillTo(row, quickInfo.start)
+        await fillTo(editedCell, quickInfo.start)
       }
     },
   }

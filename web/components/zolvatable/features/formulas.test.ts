@@ -26,8 +26,8 @@ const amount = { field: 'amount', viewtype: 'number', viewformatter: '0.00', for
 const kind = { field: 'amount', formula: `'{kind}' == "it's" ? {count} : 0` }
 
 test.each([
-  ['numbers and texts that read as numbers', amount, { count: 2, price: '3' }, '6.00'],
-  ['no value at all', amount, { count: 2, price: null }, '0.00'],
+  ['numbers and texts that read as numbers', amount, { count: 2, price: '3' }, 6],
+  ['no value at all', amount, { count: 2, price: null }, 0],
   ['an empty text', amount, { count: 2, price: '' }, 'before'],
   ['a script in a value', amount, { count: 2, price: 'alert(1)' }, 'before'],
   ['a missing field', amount, { count: 2 }, null],
@@ -49,7 +49,7 @@ test.each([
 test('later formulas see what earlier ones wrote, in the order of the columns', () => {
   const row = { count: 2, price: 3 }
   gridOf([amount, { field: 'tax', formula: '{amount}*0.1+{count}*0' }]).formulaExecute('count', row)
-  expect(row).toMatchObject({ amount: '6.00', tax: 0.6000000000000001 })
+  expect(row).toMatchObject({ amount: 6, tax: 0.6 })
 })
 
 test('display formulas read columns by field or title; a fault leaves their cells empty', () => {

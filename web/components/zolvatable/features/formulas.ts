@@ -7,7 +7,7 @@ import { columnIdentity } from '../core/layout'
 import { textOf } from '@/lib/format/text'
 import {
   compileValueFormula,
-  dependentColumns,
+  formulaOrder,
   formulaResult,
   tellFault,
   withFields,
@@ -67,9 +67,11 @@ export const formulas: GridFeature<Formulas> = (grid) => {
     }
   }
 
+  const orderOf = computed(() => formulaOrder(grid.formulacols))
+
   const isNumber = computed(() =>
-    grid.config.cols.flatMap(({ field, viewtype }) =>
-      field ? [[field, viewtype === 'number'] as const] : [],
+    Object.entries(grid.columnsByField).map(
+      ([field, { viewtype }]) => [field, viewtype === 'number'] as const,
     ),
   )
 
@@ -97,13 +99,13 @@ export const formulas: GridFeature<Formulas> = (grid) => {
               field && textOf(formula).trim() && (isBlank(targetfield) || targetfield === field),
           ),
     ),
-    formulaExecute: (field, row) => compute(row, dependentColumns(grid.formulacols, field)),
+    formulaExecute(field, row) {
+      const target = textOf(grid.columnsByField[field]?.targetfield)
+      compute(row, orderOf.value(target && target !== field ? [field, target] : [field]))
+    },
     referWritten(row, before, written) {
       const changed = written.filter((field) => textOf(row[field]) !== textOf(before[field]))
-      const due = new Set(changed.flatMap((field) => dependentColumns(grid.formulacols, field)))
-      const columns = grid.formulacols.filter(
-        (column) => due.has(column) && !written.includes(column.field ?? ''),
-      )
+      const columns = orderOf.value(changed).filter(({ field = '' }) => !written.includes(field))
       // A reference empties with the empty text, on which formulas fail and keep their old results.
       const emptied = written.filter((field) => row[field] === '').map((field) => [field, null] as const)
       compute(row, columns, Object.fromEntries(emptied))

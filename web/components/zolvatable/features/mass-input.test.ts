@@ -8,9 +8,15 @@ import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
 import { rows } from '@/components/host/rows'
 import { fakeHost } from '@/components/host/testing'
+import { callOperation } from '@/lib/request/operation'
 import { createGrid } from '../create-grid'
+import type { Grid } from '../grid'
 
 vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
 beforeEach(() => vi.clearAllMocks())
 
 const editable = (field: string, more: Partial<GridColumn> = {}): GridColumn => ({
@@ -58,21 +64,21 @@ test('a block goes down and right from its cell, into new rows at the end', asyn
   ])
   expect(lines).toMatchObject([
     { a: '1' },
-    { a: 'p', fixed: 'x', n: '1234.50', d: '2024/05/01', sys_zolvaflag: '1' },
+    { a: 'p', fixed: 'x', n: 1234.5, d: '2024/05/01', sys_zolvaflag: '1' },
     { sys_zolvaflag: '' },
-    { a: 'q', n: '', d: '' },
+    { a: 'q', n: null, d: '' },
   ])
   expect(lines).toHaveLength(4)
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('abc、never'), 6000)
 })
 
 test.each([
-  ['n', '¥1,200.5', '1200.50'],
-  ['n', '-$3', '-3.00'],
-  ['n', '12 kg', '12.00'],
-  ['n', '1.5万', ''],
-  ['n', '1,23', ''],
-  ['n', 'Infinity', ''],
+  ['n', '¥1,200.5', 1200.5],
+  ['n', '-$3', -3],
+  ['n', '12 kg', 12],
+  ['n', '1.5万', null],
+  ['n', '1,23', null],
+  ['n', 'Infinity', null],
   ['d', '2026年5月2日', '2026/05/02'],
 ])('%s takes what a spreadsheet shows as %s', async (field, text, stored) => {
   const { grid, row, lines } = open(letters('1'))
@@ -187,7 +193,7 @@ test("pasted numbers and formulas keep the model's decimals", async () => {
   )
   await grid.pasteBlock(row(0), 'typed', [['1.125', '4.567']])
   await grid.cellChanged(row(0), typed, row(0).typed)
-  expect(lines).toMatchObject([{ typed: '1.125', plain: 4.57, target: '2.25', value: '2.25', whole: '2' }])
+  expect(lines).toMatchObject([{ typed: 1.125, plain: 4.57, target: 2.25, value: 2.25, whole: 2 }])
 })
 
 test('the children of a tree are changed, deleted and copied with the other rows', async () => {
@@ -204,4 +210,63 @@ test('the children of a tree are changed, deleted and copied with the other rows
   grid.rowselection = [row(0)]
   await grid.copyRow()
   expect(new Set(grid.selectableRows.map(({ sys_zolvaguid }) => sys_zolvaguid)).size).toBe(4)
+})
+
+const choice = (label: string, value: string) => ({ label, value })
+const choices = { options: [choice('甲', 'a'), choice('乙', 'b'), choice('a', 'c')] }
+const products = {
+  refertype: 'product',
+  referfield: 'code,name',
+  retfield: 'x,name',
+  autorefer: 1,
+  autocheck: 1,
+}
+const settings = (options: object) => ({ options: { options } })
+
+/** Each with what its cells hold after a text has come in by hand, and by the other ways where these differ. */
+test.each<[string, Partial<GridColumn>, string, unknown, Row?]>([
+  ['a number', { edittype: 'number', viewformatter: '0.00' }, '1,234.567', 1234.57],
+  ['a number that is shown only', { viewtype: 'number' }, '3.5', 3.5],
+  ['a share of at most 1', { edittype: 'number', ...settings({ precision: 2, max: 1 }) }, '5', 1],
+  ['no number', { edittype: 'number' }, 'abc', 'old', { pasted: null, imported: null }],
+  ['a short text', { textlength: 3 }, 'abcd', 'abc'],
+  ['a caption', { edittype: 'select', ...settings(choices) }, '乙', 'b', { imported: '' }],
+  ['a value that is a caption too', { edittype: 'select', ...settings(choices) }, 'a', 'a'],
+  ['no choice', { edittype: 'select', ...settings(choices) }, '丙', 'old', { pasted: '', imported: '' }],
+  [
+    'a tick',
+    { edittype: 'checkbox', ...settings({ truelabel: 'Y', trueview: '是', falselabel: 'N' }) },
+    '是',
+    'Y',
+  ],
+  ['a day', { edittype: 'date' }, '2026年5月1日', '2026/05/01'],
+  ['a day and its time', { edittype: 'datetime' }, '2026-5-1 9:05', '2026/05/01 09:05:00'],
+  ['a code', { edittype: 'refer', ...settings(products) }, 'P1', 'P1'],
+  ['an unknown code', { edittype: 'refer', ...settings(products) }, 'P9', '', { inBulk: 'old' }],
+])('%s ends as the same value, whichever way it comes', async (_name, more, text, stored, others = {}) => {
+  vi.mocked(callOperation).mockImplementation(async (_operation, { val } = {}) => ({
+    bsuc: true,
+    result: val === 'P1' ? [{ code: 'P1', name: '桌子' }] : [],
+  }))
+  const column = editable('x', more)
+  const ways = {
+    typed: (grid: Grid, row: Row) => grid.write(row, column, text, 'typed'),
+    pasted: (grid: Grid, row: Row) => grid.pasteBlock(row, 'x', [[text]]),
+    imported: (grid: Grid) => grid.setPaseData({ lines: [{ x: text }] }),
+    inBulk(grid: Grid) {
+      Object.assign(grid.batcheditinfo, { field: 'x', value: text, filter: [] })
+      return grid.batchEdit()
+    },
+  }
+  const ends: Row = {}
+  for (const [way, enter] of Object.entries(ways)) {
+    const { grid, row, lines } = open(
+      [{ x: 'old', name: '' }],
+      { cols: [column, { field: 'name' }] },
+      { showDialog: vi.fn() },
+    )
+    await enter(grid, row(0))
+    ends[way] = lines[0]?.x
+  }
+  expect(ends).toEqual({ typed: stored, pasted: stored, imported: stored, inBulk: stored, ...others })
 })

@@ -2,20 +2,18 @@ import { reactive, toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
+import { isSameColumn } from '../core/columns'
 import { isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
-import { storedForm } from '../core/pasted-value'
 import { refuses } from '../core/settings'
-import { warnOfEmptied, type EmptiedCells } from '../emptied-cells'
 import { isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
-import { putCell } from './editing'
-import { referenceCheck } from './paste-rows'
 import { allCellRows } from './all-cell-rows'
+import type { WriteCell } from './writing'
 
 export interface PastedCells {
   /** Spreads a copied block over the rows and columns that begin with this cell. */
-  pasteBlock(row: Row, field: string, lines: readonly string[][]): Promise<void>
+  pasteBlock(row: Row, field: string, lines: readonly string[][], column?: GridColumn): Promise<void>
 }
 
 /** A text is no file. */
@@ -33,43 +31,32 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     return added
   }
 
-  async function write(
+  async function spread(
     lines: readonly string[][],
     columns: GridColumn[],
     targets: Row[],
-    emptied: EmptiedCells,
-  ) {
-    const checkReference = referenceCheck(grid, emptied)
+    write: WriteCell,
+  ): Promise<void> {
     for (const [place, line] of lines.entries()) {
       if (refuses(await grid.beforeaddrow1?.(grid))) return
       if (place >= targets.length) targets.push(...(await newRows(lines.length - place)))
       const target = targets[place]
       if (!target) return
       for (const [at, column] of columns.entries()) {
-        const { field = '' } = column
         const text = line[at] ?? ''
-        if (!text.trim() || !takesText(column) || !grid.canWriteCell(target, field)) continue
-        const value = storedForm(text, column, grid.getPrecision(column))
-        if (value === '') emptied.unread.push(text)
-        const row = putCell(grid, target, field, value)
-        grid.rowWritten(row)
-        if (column.edittype === 'refer') await checkReference(row, column)
-        await grid.valuechanged(row, field, value)
+        if (text.trim() && takesText(column)) await write(target, column, text)
       }
       void grid.afteraddrow1?.([reactive(target)], grid)
     }
   }
 
   return {
-    async pasteBlock(row, field, lines) {
-      const shown = placeColumns(grid.visibleColumns, 0).map(({ column }) => column)
-      const first = shown.findIndex((column) => column.field === field && !column.coltype)
+    async pasteBlock(row, field, lines, column = grid.columnsByField[field]) {
+      const shown = placeColumns(grid.visibleColumns, 0).map((placed) => placed.column)
+      const first = shown.findIndex((one) => isSameColumn(one, column))
       const columns = shown.slice(Math.max(0, first)).slice(0, lines[0]?.length)
       const targets = rowsFrom(grid, row, lines.length)
-      if (!targets.length) return
-      const emptied: EmptiedCells = { unread: [], unknown: [] }
-      await grid.writeMany(() => write(lines, columns, targets, emptied))
-      warnOfEmptied(emptied)
+      if (targets.length) await grid.writeMany('pasted', (write) => spread(lines, columns, targets, write))
     },
   }
 }

@@ -79,9 +79,9 @@ test('rows go over those there are, then into new ones; references fill their fi
     { code: 'P9', price: 2, due: 'x', kind: ' ' },
   ])
   expect(shown()).toMatchObject([
-    { id: 1, code: 'P1', name: '椅子', price: '1200.50', due: '2024/05/06 07:08:00', kind: '' },
-    { code: 'P1', name: '椅子', price: '', kind: '1' },
-    { code: '', price: '2.00', due: '' },
+    { id: 1, code: 'P1', name: '椅子', price: 1200.5, due: '2024/05/06 07:08:00', kind: '' },
+    { code: 'P1', name: '椅子', price: null, kind: 1 },
+    { code: '', price: 2, due: '' },
   ])
   expect(shown().map((row) => row.sys_zolvaflag)).toEqual(['1', '1', '1'])
   expect(toasts().map(([, text]) => text)).toEqual([

@@ -24,6 +24,7 @@ import {
   type EnteredValue,
   type EntryStart,
   type ReferCondition,
+  type ReferPair,
   type ReferSettings,
   type Row,
 } from '@/components/host'
@@ -32,6 +33,7 @@ import { textOf } from '@/lib/format/text'
 import { columnReferClick } from '../events'
 import type { Grid, GridFeature } from '../grid'
 import { editorOf, hasField, type EditorPlace } from './editing'
+import type { Entry } from './writing'
 import { allCellRows } from './all-cell-rows'
 
 export interface CellReferences {
@@ -40,13 +42,7 @@ export interface CellReferences {
   /** The last condition of each reference. */
   beforereferdata: Row
   /** A reference cell has a new value: a text, or a row that was picked while typing. */
-  referChanged(
-    row: Row,
-    column: GridColumn,
-    value: unknown,
-    place?: EditorPlace,
-    since?: EntryStart,
-  ): Promise<void>
+  referChanged(row: Row, column: GridColumn, value: unknown, entry?: Entry): Promise<void>
   /** The search for a typed text was lost: the cell keeps the text, and the save looks it up. */
   referUnanswered(row: Row, column: GridColumn, text: string, place: EditorPlace, since: EntryStart): void
   /** Opens the list of reference rows for a cell, searched by what was typed. */
@@ -72,6 +68,13 @@ export function enteredCell(grid: Grid, row: Row, field: string, value: unknown)
   }
 }
 
+/** Puts back what a reference has filled or emptied. */
+function restore(row: Row, former: Row, pairs: readonly ReferPair[]): void {
+  for (const name of Object.keys(row)) {
+    if (pairs.some(({ target }) => name === target || name.startsWith(`${target}$`))) row[name] = former[name]
+  }
+}
+
 /** Cells that are filled from a row of a reference list, together with others of their row. */
 export const references: GridFeature<CellReferences> = (grid) => {
   function start(column: GridColumn): ReferSettings {
@@ -86,13 +89,12 @@ export const references: GridFeature<CellReferences> = (grid) => {
 
   const host = () => grid.parent ?? grid
 
-  /** Fills the row from what was picked or typed. Without an outcome the design or its script has ended the matter. */
+  /** Fills the row from what was picked or entered. Without an outcome the design or its script has ended the matter. */
   async function fillRow(
     row: Row,
     column: GridColumn,
     value: unknown,
-    place: EditorPlace,
-    since?: EntryStart,
+    { place, since, among }: Entry,
   ): Promise<Checked['outcome'] | undefined> {
     const { field = '' } = column
     const settings = referSettings(column)
@@ -106,25 +108,32 @@ export const references: GridFeature<CellReferences> = (grid) => {
     const follow = (written: string[]) =>
       grid.referWritten(row, { ...start.before, [field]: undefined }, written)
     // A drop-down's text is looked up only in place of a search that was lost.
-    if (isOn(settings.droprefer) && (isReferOption(value) || !start.wasLost || since)) {
+    if (isOn(settings.droprefer) && !among && (isReferOption(value) || !start.wasLost || since)) {
       forgetLost(host(), entered)
       if (isReferOption(value)) follow(fillFrom(row, pairs.filter(start.isUntouched), value.data))
       else if (isBlank(value)) follow(clearFilled(row, pairs))
       return 'found'
     }
     const ownColumn = keyColumn(pairs, field)
-    if (!ownColumn) return void alertBox('参照回写字段定义不正确')
-    if (condition.refused && place === 'cell') return void follow(clearFilled(row, pairs))
+    if (!ownColumn) {
+      if (!among?.faulty.has(column)) void alertBox('参照回写字段定义不正确')
+      among?.faulty.add(column)
+      return undefined
+    }
+    if (condition.refused && place !== 'row') return void follow(clearFilled(row, pairs))
     const { outcome, written } = await checkTyped(host(), {
       ...entered,
-      settings: place === 'row' ? { ...settings, keyfield: ownColumn } : settings,
+      settings: place === 'row' || among ? { ...settings, keyfield: ownColumn } : settings,
       condition,
       start,
+      find: among?.find,
+      tell: among?.tellFailure,
       writable(found) {
-        for (const { target } of found) hasField(grid, row, target)
+        if (!among) for (const { target } of found) hasField(grid, row, target)
         return found
       },
-      again: () => grid.referChanged(row, column, value, place),
+      // As here, one of many values is compared with the column's own reference field.
+      again: () => grid.referChanged(row, column, value, { place: among ? 'row' : place }),
     })
     follow(written)
     return outcome
@@ -151,27 +160,33 @@ export const references: GridFeature<CellReferences> = (grid) => {
       return referCondition(await grid.beforrefer1?.(refertype, row, column.field, grid))
     },
 
-    async referChanged(row, column, value, place = 'cell', since) {
+    async referChanged(row, column, value, entry = {}) {
+      const { place = 'cell', among, former } = entry
       grid.rowWritten(row)
       const { field = '' } = column
-      const { autorefer, autocheck, refertype } = referSettings(column)
+      const { autorefer, autocheck, refertype, retfield } = referSettings(column)
       if (isOn(autorefer)) {
-        const outcome = await partOfCheck(host(), fillRow(row, column, value, place, since), row)
-        if (!outcome || outcome === 'stale') return
+        const outcome = await partOfCheck(host(), fillRow(row, column, value, entry), row)
+        if (!among && (!outcome || outcome === 'stale')) return
         if (outcome === 'unknown' && isOn(autocheck) && !isBlank(value)) {
-          void grid.openCellRefer(row, column, textOf(value), place)
+          among?.faults[former ? 'refused' : 'unknown'].push(textOf(value))
+          if (former) return restore(row, former, referPairs('', retfield))
+          if (!among) void grid.openCellRefer(row, column, textOf(value), place)
         }
         // `afterRefer` runs the script of the value change too, which a row's form must not get twice.
         if (place === 'row') await runAfterScript(refertype, row, field)
-        else if (outcome !== 'failed') await grid.afterRefer(refertype, row, field)
-      }
-      if (place === 'row') await grid.valuechanged(row, field, row[field])
+        else if (among || outcome !== 'failed') await grid.afterRefer(refertype, row, field)
+      } else if (among) await grid.afterRefer(refertype, row, field)
+      if (place !== 'row' && !among) return
+      const heard = grid.valuechanged(row, field, among ? value : row[field])
+      if (among?.scripts) among.scripts.push(heard)
+      else await heard
     },
 
     referUnanswered(row, column, text, place, since) {
       const { autorefer, referfield, retfield } = referSettings(column)
       const pairs = isOn(autorefer) ? referPairs(referfield, retfield).filter(since.isUntouched) : []
-      const again = () => grid.cellChanged(row, column, text, place)
+      const again = () => grid.cellChanged(row, column, text, { place })
       checkLater(host(), { ...enteredCell(grid, row, column.field ?? '', text), again }, pairs)
       grid.rowWritten(row)
     },

@@ -1,6 +1,7 @@
 import { computed, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { withBusy } from '@/lib/busy'
 import { copyObject, textOf } from '@/lib/format/text'
 import { confirm, toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
@@ -40,6 +41,9 @@ export interface RowDetail {
   mobileRow(row: Row): Row
 }
 
+/** Milliseconds before a mask tells that scripts are still at work. */
+const maskDelay = 200
+
 export const rowDetail: GridFeature<RowDetail> = (grid) => {
   const isRequired = ({ coltype, field, allownull }: GridColumn) => !coltype && !!field && !isOn(allownull)
 
@@ -66,13 +70,14 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     const entered = changed.filter((field) =>
       grid.config.cols.some((column) => column.field === field && isEditable(column)),
     )
-    await grid.writeMany(async () => {
+    const run = async () => {
       for (const field of entered) {
         restore(row, before)
         await grid.valuechanged(row, field, before[field])
       }
       restore(row, before)
-    })
+    }
+    await withBusy('数据处理中', run, maskDelay)
   }
 
   return {

@@ -262,7 +262,7 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
 
   async inputChanged(field, column) {
     const [row] = grid.rowtable
-    if (row) await grid.cellChanged(row, column, row[field], 'row')
+    if (row) await grid.cellChanged(row, column, row[field], { place: 'row' })
   },
   close(dialog) {
     const item = grid.parent?.parent?.dialogitems.find(({ id }) => id === dialog)

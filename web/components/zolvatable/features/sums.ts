@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { shownNumber } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { columnOf } from '../core/event-column'
@@ -30,7 +31,7 @@ export const sums: GridFeature<Sums> = (grid) => {
       field,
       rows.map((row) => Number(row[field] ?? 0)),
     )
-    return answer === undefined || answer === null ? text : String(answer)
+    return answer === undefined || answer === null ? text : String(shownNumber(answer))
   }
 
   /** The server's sum over the whole list; without one that of the rows that are here. */

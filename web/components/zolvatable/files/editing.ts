@@ -35,11 +35,8 @@ export interface EditedFile {
 
 type Source = NonNullable<AppUploadRequest['type']>
 
-async function write({ grid, column, row }: EditedFile, value: string, heard: unknown = value) {
-  const { field = '' } = column
-  row[field] = value
-  await grid.valuechanged(row, field, heard)
-}
+const write = ({ grid, column, row }: EditedFile, value: string, heard?: unknown) =>
+  grid.write(row, column, value, 'uploaded', { heard })
 
 function addressOf({ grid, column, key, inCell }: EditedFile): string {
   const { atttype, ocrtype, invoicetype, route } = editorOptions(column)
@@ -87,8 +84,7 @@ export function askForPhoto(edited: EditedFile, type: Source): void {
       try {
         const [stored] = storedReply<UploadReply>(phoneReply(text)).result ?? []
         if (!stored?.filename) throw new Error(getLang('文件上传失败'))
-        row[column.field ?? ''] = stored.filename
-        grid.rowWritten(row)
+        void grid.write(row, column, stored.filename, 'photographed')
       } catch (error) {
         tellFailure(error)
       }

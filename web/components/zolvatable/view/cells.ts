@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { editorOptions, isTicked } from '../core/cell-text'
 import type { LeafColumn } from '../core/columns'
+import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { isFileColumn } from '../files/cell-file'
 import { fileCell } from '../files/file-cell'
@@ -112,9 +113,7 @@ function checkCell(grid: Grid, column: GridColumn): MakeCell {
     const setTick = tickSetter(box)
     let shown: Parameters<Fill>[0]
     box.onchange = () => {
-      const value = box.checked ? truelabel : falselabel
-      shown[field] = value
-      void grid.valuechanged(shown, field, value)
+      void grid.write(shown, column, box.checked ? truelabel : falselabel, 'ticked')
     }
     return (row) => {
       shown = row
@@ -166,7 +165,7 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
 
 function formulaCell(grid: Grid, column: GridColumn): MakeCell {
   const key = grid.formulaKey(column)
-  return (cell) => (row) => (cell.textContent = textOf(grid.formulaVal(key, row)))
+  return (cell) => (row) => (cell.textContent = textOf(shownNumber(grid.formulaVal(key, row))))
 }
 
 /** Whether a column's cells may need more room than a line of text; numbers and dates hardly do. */

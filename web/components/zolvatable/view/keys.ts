@@ -77,8 +77,8 @@ export function cellKeys(
       open(event)
       if (!grid.editedCell) return
       event.preventDefault()
-      const { row, field } = grid.editedCell
-      void grid.pasteBlock(row, field, copiedBlock(event.clipboardData, false) ?? [[text]])
+      const { row, field, column } = grid.editedCell
+      void grid.pasteBlock(row, field, copiedBlock(event.clipboardData, false) ?? [[text]], column)
     },
     /** Back from an editor to its cell. */
     async focusCell(): Promise<void> {

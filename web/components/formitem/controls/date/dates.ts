@@ -1,6 +1,6 @@
-import dayjs from 'dayjs'
+import { readDate } from '@common/read-date'
 import { datePattern } from '@/kit/design-values'
-import { formatWithWeek } from '@/kit/weeks'
+import { formatDate } from '@/lib/format/dates'
 import { getLang } from '@/lib/translation'
 import { textOf } from '../../item/item'
 
@@ -16,8 +16,7 @@ export function patternOf(kind: string, formatter: string): string {
 }
 
 export function shownDate(value: unknown, pattern: string): string {
-  const date = dayjs(textOf(value))
-  return date.isValid() ? formatWithWeek(date, datePattern(pattern)) : textOf(value)
+  return formatDate(readDate(textOf(value)), datePattern(pattern)) ?? textOf(value)
 }
 
 const picks = { 今天: 0, 昨天: 1, 前天: 2, 三天前: 3, 一周前: 7, 两周前: 14, '30天前': 30 }

@@ -1,7 +1,7 @@
-import dayjs from 'dayjs'
+import { readDate } from '@common/read-date'
 import { datePattern } from '@/kit/design-values'
-import { formatWithWeek } from '@/kit/weeks'
-import { formatMoney } from '@/lib/format/numbers'
+import { formatDate } from '@/lib/format/dates'
+import { formatMoney, shownNumber } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
 import { isBlank, textOf } from '../../item/item'
 
@@ -19,7 +19,7 @@ export function labelText(value: unknown, options: LabelOptions): string {
 }
 
 export function shownValue(value: unknown, options: LabelOptions): string {
-  return getLang(textOf(formatted(value, options)))
+  return getLang(textOf(shownNumber(formatted(value, options))))
 }
 
 /** The value for the expressions of a template, which reckon with numbers. */
@@ -38,6 +38,5 @@ function formatted(value: unknown, { formatter, enumarr }: LabelOptions): unknow
     const point = pattern.indexOf('.')
     return formatMoney(value, point > 0 ? pattern.length - point - 1 : 0, true) || value
   }
-  const date = dayjs(textOf(value))
-  return date.isValid() ? formatWithWeek(date, datePattern(pattern)) : value
+  return formatDate(readDate(textOf(value), pattern), datePattern(pattern)) ?? value
 }

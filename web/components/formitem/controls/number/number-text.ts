@@ -17,10 +17,12 @@ export interface NumberRule {
 const numberOr = (value: unknown, fallback: number) =>
   isBlank(value) || Number.isNaN(Number(value)) ? fallback : Number(value)
 
+/** More than anybody types; what follows are traces of binary arithmetic. */
+const mostDecimals = 10
+
 function within(value: number, { min, max, precision }: NumberRule): number {
   const kept = Math.min(Math.max(value, numberOr(min, -Infinity)), numberOr(max, Infinity))
-  // Steps leave traces of binary arithmetic behind, far beyond what anybody types.
-  return formatNumber(kept, precision === 'any' ? 10 : numberOr(precision, 0)) ?? kept
+  return formatNumber(kept, precision === 'any' ? mostDecimals : numberOr(precision, 0)) ?? kept
 }
 
 /** The number that a user typed, also with group commas and wide digits; undefined for none, null for no number. */
@@ -37,7 +39,7 @@ export function writtenNumber(value: unknown, { precision, pattern }: NumberRule
   if (!Number.isNaN(number) && textOf(pattern).startsWith('#'))
     return formatMoney(number, patternDigits(pattern), true) ?? ''
   return Number.isNaN(number) || isBlank(precision) || precision === 'any'
-    ? String(value)
+    ? textOf(typeof value === 'number' ? formatNumber(value, mostDecimals) : value)
     : fixedText(number, numberOr(precision, 0))
 }
 

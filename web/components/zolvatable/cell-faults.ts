@@ -3,22 +3,33 @@ import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 
-/** The texts of a paste or an import that their cells didn't take. */
-export interface EmptiedCells {
+/** The texts of a paste, an import or a change in bulk that their cells didn't take as they are. */
+export interface CellFaults {
   /** No numbers or dates. */
   unread: string[]
   /** Not in their reference list, or among the choices. */
   unknown: string[]
+  /** Too long, too small or too great. */
+  limited: string[]
+  /** Any of the first two, where the cell keeps what it had. */
+  refused: string[]
 }
 
-export function warnOfEmptied({ unread = [], unknown = [] }: Partial<EmptiedCells>): void {
+export function tellFaults({
+  unread = [],
+  unknown = [],
+  limited = [],
+  refused = [],
+}: Partial<CellFaults>): void {
   warn('以下内容不是数字或日期，单元格已留空', unread)
   warn('以下内容没有找到，单元格已留空', unknown)
+  warn('以下内容超出允许的范围，已经调整', limited)
+  warn('以下内容不能填入，单元格没有修改', refused)
 }
 
 function warn(reason: string, texts: readonly string[]): void {
   if (!texts.length) return
-  const first = texts.slice(0, 3).map((text) => shortened(text, 20))
+  const first = [...new Set(texts)].slice(0, 3).map((text) => shortened(text, 20))
   const more = texts.length > first.length ? ` … (${texts.length})` : ''
   toast.warning(asMarkup(`${getLang(reason)}: ${first.join('、')}${more}`), 6000)
 }

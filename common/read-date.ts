@@ -1,0 +1,137 @@
+import { halfWidth } from './half-width'
+import { isWeekPattern, mondayOf } from './weeks'
+
+/** What is picked in one click of a calendar. */
+export type DateKind = 'date' | 'datetime' | 'week' | 'month' | 'year'
+
+/** As records hold dates. These come by the thousand, and are read at once. */
+const storedPattern = /^(\d{4})[/-](\d\d)[/-](\d\d)(?: (\d\d):(\d\d):(\d\d))?$/
+/** Programs name the time zone: "2026-05-04T01:30:00Z", "Mon May 04 2026 09:30:00 GMT+0800". */
+const zonedPattern = /\dT\d\d:\d\d\S*(?:Z|[+-]\d\d:?\d\d)$|:\d\d GMT/
+const clockPattern =
+  /(?:[上下]午\s*)?(?<![\d:])\d{1,2}:\d{1,2}(?::\d{1,2}(?:\.\d+)?)?(?![\d:])(?:\s*[ap]m\b)?/i
+const weekdayPattern =
+  /\(?(?:星期|周)[一二三四五六日天]\)?|\b(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|mon|tue|wed|thu|fri|sat|sun)\b/i
+
+/**
+ * A date as people and programs write it: "2026-5-4 9:30", "2026年5月4日下午3点", "20260504", "May 4, 2026". The pattern
+ * tells the order of its numbers. Without a year it lies in this one, and a time alone is one of today.
+ */
+export function readDate(text: string, pattern = 'yyyy/MM/dd', now = new Date()): Date | undefined {
+  const stored = storedPattern.exec(text)
+  if (stored) return dateFrom(stored.slice(1))
+  if (zonedPattern.test(text.trim())) {
+    const date = new Date(text.trim())
+    return Number.isNaN(date.getTime()) ? undefined : date
+  }
+  if (isWeekPattern(pattern)) return readWeek(text, now) ?? readDate(text, undefined, now)
+  const { day, clock } = parted(plain(text).replace(weekdayPattern, '').trim())
+  const time = clock ? readTime(clock)?.split(':') : []
+  const today = [now.getFullYear(), now.getMonth() + 1, now.getDate()]
+  const parts = clock && !day ? today : readDay(day, pattern, now)
+  return parts && time && dateFrom([...parts, ...time])
+}
+
+/** "8:7", "0807" and "8点7分" as "08:07:00", "下午3:05" and "3:05 PM" as "15:05:00". */
+export function readTime(text: string): string | undefined {
+  const written = plain(text)
+  const [half = ''] = /^[上下]午|[ap]m$/i.exec(written) ?? []
+  const digits = written
+    .replace(half, '')
+    .trim()
+    .replace(/\.\d{3,}$/, '')
+  const isTime = /^\d{1,2}(?:[:.\s-]\d{0,2}){0,2}$|^\d{3,6}$/.test(digits)
+  const [first = NaN, minute = 0, second = 0] = isTime ? (digits.match(/\d{1,2}/g) ?? []).map(Number) : []
+  const isAfternoon = /下午|pm/i.test(half)
+  const hour = half && first <= 12 ? (first % 12) + (isAfternoon ? 12 : 0) : first
+  return hour < 24 && minute < 60 && second < 60
+    ? [hour, minute, second].map((part) => String(part).padStart(2, '0')).join(':')
+    : undefined
+}
+
+type Part = string | number | undefined
+
+/** Nothing for what no calendar or clock has, such as the 30th of February. */
+function dateFrom(parts: readonly Part[]): Date | undefined {
+  const [year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts.map((part) =>
+    part === undefined ? part : Number(part),
+  )
+  const date = new Date(year, month - 1, day, hour, minute, second)
+  const isDay = year > 999 && date.getMonth() === month - 1 && date.getDate() === day
+  return isDay && hour < 24 && minute < 60 && second < 60 ? date : undefined
+}
+
+/** With half-width signs, and "9时30分" as "9:30". */
+function plain(text: string): string {
+  return halfWidth(text)
+    .trim()
+    .replace(/\s*([年月日号时点分秒])\s*/g, '$1')
+    .replace(/(\d)[时点](\d{1,2})分(\d{1,2})秒/, '$1:$2:$3')
+    .replace(/(\d)[时点](\d{1,2})分?/, '$1:$2')
+    .replace(/(\d)[时点]/, '$1:00')
+    .replace(/(\d)T(?=\d)/, '$1 ')
+}
+
+/** What holds ":" is the time, and so are digits after a whole date: "20240305080709", "2024-3-5 9". */
+function parted(written: string): { day: string; clock?: string | undefined } {
+  const [clock] = clockPattern.exec(written) ?? []
+  if (clock) return { day: written.replace(clock, ' ').trim(), clock }
+  const [, day = written, digits] =
+    /^(\d{8})((?:\d\d)+)$/.exec(written) ?? /^(\d{8}|\d+\D\d+\D\d+)\s+(\d[\d\s]*)$/.exec(written) ?? []
+  return { day, clock: digits }
+}
+
+/** The week's number, with its year or of this year. */
+function readWeek(text: string, now: Date): Date | undefined {
+  const numbers = text.includes('月') ? [] : (text.match(/\d+/g) ?? [])
+  const year = numbers.find(({ length }) => length === 4)
+  const [week, ...others] = numbers.filter((number) => number !== year)
+  return week && !others.length ? mondayOf(Number(year ?? now.getFullYear()), Number(week)) : undefined
+}
+
+/** Year, month and day. */
+function readDay(text: string, pattern: string, now: Date): Part[] | undefined {
+  const numbers = numbersOf(text, now)
+  if (numbers.length > 3 || !numbers.every((number) => /^\d{1,4}$/.test(number))) return undefined
+  const order = orderOf(numbers, pattern)
+  // One number is a date only where one is asked for.
+  if (numbers.length < Math.min(order.length, 2)) return undefined
+  const [year, month, day] = ['y', 'M', 'd'].map((part) => numbers[order.indexOf(part)])
+  return [year ? fullYear(year) : now.getFullYear(), month, day]
+}
+
+const monthNames = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+
+/** The numbers of a day. Where it says itself which is which, they come as year, month and day. */
+function numbersOf(text: string, now: Date): string[] {
+  return text
+    .replace(/[\s/.,-]+/g, '-')
+    .replace(/-$/, '')
+    .replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
+    .replace(/^([a-z]+)-(\d+)-/i, '$2-$1-')
+    .replace(/^(\d+)-([a-z]+)-(\d+)$/i, (_match, day: string, name: string, year: string) =>
+      [fullYear(year), monthNames.indexOf(name.slice(0, 3).toLowerCase()) + 1, day].join('-'),
+    )
+    .replace(/^(?:(\d+)年)?(\d+)月(?:(\d+)[日号]?)?$/, (_match, year?: string, month?: string, day = '1') =>
+      [year ? fullYear(year) : now.getFullYear(), month, day].join('-'),
+    )
+    .replace(/年$/, '')
+    .split('-')
+}
+
+/** Which number is the year, the month and the day: "yMd". The year is what people leave out. */
+function orderOf(numbers: readonly string[], pattern: string): string {
+  const marks = pattern.replace(/\[[^\]]*]|d{3,}/gi, '').match(/[yYdD]|M/g) ?? []
+  const asked = [...new Set(marks.map((mark) => (mark === 'M' ? mark : mark.toLowerCase())))].join('')
+  const order = asked.length < numbers.length ? 'yMd' : asked
+  const isYear = (number = '') => number.length > 2
+  if (isYear(numbers[0])) return order === 'y' ? order : 'yMd'
+  if (isYear(numbers.at(-1))) return order.endsWith('y') ? order : 'Mdy'
+  const shorter = order.replace('y', '')
+  return numbers.length === shorter.length ? shorter : order
+}
+
+/** Of two digits they mean the nearer century, as everywhere in browsers. */
+function fullYear(year: string): number {
+  return Number(year) + (year.length > 2 ? 0 : Number(year) < 50 ? 2000 : 1900)
+}

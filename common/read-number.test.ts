@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { readNumber } from './read-number'
+
+test.each([
+  ['1,234.5', 1234.5],
+  [' －１２ ', -12],
+  ['25%', 0.25],
+  ['２５％', 0.25],
+  ['1,234.5 %', 12.345],
+  ['25‰', 0.025],
+  ['%', undefined],
+  ['1,23', undefined],
+  ['12 kg', undefined],
+  ['', undefined],
+])('%j is the number %j', (text, number) => {
+  expect(readNumber(text)).toBe(number)
+})

@@ -1,0 +1,54 @@
+/**
+ * A number as text with a fixed count of fraction digits. Halves go up as on paper: 1.005 gives 1.01 and 1.5 × 0.35
+ * gives 0.53, although both binary values lie slightly below the half.
+ */
+export function fixedText(value: number, digits: unknown = 0): string {
+  const places = Math.trunc(Number(digits)) || 0
+  if (places < 0 || places > 20) throw new RangeError('toFixed() digits argument must be between 0 and 20')
+  if (!(Math.abs(value) < 1e21)) return String(value)
+  const sign = value < 0 ? '-' : ''
+  const text = decimalText(Math.abs(value), places)
+  return places === 0 ? String(Math.round(Number(sign + text))) : sign + roundedText(text, places)
+}
+
+/** In computed numbers, traces of binary arithmetic follow on these digits. */
+const significantDigits = 12
+
+/** A positive number without such traces. `places` decimals stay, with the digits that round them. */
+export function decimalText(value: number, places: number): string {
+  const text = plainText(value)
+  const point = text.indexOf('.')
+  const kept = Math.max(places + 3, significantDigits - point)
+  return point < 0 || text.length <= point + 1 + kept ? text : roundedText(text, kept)
+}
+
+function roundedText(text: string, places: number): string {
+  const point = text.indexOf('.')
+  if (point < 0) return `${text}.${'0'.repeat(places)}`
+  const end = point + 1 + places
+  const kept = text.slice(0, end).padEnd(end, '0')
+  if (text.charAt(end) < '5') return kept
+  const raised = String(BigInt(kept.replace('.', '')) + 1n).padStart(places + 1, '0')
+  return `${raised.slice(0, -places)}.${raised.slice(-places)}`
+}
+
+/** The shortest decimal text of a number, written without an exponent. */
+export function plainText(value: number): string {
+  const text = String(value)
+  if (!text.includes('e')) return text
+  const parts = /^(-?)(\d+)(?:\.(\d+))?e([+-]\d+)$/.exec(text)
+  if (!parts) return text
+  const [, sign = '', whole = '', fraction = '', exponent] = parts
+  const shift = Number(exponent)
+  return shift < 0
+    ? `${sign}0.${'0'.repeat(-shift - 1)}${whole}${fraction}`
+    : sign + whole + fraction.padEnd(shift, '0')
+}
+
+/** A value as it is shown without a pattern: numbers have twelve significant digits at most, but all before the point. */
+export function shownNumber(value: unknown): unknown {
+  if (typeof value !== 'number' || Number.isInteger(value)) return value
+  return Math.abs(value) < 10 ** significantDigits
+    ? Number(value.toPrecision(significantDigits))
+    : Math.round(value)
+}

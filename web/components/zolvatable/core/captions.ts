@@ -1,0 +1,52 @@
+import { isBlank } from '@common/blank'
+import type { GridColumn } from '@common/design'
+import { wordsOf } from '@/kit/markup-text'
+import { textOf } from '@/lib/format/text'
+import { readValue, type ValueForm } from '@/lib/read-value'
+import { getLang, inEveryLanguage } from '@/lib/translation'
+import type { Row } from '@/components/host/host'
+import { choicesOf, type Choice } from '../edit/cell-value'
+import { editorOptions, isLabel, isTicked } from './cell-text'
+
+const ticks = { true: '是', false: '否' }
+
+/** A check box in words: those of its design, or plain ones where it has none. */
+export function tickText(column: GridColumn, value: unknown): string {
+  const { trueview, falseview } = editorOptions(column)
+  const [view, plain] = isTicked(column, value) ? [trueview, ticks.true] : [falseview, ticks.false]
+  return isBlank(value) ? '' : wordsOf(textOf(view)) || getLang(plain)
+}
+
+/** The values that a column's cells can hold, by the texts that they may be told by; nothing where they show themselves. */
+export function captionsOf(column: GridColumn, dataSets?: Row): Choice[] {
+  const { edittype = '', enumarr } = column
+  if (edittype === 'checkbox') {
+    const { truelabel, trueview, falselabel, falseview } = editorOptions(column)
+    if (isBlank(truelabel) && isBlank(falselabel)) return []
+    // Spreadsheets say TRUE for a tick.
+    const words = (value: unknown, view: unknown, plain: string, written: string, digit: string) =>
+      [wordsOf(textOf(view)), ...inEveryLanguage(plain), written, written.toLowerCase()]
+        .concat(isLabel(digit, value) ? digit : [])
+        .filter(Boolean)
+        .map((label) => ({ label, value }))
+    return [
+      ...words(truelabel, trueview, ticks.true, 'TRUE', '1'),
+      ...words(falselabel, falseview, ticks.false, 'FALSE', '0'),
+    ]
+  }
+  const names = Array.isArray(enumarr) ? (enumarr as { code: unknown; name: unknown }[]) : []
+  const choices = ['select', 'radio'].includes(edittype)
+    ? choicesOf(column, dataSets)
+    : names.map(({ code, name }) => ({ label: textOf(name), value: code }))
+  return choices.map(({ label, value }) => ({ label: wordsOf(label), value }))
+}
+
+/**
+ * Gives a function that finds the stored value for a text that a column shows, as exported sheets have it. What it
+ * doesn't know stays as it is.
+ */
+export function captionReader(column: GridColumn, dataSets?: Row): (content: unknown) => unknown {
+  const choices = captionsOf(column, dataSets)
+  const form: ValueForm = { kind: 'choice', choices, takesOthers: true }
+  return choices.length ? (content) => readValue(content, form).value : (content) => content
+}

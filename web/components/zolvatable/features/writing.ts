@@ -1,0 +1,244 @@
+import { nextTick, reactive, watch } from 'vue'
+import { isBlank } from '@common/blank'
+import type { GridColumn } from '@common/design'
+import { withBusy } from '@/lib/busy'
+import { fixedText } from '@/lib/format/numbers'
+import { textOf } from '@/lib/format/text'
+import { readValue, type ValueForm } from '@/lib/read-value'
+import { tellLimited, tellMistyped } from '@/lib/typing'
+import { isReferOption } from '@/components/host'
+import { afterEntry } from '@/components/host/entry-scripts'
+import type { Row } from '@/components/host/host'
+import type { EntryStart } from '@/components/host/refer'
+import { tellFaults, type CellFaults } from '../cell-faults'
+import { cellForm } from '../core/cell-form'
+import { compileFormula } from '../core/target-formula'
+import type { Grid, GridFeature } from '../grid'
+import { editorOf, hasField, type EditorPlace } from './editing'
+import { manyCells, type ManyCells } from './many-cells'
+
+/** What one way into a cell does differently from the others. */
+interface Manner {
+  /** The value that is there already is no news. */
+  isNewsOnly?: boolean
+  /** The value is one that a cell has held, or the name of a stored file: there is nothing to read in it. */
+  isStored?: boolean
+  /** Values stand there as others show them, with their units. */
+  hasUnits?: boolean
+  /** The texts that choices are shown by are no values. */
+  isCodesOnly?: boolean
+  /** What a cell can't take leaves its row as it was: a slip is not to empty a whole column. */
+  keepsKnown?: boolean
+  /** The next cell doesn't wait for the scripts of the last one. */
+  runsOn?: boolean
+  /** No reference, formula or script follows. */
+  isAlone?: boolean
+}
+
+/** The ways on which a value comes into a cell. All that they don't say here is the same for all of them. */
+const ways = {
+  typed: { isNewsOnly: true },
+  picked: {},
+  ticked: { isStored: true },
+  pasted: { hasUnits: true },
+  imported: { hasUnits: true, isCodesOnly: true, runsOn: true },
+  /** From a workbook whose rows are taken as they are. */
+  unchecked: { hasUnits: true, isCodesOnly: true, isAlone: true },
+  filledDown: { isStored: true, keepsKnown: true },
+  /** One value for many rows. */
+  changed: { keepsKnown: true },
+  uploaded: { isStored: true },
+  /** The phone app has uploaded it, at any time. */
+  photographed: { isStored: true, isAlone: true },
+} satisfies Record<string, Manner>
+
+export type Way = keyof typeof ways
+
+/** What is known of an entered value beside it. */
+export interface Entry {
+  place?: EditorPlace
+  /** How the row stood when the user entered the value, if that was before now. */
+  since?: EntryStart | undefined
+  /** What scripts hear of, in place of the value. */
+  heard?: unknown
+  /** It is one of many. */
+  among?: ManyCells | undefined
+  /** The row to which a value that its list doesn't know leads back. */
+  former?: Row | undefined
+}
+
+export type WriteCell = (row: Row, column: GridColumn, value: unknown) => Promise<void>
+
+export interface Writing {
+  /**
+   * The one road for a value into a cell: the user may write there, the value is read as the column means it and held
+   * to its limits, the cell and its open editor get it, and what depends on it follows.
+   */
+  write(row: Row, column: GridColumn, value: unknown, way: Way, entry?: Entry): Promise<void>
+  /**
+   * Writes many cells: rows keep their places, and sums their values, until the work has ended. The answer is what
+   * cells didn't take as it was, and nothing when the work has failed. A mask covers work that takes a while; one with
+   * a text of its own comes at once.
+   */
+  writeMany(
+    way: Way,
+    work: (write: WriteCell) => Promise<void>,
+    text?: string,
+  ): Promise<CellFaults | undefined>
+  /** A cell has a new value: references, formulas and scripts follow. */
+  cellChanged(row: Row, column: GridColumn, value: unknown, entry?: Entry): Promise<void>
+  valuechanged(row: Row, field: string, value: unknown): Promise<void>
+  /** Something was written into a row: it is sent with the next save, and sums and order follow. */
+  rowWritten(row: Row): void
+}
+
+/** How long the page may be blocked, in milliseconds. */
+const longestBlock = 200
+
+export const writing: GridFeature<Writing> = (grid) => {
+  /** Written rows wait until no cell is open before they are filtered and sorted again. */
+  let hasWrittenRows = false
+  let massWrites = 0
+  /** When the page could draw last. */
+  let lastDrawn = 0
+  const formulas = new Map<string, ReturnType<typeof compileFormula>>()
+
+  watch(() => grid.editedCell, placeRows)
+
+  function placeRows(): void {
+    if (!hasWrittenRows || massWrites || grid.editedCell) return
+    hasWrittenRows = false
+    const isMoved = grid.sortlist.length > 0 || grid.scriptFilterKey || grid.headerFilterKey || grid.isGrouped
+    if (isMoved) grid.rowsVersion++
+  }
+
+  function formOf(column: GridColumn, way: Way): ValueForm {
+    const form = cellForm(column, grid.getPrecision(column), grid.props.remotedata)
+    const { hasUnits, isCodesOnly }: Manner = ways[way]
+    if (!isCodesOnly || column.edittype === 'checkbox') return { ...form, hasUnits }
+    return { ...form, hasUnits, choices: form.choices?.map(({ value }) => ({ value, label: value })) }
+  }
+
+  /** Undefined for what the cell doesn't take. */
+  function read(
+    column: GridColumn,
+    entered: unknown,
+    way: Way,
+    among?: ManyCells,
+  ): { value: unknown } | undefined {
+    const form = among ? among.formOf(column) : formOf(column, way)
+    const found = readValue(entered, form)
+    const { fault } = found
+    const { keepsKnown }: Manner = ways[way]
+    const isRefused = fault && fault !== 'limited' && (keepsKnown || !among)
+    if (among) {
+      if (fault) among.faults[isRefused ? 'refused' : fault].push(textOf(entered))
+    } else if (fault === 'limited') tellLimited(textOf(entered), textOf(found.value))
+    else if (fault === 'unread') tellMistyped(textOf(entered), typedKinds[form.kind] ?? 'date')
+    else if (fault) tellFaults({ refused: [textOf(entered)] })
+    return isRefused ? undefined : found
+  }
+
+  function runTargetFormula(row: Row, { formula, targetfield }: GridColumn): void {
+    const target = typeof targetfield === 'string' ? targetfield : ''
+    if (!target || typeof formula !== 'string' || !hasField(grid, row, target)) return
+    if (!formulas.has(formula)) formulas.set(formula, compileFormula(grid.config.name, formula))
+    const compiled = formulas.get(formula)
+    if (!compiled?.fields.every((field) => hasField(grid, row, field))) return
+    const result = compiled.result(row)
+    if (result !== undefined)
+      row[target] = Number(fixedText(result, grid.formulaDigits(grid.columnsByField[target] ?? {})))
+  }
+
+  return {
+    async write(row, column, entered, way, entry = {}) {
+      const { field = '' } = column
+      const { isStored, isNewsOnly, isAlone, keepsKnown }: Manner = ways[way]
+      if (!grid.canWriteCell(row, field)) return
+      const option = isReferOption(entered) ? entered : undefined
+      const found =
+        isStored || option
+          ? { value: option ? option.value : entered }
+          : read(column, entered, way, entry.among)
+      if (!found || (isNewsOnly && isSame(found.value, row[field]))) return
+      const former = keepsKnown && column.edittype === 'refer' ? { ...row } : undefined
+      const written = putCell(grid, row, field, found.value)
+      grid.rowWritten(written)
+      if (!isAlone) await grid.cellChanged(written, column, option ?? found.value, { ...entry, former })
+    },
+
+    async writeMany(way, work, text) {
+      const { parent } = grid
+      const focused = document.activeElement
+      massWrites++
+      if (parent) parent.massWrites++
+      lastDrawn = performance.now()
+      const { runsOn }: Manner = ways[way]
+      const among = manyCells((column) => formOf(column, way), runsOn)
+      const faults = await withBusy(
+        text ?? '数据处理中',
+        async () => {
+          await work((row, column, value) => grid.write(row, column, value, way, { among }))
+          await Promise.all(among.scripts ?? [])
+          return among.faults
+        },
+        text ? 0 : longestBlock,
+      )
+      massWrites--
+      if (parent) parent.massWrites--
+      grid.sumsVersion++
+      placeRows()
+      // A mask takes the focus away.
+      if (document.activeElement === document.body && focused instanceof HTMLElement) focused.focus()
+      tellFaults(among.faults)
+      return faults
+    },
+
+    async cellChanged(row, column, value, entry = {}) {
+      runTargetFormula(row, column)
+      const { field = '' } = column
+      const isReference = column.edittype === 'refer'
+      const follow = () =>
+        isReference
+          ? grid.referChanged(row, column, value, entry)
+          : grid.valuechanged(row, field, entry.heard ?? value)
+      const { among } = entry
+      if (!among) await afterEntry(grid.parent ?? grid, follow)
+      else if (!among.scripts || isReference) await follow()
+      else among.scripts.push(follow())
+    },
+
+    rowWritten(row) {
+      row.sys_zolvaflag = '1'
+      hasWrittenRows = true
+      if (massWrites) return
+      grid.sumsVersion++
+      placeRows()
+    },
+
+    async valuechanged(row, field, value) {
+      grid.rowWritten(row)
+      grid.formulaExecute(field, row)
+      await nextTick()
+      if (massWrites && performance.now() - lastDrawn > longestBlock) {
+        // The page gets the chance to draw.
+        await new Promise((resolve) => setTimeout(resolve))
+        lastDrawn = performance.now()
+      }
+      await afterEntry(grid.parent ?? grid, () => grid.cellvaluechanged?.(row, field, value))
+      await grid.props.cellvaluechanged1?.(row, field, value)
+    },
+  }
+}
+
+const typedKinds: Partial<Record<ValueForm['kind'], 'number' | 'time'>> = { number: 'number', time: 'time' }
+
+const isSame = (value: unknown, other: unknown) => value === other || (isBlank(value) && isBlank(other))
+
+/** Writes a cell from outside its editor, which follows if it is open. Gives the row as the table watches it. */
+function putCell(grid: Grid, row: Row, field: string, value: unknown): Row {
+  const watched = reactive(row)
+  watched[field] = value
+  editorOf(grid, row, field)?.renew()
+  return watched
+}

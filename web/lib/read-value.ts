@@ -1,0 +1,113 @@
+import { isBlank } from '@common/blank'
+import { readNumber } from '@common/read-number'
+import { readDate, readTime, type DateKind } from '@common/read-date'
+import { getDate, getDateTime } from './format/dates'
+import { formatNumber } from './format/numbers'
+import { textOf } from './format/text'
+
+export interface Choice {
+  value: unknown
+  label: unknown
+}
+
+/** What a field takes, as its design says: a column's cells and the boxes of a form alike. */
+export interface ValueForm {
+  kind: 'text' | 'number' | 'choice' | 'time' | DateKind
+  /** Of dates: the order in which their numbers are written. */
+  pattern?: string | undefined
+  /** Of numbers: the decimals, as many as there are without it, and the bounds. */
+  digits?: number | undefined
+  min?: unknown
+  max?: unknown
+  /** The most letters of a text. */
+  length?: number | undefined
+  /** What may be chosen. As long as there is nothing, whatever comes may stay. */
+  choices?: readonly Choice[] | undefined
+  /** The user may add to the choices. */
+  takesOthers?: boolean | undefined
+  /** Values come as others show them: "¥3.50", "12 kg". */
+  hasUnits?: boolean | undefined
+}
+
+/** What a field keeps of an entered value. */
+export interface ReadValue {
+  value: unknown
+  /** It was no number or date, no choice, or had to be brought within the field's limits. */
+  fault?: 'unread' | 'unknown' | 'limited'
+}
+
+/** Reads an entered value as its field means it, and holds it to the field's limits. */
+export function readValue(entered: unknown, form: ValueForm): ReadValue {
+  if (form.kind === 'number') return numberIn(entered, form)
+  if (isBlank(entered)) return { value: entered }
+  if (form.kind === 'choice') return choiceIn(entered, form)
+  if (form.kind === 'text') return textIn(entered, form)
+  const date = dateIn(textOf(entered), form)
+  return date ? { value: storedDate(date, form) } : { value: '', fault: 'unread' }
+}
+
+function numberIn(entered: unknown, { digits, min, max, hasUnits }: ValueForm): ReadValue {
+  if (!textOf(entered).trim()) return { value: null }
+  const number = readNumber(entered) ?? (hasUnits ? readNumber(withoutUnit(textOf(entered))) : undefined)
+  if (number === undefined) return { value: null, fault: 'unread' }
+  const rounded = digits === undefined ? number : (formatNumber(number, digits) ?? number)
+  const value = Math.max(bound(min, -Infinity), Math.min(rounded, bound(max, Infinity)))
+  return value === rounded ? { value } : { value, fault: 'limited' }
+}
+
+const bound = (limit: unknown, none: number) =>
+  isBlank(limit) || Number.isNaN(Number(limit)) ? none : Number(limit)
+
+/** A unit that multiplies can't be left out. */
+function withoutUnit(text: string): string {
+  return text.replace(/^\s*([+-]?)[¥￥$€£]/, '$1').replace(/(\d)[^\d百千万亿%％‰]+$/, '$1')
+}
+
+function textIn(entered: unknown, { length }: ValueForm): ReadValue {
+  const text = textOf(entered)
+  return length && text.length > length
+    ? { value: text.slice(0, length), fault: 'limited' }
+    : { value: entered }
+}
+
+function choiceIn(entered: unknown, form: ValueForm): ReadValue {
+  const { choices = [], takesOthers } = form
+  const choiceOf = finderOf(choices)
+  const text = textOf(entered).trim()
+  const choice = choiceOf(text)
+  if (choice) return { value: choice.value }
+  if (!takesOthers && choices.length) return { value: '', fault: 'unknown' }
+  const parts = text.split(',').map((part) => choiceOf(part.trim()))
+  return parts.includes(undefined)
+    ? textIn(entered, form)
+    : { value: parts.map((part) => textOf(part?.value)).join(',') }
+}
+
+type Find = (text: string) => Choice | undefined
+const finders = new WeakMap<readonly Choice[], Find>()
+
+/** Values come before the texts that they are shown by, and a text that several are shown by stands for none. */
+function finderOf(choices: readonly Choice[]): Find {
+  const known = finders.get(choices)
+  if (known) return known
+  const byValue = new Map(choices.map((choice) => [textOf(choice.value), choice]))
+  const byLabel = new Map<string, Choice | undefined>()
+  for (const choice of choices) {
+    const label = textOf(choice.label).trim()
+    const isShared = byLabel.has(label) && byLabel.get(label)?.value !== choice.value
+    byLabel.set(label, isShared ? undefined : choice)
+  }
+  const find: Find = (text) => byValue.get(text) ?? byLabel.get(text)
+  finders.set(choices, find)
+  return find
+}
+
+export function storedDate(date: Date, { kind }: Pick<ValueForm, 'kind'>): string {
+  return kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(date)
+}
+
+/** A time of day is one of today. */
+function dateIn(text: string, { kind, pattern }: ValueForm): Date | undefined {
+  const time = kind === 'time' ? readTime(text) : undefined
+  return readDate(time ?? text, pattern)
+}
