@@ -121,15 +121,15 @@ export function referenceCheck(
       return
     }
     const value = row[field]
-    const question = { refertype, column: keyField, value, condition: filter, columns: referfield }
+    const question = { refertype, column: keyField, value, pairs, condition: filter, columns: referfield }
     const found = isLost ? undefined : await ask(question)
     if (isLost) {
       const isOpen = () => grid.canWriteCell(row, field)
       // As here, the value is compared with the column's own reference field.
       const again = () => grid.referChanged(row, column, value, 'row')
       checkLater(grid.parent ?? grid, { target: row, field, value, isOpen, again }, pairs)
-    } else if (found) grid.referWritten(row, before, fillFrom(row, pairs, found))
-    else if (found === null && isOn(autocheck)) {
+    } else if (found && !Array.isArray(found)) grid.referWritten(row, before, fillFrom(row, pairs, found))
+    else if (found !== undefined && isOn(autocheck)) {
       grid.referWritten(row, before, clearFilled(row, pairs))
       emptied.unknown.push(textOf(value))
     }
