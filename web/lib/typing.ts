@@ -14,10 +14,14 @@ export function tellMistyped(typed: string, kind: keyof typeof hints): void {
   toast.warning(asMarkup(`“${shortened(typed)}” ${getLang(hints[kind])}`), 6000)
 }
 
-/** A field has kept something else than what was entered, since its design sets limits. */
+/** A field has kept something else than what was entered, because of its limits. */
 export function tellLimited(entered: string, kept: string): void {
-  const text = getLang('超出允许的范围，已改为')
-  toast.warning(asMarkup(`“${shortened(entered)}” ${text} ${shortened(kept)}`), 6000)
+  const [before, after] = [shortened(entered), shortened(kept)]
+  const text =
+    before === after
+      ? getLang('最多可输入{0}个字符，多出的内容没有保留').replace('{0}', String(kept.length))
+      : `“${before}” ${getLang('超出限制，已改为')} “${after}”`
+  toast.warning(asMarkup(text), 6000)
 }
 
 /** Browsers cut what is pasted into a field of limited length without a word. */

@@ -5,27 +5,30 @@ import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { formHost } from '@/components/host/testing'
 import { show } from './item/testing'
+import * as controls from './controls'
 import FormItem from './FormItem.vue'
 
 vi.mock('@/lib/messages')
 
-const typed = ['text', 'refer', 'number', 'date', 'datetime', 'time', 'color']
-const chosen = ['rate', 'slider', 'switch', 'checkbox', 'radiogroup', 'checkboxgroup', 'select', 'transfer']
+/** Those with an editor of code or formatted text need a real browser. */
+const inputs = Object.values(controls).filter(({ type, value }) => value && !/coder|richtext/.test(type))
 
 test.each<[string, object?]>([
-  ...[...typed, ...chosen].map((type): [string] => [type]),
-  ['cascader'],
+  ...inputs.map(({ type }): [string] => [type]),
   ['cascader', { ispanel: 1, multisel: 1 }],
 ])(
-  'drawing a %s %j changes no value and calls no script',
+  'opening a record with a %s %j changes no value and calls no script',
   async (type, options = {}) => {
     const valueChanged = vi.fn()
     const host = formHost({ valueChanged })
-    const config = { type, field: 'f', options: { min: 1, max: 5, ...options } }
-    const page = show(host, FormItem, { config })
+    host.headitems.n = { field: 'n', title: '', type: 'string', dbtype: 'number' }
+    Object.assign(host.data, { f: null, n: undefined })
+    const settings = { min: 1, max: 5, defaultValue: 'x', ...options }
+    const cols = ['f', 'n'].map((field) => ({ type, field, options: settings }))
+    const page = show(host, FormItem, { config: { type: 'card', cols } })
     await vi.waitFor(() => expect(page.querySelector('[aria-busy]')).toBeNull(), { timeout: 50_000 })
     // Lists keep the empty text for "nothing".
-    expect(host.data.f ?? '').toBe('')
+    expect([host.data.f ?? '', host.data.n]).toEqual(['', undefined])
     host.data.f = '["gone"]'
     await nextTick()
     expect(host.data.f).toBe('["gone"]')

@@ -125,6 +125,11 @@ const products: Row[] = [
   { code: 'P1', price: 3 },
   { code: 'P2', price: 4 },
 ]
+/** Two products of one name. */
+const twins: Row[] = [
+  { code: 'T', price: 5 },
+  { code: 'T', price: 6 },
+]
 const productSettings = {
   refertype: 'Product',
   referformid: 'products',
@@ -144,7 +149,7 @@ beforeEach(() => {
   vi.mocked(callOperation).mockImplementation(async (operation, { val, query, fileid } = {}) => {
     await tellLong(`request ${operation}`, val ?? query ?? fileid)
     if (isOffline) throw new TransportError('lost')
-    const found = products.filter(({ code }) => val === undefined || code === val)
+    const found = val === undefined ? products : [...products, ...twins].filter(({ code }) => code === val)
     return { bsuc: true, result: found, data: found }
   })
   vi.mocked(uploadFile).mockImplementation(async () => {
@@ -431,6 +436,7 @@ const referOn = (control: typeof portalRefer) => {
   return {
     'a reference is typed': inField(refer, typeInField('P1'), renderers),
     'a reference is typed that its list does not know': inField(refer, typeInField('X'), renderers),
+    'a reference is typed that stands for two rows': inField(refer, typeInField('T'), renderers),
     'a row is picked in the reference list': inField(refer, pickForField, renderers),
   }
 }
@@ -478,6 +484,7 @@ const ways = {
     'a reference is typed offline': inField(refer, offline(typeInField('P1'))),
     'a reference without scripts is typed': inField(plainRefer, typeInField('P1')),
     'a reference is typed that its list does not know': inField(refer, typeInField('X')),
+    'a reference is typed that stands for two rows': inField(refer, typeInField('T')),
     'a reference is chosen in its drop-down': inField(
       { ...refer, options: { ...productSettings, droprefer: 1 } },
       chooseInField,
@@ -493,6 +500,7 @@ const ways = {
     'a text is typed': inField(cardOf(text), typeInField('x')),
     'a reference is typed': inField(cardOf(refer), typeInField('P1')),
     'a reference is typed that its list does not know': inField(cardOf(refer), typeInField('X')),
+    'a reference is typed that stands for two rows': inField(cardOf(refer), typeInField('T')),
     'a row is picked in the reference list': inField(cardOf(refer), pickForField),
   },
   'On a portal page': referOn(portalRefer),

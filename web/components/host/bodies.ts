@@ -23,8 +23,11 @@ export function gridsOf({ gridControls }: Grids, body: string): TableDescriptor[
   return gridControls.filter((grid) => shows(grid, body))
 }
 
-export function bodyOf({ bodyitems }: Pick<Host, 'bodyitems'>, grid: TableDescriptor): string | undefined {
-  return Object.keys(bodyitems).find((body) => shows(grid, body))
+export function bodyOf(
+  { bodyitems }: Pick<Host, 'bodyitems'>,
+  control: ControlDescriptor,
+): string | undefined {
+  return Object.keys(bodyitems).find((body) => shows(control, body))
 }
 
 export function rowsOf(record: Row, body: string): BodyRow[] {

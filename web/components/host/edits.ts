@@ -3,6 +3,7 @@ import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
 import { newHead } from './record/defaults'
+import { numbersRead } from './record/read'
 
 /** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. Deleted rows are noted by who deletes them. */
 interface EditState {
@@ -89,7 +90,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
 
     beginEdit(what) {
       if (typeof what === 'object') {
-        host.data = what.data
+        host.data = numbersRead(host, what.data)
         replaceRecord(what.draft, what.deleted)
         return
       }

@@ -48,7 +48,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
 
     const [head] = data.head
     const shownKey = head ? key : ''
-    const values = readRecord(host.headitems, host.voucherinfo.bodys, data)
+    const values = readRecord(host, host.voucherinfo.bodys, data)
     host.showStored(shownKey, {
       values: { ...values, zolva_timstamp: head?.zolva_timstamp },
       task: head ? task : null,

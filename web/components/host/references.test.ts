@@ -96,6 +96,13 @@ test('a filter field keeps the record out, a script may take the row itself', as
   expect([obj.mock.calls, custom.opener.data.cust]).toEqual([[[customers[0]]], 'old'])
 })
 
+test('a field that was locked while its list was open stays as it is', async () => {
+  const refervue = { isOpen: false, afterRefer: vi.fn() }
+  const { host, opener } = await confirm({ refervue }, { cust: 'old' }, customers.slice(0, 1))
+  expect([opener.data.cust, refervue.afterRefer.mock.calls]).toEqual(['old', []])
+  expect(host.close).toHaveBeenCalledOnce()
+})
+
 const lines = () => ['1', '2', '3', '4'].map((cust) => ({ cust }))
 test.each<[string, Partial<ReferRequest>, string[], Row?]>([
   ['three from the third row', { rowindex: 2, fromtmp: '0' }, ['1', '2', 'C1', 'C2', 'C3']],
@@ -136,6 +143,18 @@ test.each<[string, Row, Row]>([
   const host = headForm(data)
   await host.setReferFieldValues(true)
   expect(host.data).toMatchObject(expected)
+})
+
+test.each([
+  ['深圳', 'C2'],
+  ['', ''],
+])('of two namesakes the head takes the one that fits its %j', async (town, expected) => {
+  const byName = { ...item, referfield: 'name,city,code', retfield: 'cust,town,id' }
+  const host = fakeHost([references], { ...members, headitems: { cust: byName } })
+  Object.assign(host.data, { cust: '华', town, id: '' })
+  vi.mocked(callOperation).mockResolvedValue(answer(customers.map((row) => ({ ...row, name: '华' }))))
+  await host.setReferFieldValues(true)
+  expect(host.data.id).toBe(expected)
 })
 
 test('a late, failed or unwanted answer writes nothing', async () => {

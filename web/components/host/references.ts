@@ -3,8 +3,10 @@ import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { bMobile } from '@/lib/environment'
 import { toast } from '@/lib/messages'
+import { tellLimited } from '@/lib/typing'
 import { bodyOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
+import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, type Reference } from './refer/reference-list'
 import {
   askOnce,
@@ -13,6 +15,8 @@ import {
   lookUp,
   referCondition,
   referPairs,
+  type Found,
+  type ReferPair,
   type ReferRequest,
 } from './refer'
 
@@ -63,8 +67,8 @@ export const references: FormFeature<References> = (host) => ({
     for (const { items } of Object.values(host.bodyitems)) {
       for (const { field, column, pairs, refertype } of bodyReferences(items, [])) {
         const value = host.transLateValue(items[field]?.value)
-        const row = column && !isBlank(value) ? await ask({ refertype, column, value }) : undefined
-        if (!row) continue
+        const row = column && !isBlank(value) ? await ask({ refertype, column, value, pairs }) : undefined
+        if (!row || Array.isArray(row)) continue
         const defaults: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
         for (const name of fillFrom(defaults, pairs, row)) {
           const item = items[name]
@@ -86,14 +90,17 @@ export function takesSeveral({ bhead, multisel, rowindex = 0, fromtmp, userpara 
 
 async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
   const { reffield, retfield, multisel, refconfig } = request
+  // The record may have been saved or locked while its list was open.
+  if (callerOf(request)?.isOpen === false) return toast.warning('浏览状态,不能操作')
   const pairs = referPairs(reffield, retfield)
-  const target = isOn(refconfig?.isfilter) ? opener.filterdata : opener.data
+  const isFilter = isOn(refconfig?.isfilter)
+  const target = isFilter ? opener.filterdata : opener.data
   let written: string[]
   if (isOn(multisel)) {
     for (const pair of pairs) target[pair.target] = rows.map((row) => row[pair.column]).join(',')
     written = pairs.map((pair) => pair.target)
   } else {
-    written = fillFrom(target, pairs, rows[0] ?? {})
+    written = fillFrom(target, pairs, rows[0] ?? {}, headKeep(opener, isFilter, tellLimited))
   }
   opener.validateField?.(written)
   await callerOf(request)?.afterRefer?.()
@@ -131,6 +138,16 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
   return [...rows, ...(pivoted?.length ? pivoted : body).slice(-missing)]
 }
 
+/** Nobody is there to choose among several rows: the one counts that has what the record holds beside the field. */
+function meantRow(found: Found, record: Row, field: string, pairs: readonly ReferPair[]): Row | null {
+  if (!Array.isArray(found)) return found
+  const held = pairs.filter(({ target }) => target !== field && !isBlank(record[target]))
+  const [row, ...others] = found.filter((one) =>
+    held.every(({ target, column }) => String(one[column]) === String(record[target])),
+  )
+  return row && !others.length ? row : null
+}
+
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {
   const { data, vostate } = host
   const isLeft = () => host.data !== data || (vostate !== 'browse' && host.vostate === 'browse')
@@ -151,10 +168,11 @@ export async function fillReferences(
       continue
     }
     if (!column) continue
-    const row = await ask({ refertype, column, value })
+    const found = await ask({ refertype, column, value, pairs })
     if (isLeft()) return
-    if (row === undefined || head[field] !== value) continue
-    if (row) fillFrom(head, pairs, row)
+    if (found === undefined || head[field] !== value) continue
+    const row = meantRow(found, head, field, pairs)
+    if (row) fillFrom(head, pairs, row, headKeep(host))
     else clearFilled(head, pairs)
   }
 }
@@ -186,8 +204,12 @@ async function refreshRow(
   const value = host.transLateValue(typed)
   if (!column || isBlank(value)) return
   const answer = await host.tbrefs[gridName]?.beforrefer1?.(refertype, target, field)
-  const row = await ask({ refertype, column, value, condition: referCondition(answer).filter })
-  if (row === undefined || target[field] !== typed) return
+  const condition = referCondition(answer).filter
+  const found = await ask({ refertype, column, value, pairs, condition })
+  if (found === undefined || target[field] !== typed) return
+  const row = meantRow(found, target, field, pairs)
   if (row) fillFrom(target, pairs, row)
   else if (autocheck) clearFilled(target, pairs)
+  // One of several, but which?
+  else if (found) clearFilled(target, pairs, field)
 }

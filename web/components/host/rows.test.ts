@@ -56,12 +56,13 @@ test('new rows have their defaults, and scripts see them before their references
   expect(host.setReferFieldValues).toHaveBeenCalledWith(false, null, 'grid', added)
 })
 
-test('a default keeps its type', async () => {
-  const priced = { price: { field: 'price', dbtype: '数字', value: 260 } }
+test.each([260, '260'])('number columns begin with numbers, also by the default %j', async (value) => {
+  const priced = { price: { field: 'price', dbtype: '数字', value } }
   const host = fakeHost([rows], {
     formlock: false,
     gridControls: [grid],
     bodyitems: { lines: { type: 'datamodel', dscode: '', items: priced } },
+    transLateValue: (text) => text,
   })
   expect(await host.addRow('grid')).toMatchObject([{ price: 260 }])
 })

@@ -12,6 +12,7 @@ import { entryScriptsWait } from './entry-scripts'
 import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
 import { checksDone, hasOpenCheck } from './refer'
 import type { GridHandle } from './registries'
+import { asNumber, isNumberItem } from './record/field-values'
 import { highestNumber, numberBehind, numberStep } from './record/sort-numbers'
 
 /** Rows of bodies, and what scripts change about grids. */
@@ -211,9 +212,10 @@ export function rowDefaults(host: FormHost, items: RowSource['items']): Row {
 }
 
 /** Only texts hold macros: a number that a reference has brought stays a number. */
-function defaultOf(host: FormHost, { dbtype, value }: BodyItem): unknown {
-  if (dbtype === '数字' && isBlank(value)) return undefined
-  return typeof value === 'string' ? host.transLateValue(value) : value
+function defaultOf(host: FormHost, item: BodyItem): unknown {
+  const value = typeof item.value === 'string' ? host.transLateValue(item.value) : item.value
+  if (!isNumberItem(item)) return value
+  return isBlank(value) ? undefined : asNumber(value)
 }
 
 /** The rows below a copied row are copies too, and need identities of their own. */

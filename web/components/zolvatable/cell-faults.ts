@@ -9,20 +9,24 @@ export interface CellFaults {
   unread: string[]
   /** Not in their reference list, or among the choices. */
   unknown: string[]
+  /** Names of more than one row of their reference list. */
+  several: string[]
   /** Too long, too small or too great. */
   limited: string[]
-  /** Any of the first two, where the cell keeps what it had. */
+  /** Any of the first three, where the cell keeps what it had. */
   refused: string[]
 }
 
 export function tellFaults({
   unread = [],
   unknown = [],
+  several = [],
   limited = [],
   refused = [],
 }: Partial<CellFaults>): void {
   warn('以下内容不是数字或日期，单元格已留空', unread)
   warn('以下内容没有找到，单元格已留空', unknown)
+  warn('以下内容对应多条记录，请逐个选取', several)
   warn('以下内容超出允许的范围，已经调整', limited)
   warn('以下内容不能填入，单元格没有修改', refused)
 }

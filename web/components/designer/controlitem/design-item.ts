@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { ControlDefinition } from '@/components/formitem/control'
 import { bindings } from '@/components/formitem/item/bindings'
+import { readEntered } from '@/components/formitem/item/change'
 import { isOn, optionsOf, type Choice, type FormItem, type ItemState } from '@/components/formitem/item/item'
 import type { Renderers } from '@/components/formitem/renderers'
 import type { Designer } from '../core/designer'
@@ -52,8 +53,9 @@ const members: Partial<FormItem> & ThisType<FormItem> = {
   write(value) {
     this.value = value
   },
-  change(value) {
-    this.value = value
+  change(entered) {
+    const kept = readEntered(this, entered)
+    if (kept) this.value = kept.value
   },
 
   get isReadOnly() {

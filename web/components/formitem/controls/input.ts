@@ -2,14 +2,11 @@ import type { InputHTMLAttributes } from 'vue'
 import '@/kit/fields/fields.css'
 import { getLang } from '@/lib/translation'
 import { withUnit } from '@/kit/design-values'
+import { isLocked } from '../item/access'
 import { optionsOf, textOf, type FormItem } from '../item/item'
 import { isLabelLink } from '../item/look'
 
-/** The user may read the value but not change it. Filters have settings of their own. */
-export function isLocked(item: FormItem): boolean {
-  const { breadonly, locked } = optionsOf(item.config)
-  return item.filtering ? Boolean(breadonly || locked) : item.isReadOnly
-}
+export { isLocked }
 
 /** What every input of a field tells the browser, screen readers and style sheets. */
 export function inputAttributes(item: FormItem): InputHTMLAttributes {
@@ -52,5 +49,5 @@ export function groupAttributes(item: FormItem): Record<string, unknown> {
 
 /** The user can't change the value, for one reason or the other. */
 export function isLockedOrDisabled(item: FormItem): boolean {
-  return isLocked(item) || item.disabled
+  return !item.isOpen
 }

@@ -1,6 +1,12 @@
 import { copyObject } from '@/lib/format/text'
 import { isBlank, isOn, methodOf, optionsOf, type FormItem, type ItemAccess } from './item'
 
+/** The user may read the value but not change it. Filters have settings of their own. */
+export function isLocked(item: FormItem): boolean {
+  const { breadonly, locked } = optionsOf(item.config)
+  return item.filtering ? Boolean(breadonly || locked) : item.isReadOnly
+}
+
 /** Whether the user sees the item, may change it and has to fill it. */
 export const access: ItemAccess & ThisType<FormItem> = {
   get isReadOnly() {
@@ -14,6 +20,9 @@ export const access: ItemAccess & ThisType<FormItem> = {
   },
   get disabled() {
     return Boolean(optionsOf(this.config).disabled)
+  },
+  get isOpen() {
+    return !isLocked(this) && !this.disabled
   },
   get required() {
     const { config, form } = this

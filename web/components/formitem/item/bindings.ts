@@ -1,6 +1,8 @@
 import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
 import { formatNumber } from '@/lib/format/numbers'
+import { isNumberItem, limitsOf } from '@/components/host/record/field-values'
 import { isBlank, type FormItem, type ItemValues } from './item'
+import { modelItem } from './model'
 
 /** How a stored value becomes the one that a control shows, and back. */
 interface Binding {
@@ -102,7 +104,8 @@ export const valueAccessors: PropertyDescriptorMap = {
   ...Object.fromEntries(Object.entries(bindings).map(([name, binding]) => [name, accessor(() => binding)])),
 }
 
-export const values: Pick<ItemValues, 'filtering' | 'target' | 'zolva_precision'> & ThisType<FormItem> = {
+export const values: Pick<ItemValues, 'filtering' | 'target' | 'zolva_precision' | 'valueForm'> &
+  ThisType<FormItem> = {
   get filtering() {
     return Boolean(this.config.isfilter) && this.control.value?.filter !== undefined
   },
@@ -116,8 +119,11 @@ export const values: Pick<ItemValues, 'filtering' | 'target' | 'zolva_precision'
     if (head?.dbtype === 'number' && !isBlank(head.precision)) return Number(head.precision)
     return this.config.options?.precision
   },
+  get valueForm() {
+    return limitsOf(this.config)
+  },
 }
 
 export function needsEmptyText(item: FormItem): boolean {
-  return Boolean(bindingOf(item).emptyText)
+  return Boolean(bindingOf(item).emptyText) && !isNumberItem(modelItem(item))
 }

@@ -1,18 +1,24 @@
 import { confirm, toast } from '@/lib/messages'
+import { readValue } from '@/lib/read-value'
 import { failureText } from '@/lib/request/failure'
+import { tellLimited, tellMistyped } from '@/lib/typing'
 import { buttonPressed } from '@/components/host/entry-scripts'
 import { moveCursor } from '@/components/host/record/defaults'
+import { asNumber, isNumberItem } from '@/components/host/record/field-values'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
+import { modelItem, rowSource } from './model'
 import { tellClickFault } from './scripts'
 
 const clickGuard = 300
 
 export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
   async valueChanged(value) {
-    const { config, form, parentrow, formdata } = this
+    const { config, form, parentrow, formdata, target } = this
     const field = config.field ?? ''
+    if (isNumberItem(modelItem(this))) target[field] = asNumber(target[field])
     if (!parentrow) return form.valueChanged(field, value)
     if (!formdata) return
+    // Scripts write rows too, and call this.
     markRow(this)
     const script = methodOf(form, `cardValueChanged_${parentrow}`)
     if (!script) return
@@ -22,9 +28,13 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
 
   write(value) {
     this.value = value
+    markRow(this)
   },
 
-  change(value) {
+  change(entered) {
+    const kept = this.isOpen ? readEntered(this, entered) : undefined
+    if (!kept) return
+    const { value } = kept
     this.write(value)
     // An error goes as soon as it is mended; new ones wait until the user is done.
     if (this.fault) this.form.validateField?.(this.config.field ?? '')
@@ -93,10 +103,18 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
   },
 }
 
+/** What a field keeps of an entered value; nothing when it takes none of it. The user is told what it has changed. */
+export function readEntered({ valueForm }: FormItem, entered: unknown): { value: unknown } | undefined {
+  if (!valueForm) return { value: entered }
+  const { value, fault } = readValue(entered, valueForm)
+  if (fault === 'unread') return void tellMistyped(textOf(entered), 'number')
+  if (fault === 'limited') tellLimited(textOf(entered), textOf(value))
+  return { value: value ?? undefined }
+}
+
 /** Rows of the record that lack the mark are not sent with it. */
-export function markRow({ form, parentrow, formdata }: FormItem): void {
-  const body = parentrow && form.bodyitems[textOf(form.bindcards[parentrow]?.datasource)]
-  if (body && body.type === 'datamodel' && formdata) formdata.sys_zolvaflag = '1'
+export function markRow(item: FormItem): void {
+  if (item.formdata && rowSource(item)?.type === 'datamodel') item.formdata.sys_zolvaflag = '1'
 }
 
 /** Scripts stop the usual action with false, 0, "0" or "". */

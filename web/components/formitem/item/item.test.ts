@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { alertBox, toast } from '@/lib/messages'
+import { toasts } from '@/lib/testing'
 import { formHost } from '@/components/host/testing'
 import { itemOf } from './testing'
 
@@ -40,6 +41,26 @@ test.each([
   expect(host.data.f).toEqual(expected)
 })
 
+test.each<[ControlDescriptor, unknown, unknown, string[]]>([
+  [{ type: 'number', options: { max: 100 } }, '1,500', 100, ['“1,500” 超出限制，已改为 “100”']],
+  [{ type: 'number' }, '12a', 7, ['“12a” 不是有效的数字，请重新输入']],
+  [{ type: 'text', textlength: 3 }, '四个字儿', '四个字', ['“四个字儿” 超出限制，已改为 “四个字”']],
+  [{ type: 'text', options: { locked: true } }, 'new', 7, []],
+])('the field %j takes %j as %j', (config, entered, expected, told) => {
+  const host = formHost()
+  host.data.f = 7
+  itemOf(host, field(config.type ?? '', config)).change(entered)
+  expect(host.data.f).toBe(expected)
+  expect(toasts().map(([, text]) => text)).toEqual(told)
+})
+
+test.each(['text', 'select'])('what a %s enters into a number field is a number', (type) => {
+  const host = formHost()
+  host.headitems.f = { field: 'f', title: '', type: 'string', dbtype: 'number' }
+  itemOf(host, field(type)).change('50')
+  expect(host.data.f).toBe(50)
+})
+
 test('stored values are read as their controls need them', () => {
   const host = formHost()
   const shown = (type: string, stored: unknown, options = {}) => {
@@ -62,7 +83,7 @@ test("what the form's address says of a filter goes before its default", () => {
   for (const name of ['f', 'g']) {
     itemOf(host, field('number', { field: name, isfilter: true, options: { defaultValue: '2024' } }))
   }
-  expect(host.filterdata).toMatchObject({ f: '2023', g: '2024' })
+  expect(host.filterdata).toMatchObject({ f: '2023', g: 2024 })
 })
 
 test("the data model's precision wins over the design's, but not in filters", () => {

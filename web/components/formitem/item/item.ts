@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import type { ValueForm } from '@/lib/read-value'
 import type { Library } from '@/lib/scripts/library'
 import type { ControlDefinition } from '../control'
 import type { Host, Row } from '@/components/host'
@@ -80,11 +81,15 @@ export interface ItemValues extends Record<BindingName, unknown> {
   readonly target: Row
   /** Decimals of a number. */
   readonly zolva_precision: unknown
+  /** How an entered value is read and held to limits. Without it the field takes what its control gives. */
+  readonly valueForm: ValueForm | undefined
 }
 
 export interface ItemAccess {
   readonly isReadOnly: boolean
   readonly disabled: boolean
+  /** The user may change the value now. */
+  readonly isOpen: boolean
   readonly required: boolean
   /** What is wrong with the value. */
   readonly fault: string
@@ -127,8 +132,8 @@ export interface ItemChange {
   enterFilters(controls: readonly ControlDescriptor[]): void
   /** Stores what is still being typed. */
   write(value: unknown): void
-  /** Stores what the user chose and tells the form. */
-  change(value: unknown): void
+  /** The way of every value that the user has entered: it is read, stored and told to the form. */
+  change(entered: unknown): void
   /** The user has left the control: its rule is applied. */
   leave(): void
   /** The user has entered the input. */

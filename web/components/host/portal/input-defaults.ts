@@ -1,7 +1,8 @@
+import { watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { Host } from '../host'
-import { defaultOf, takesCursor } from '../record/defaults'
+import { defaultOf, hasDefault, takesCursor } from '../record/defaults'
 
 /** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
 export function addFields({ form, inputControls }: Host): void {
@@ -11,24 +12,52 @@ export function addFields({ form, inputControls }: Host): void {
   }
 }
 
-/** Enters the default values where nothing stands yet. A box that is not ticked has `unticked`. */
-export function enterDefaults(host: Host, controls: readonly ControlDescriptor[], unticked?: string): void {
+/**
+ * Enters the default values where nothing stands yet: at once on a page, and into the fields of a record whenever one is
+ * added. A stored one is as its people left it. A box that is not ticked has `unticked`.
+ */
+export function enterDefaults(host: Host, unticked?: string): void {
+  const { form, inputControls } = host
+  for (const control of inputControls) if (takesCursor(control)) control.iscurrent = false
+  const inputs = inputControls.filter(hasDefault)
+  const isStored = ({ field = '', isfilter }: ControlDescriptor) =>
+    Boolean(form.voucherinfo.voucherno) && !isOn(isfilter) && field in form.headitems
+  enter(
+    host,
+    inputs.filter((control) => !isStored(control)),
+    unticked,
+  )
+  const ofRecord = inputs.filter(isStored)
+  if (!ofRecord.length) return
+  // A draft is taken up as it was left, too.
+  const isNew = () => form.vostate === 'add' && !form.mytmpkeyid
+  host.scope.run(() =>
+    watch(
+      () => [form.vostate, form.editkey],
+      () => isNew() && enter(host, ofRecord, unticked),
+      { immediate: true },
+    ),
+  )
+}
+
+function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: string): void {
   const { data, filterdata } = host.form
   for (const control of controls) {
-    if (takesCursor(control)) control.iscurrent = false
-    const { field = '', isfilter, options } = control
+    const { field = '', isfilter } = control
     const record = isOn(isfilter) ? filterdata : data
-    if (!isBlank(options?.defaultValue) && isBlank(record[field]))
-      record[field] = valueOf(host, control, unticked)
+    if (isBlank(record[field])) record[field] = valueOf(host, control, unticked)
   }
 }
 
+/** On portal pages 0 is no bound. */
+export const pageBound = (setting: unknown) => (Number(setting) === 0 ? undefined : setting)
+
 function valueOf(host: Host, control: ControlDescriptor, unticked?: string): unknown {
-  const given = control.options?.defaultValue
+  const { type, options = {} } = control
+  const given = options.defaultValue
   const isList = Array.isArray(given)
-  if (control.type === 'checkbox' && (isList || unticked !== undefined))
+  if (type === 'checkbox' && (isList || unticked !== undefined))
     return (isList ? given.length : isOn(given)) ? '1' : (unticked ?? '')
-  const value = isList ? given.join(',') : defaultOf(host, control)
-  // Designers type it as a text, and scripts add it up.
-  return control.type === 'number' && !Number.isNaN(Number(value)) ? Number(value) : value
+  const bounds = { min: pageBound(options.min), max: pageBound(options.max) }
+  return defaultOf(host, { ...control, options: { ...options, ...bounds } })
 }

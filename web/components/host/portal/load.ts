@@ -1,4 +1,4 @@
-import type { ControlDescriptor, FormSettings } from '@common/design'
+import type { FormSettings } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import type { DataSetEntry, FormParameter } from '@common/wire/form'
@@ -162,12 +162,9 @@ function takeFormData(host: Host, reply: OpReply, isMissing: boolean): void {
 
 /** Draws the page while its data is on the way. */
 async function show(host: PortalHost, kind: PortalKind, settings: FormSettings): Promise<void> {
-  // The labels of a part write nothing into the record around it.
-  const isInput = ({ type }: ControlDescriptor) => kind.asksUser || type !== 'label'
-  const enter = () => enterDefaults(host, host.inputControls.filter(isInput), kind.unticked)
   const refreshes = kind.refreshes?.(host) ?? []
   addFields(host)
-  if (kind.defaults === 'first') enter()
+  if (kind.defaults === 'first') enterDefaults(host, kind.unticked)
   if (definitionsOf(host).some(loadsByScript)) {
     // Scripts find all controls, also the scripts that bring data.
     draw(host)
@@ -178,7 +175,7 @@ async function show(host: PortalHost, kind: PortalKind, settings: FormSettings):
   loadFirstLists(host)
   if (kind.isPart) loadOtherLists(host)
   if (kind.refreshes) startRefreshing(host, refreshes)
-  if (kind.defaults === 'last') enter()
+  if (kind.defaults === 'last') enterDefaults(host, kind.unticked)
   if (!host.visible) draw(host)
 
   await whileActive(host, host.whenReady())

@@ -1,7 +1,10 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
+import { textOf } from '@/lib/format/text'
+import { readValue, type ValueForm } from '@/lib/read-value'
 import type { FormHost, HeadItem, Host, Row } from '../host'
+import { asNumber, isNumberItem, limitsOf } from './field-values'
 import { holdsList, mapItems } from './read'
 
 /** The controls that say `takesFocus`; hosts stand below the registry and can't ask it. */
@@ -11,14 +14,46 @@ export const takesCursor = ({ type = '' }: ControlDescriptor) => typedInto.inclu
 
 const dateTexts: Record<string, (value: DateValue) => string> = { date: getDate, datetime: getDateTime }
 
+/** They show a field and enter nothing: what their designs call a default is a text of theirs. */
+const showing = ['label', 'tag', 'progress', 'qrcode']
+
+export const hasDefault = ({ type = '', options }: ControlDescriptor) =>
+  !showing.includes(type) && !isBlank(options?.defaultValue)
+
 /** A control's default value as its field stores it; new records and filters start with it. */
-export function defaultOf(host: Host, { type = '', options }: ControlDescriptor): unknown {
+export function defaultOf(host: Host, control: ControlDescriptor): unknown {
+  const { type = '', options } = control
   const given = options?.defaultValue
-  // Numbers and ticks would become texts.
-  if (typeof given === 'number' || typeof given === 'boolean') return given
-  const value = host.transLateValue(given)
+  if (typeof given === 'boolean') return given
+  // Only texts hold macros, and numbers would become texts.
+  const value =
+    typeof given === 'number' ? given : host.transLateValue(Array.isArray(given) ? given.join() : given)
   const dateText = dateTexts[type]
-  return dateText && isDate(value) ? dateText(value as DateValue) : value
+  if (dateText) return isDate(value) ? dateText(value as DateValue) : value
+  const choices = choicesOf(control)
+  if (choices) return chosenOf(value, choices, control)
+  const limits = limitsOf(control)
+  return limits ? (readValue(value, limits).value ?? undefined) : value
+}
+
+/** The fixed choices of a control. What a data set offers may not have come yet. */
+function choicesOf({ type = '', options = {} }: ControlDescriptor): ValueForm['choices'] {
+  const isFixed =
+    ['select', 'radiogroup', 'checkboxgroup'].includes(type) && !options.bremote && !options.browdata
+  return isFixed && Array.isArray(options.options) ? (options.options as ValueForm['choices']) : undefined
+}
+
+/** Nobody would see a value that the control doesn't offer. */
+function chosenOf(
+  value: unknown,
+  choices: ValueForm['choices'],
+  { type, options }: ControlDescriptor,
+): unknown {
+  const isMany = type === 'checkboxgroup' || Boolean(options?.multiple)
+  const form: ValueForm = { kind: 'choice', choices, takesOthers: Boolean(options?.bcreate) }
+  const read = (isMany ? textOf(value).split(',') : [value]).map((one) => readValue(one, form))
+  const known = read.filter(({ fault }) => !fault).map((one) => one.value)
+  return isMany ? known.join() : (known[0] ?? '')
 }
 
 /** The head of a new record. Its controls have the last word; what they say holds for the head items from then on. */
@@ -28,20 +63,18 @@ export function newHead(host: FormHost): Row {
     ...Object.fromEntries(Object.keys(host.headattachment).map((field) => [field, ''])),
   }
   for (const control of host.inputControls) {
-    const { field = '', type, options, isfilter } = control
+    const { field = '', type, isfilter } = control
+    // The design of a step has its number, the record its title.
+    if (isOn(isfilter) || type === 'step') continue
     const current = field in head ? head[field] : host.data[field]
-    if (isBlank(options?.defaultValue)) {
+    if (!hasDefault(control)) {
       if (type === 'number' && current === '') head[field] = undefined
       continue
     }
     const value = defaultOf(host, control)
-    // Designers type it as a text, and scripts add it up.
-    if (type === 'number') head[field] = Number.isNaN(Number(value)) ? value : Number(value)
-    else if (!isOn(isfilter)) {
-      head[field] = Array.isArray(current) ? [] : value
-      const item = host.headitems[field]
-      if (item) item.value = value
-    }
+    const item = host.headitems[field]
+    head[field] = Array.isArray(current) ? [] : isNumberItem(item) ? asNumber(value) : value
+    if (item && type !== 'number') item.value = value
   }
   return head
 }
@@ -52,7 +85,8 @@ function startValue(host: FormHost, item: HeadItem, field: string): unknown {
   }
   if (holdsList(item) || Array.isArray(host.data[field])) return []
   const value = host.transLateValue(item.value ?? '')
-  return value === '' && (item.dbtype === 'number' || field === 'itotal') ? undefined : value
+  if (!isNumberItem(item) && field !== 'itotal') return value
+  return value === '' ? undefined : asNumber(value)
 }
 
 /** How many rows each body of a new record starts with: the pressed button may say so. */

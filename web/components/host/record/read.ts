@@ -1,5 +1,8 @@
 import { isBlank } from '@common/blank'
-import type { HeadItem, Row } from '../host'
+import type { HeadItem, Host, Row } from '../host'
+import { withNumbers } from './field-values'
+
+type Model = Pick<Host, 'headitems' | 'bodyitems'>
 
 /** A record as the server sends it: its head, none or one row, and the rows of each body. */
 export type RecordData = Record<string, Row[] | undefined>
@@ -9,17 +12,23 @@ export function isRecordData(data: unknown): boolean {
 }
 
 /** The values of a record, all plain, so that they can be set on the shown one in one go. */
-export function readRecord(
-  items: Record<string, HeadItem>,
-  bodies: readonly string[],
-  data: RecordData,
-): Row {
+export function readRecord(model: Model, bodies: readonly string[], data: RecordData): Row {
   const { head = [], ...lists } = data
-  return {
+  const items = model.headitems
+  return numbersRead(model, {
     ...Object.fromEntries(bodies.map((body) => [body, []])),
     ...lists,
     ...(head[0] ? headValues(items, head[0]) : emptyHead(items)),
-  }
+  })
+}
+
+/** The same record with numbers in its number fields, where servers and older drafts may have texts. */
+export function numbersRead<Values extends Row>({ headitems, bodyitems }: Model, values: Values): Values {
+  const bodies = Object.entries(bodyitems).flatMap(([name, { items }]) => {
+    const rows = values[name]
+    return Array.isArray(rows) ? [[name, (rows as Row[]).map((row) => withNumbers(items, row))]] : []
+  })
+  return withNumbers(headitems, { ...values, ...(Object.fromEntries(bodies) as Row) })
 }
 
 function headValues(items: Record<string, HeadItem>, row: Row): Row {

@@ -4,29 +4,37 @@ import { encode } from '@/lib/encoding'
 import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { Row } from '../host'
+import type { ReferPair } from './fill'
 
 export interface LookUp {
   refertype: string
   /** The column that must hold the value. */
   column: string
   value: unknown
+  /** What the reference takes of the row. */
+  pairs: readonly ReferPair[]
   /** A further condition, from the form's scripts. */
   condition?: string
   /** The columns that the reference takes, as its settings list them. */
   columns?: string
 }
 
-/** The reference row that a value stands for: null when there is none. */
-export async function findRow(question: LookUp): Promise<Row | null> {
-  const { refertype, column, value, condition = '', columns = '' } = question
+/** The reference row that a value stands for: null when there is none, a list when only the user can tell which of it. */
+export type Found = Row | Row[] | null
+
+export async function findRow(question: LookUp): Promise<Found> {
+  const { refertype, column, value, pairs, condition = '', columns = '' } = question
   const request = { refertype, field: column, val: value, con: condition, reffields: columns }
   const { result } = accepted(await callOperation<OpReply<Row[]>>('sysdesign_refercheck', request))
   if (!Array.isArray(result)) throw new TransportError('garbled')
-  return result[0] ?? null
+  // Rows of which the reference takes the same are one.
+  const taken = result.map((row) => JSON.stringify(pairs.map((pair) => row[pair.column] ?? null)))
+  const rows = result.filter((_row, place) => taken.indexOf(taken[place] ?? '') === place)
+  return rows.length > 1 ? rows : (rows[0] ?? null)
 }
 
 /** The same for look-ups that nobody waits for: undefined when the server didn't say. */
-export async function lookUp(question: LookUp): Promise<Row | null | undefined> {
+export async function lookUp(question: LookUp): Promise<Found | undefined> {
   try {
     return await findRow(question)
   } catch (error) {

@@ -4,9 +4,9 @@ import { isOn } from '@common/design'
 import { TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
-import { findRow } from './ask'
+import { findRow, type Found } from './ask'
 import type { ReferCondition } from './before'
-import { clearFilled, fillFrom, keyColumn, referPairs, type ReferPair } from './fill'
+import { clearFilled, fillFrom, keyColumn, referPairs, type Keep, type ReferPair } from './fill'
 import type { ReferSettings } from './open'
 
 /** A value that the user has entered into a reference field. */
@@ -38,6 +38,7 @@ export interface TypedValue extends EnteredValue {
   start: EntryStart
   /** Tells of fields that the target lacks and gives the ones to write. */
   writable(pairs: ReferPair[]): ReferPair[]
+  keep?: Keep
   /** Does all anew that follows the typing, when the look-up was lost on its way. */
   again(): Promise<void>
   /** For one of many values: how it is looked up, and how the user reads of a failure. */
@@ -46,8 +47,11 @@ export interface TypedValue extends EnteredValue {
 }
 
 export interface Checked {
-  /** "stale": the user has gone on meanwhile, and nothing may follow. */
-  outcome: 'found' | 'unknown' | 'failed' | 'stale'
+  /**
+   * "several": only the user can tell which row is meant, and needs the list for it. "stale": the user has gone on
+   * meanwhile, and nothing may follow.
+   */
+  outcome: 'found' | 'unknown' | 'several' | 'failed' | 'stale'
   written: string[]
 }
 
@@ -59,7 +63,7 @@ type Unchecked = EnteredValue & Pick<TypedValue, 'again'>
 /** The typed values that the server has not answered for. */
 const lost = new WeakMap<object, Unchecked[]>()
 
-/** How many typed values of a host were thrown out, because their lists don't know them. */
+/** For how many typed values of a host the user was sent to their lists before they may be saved. */
 const rejected = new WeakMap<object, number>()
 
 const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
@@ -79,8 +83,8 @@ export function setTypedField(host: object, finish: (() => void) | undefined): v
 
 /**
  * Ends when all typed values of a host's record have been looked up: only then is the record whole. Lost look-ups are
- * asked again. False when one is lost once more, which the user has read, or when a value is thrown out and the user
- * gets its list to pick from.
+ * asked again. False when one is lost once more, which the user has read, or when the user gets the list of a value to
+ * pick from.
  */
 export async function checksDone(host: object): Promise<boolean> {
   const rejectedBefore = rejected.get(toRaw(host))
@@ -141,10 +145,10 @@ export async function checkTyped(host: object, typed: TypedValue): Promise<Check
   const column = keyfield || keyColumn(pairs, field) || ''
   const { isUntouched } = typed.start
   forgetLost(host, typed)
-  let row: Row | null = null
+  let found: Found = null
   try {
-    if (!isBlank(value))
-      row = await find({ refertype, column, value, condition: condition.filter, columns: referfield })
+    const question = { refertype, column, value, pairs, condition: condition.filter, columns: referfield }
+    if (!isBlank(value)) found = await find(question)
   } catch (error) {
     if (isStale(typed)) return { outcome: 'stale', written: [] }
     tell(error)
@@ -152,10 +156,17 @@ export async function checkTyped(host: object, typed: TypedValue): Promise<Check
     return { outcome: 'failed', written: [] }
   }
   if (isStale(typed)) return { outcome: 'stale', written: [] }
-  if (row) return { outcome: 'found', written: fillFrom(target, writable(pairs.filter(isUntouched)), row) }
-  if (!isOn(autocheck)) return { outcome: 'unknown', written: [] }
-  if (!isBlank(value)) rejected.set(toRaw(host), (rejected.get(toRaw(host)) ?? 0) + 1)
-  return { outcome: 'unknown', written: clearFilled(target, pairs) }
+  if (found && !Array.isArray(found)) {
+    const written = fillFrom(target, writable(pairs.filter(isUntouched)), found, typed.keep)
+    return { outcome: 'found', written }
+  }
+  const outcome = found ? 'several' : 'unknown'
+  const isChecked = isOn(autocheck)
+  if (!isBlank(value) && (isChecked || outcome === 'several'))
+    rejected.set(toRaw(host), (rejected.get(toRaw(host)) ?? 0) + 1)
+  if (isChecked) return { outcome, written: clearFilled(target, pairs) }
+  // A free text stays, without what the value before has brought along.
+  return { outcome, written: clearFilled(target, pairs.filter(isUntouched), field) }
 }
 
 /** Keeps a value whose look-up was lost for the next save. What the value before has brought along goes at once. */

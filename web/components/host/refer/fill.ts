@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import type { Row } from '../host'
 
 /** One field that a reference fills, and the column of the reference row that it takes. */
@@ -30,11 +31,19 @@ export function keyColumn(pairs: readonly ReferPair[], field: string): string | 
   return pairs.filter(({ target }) => target === field).at(-1)?.column || undefined
 }
 
+/** What a field keeps of a value that a reference brings: its data model and its control may have a say. */
+export type Keep = (field: string, value: unknown) => unknown
+
 /**
  * Writes a reference row into a record, filter values or a body row. Display columns ("field$column") are filled where
  * the target has them. Gives the names of all written fields, so that they can be validated.
  */
-export function fillFrom(target: Row, pairs: readonly ReferPair[], row: Row): string[] {
+export function fillFrom(
+  target: Row,
+  pairs: readonly ReferPair[],
+  row: Row,
+  keep: Keep = (_field, value) => value,
+): string[] {
   const written: string[] = []
   const write = (field: string, value: unknown) => {
     target[field] = value ?? null
@@ -45,16 +54,47 @@ export function fillFrom(target: Row, pairs: readonly ReferPair[], row: Row): st
       const field = `${pair.target}$${column}`
       if (Object.hasOwn(target, field)) write(field, value)
     }
-    write(pair.target, row[pair.column])
+    write(pair.target, keep(pair.target, row[pair.column]))
   }
   return written
 }
 
-/** Empties what a reference fills, display columns included. Gives the names of all emptied fields. */
-export function clearFilled(target: Row, pairs: readonly ReferPair[]): string[] {
-  const cleared = Object.keys(target).filter((key) =>
-    pairs.some((pair) => key === pair.target || key.startsWith(pair.target + '$')),
+/**
+ * The user has left `now` of the rows that a field named `before`. The other fields list what they took of each row, and
+ * keep what belongs to these. Gives the names of all other fields.
+ */
+export function keepNamed(
+  target: Row,
+  pairs: readonly ReferPair[],
+  { field, before, now }: { field: string; before: string; now: string },
+): string[] {
+  const names = before.split(',')
+  const left: (string | undefined)[] = [...names]
+  const places = now.split(',').map((name) => {
+    const place = left.indexOf(name.trim())
+    left[place] = undefined
+    return place
+  })
+  const others = pairs.map((pair) => pair.target).filter((name) => name !== field)
+  for (const name of others) {
+    const values = listed(target[name])
+    const kept = places.map((place) => values[place] ?? '')
+    // Lists of another length can't be told apart.
+    target[name] = values.length === names.length && kept.some(Boolean) ? kept.join() : ''
+  }
+  return others
+}
+
+/**
+ * Empties what a reference fills, display columns included, and leaves the field `kept` as it is. Gives the names of all
+ * emptied fields.
+ */
+export function clearFilled(target: Row, pairs: readonly ReferPair[], kept?: string): string[] {
+  const cleared = Object.keys(target).filter(
+    (key) => key !== kept && pairs.some((pair) => key === pair.target || key.startsWith(pair.target + '$')),
   )
-  for (const key of cleared) target[key] = ''
+  // Scripts add numbers up, and would join them to a text.
+  for (const key of cleared)
+    if (!isBlank(target[key])) target[key] = typeof target[key] === 'number' ? null : ''
   return cleared
 }

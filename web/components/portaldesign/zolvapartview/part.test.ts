@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { reactive } from 'vue'
+import { nextTick, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { alertBox } from '@/lib/messages'
@@ -92,6 +92,31 @@ test('a part has its own rows, and all else from the page around it', async () =
   part.scope.stop()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(asked('sysrun_getvolistdata')).toHaveLength(3)
+})
+
+test('the inputs of a part begin a record that is added, and leave a stored one as it is', async () => {
+  const { form, part } = placed(false)
+  Object.assign(form, { vostate: 'browse', editkey: '1', mytmpkeyid: '' })
+  form.voucherinfo.voucherno = 'customer'
+  form.headitems.maker = { field: 'maker', title: '', type: 'string' }
+  Object.assign(form.data, { maker: null })
+  await part.load()
+  Object.assign(form, { vostate: 'edit' })
+  await nextTick()
+  expect(form.data.maker).toBeNull()
+  // What the record does not keep is the page's own.
+  expect(form.filterdata.city).toBe('云砚市')
+
+  for (const [mytmpkeyid, maker] of [
+    ['', '陈海 @@depid'],
+    ['draft', null],
+  ]) {
+    Object.assign(form, { vostate: 'add', editkey: mytmpkeyid, mytmpkeyid })
+    Object.assign(form.data, { maker: null })
+    await nextTick()
+    expect(form.data.maker).toBe(maker)
+  }
+  part.scope.stop()
 })
 
 test('on a canvas a part shows its data and leaves design and record as they are', async () => {

@@ -24,11 +24,16 @@ const kinds: Partial<Record<string, Kind>> = {
   time: 'datetime',
 }
 
+const kindOf = ({ edittype = '', viewtype }: GridColumn) =>
+  kinds[edittype] ?? kinds[textOf(viewtype)] ?? 'text'
+
+export const isNumberColumn = (column?: GridColumn) => !!column && kindOf(column) === 'number'
+
 /** What the cells of a column take. `precision` is what its design or its data model says of its decimals. */
 export function cellForm(column: GridColumn, precision?: number, dataSets?: Row): ValueForm {
-  const { edittype = '', viewtype = '', viewformatter, textlength } = column
+  const { viewformatter, textlength } = column
   const { min, max, bcreate } = editorOptions(column)
-  const kind = kinds[edittype] ?? kinds[textOf(viewtype)] ?? 'text'
+  const kind = kindOf(column)
   if (kind === 'number') {
     const digits = precision ?? (isBlank(viewformatter) ? undefined : patternDigits(viewformatter))
     return { kind, digits, min, max }

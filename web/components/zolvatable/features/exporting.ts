@@ -5,6 +5,7 @@ import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { tickText } from '../core/captions'
 import { rawRows } from '../core/raw-rows'
 import { fileOf, isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
@@ -33,9 +34,8 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
     const style = grid.cellstyle1
     const exported = grid.visibleColumns.filter(({ column }) => column.field || column.coltype === 'formula')
     const file = await withBusy('数据处理中', async () => {
-      const [{ exportHead, exportParts, cellWriter }, { tickText }, { writeSheetFile }] = await Promise.all([
+      const [{ exportHead, exportParts, cellWriter }, { writeSheetFile }] = await Promise.all([
         import('../core/export-sheet'),
-        import('../core/captions'),
         import('@/lib/workbook/write-sheet'),
       ])
       /** The value of a cell and what the table draws for it, check boxes and files in words. */

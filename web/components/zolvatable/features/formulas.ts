@@ -50,17 +50,13 @@ export const formulas: GridFeature<Formulas> = (grid) => {
     return compiled.get(formula)
   }
 
-  function compute(row: Row, columns: readonly GridColumn[], emptied?: Row): void {
+  function compute(row: Row, columns: readonly GridColumn[]): void {
     const written = reactive(row)
     for (const column of columns) {
       const formula = valueFormula(textOf(column.formula))
       if (!formula) continue
       try {
-        written[column.field ?? ''] = formulaResult(
-          column,
-          formula(emptied ? { ...row, ...emptied } : written),
-          grid.formulaDigits(column),
-        )
+        written[column.field ?? ''] = formulaResult(column, formula(written), grid.formulaDigits(column))
       } catch (error) {
         tellFault(error)
       }
@@ -106,9 +102,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
     referWritten(row, before, written) {
       const changed = written.filter((field) => textOf(row[field]) !== textOf(before[field]))
       const columns = orderOf.value(changed).filter(({ field = '' }) => !written.includes(field))
-      // A reference empties with the empty text, on which formulas fail and keep their old results.
-      const emptied = written.filter((field) => row[field] === '').map((field) => [field, null] as const)
-      compute(row, columns, Object.fromEntries(emptied))
+      compute(row, columns)
     },
     setFormulaCol() {
       for (const column of grid.config.cols) {

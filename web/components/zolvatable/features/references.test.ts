@@ -68,10 +68,11 @@ beforeEach(() => {
 })
 
 const typed = { product: 'x', price: 1 }
-const emptied = { product: '', price: '', product$name: '' }
+const emptied = { product: '', price: null, product$name: '' }
 test.each<[string, Row, Row, Row[], Row, number]>([
   ['that the list knows', {}, {}, [product], { product: 'P1', price: 5, product$name: '桌子' }, 0],
-  ['that it does not know', {}, {}, [], typed, 0],
+  ['that it does not know', {}, {}, [], { ...emptied, product: 'x' }, 0],
+  ['that two rows bear', {}, {}, [product, { ...product, price: 6 }], { ...emptied, product: 'x' }, 1],
   ['that it has to know', { autocheck: 1 }, {}, [], emptied, 1],
   ['where a script forbids it', {}, { beforrefer: 'return false' }, [product], emptied, 0],
   ['that nobody looks up', { autorefer: 0 }, {}, [product], typed, 0],

@@ -23,14 +23,17 @@ import {
   type Checked,
   type EnteredValue,
   type EntryStart,
+  type Keep,
   type ReferCondition,
   type ReferPair,
   type ReferSettings,
   type Row,
 } from '@/components/host'
 import { afterEntry } from '@/components/host/entry-scripts'
+import { asNumber } from '@/components/host/record/field-values'
 import { textOf } from '@/lib/format/text'
 import { columnReferClick } from '../events'
+import { isNumberColumn } from '../core/cell-form'
 import type { Grid, GridFeature } from '../grid'
 import { editorOf, hasField, type EditorPlace } from './editing'
 import type { Entry } from './writing'
@@ -89,6 +92,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
 
   const host = () => grid.parent ?? grid
 
+  /** Lists may name their numbers as texts. */
+  const keep: Keep = (field, value) => (isNumberColumn(grid.columnsByField[field]) ? asNumber(value) : value)
+
   /** Fills the row from what was picked or entered. Without an outcome the design or its script has ended the matter. */
   async function fillRow(
     row: Row,
@@ -110,7 +116,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
     // A drop-down's text is looked up only in place of a search that was lost.
     if (isOn(settings.droprefer) && !among && (isReferOption(value) || !start.wasLost || since)) {
       forgetLost(host(), entered)
-      if (isReferOption(value)) follow(fillFrom(row, pairs.filter(start.isUntouched), value.data))
+      if (isReferOption(value)) follow(fillFrom(row, pairs.filter(start.isUntouched), value.data, keep))
       else if (isBlank(value)) follow(clearFilled(row, pairs))
       return 'found'
     }
@@ -126,6 +132,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       settings: place === 'row' || among ? { ...settings, keyfield: ownColumn } : settings,
       condition,
       start,
+      keep,
       find: among?.find,
       tell: among?.tellFailure,
       writable(found) {
@@ -168,8 +175,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
       if (isOn(autorefer)) {
         const outcome = await partOfCheck(host(), fillRow(row, column, value, entry), row)
         if (!among && (!outcome || outcome === 'stale')) return
-        if (outcome === 'unknown' && isOn(autocheck) && !isBlank(value)) {
-          among?.faults[former ? 'refused' : 'unknown'].push(textOf(value))
+        const isRefused = outcome === 'several' || (outcome === 'unknown' && isOn(autocheck))
+        if (isRefused && !isBlank(value)) {
+          among?.faults[former ? 'refused' : outcome].push(textOf(value))
           if (former) return restore(row, former, referPairs('', retfield))
           if (!among) void grid.openCellRefer(row, column, textOf(value), place)
         }

@@ -1,5 +1,5 @@
 import { optionsOf, type FormItem } from '../../item/item'
-import type { NumberRule } from './number-text'
+import { numberForm, type NumberRule } from './number-text'
 
 export interface NumberMembers {
   readonly rule: NumberRule
@@ -9,11 +9,16 @@ export interface NumberMembers {
 
 export type NumberItem = FormItem & NumberMembers
 
-export function numberMembers(item: FormItem): NumberMembers {
+export function numberMembers(
+  item: FormItem,
+): NumberMembers & Pick<FormItem, 'valueForm'> & ThisType<NumberItem> {
   return {
     get rule() {
       const { min, max, step } = optionsOf(item.config)
       return { min, max, step, precision: item.zolva_precision }
+    },
+    get valueForm() {
+      return numberForm(this.rule)
     },
     get hasButtons() {
       return Boolean(optionsOf(item.config).controls)

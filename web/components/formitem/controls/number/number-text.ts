@@ -1,6 +1,6 @@
-import { readNumber as numberIn } from '@common/read-number'
 import { patternDigits } from '@/components/zolvatable/core/settings'
 import { fixedText, formatMoney, formatNumber } from '@/lib/format/numbers'
+import { readValue, type ValueForm } from '@/lib/read-value'
 import { isBlank, textOf } from '../../item/item'
 
 /** The settings of a design, where numbers may be texts or missing. */
@@ -20,16 +20,8 @@ const numberOr = (value: unknown, fallback: number) =>
 /** More than anybody types; what follows are traces of binary arithmetic. */
 const mostDecimals = 10
 
-function within(value: number, { min, max, precision }: NumberRule): number {
-  const kept = Math.min(Math.max(value, numberOr(min, -Infinity)), numberOr(max, Infinity))
-  return formatNumber(kept, precision === 'any' ? mostDecimals : numberOr(precision, 0)) ?? kept
-}
-
-/** The number that a user typed, also with group commas and wide digits; undefined for none, null for no number. */
-export function readNumber(text: string, rule: NumberRule): number | undefined | null {
-  if (!text.trim()) return undefined
-  const number = numberIn(text)
-  return number === undefined ? null : within(number, rule)
+export function numberForm({ min, max, precision }: NumberRule): ValueForm {
+  return { kind: 'number', digits: precision === 'any' ? mostDecimals : numberOr(precision, 0), min, max }
 }
 
 /** A stored number as it stands in its input. */
@@ -44,5 +36,6 @@ export function writtenNumber(value: unknown, { precision, pattern }: NumberRule
 }
 
 export function moved(value: unknown, direction: 1 | -1, rule: NumberRule): number {
-  return within(numberOr(value, 0) + direction * numberOr(rule.step, 1), rule)
+  const next = numberOr(value, 0) + direction * numberOr(rule.step, 1)
+  return Number(readValue(next, numberForm(rule)).value)
 }

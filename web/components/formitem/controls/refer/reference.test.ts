@@ -59,18 +59,56 @@ beforeEach(() => {
 
 const filled = { cust: 'C1', town: '上海', cust$name: '华东' }
 const emptied = { cust: '', town: '', cust$name: '' }
-const typed = { ...old, cust: 'x' }
+/** What is typed stands alone: the other fields belonged to the value before. */
+const alone = { ...emptied, cust: 'x' }
+const namesakes = [customer, { ...customer, city: '北京' }]
 test.each<[string, Row, Row[], Row, string[]]>([
   ['known', {}, [customer], filled, []],
-  ['unknown', {}, [], typed, ['x']],
+  ['unknown', {}, [], alone, ['x']],
   ['unknown and checked', { autocheck: 1 }, [], emptied, ['x']],
-  ['one of several', { multisel: 1 }, [], typed, []],
+  ['that of two rows', {}, namesakes, alone, ['x']],
+  ['that of two rows and checked', { autocheck: 1 }, namesakes, emptied, ['x']],
+  ['that of two rows, of which the reference takes the same', {}, [customer, { ...customer }], filled, []],
+  ['free in a drop-down', { droprefer: 1 }, [], alone, []],
 ])('a typed value that is %s', async (_, options, rows, expected, searched) => {
   answer(rows)
-  const { host, item } = refer({ options })
+  const { host, item } = refer({ options }, { data: { cust: 'C0', town: 'old', cust$name: 'old' } })
   await type(item, 'x')
   expect(host.data).toMatchObject(expected)
   expect(opened(host).map(({ formpara }) => formpara?.inputval)).toEqual(searched)
+})
+
+test('a save waits until the user has seen which rows a typed name stands for', async () => {
+  answer(namesakes)
+  const { host, item } = refer()
+  const typing = type(item, 'x')
+  expect(await checksDone(host)).toBe(false)
+  await typing
+  expect(await checksDone(host)).toBe(true)
+})
+
+test.each([
+  ['', { cust: '', town: '' }],
+  ['C3,C1', { cust: 'C3,C1', town: '北京,上海' }],
+  ['C1,free', { cust: 'C1,free', town: '上海,' }],
+  ['free', { cust: 'free', town: '' }],
+])('of several rows %j is left, and the other fields follow', async (left, expected) => {
+  const data = { cust: 'C1,C2,C3', town: '上海,,北京' }
+  const { host, item } = refer({ options: { multisel: 1 } }, { data })
+  for (const text of ['C1,C2,C', left]) item.write(text)
+  await item.valueChanged(left)
+  expect(host.data).toMatchObject(expected)
+  expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('what a row brings is held to the limits of its fields, and number fields get numbers', async () => {
+  const { host, item } = refer()
+  host.inputControls.push({ type: 'text', field: 'town', textlength: 3 })
+  host.headitems.cust = { field: 'cust', title: '', type: 'string', dbtype: 'number' }
+  answer([{ code: '7.50', city: '乌鲁木齐' }])
+  await type(item, '7.5')
+  expect(host.data).toMatchObject({ cust: 7.5, town: '乌鲁木' })
+  expect(toasts()).toEqual([['warning', '“乌鲁木齐” 超出限制，已改为 “乌鲁木”', 6000]])
 })
 
 test('a code whose look-up was lost stands without the old name, and is looked up before a save', async () => {

@@ -1,3 +1,4 @@
+import { walkControls } from '@common/design'
 import { alertBox, type Tone } from '@/lib/messages'
 import {
   checkTyped,
@@ -5,6 +6,7 @@ import {
   entryStart,
   fillFrom,
   isReferOption,
+  keepNamed,
   keyColumn,
   openRefer,
   partOfCheck,
@@ -13,6 +15,7 @@ import {
   referSearch,
   settingGap,
   type Checked,
+  type Keep,
   type ReferCaller,
   type ReferCondition,
   type ReferOption,
@@ -20,8 +23,11 @@ import {
   type ReferSettings,
   type Row,
 } from '@/components/host'
+import { headKeep, keepIn } from '@/components/host/record/field-values'
+import { tellLimited } from '@/lib/typing'
 import { markRow } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
+import { rowSource } from '../../item/model'
 import { isLocked } from '../input'
 import { openDetail } from './detail'
 
@@ -42,6 +48,8 @@ export interface ReferMembers extends ReferCaller {
   readonly emptiedToo: readonly Row[]
   /** Its list opens in a dialog, whatever its settings say. */
   readonly opensDialogs: boolean
+  /** Its list opens for a typed value that it doesn't know. It always does where only the user can tell the row. */
+  readonly opensForUnknown: boolean
   /** Looks up what the user has entered; false when nothing may follow. */
   lookUp(value: unknown): Promise<boolean>
   /** Opens the list of reference rows, searched by what was typed. */
@@ -61,8 +69,12 @@ export function missingSetting(config: FormItem['config']): { text: string; tone
   return gap && { text: `字段[${textOf(config.name)}]未设置${gap.name}`, tone: gap.tone }
 }
 
-/** Fills the other fields from what was picked or typed. Only a look-up has an outcome. */
-async function fill(item: ReferItem, value: unknown): Promise<Checked['outcome'] | 'refused' | undefined> {
+/** Fills the other fields from what was picked or typed over what stood there. Only a look-up has an outcome. */
+async function fill(
+  item: ReferItem,
+  value: unknown,
+  typedOver?: string,
+): Promise<Checked['outcome'] | 'refused' | undefined> {
   const { config, target } = item
   const settings = settingsOf(item)
   const pairs = referPairs(settings.referfield, settings.retfield, item.isExact)
@@ -75,12 +87,20 @@ async function fill(item: ReferItem, value: unknown): Promise<Checked['outcome']
     told(item, clearFilled(target, pairs))
     return 'refused'
   }
+  const keep = keepOf(item)
   if (isOn(settings.droprefer)) {
-    if (isReferOption(value)) told(item, fillFrom(target, pairs.filter(start.isUntouched), value.data))
+    if (isReferOption(value)) told(item, fillFrom(target, pairs.filter(start.isUntouched), value.data, keep))
     else if (isBlank(value)) told(item, clearFilled(target, pairs))
+    // The choices of filters come as texts too.
+    else if (!item.filtering) told(item, clearFilled(target, pairs.filter(start.isUntouched), entered.field))
     return undefined
   }
-  if (isOn(settings.multisel)) return undefined
+  if (isOn(settings.multisel)) {
+    if (isBlank(value)) told(item, clearFilled(target, pairs))
+    else if (typedOver)
+      told(item, keepNamed(target, pairs, { field: entered.field, before: typedOver, now: textOf(value) }))
+    return undefined
+  }
   let isWhole = true
   const { outcome, written } = await checkTyped(item.form, {
     ...entered,
@@ -93,10 +113,11 @@ async function fill(item: ReferItem, value: unknown): Promise<Checked['outcome']
       isWhole = open.length === found.length
       return open
     },
+    keep,
     again: async () => item.valueChanged(value),
   })
   if (outcome !== 'stale') told(item, written)
-  if (outcome === 'unknown' && isOn(settings.autocheck))
+  if ((outcome === 'unknown' || outcome === 'several') && isOn(settings.autocheck))
     for (const record of item.emptiedToo) clearFilled(record, pairs)
   return item.isExact && !isWhole ? 'refused' : outcome
 }
@@ -106,6 +127,8 @@ export function referMembers(
   item: FormItem,
 ): ReferMembers & Pick<FormItem, 'write' | 'valueChanged' | 'labelClick'> & ThisType<ReferItem> {
   const search = referSearch(() => settingsOf(item), item.config.field ?? '')
+  /** What stood there before the user began to type. */
+  let typedOver: string | undefined
   return {
     orirefvalue: undefined,
     get options() {
@@ -124,15 +147,21 @@ export function referMembers(
     isExact: false,
     emptiedToo: [],
     opensDialogs: false,
+    opensForUnknown: true,
 
     write(value) {
+      typedOver ??= textOf(this.value)
       this.value = isReferOption(value) ? value.value : value
+      if (textOf(this.value) === typedOver) typedOver = undefined
+      markRow(this)
     },
 
     async lookUp(value) {
-      const outcome = await partOfCheck(this.form, fill(this, value), this.target)
+      const filled = fill(this, value, typedOver)
+      typedOver = undefined
+      const outcome = await partOfCheck(this.form, filled, this.target)
       if (outcome === 'stale' || outcome === 'refused') return false
-      if (outcome === 'unknown' && !isBlank(value)) {
+      if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
         await this.inputbtnClick(this.config, textOf(value), settingsOf(this).keyfield)
       }
       return true
@@ -213,6 +242,14 @@ export function referMembers(
       if (optionsOf(this.config).linkinto) openDetail(this)
     },
   }
+}
+
+/** Limits of the fields that a reference fills hold for what it brings, too. */
+function keepOf(item: ReferItem): Keep {
+  const { form, filtering, parentrow } = item
+  if (!parentrow) return headKeep(form, filtering, tellLimited)
+  const cols = form.bindcards[parentrow]?.cols ?? []
+  return keepIn(rowSource(item)?.items ?? {}, [...walkControls(cols)], tellLimited)
 }
 
 async function conditionOf(item: FormItem): Promise<ReferCondition> {

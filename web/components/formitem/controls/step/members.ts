@@ -1,6 +1,7 @@
 import type { Row } from '@/components/host'
 import { markRow } from '../../item/change'
 import { methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
+import { isLockedField } from '../../item/model'
 import { tellClickFault } from '../../item/scripts'
 
 interface Step {
@@ -41,7 +42,7 @@ export function stepMembers(item: FormItem): StepMembers {
       try {
         const answer = await methodOf(item, `btn_${key}_click`)?.(position, step?.source)
         const goesOn = answer === undefined || answer === null || Boolean(answer)
-        if (!goesOn || !field || !step) return
+        if (!goesOn || !field || !step || isLockedField(item)) return
         item.target[field] = step.title
         markRow(item)
       } catch (error) {

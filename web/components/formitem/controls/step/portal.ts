@@ -1,3 +1,4 @@
+import { isLockedField } from '../../item/model'
 import { withMembers } from '../../variant'
 import { missingRows } from '../row-source'
 import { step } from '.'
@@ -12,8 +13,8 @@ export const portalStep = withMembers(
     },
     async stepNodeClick(position: number) {
       const { config, target } = item
-      if (config.field) target[config.field] = position
-      else config.stepValue = position
+      if (!config.field) config.stepValue = position
+      else if (!isLockedField(item)) target[config.field] = position
     },
   }),
 )

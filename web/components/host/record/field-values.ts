@@ -1,0 +1,66 @@
+import { isOn, type ControlDescriptor } from '@common/design'
+import { readNumber } from '@common/read-number'
+import { textOf } from '@/lib/format/text'
+import { readValue, type ValueForm } from '@/lib/read-value'
+import type { BodyItem, HeadItem, Host, Row } from '../host'
+import type { Keep } from '../refer'
+
+type Items = Record<string, Pick<HeadItem | BodyItem, 'dbtype'>>
+
+/** Head items say "number", those of bodies "数字". */
+export function isNumberItem(item: Items[string] | undefined): boolean {
+  return item?.dbtype === 'number' || item?.dbtype === '数字'
+}
+
+/** A number of more digits would lose some. */
+const mostDigits = 15
+
+/** For number fields: scripts add their values up, and would join texts. */
+export function asNumber(value: unknown): unknown {
+  const isExact = typeof value === 'string' && value.replace(/\D/g, '').length <= mostDigits
+  return isExact ? (readNumber(value) ?? value) : value
+}
+
+/** A row whose number fields hold numbers, whatever it was written by. */
+export function withNumbers<Kept extends Row>(items: Items, row: Kept): Kept {
+  const texts = Object.keys(items).filter(
+    (field) => typeof row[field] === 'string' && isNumberItem(items[field]),
+  )
+  return texts.length
+    ? { ...row, ...Object.fromEntries(texts.map((field) => [field, asNumber(row[field])])) }
+    : row
+}
+
+/** The limits that the design of a control sets. */
+export function limitsOf({ type, textlength, options = {} }: ControlDescriptor): ValueForm | undefined {
+  const { min, max } = options
+  if (type === 'number' || type === 'slider') return { kind: 'number', min, max }
+  return type === 'text' ? { kind: 'text', length: Number(textlength) || undefined } : undefined
+}
+
+/**
+ * For values that reach fields in other ways than through their own controls. `onLimited` hears what was given and what a
+ * field has kept of it.
+ */
+export function keepIn(
+  items: Items,
+  controls: readonly ControlDescriptor[],
+  onLimited?: (given: string, kept: string) => void,
+): Keep {
+  return (field, given) => {
+    const limits = controls
+      .filter((control) => control.field === field)
+      .map(limitsOf)
+      .find(Boolean)
+    const { value, fault } = limits ? readValue(given, limits) : { value: given }
+    if (fault === 'limited') onLimited?.(textOf(given), textOf(value))
+    const kept = fault === 'unread' ? given : value
+    return isNumberItem(items[field]) ? asNumber(kept) : kept
+  }
+}
+
+/** The same for the fields of a form's head, or for its filters. */
+export function headKeep(host: Host, isFilter = false, onLimited?: Parameters<typeof keepIn>[2]): Keep {
+  const controls = host.inputControls.filter(({ isfilter }) => isOn(isfilter) === isFilter)
+  return keepIn(isFilter ? {} : host.headitems, controls, onLimited)
+}
