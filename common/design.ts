@@ -113,3 +113,21 @@ export function isOn(flag: unknown): boolean {
 export function isOff(value: unknown): boolean {
   return value !== undefined && value !== null && !isOn(value)
 }
+
+/**
+ * The column that stands for a field where nothing but the field is known: the first one that is shown, and only without
+ * any a hidden one. A link that shows a field too doesn't stand for it.
+ */
+export function columnsByField(
+  columns: readonly GridColumn[],
+  isShown = ({ visible }: GridColumn) => !isOff(visible),
+): Record<string, GridColumn> {
+  const rank = (column: GridColumn) => (column.coltype ? 0 : 2) + Number(isShown(column))
+  const found = new Map<string, GridColumn>()
+  for (const column of columns) {
+    if (!column.field) continue
+    const other = found.get(column.field)
+    if (!other || rank(column) > rank(other)) found.set(column.field, column)
+  }
+  return Object.fromEntries(found)
+}

@@ -32,6 +32,8 @@ const grid: TableDescriptor = {
   cols: [
     { field: 'goods', label: '商品', allownull: false },
     { field: 'goods$name', allownull: true },
+    // It would have to be filled, were it not for the next one.
+    { field: 'qty', label: '隐藏', visible: false },
     { field: 'qty', label: '数量', allownull: true },
   ],
 }

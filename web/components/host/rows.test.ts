@@ -148,3 +148,10 @@ test('scripts hide and lock columns', () => {
     { field: 'memo', editable: false, visible: false },
   ])
 })
+
+test('what a script shows again is the column that the design shows of its field', () => {
+  const cols = [true, false].map((originvisible) => ({ field: 'memo', originvisible }))
+  const host = formOf([], { gridControls: [reactive({ ...grid, cols })] })
+  for (const visible of [false, true]) host.setBodyVisible('grid', ['memo'], visible)
+  expect(host.gridControls[0]?.cols.map(({ visible }) => visible)).toEqual([true, false])
+})

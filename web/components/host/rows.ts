@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn, type TableDescriptor } from '@common/design'
+import { columnsByField, isOff, isOn, type TableDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
@@ -170,8 +170,13 @@ export const rows: FormFeature<Rows> = (host) => {
     setBodyVisible(gridName, fields, visible) {
       const handle = host.tbrefs[gridName]
       if (!visible && handle) handle.userhiddencols = fields
-      for (const column of columnsFor('setBodyVisible', gridName)) {
-        if (column.field && fields.includes(column.field)) column.visible = visible
+      const columns = columnsFor('setBodyVisible', gridName)
+      const named = columns.filter(({ field }) => field && fields.includes(field))
+      // Of several columns of a field those come into sight that its design shows.
+      const designed = columnsByField(named, ({ originvisible }) => !isOff(originvisible))
+      for (const column of named) {
+        if (!visible || !isOff(column.originvisible) || designed[column.field ?? ''] === column)
+          column.visible = visible
       }
     },
     setBodyReadonly(gridName, fields, readonly) {

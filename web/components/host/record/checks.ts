@@ -1,5 +1,5 @@
 import { isBlank } from '@common/blank'
-import type { TableDescriptor } from '@common/design'
+import { columnsByField, isOff, type GridColumn, type TableDescriptor } from '@common/design'
 import { getLang } from '@/lib/translation'
 import { rowsOf, uploadOf } from '../bodies'
 import type { FormHost } from '../host'
@@ -56,8 +56,11 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
 }
 
 function* requiredCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['rows']): Generator<string> {
+  const known = columnsByField(grid.cols)
+  // A hidden column demands nothing of a field that another one shows.
+  const counts = (column: GridColumn) => !isOff(column.visible) || known[column.field ?? ''] === column
   const required = grid.cols.filter(
-    ({ coltype, allownull, field }) => !coltype && allownull !== true && field,
+    (column) => !column.coltype && column.allownull !== true && column.field && counts(column),
   )
   for (const { row, place } of rows) {
     for (const { field = '', label = field } of required) {
@@ -80,7 +83,7 @@ function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
 }
 
 function labelOf({ cols }: TableDescriptor, field: string): string {
-  return cols.find((column) => column.field === field)?.label ?? field
+  return columnsByField(cols)[field]?.label ?? field
 }
 
 function cellProblem(title: string, place: number, label: string): string {

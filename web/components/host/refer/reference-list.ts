@@ -60,8 +60,10 @@ export function bodyReferences(
   return names.flatMap((field) => {
     const item = items[field]
     if (isOn(item?.brefer)) return [referenceOf(field, item ?? {})]
-    const column = columns.find((column) => column.field === field && column.edittype === 'refer')
-    return column && isOn(column.editable) ? [referenceOf(field, settingsOf(column))] : []
+    const column = columns.find(
+      (column) => column.field === field && column.edittype === 'refer' && isOn(column.editable),
+    )
+    return column ? [referenceOf(field, settingsOf(column))] : []
   })
 }
 

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { isOff, isOn, type GridColumn } from '@common/design'
+import { columnsByField, isOff, isOn, type GridColumn } from '@common/design'
 import { textOf } from '@/lib/format/text'
 
 /** A header over several columns. */
@@ -70,24 +70,6 @@ export function leafColumns(entries: readonly ColumnOrGroup[]): LeafColumn[] {
   return entries.flatMap((entry) =>
     isColumnGroup(entry) ? entry.cols.map((column) => ({ column, group: entry })) : [{ column: entry }],
   )
-}
-
-/**
- * The column that stands for a field where nothing but the field is known: the first one that is shown, and only without
- * any a hidden one. A link that shows a field too doesn't stand for it.
- */
-export function columnsByField(
-  columns: readonly GridColumn[],
-  isShown = ({ visible }: GridColumn) => !isOff(visible),
-): Record<string, GridColumn> {
-  const rank = (column: GridColumn) => (column.coltype ? 0 : 2) + Number(isShown(column))
-  const found = new Map<string, GridColumn>()
-  for (const column of columns) {
-    if (!column.field) continue
-    const other = found.get(column.field)
-    if (!other || rank(column) > rank(other)) found.set(column.field, column)
-  }
-  return Object.fromEntries(found)
 }
 
 /** By field: whether its column has a setting switched on. */

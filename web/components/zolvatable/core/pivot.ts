@@ -1,11 +1,10 @@
 import { isBlank } from '@common/blank'
-import type { GridColumn } from '@common/design'
+import { columnsByField, type GridColumn } from '@common/design'
 import { formatDate, type DateValue } from '@/lib/format/dates'
 import { md5 } from '@/lib/format/digest'
 import { uuid } from '@/lib/format/keys'
 import type { BodyRow, Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
-import { columnsByField } from './columns'
 import { datePattern } from './settings'
 
 /** How rows are pivoted: the values of one column become columns, under which the measures stand. */

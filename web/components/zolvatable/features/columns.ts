@@ -1,17 +1,10 @@
 import { computed } from 'vue'
-import { isOff, isOn, type GridColumn } from '@common/design'
+import { columnsByField, isOff, isOn, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
-import {
-  columnsByField,
-  columnTree,
-  isColumnGroup,
-  leafColumns,
-  type ColumnOrGroup,
-  type LeafColumn,
-} from '../core/columns'
+import { columnTree, isColumnGroup, leafColumns, type ColumnOrGroup, type LeafColumn } from '../core/columns'
 import { textOf } from '@/lib/format/text'
 import { columnVisible } from '../events'
 import type { GridFeature } from '../grid'

@@ -1,4 +1,4 @@
-import { computed, toRaw, type ComputedRef } from 'vue'
+import { computed, reactive, toRaw, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import type { Script } from '@/lib/scripts/compile'
@@ -62,7 +62,8 @@ export const display: GridFeature<Display> = (grid) => {
   function textsOf(column: GridColumn): CellText {
     let text = texts.get(toRaw(column))
     if (!text) {
-      text = computed(() => cellText(column, grid.modelDigits[column.field ?? ''], grid.props.remotedata))
+      const watched = reactive(column)
+      text = computed(() => cellText(watched, grid.modelDigits[watched.field ?? ''], grid.props.remotedata))
       texts.set(toRaw(column), text)
     }
     return text.value

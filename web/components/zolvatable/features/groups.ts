@@ -1,7 +1,6 @@
 import { computed, reactive, toRaw, watch } from 'vue'
-import { isOn, type GridColumn } from '@common/design'
+import { columnsByField, isOn, type GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
-import { columnsByField } from '../core/columns'
 import { buildGroups, groupSums, type GroupRow } from '../core/group'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'

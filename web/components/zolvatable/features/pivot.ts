@@ -1,6 +1,6 @@
 import { computed, reactive, ref, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn, type GridColumn } from '@common/design'
+import { columnsByField, isOn, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
@@ -16,7 +16,6 @@ import {
   type PivotResult,
   type PivotValues,
 } from '../core/pivot'
-import { columnsByField } from '../core/columns'
 import { followed } from '../core/raw-rows'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'

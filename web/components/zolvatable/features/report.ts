@@ -1,4 +1,5 @@
 import { addressPart } from '@common/address-part'
+import { columnsByField } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { confirm } from '@/lib/messages'
@@ -6,7 +7,6 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import type { ListResult } from '@/components/host/lists'
 import { textOf } from '@/lib/format/text'
-import { columnsByField } from '../core/columns'
 import type { GridFeature } from '../grid'
 
 export interface Report {

@@ -72,7 +72,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
   ]
 
   /** Rows that are gone can't stay selected: the next deletion would take them along unseen. */
-  function left(chosen: readonly Row[], rows: readonly Row[]): readonly Row[] {
+  function remaining(chosen: readonly Row[], rows: readonly Row[]): readonly Row[] {
     if (grid.keepsPicks) return foundAgain(chosen, rows, knownBy())
     const here = new Set(rows)
     return chosen.every((row) => here.has(row)) ? chosen : chosen.filter((row) => here.has(row))
@@ -87,7 +87,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
     () => {
       if (!selected.value.size) return
       const before = [...selected.value]
-      const now = left(before, grid.selectableRows)
+      const now = remaining(before, grid.selectableRows)
       if (now === before) return
       change(now)
       report()
@@ -104,7 +104,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
   watch([() => grid.boundRows, () => grid.keepsPicks], ([rows]) => {
     if (!grid.mobileSelection.length) return
     const before = grid.mobileSelection.map(toRaw)
-    const now = left(before, rows)
+    const now = remaining(before, rows)
     if (now !== before) setTicks(now)
   })
 
