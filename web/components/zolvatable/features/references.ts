@@ -117,7 +117,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
     if (isOn(settings.droprefer) && !among && (isReferOption(value) || !start.wasLost || since)) {
       forgetLost(host(), entered)
       if (isReferOption(value)) follow(fillFrom(row, pairs.filter(start.isUntouched), value.data, keep))
-      else if (isBlank(value)) follow(clearFilled(row, pairs))
+      // A free text stays, without what the value before has brought along.
+      else follow(clearFilled(row, pairs.filter(start.isUntouched), isBlank(value) ? undefined : field))
       return 'found'
     }
     const ownColumn = keyColumn(pairs, field)
