@@ -52,7 +52,8 @@ export const references: FormFeature<References> = (host) => ({
     if (!rows.length) return toast.warning('未选择任何数据')
     if (request.bhead && !isOn(request.multisel) && rows.length > 1) return toast.warning('只能选择一条数据')
 
-    if (host.parent) await (request.bhead ? fillHead : fillRows)(host.parent, request, rows)
+    if (isLocked(request)) toast.warning('浏览状态,不能操作')
+    else if (host.parent) await (request.bhead ? fillHead : fillRows)(host.parent, request, rows)
     host.refergrid?.clearSelection()
     host.close()
   },
@@ -82,6 +83,12 @@ export const references: FormFeature<References> = (host) => ({
 
 const callerOf = ({ refervue, referctl }: ReferRequest) => refervue ?? referctl
 
+/** The record may have been saved or locked while its list was open. */
+function isLocked(request: ReferRequest): boolean {
+  const caller = callerOf(request)
+  return caller?.isOpen === false || caller?.canWriteCell?.({}, request.fieldname ?? '') === false
+}
+
 /** Whether all rows that were picked are taken over, and not one alone. */
 export function takesSeveral({ bhead, multisel, rowindex = 0, fromtmp, userpara }: ReferRequest): boolean {
   if (bhead || userpara?.optype === 'custom') return isOn(multisel)
@@ -90,8 +97,6 @@ export function takesSeveral({ bhead, multisel, rowindex = 0, fromtmp, userpara 
 
 async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
   const { reffield, retfield, multisel, refconfig } = request
-  // The record may have been saved or locked while its list was open.
-  if (callerOf(request)?.isOpen === false) return toast.warning('浏览状态,不能操作')
   const pairs = referPairs(reffield, retfield)
   const isFilter = isOn(refconfig?.isfilter)
   const target = isFilter ? opener.filterdata : opener.data

@@ -8,6 +8,7 @@ import { conditionChanged, type ReferCondition } from './before'
 export interface ReferCaller {
   /** False when the user may not change the field any more. */
   readonly isOpen?: boolean
+  canWriteCell?(row: Row, field: string): boolean
   /** A row was filled; `before` is a copy of it as it was. */
   referWritten?(row: Row, before: Row, written: readonly string[]): void
   afterRefer?(reftype?: string, row?: Row, field?: string, fromtmp?: string): unknown

@@ -3,6 +3,8 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { compileScript, type Script } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
+import { asNumber } from '@/components/host/record/field-values'
+import { isNumberColumn } from '../core/cell-form'
 import { columnIdentity } from '../core/layout'
 import { textOf } from '@/lib/format/text'
 import {
@@ -100,6 +102,9 @@ export const formulas: GridFeature<Formulas> = (grid) => {
       compute(row, orderOf.value(target && target !== field ? [field, target] : [field]))
     },
     referWritten(row, before, written) {
+      // Lists may name their numbers as texts.
+      for (const field of written)
+        if (isNumberColumn(grid.columnsByField[field])) row[field] = asNumber(row[field])
       const changed = written.filter((field) => textOf(row[field]) !== textOf(before[field]))
       const columns = orderOf.value(changed).filter(({ field = '' }) => !written.includes(field))
       compute(row, columns)

@@ -23,17 +23,14 @@ import {
   type Checked,
   type EnteredValue,
   type EntryStart,
-  type Keep,
   type ReferCondition,
   type ReferPair,
   type ReferSettings,
   type Row,
 } from '@/components/host'
 import { afterEntry } from '@/components/host/entry-scripts'
-import { asNumber } from '@/components/host/record/field-values'
 import { textOf } from '@/lib/format/text'
 import { columnReferClick } from '../events'
-import { isNumberColumn } from '../core/cell-form'
 import type { Grid, GridFeature } from '../grid'
 import { editorOf, hasField, type EditorPlace } from './editing'
 import type { Entry } from './writing'
@@ -92,9 +89,6 @@ export const references: GridFeature<CellReferences> = (grid) => {
 
   const host = () => grid.parent ?? grid
 
-  /** Lists may name their numbers as texts. */
-  const keep: Keep = (field, value) => (isNumberColumn(grid.columnsByField[field]) ? asNumber(value) : value)
-
   /** Fills the row from what was picked or entered. Without an outcome the design or its script has ended the matter. */
   async function fillRow(
     row: Row,
@@ -116,7 +110,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
     // A drop-down's text is looked up only in place of a search that was lost.
     if (isOn(settings.droprefer) && !among && (isReferOption(value) || !start.wasLost || since)) {
       forgetLost(host(), entered)
-      if (isReferOption(value)) follow(fillFrom(row, pairs.filter(start.isUntouched), value.data, keep))
+      if (isReferOption(value)) follow(fillFrom(row, pairs.filter(start.isUntouched), value.data))
       // A free text stays, without what the value before has brought along.
       else follow(clearFilled(row, pairs.filter(start.isUntouched), isBlank(value) ? undefined : field))
       return 'found'
@@ -133,7 +127,6 @@ export const references: GridFeature<CellReferences> = (grid) => {
       settings: place === 'row' || among ? { ...settings, keyfield: ownColumn } : settings,
       condition,
       start,
-      keep,
       find: among?.find,
       tell: among?.tellFailure,
       writable(found) {
