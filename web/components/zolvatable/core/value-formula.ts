@@ -115,9 +115,9 @@ export function formulaOrder(
   }
 
   return (changed) => {
-    const key = changed.join('\n')
-    const found = known.get(key) ?? order(changed)
-    known.set(key, found)
+    const key = changed.length === 1 ? (changed[0] ?? '') : changed.join('\n')
+    let found = known.get(key)
+    if (!found) known.set(key, (found = order(changed)))
     return found
   }
 }

@@ -60,9 +60,8 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
       condition.coltype = textOf(grid.columnsByField[condition.field]?.viewtype) || 'text'
     }
     const candidates = grid.rowselection.length ? grid.rowselection : grid.withChildren(grid.pivotedRows)
-    const rows = matchingRows(candidates, filter)
-      .filter((row) => grid.canWriteCell(row, field))
-      .map((row): Row => reactive(row))
+    const isOpen = grid.canWriteCell({}, field)
+    const rows = matchingRows(isOpen ? candidates : [], filter).map((row): Row => reactive(row))
     if (refuses(await grid.batcheditevent11?.(rows, field, grid))) return
     const old = grid.batcheditevent1 && copyObject(rows)
     const column = grid.columnsByField[field] ?? { field }

@@ -67,6 +67,17 @@ export const formulas: GridFeature<Formulas> = (grid) => {
 
   const orderOf = computed(() => formulaOrder(grid.formulacols))
 
+  /** What has changed with a field whose column writes its result into another one. */
+  const writtenWith = computed(
+    () =>
+      new Map(
+        grid.config.cols.flatMap(({ field, formula, targetfield }) => {
+          const target = textOf(targetfield)
+          return field && formula && target && target !== field ? [[field, [field, target]] as const] : []
+        }),
+      ),
+  )
+
   const isNumber = computed(() =>
     Object.entries(grid.columnsByField).map(
       ([field, { viewtype }]) => [field, viewtype === 'number'] as const,
@@ -97,10 +108,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
               field && textOf(formula).trim() && (isBlank(targetfield) || targetfield === field),
           ),
     ),
-    formulaExecute(field, row) {
-      const target = textOf(grid.columnsByField[field]?.targetfield)
-      compute(row, orderOf.value(target && target !== field ? [field, target] : [field]))
-    },
+    formulaExecute: (field, row) => compute(row, orderOf.value(writtenWith.value.get(field) ?? [field])),
     referWritten(row, before, written) {
       // Lists may name their numbers as texts.
       for (const field of written)

@@ -22,14 +22,12 @@ export const permissions: GridFeature<Permissions> = (grid) => {
 
   return {
     canWriteCell(_row, field) {
-      const { parent, isRecordBody } = grid
-      if (parent?.isapproving) {
-        return (
-          (!isRecordBody || parent.vostate !== 'browse') &&
-          approvable().includes(textOf(grid.columnsByField[field]?.measure ?? field))
-        )
-      }
-      return !isRecordBody || !parent?.formlock
+      const { parent } = grid
+      if (!parent?.isapproving) return !parent?.formlock || !grid.isRecordBody
+      return (
+        (!grid.isRecordBody || parent.vostate !== 'browse') &&
+        approvable().includes(textOf(grid.columnsByField[field]?.measure ?? field))
+      )
     },
     canTick(row, column) {
       const { field = '', editable } = column

@@ -1,4 +1,4 @@
-import { nextTick, reactive, watch } from 'vue'
+import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { withBusy } from '@/lib/busy'
@@ -161,10 +161,10 @@ export const writing: GridFeature<Writing> = (grid) => {
           ? { value: option ? option.value : entered }
           : read(column, entered, way, entry.among)
       if (!found || (isNewsOnly && isSame(found.value, row[field]))) return
-      const former = keepsKnown && column.edittype === 'refer' ? { ...row } : undefined
+      const rest = keepsKnown && column.edittype === 'refer' ? { ...entry, former: { ...row } } : entry
       const written = putCell(grid, row, field, found.value)
-      grid.rowWritten(written)
-      if (!isAlone) await grid.cellChanged(written, column, option ?? found.value, { ...entry, former })
+      if (isAlone) grid.rowWritten(written)
+      else await grid.cellChanged(written, column, option ?? found.value, rest)
     },
 
     async writeMany(way, work, text) {
@@ -175,10 +175,11 @@ export const writing: GridFeature<Writing> = (grid) => {
       lastDrawn = performance.now()
       const { runsOn }: Manner = ways[way]
       const among = manyCells((column) => formOf(column, way), runsOn)
+      const entry: Entry = { among }
       const faults = await withBusy(
         text ?? '数据处理中',
         async () => {
-          await work((row, column, value) => grid.write(row, column, value, way, { among }))
+          await work((row, column, value) => grid.write(row, toRaw(column), value, way, entry))
           await Promise.all(among.scripts ?? [])
           return among.faults
         },
@@ -194,7 +195,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       return faults
     },
 
-    async cellChanged(row, column, value, entry = {}) {
+    cellChanged(row, column, value, entry = {}) {
       runTargetFormula(row, column)
       const { field = '' } = column
       const isReference = column.edittype === 'refer'
@@ -203,13 +204,15 @@ export const writing: GridFeature<Writing> = (grid) => {
           ? grid.referChanged(row, column, value, entry)
           : grid.valuechanged(row, field, entry.heard ?? value)
       const { among } = entry
-      if (!among) await afterEntry(grid.parent ?? grid, follow)
-      else if (!among.scripts || isReference) await follow()
-      else among.scripts.push(follow())
+      if (!among) return afterEntry(grid.parent ?? grid, follow)
+      const done = follow()
+      if (!among.scripts || isReference) return done
+      among.scripts.push(done)
+      return Promise.resolve()
     },
 
     rowWritten(row) {
-      row.sys_zolvaflag = '1'
+      if (toRaw(row).sys_zolvaflag !== '1') row.sys_zolvaflag = '1'
       hasWrittenRows = true
       if (massWrites) return
       grid.sumsVersion++
