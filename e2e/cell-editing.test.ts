@@ -240,7 +240,7 @@ test('the keyboard passes over hidden columns, also one that the entry itself hi
   await expect.poll(heard).toEqual(['cspec=a', 'iquantity=1', 'cmemo=b', 'iquantity=2', 'cspec=c'])
 })
 
-test("on a phone a name is looked up among the names, and Enter passes over what isn't typed into", async () => {
+test("on a phone the list opens for a name that several have; Enter passes over what isn't typed into", async () => {
   const tick = column('cunit', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
   const cols = [product(), tick, column('cspec', 'text'), column('iquantity', 'number')]
   const cellclick = "return column.property != 'cspec'"
@@ -252,5 +252,10 @@ test("on a phone a name is looked up among the names, and Enter passes over what
   await page.locator('.cell-editor :focus').fill('办公椅')
   for (const key of ['Enter', '3', 'Enter']) await page.keyboard.press(key)
   await expect.poll(heard).toHaveLength(2)
-  expect((await lines())[0]).toMatchObject({ cproduct: 'P0101', iprice: 260, iquantity: 3 })
+  const named = page.getByRole('dialog').getByText('P0102')
+  await named.waitFor()
+  await named.dblclick()
+  await expect
+    .poll(async () => (await lines())[0])
+    .toMatchObject({ cproduct: 'P0102', iprice: 312, iquantity: 3 })
 })
