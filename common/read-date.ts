@@ -72,12 +72,14 @@ function plain(text: string): string {
     .replace(/(\d)T(?=\d)/, '$1 ')
 }
 
-/** What holds ":" is the time, and so are digits after a whole date: "20240305080709", "2024-3-5 9". */
+/** What holds ":" is the time, and so are digits after a date: "20240305080709", "2024-3-5 9", "5-1 9". */
 function parted(written: string): { day: string; clock?: string | undefined } {
   const [clock] = clockPattern.exec(written) ?? []
   if (clock) return { day: written.replace(clock, ' ').trim(), clock }
   const [, day = written, digits] =
-    /^(\d{8})((?:\d\d)+)$/.exec(written) ?? /^(\d{8}|\d+\D\d+\D\d+)\s+(\d[\d\s]*)$/.exec(written) ?? []
+    /^(\d{8})((?:\d\d)+)$/.exec(written) ??
+    /^(\d{8}|\d+\D\d+\D\d+|\d{1,2}[-/.]\d{1,2})\s+(\d[\d\s]*)$/.exec(written) ??
+    []
   return { day, clock: digits }
 }
 

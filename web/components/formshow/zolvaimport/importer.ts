@@ -11,7 +11,6 @@ import { getLang, inEveryLanguage } from '@/lib/translation'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
 import type { BodyRow, FormHost } from '@/components/host'
 import { gridOf } from '@/components/host/bodies'
-import { tellFaults } from '@/components/zolvatable/cell-faults'
 import { exportedColumns, fieldSheet, gridSheet, labelFault, type Alias, type FieldInfo } from './columns'
 import { readHeader, type Header } from './header'
 import { previewTable } from './preview'
@@ -97,13 +96,11 @@ export function createImporter(
   function read(sheets: readonly Sheet[]): Pick<Importer, 'arrbodydata' | 'lost'> {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
-    const unread: string[] = []
     const rows = known.flatMap(({ source, grid }) => {
       const sheet = found.get(source)
       if (!grid) return []
-      return [[source, sheet ? readRows(sheet.cells, sheet.header, unread, form.remotedata) : []]]
+      return [[source, sheet ? readRows(sheet.cells, sheet.header, form.remotedata) : []]]
     })
-    tellFaults({ unread })
     return {
       arrbodydata: Object.fromEntries(rows) as Importer['arrbodydata'],
       lost: [...found.values()].flatMap(({ header }) => header.lost),

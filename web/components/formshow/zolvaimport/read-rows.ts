@@ -1,46 +1,51 @@
+import { isBlank } from '@common/blank'
 import { cellDateText, dateOfCell, type CellContent } from '@common/cell-content'
-import type { EditType } from '@common/design'
-import { readNumber } from '@common/read-number'
+import type { GridColumn } from '@common/design'
+import { shownNumber } from '@common/rounding'
 import { getDateTime } from '@/lib/format/dates'
-import { readValue } from '@/lib/read-value'
+import { readValue, type ValueForm } from '@/lib/read-value'
 import type { BodyRow, Row } from '@/components/host'
-import { captionReader } from '@/components/zolvatable/core/captions'
+import { cellForm } from '@/components/zolvatable/core/cell-form'
 import type { Header } from './header'
 
-/** The rows below a sheet's header as rows of a grid. `unread` gets the texts of cells that come out empty. */
+/** The rows below a sheet's header as rows of a grid. */
 export function readRows(
   cells: readonly (readonly CellContent[])[],
   { rows: headerRows, places }: Header,
-  unread: string[],
   dataSets?: Row,
 ): BodyRow[] {
   if (!places.size) return []
-  const read = [...places].map(([column, place]) => {
-    const storedValue = captionReader(column, dataSets)
-    return (row: readonly CellContent[]) => {
-      const value = importedValue(row[place], column.edittype)
-      const text = value === '' && textOf(importedValue(row[place]) as CellContent)
-      if (text) unread.push(text)
-      return [column.field ?? '', storedValue(value)]
-    }
-  })
+  const columns = [...places].map(([column, place]) => ({ column, place, form: formOf(column, dataSets) }))
   return cells
     .slice(headerRows)
     .filter((row) => row.some((cell) => cell !== undefined))
-    .map((row) => ({ ...Object.fromEntries(read.map((valueIn) => valueIn(row))), sys_zolvaflag: '1' }))
+    .map((row) => {
+      const values: BodyRow = {}
+      for (const { column, place, form } of columns) {
+        const { field = '' } = column
+        // Of several columns that show a field, the first one that is filled counts.
+        if (isBlank(values[field])) values[field] = importedValue(row[place], form)
+      }
+      return { ...values, sys_zolvaflag: '1' }
+    })
 }
 
-const textOf = (cell: CellContent) => String(cell ?? '').trim()
+/** The grid rounds, which knows the decimals of the data model. */
+const formOf = (column: GridColumn, dataSets?: Row): ValueForm => ({
+  ...cellForm(column, undefined, dataSets),
+  digits: undefined,
+  hasUnits: true,
+})
 
-/** The value of a cell as the column's editor would store it. */
-export function importedValue(cell: CellContent, edittype: EditType = ''): unknown {
-  if (cell === undefined) return ''
-  if (edittype === 'number') return cell instanceof Date ? '' : (readNumber(cell) ?? '')
-  if (!['date', 'datetime', 'time'].includes(edittype)) {
-    return cell instanceof Date ? cellDateText(cell).replace(' 00:00:00', '') : cell
-  }
-  if (typeof cell !== 'string') return getDateTime(dateOfCell(cell))
-  return edittype === 'date'
-    ? cell
-    : readValue(cell, { kind: edittype === 'time' ? 'time' : 'datetime' }).value
+const isDay = ({ kind }: ValueForm) => !['text', 'number', 'choice'].includes(kind)
+
+/** A cell as its column means it. What that doesn't take stays as it is: the grid tells the user. */
+function importedValue(cell: CellContent, form: ValueForm): unknown {
+  const date = isDay(form) && typeof cell !== 'string' ? dateOfCell(cell) : undefined
+  const content = date ? getDateTime(date) : plainContent(cell)
+  const { value, fault } = readValue(content, form)
+  return (fault ? content : value) ?? ''
 }
+
+const plainContent = (cell: CellContent) =>
+  cell instanceof Date ? cellDateText(cell).replace(' 00:00:00', '') : shownNumber(cell)

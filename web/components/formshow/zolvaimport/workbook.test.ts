@@ -16,7 +16,7 @@ import { cellText } from '@/components/zolvatable/core/cell-text'
 import { columnTree, leafColumns } from '@/components/zolvatable/core/columns'
 import { cellWriter, exportHead, exportParts } from '@/components/zolvatable/core/export-sheet'
 import { createImporter } from './importer'
-import { importedValue, readRows } from './read-rows'
+import { readRows } from './read-rows'
 
 vi.mock('@/lib/files/save', () => ({ saveFile: vi.fn() }))
 vi.mock('@/lib/messages')
@@ -89,10 +89,10 @@ test('a template that was filled in comes back as rows of the grid', async () =>
   sheet?.addRow([{ richText: [{ text: 'A' }, { text: '2' }] }, { formula: '1+1', result: 2 }, 45000, 'abc'])
 
   await imported.choose_file(await fileOf(workbook))
-  const due = '2023/03/15 00:00:00'
+  const due = '2023/03/15'
   expect(imported.arrbodydata.lines).toEqual([
     { code: 'A1', hidden: 'A1', planned: 5, due, done: 1200, sys_zolvaflag: '1' },
-    { code: 'A2', hidden: 'A2', planned: 2, due, done: '', sys_zolvaflag: '1' },
+    { code: 'A2', hidden: 'A2', planned: 2, due, done: 'abc', sys_zolvaflag: '1' },
   ])
   expect(imported.tables).toMatchObject([{ title: '明细', datasource: 'lines' }])
 })
@@ -133,15 +133,18 @@ const halfPastEight = new Date(Date.UTC(1899, 11, 30, 8, 30))
 const today = getDate(Date.now())
 
 test.each([
-  ['2024-05-06', 'date', '2024-05-06'],
+  ['2024-05-06', 'date', '2024/05/06'],
   ['2024-05-06 7:08', 'datetime', '2024/05/06 07:08:00'],
   [45000.5, 'datetime', '2023/03/15 12:00:00'],
-  ['五月', 'datetime', ''],
+  ['五月', 'datetime', '五月'],
   ['2026年5月4日 9:00', 'datetime', '2026/05/04 09:00:00'],
   ['2026年5月4日9时30分', 'datetime', '2026/05/04 09:30:00'],
   ['下午 3：05', 'time', `${today} 15:05:00`],
-  [20260504, 'date', '2026/05/04 00:00:00'],
-  [3_000_000, 'date', ''],
+  [20260504, 'date', '2026/05/04'],
+  [3_000_000, 'date', 3_000_000],
+  ['¥1,200.50', 'number', 1200.5],
+  ['abc', 'number', 'abc'],
+  [0.1 + 0.2, 'text', 0.3],
   ['9:05', 'datetime', `${today} 09:05:00`],
   [halfPastEight, 'time', `${today} 08:30:00`],
   [0.75, 'time', `${today} 18:00:00`],
@@ -150,17 +153,18 @@ test.each([
   [7, 'text', 7],
   [new Date(Date.UTC(2023, 2, 15)), 'text', '2023/03/15'],
 ] as const)('the cell %j in a column of kind %s', (cell, kind, expected) => {
-  expect(importedValue(cell, kind)).toBe(expected)
+  const places = new Map([[column('x', 'X', { edittype: kind }), 0]])
+  const [row] = readRows([[], [cell, 'more']], { rows: 1, places, lost: [] })
+  expect(row?.x).toBe(expected)
 })
 
-test('cells that can not be read are named, empty ones are not', () => {
+test('of two columns that show one field, the first one that is filled counts', () => {
   const places = new Map([
-    [column('n', 'N', { edittype: 'number' }), 0],
-    [column('d', 'D', { edittype: 'datetime' }), 1],
+    [column('d', 'Day', { edittype: 'date' }), 0],
+    [column('d', 'Month', { edittype: 'date' }), 1],
   ])
-  const unread: string[] = []
-  readRows([[], ['abc', ' '], [undefined, '2026-02-30']], { rows: 1, places, lost: [] }, unread)
-  expect(unread).toEqual(['abc', '2026-02-30'])
+  const rows = readRows([[], ['2026-5-17', '2026-05'], [undefined, '2026-05']], { rows: 1, places, lost: [] })
+  expect(rows.map(({ d }) => d)).toEqual(['2026/05/17', '2026/05/01'])
 })
 
 test('columns that are not imported are named, unless they are empty', async () => {
@@ -252,7 +256,5 @@ test('a sheet that the grid exported comes back as the values that it showed', a
   const imported = await importer(cols)
   await imported.choose_file(new File(pieces, 'a.xlsx'))
   expect(imported.lost).toEqual([])
-  expect(imported.arrbodydata.lines).toEqual(
-    rows.map((row) => ({ ...row, due: `${row.due} 00:00:00`, sys_zolvaflag: '1' })),
-  )
+  expect(imported.arrbodydata.lines).toEqual(rows.map((row) => ({ ...row, sys_zolvaflag: '1' })))
 })

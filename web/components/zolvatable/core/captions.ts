@@ -2,7 +2,6 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { wordsOf } from '@/kit/markup-text'
 import { textOf } from '@/lib/format/text'
-import { readValue, type ValueForm } from '@/lib/read-value'
 import { getLang, inEveryLanguage } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { choicesOf, type Choice } from '../edit/cell-value'
@@ -39,14 +38,4 @@ export function captionsOf(column: GridColumn, dataSets?: Row): Choice[] {
     ? choicesOf(column, dataSets)
     : names.map(({ code, name }) => ({ label: textOf(name), value: code }))
   return choices.map(({ label, value }) => ({ label: wordsOf(label), value }))
-}
-
-/**
- * Gives a function that finds the stored value for a text that a column shows, as exported sheets have it. What it
- * doesn't know stays as it is.
- */
-export function captionReader(column: GridColumn, dataSets?: Row): (content: unknown) => unknown {
-  const choices = captionsOf(column, dataSets)
-  const form: ValueForm = { kind: 'choice', choices, takesOthers: true }
-  return choices.length ? (content) => readValue(content, form).value : (content) => content
 }

@@ -37,3 +37,12 @@ export function firstColumn(entries: readonly ColumnOrGroup[], isOpen = always):
 export function editableColumns(entries: readonly ColumnOrGroup[]): GridColumn[] {
   return leafColumns(entries).flatMap(({ column }) => (isEditable(column) && column.field ? [column] : []))
 }
+
+/**
+ * The columns of a row in the order in which many values are written at once. What others compute or bring along comes
+ * first, then references, and last what was entered beside them: each has the last word over the ones before it.
+ */
+export function inWritingOrder<Entry extends { column: GridColumn }>(entries: readonly Entry[]): Entry[] {
+  const rank = ({ column }: Entry) => (isEditable(column) ? (column.edittype === 'refer' ? 1 : 2) : 0)
+  return [...entries].sort((one, other) => rank(one) - rank(other))
+}

@@ -3,7 +3,7 @@ import type { GridColumn } from '@common/design'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { isSameColumn } from '../core/columns'
-import { isEditable } from '../core/edit-walk'
+import { inWritingOrder, isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
 import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
@@ -17,7 +17,7 @@ export interface PastedCells {
 }
 
 /** A text is no file. */
-const takesText = (column: GridColumn) => isEditable(column) && !isFileColumn(column)
+const takesText = ({ column }: { column: GridColumn }) => isEditable(column) && !isFileColumn(column)
 
 export const pasteCells: GridFeature<PastedCells> = (grid) => {
   /** New rows at the end; where a script decides about every row they come one by one. */
@@ -33,7 +33,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
 
   async function spread(
     lines: readonly string[][],
-    columns: GridColumn[],
+    columns: readonly { column: GridColumn; at: number }[],
     targets: Row[],
     write: WriteCell,
   ): Promise<void> {
@@ -42,9 +42,9 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       if (place >= targets.length) targets.push(...(await newRows(lines.length - place)))
       const target = targets[place]
       if (!target) return
-      for (const [at, column] of columns.entries()) {
+      for (const { column, at } of columns) {
         const text = line[at] ?? ''
-        if (text.trim() && takesText(column)) await write(target, column, text)
+        if (text.trim()) await write(target, column, text)
       }
       void grid.afteraddrow1?.([reactive(target)], grid)
     }
@@ -54,7 +54,8 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     async pasteBlock(row, field, lines, column = grid.columnsByField[field]) {
       const shown = placeColumns(grid.visibleColumns, 0).map((placed) => placed.column)
       const first = shown.findIndex((one) => isSameColumn(one, column))
-      const columns = shown.slice(Math.max(0, first)).slice(0, lines[0]?.length)
+      const covered = shown.slice(Math.max(0, first)).slice(0, lines[0]?.length)
+      const columns = inWritingOrder(covered.map((column, at) => ({ column, at }))).filter(takesText)
       const targets = rowsFrom(grid, row, lines.length)
       if (targets.length) await grid.writeMany('pasted', (write) => spread(lines, columns, targets, write))
     },

@@ -38,8 +38,8 @@ const cols: GridColumn[] = [
   { field: 'kind', edittype: 'select', options: { options: { options: [{ label: '甲', value: 1 }] } } },
 ]
 
-function open({ stored = [] as Row[], importcheck = true, formlock = false }) {
-  const config = { name: 'grid', datasource: 'lines', cols }
+function open({ stored = [] as Row[], importcheck = true, formlock = false, columns = cols }) {
+  const config = { name: 'grid', datasource: 'lines', cols: columns }
   const fields = ['id', 'code', 'name', 'price', 'due', 'kind']
   const items = Object.fromEntries(fields.map((field) => [field, { field, iskey: Number(field === 'id') }]))
   const host = fakeHost([rows], {
@@ -131,4 +131,29 @@ test('a locked record stays as it is, and a failure tells its row', async () => 
   await paste([{ name: '一' }, faulty])
   expect(toast.warning).toHaveBeenCalledWith('导入中断，行号 2: 坏了')
   expect(shown()[0]).toMatchObject({ name: '一' })
+})
+
+test('what depends on other cells follows them, whatever the workbook says of it', async () => {
+  vi.mocked(callOperation).mockResolvedValue({
+    bsuc: true,
+    result: [{ ccode: 'P1', cname: '椅子', cprice: 9 }],
+  })
+  const settings = {
+    refertype: 'product',
+    referfield: 'ccode,cname,cprice',
+    retfield: 'code,name,price',
+    autorefer: 1,
+  }
+  const number: GridColumn = { editable: 1, edittype: 'number' }
+  const { paste, shown } = open({
+    columns: [
+      { field: 'price', ...number },
+      { field: 'code', editable: 1, edittype: 'refer', options: { options: settings } },
+      { field: 'name' },
+      { field: 'qty', ...number },
+      { field: 'amount', viewtype: 'number', formula: '{qty}*{price}' },
+    ],
+  })
+  await paste([{ price: 5, code: 'P1', name: '旧', qty: 3, amount: 1 }])
+  expect(shown()).toMatchObject([{ price: 5, code: 'P1', name: '椅子', qty: 3, amount: 15 }])
 })

@@ -4,6 +4,7 @@ import { failureText } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
+import { inWritingOrder } from '../core/edit-walk'
 import type { GridFeature } from '../grid'
 import type { WriteCell } from './writing'
 
@@ -32,13 +33,12 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
   }
 
   async function fill(rows: readonly Row[], write: WriteCell): Promise<void> {
-    const columns = Object.keys(rows[0] ?? {})
-      .map((field) => grid.columnsByField[field])
-      .filter((column) => column !== undefined)
+    const known = Object.keys(rows[0] ?? {}).map((field) => grid.columnsByField[field])
+    const columns = inWritingOrder(known.flatMap((column) => (column ? [{ column }] : [])))
     const targets = await targetsFor(rows.length)
     for (const [place, target] of targets.entries()) {
       try {
-        for (const column of columns) {
+        for (const { column } of columns) {
           const value = rows[place]?.[column.field ?? '']
           if (textOf(value).trim()) await write(target, column, value)
         }
