@@ -10,7 +10,13 @@ test.each([
   ['25‰', 0.025],
   ['%', undefined],
   ['1,23', undefined],
-  ['12 kg', undefined],
+  ['12 kg', 12],
+  ['-￥1,200.50元', -1200.5],
+  ['12个', 12],
+  ['12o', undefined],
+  ['12-', undefined],
+  ['3月', undefined],
+  ['1.5万元', undefined],
   ['', undefined],
 ])('%j is the number %j', (text, number) => {
   expect(readNumber(text)).toBe(number)

@@ -25,8 +25,6 @@ export interface ValueForm {
   choices?: readonly Choice[] | undefined
   /** The user may add to the choices. */
   takesOthers?: boolean | undefined
-  /** Values come as others show them: "¥3.50", "12 kg". */
-  hasUnits?: boolean | undefined
 }
 
 /** What a field keeps of an entered value. */
@@ -46,9 +44,9 @@ export function readValue(entered: unknown, form: ValueForm): ReadValue {
   return date ? { value: storedDate(date, form) } : { value: '', fault: 'unread' }
 }
 
-function numberIn(entered: unknown, { digits, min, max, hasUnits }: ValueForm): ReadValue {
+function numberIn(entered: unknown, { digits, min, max }: ValueForm): ReadValue {
   if (!textOf(entered).trim()) return { value: null }
-  const number = readNumber(entered) ?? (hasUnits ? readNumber(withoutUnit(textOf(entered))) : undefined)
+  const number = readNumber(entered)
   if (number === undefined) return { value: null, fault: 'unread' }
   const rounded = digits === undefined ? number : (formatNumber(number, digits) ?? number)
   const value = Math.max(bound(min, -Infinity), Math.min(rounded, bound(max, Infinity)))
@@ -58,15 +56,10 @@ function numberIn(entered: unknown, { digits, min, max, hasUnits }: ValueForm): 
 const bound = (limit: unknown, none: number) =>
   isBlank(limit) || Number.isNaN(Number(limit)) ? none : Number(limit)
 
-/** A unit that multiplies can't be left out. */
-function withoutUnit(text: string): string {
-  return text.replace(/^\s*([+-]?)[¥￥$€£]/, '$1').replace(/(\d)[^\d百千万亿%％‰]+$/, '$1')
-}
-
 function textIn(entered: unknown, { length }: ValueForm): ReadValue {
   const text = textOf(entered)
   return length && text.length > length
-    ? { value: text.slice(0, length), fault: 'limited' }
+    ? { value: text.slice(0, length).replace(/[\uD800-\uDBFF]$/, ''), fault: 'limited' }
     : { value: entered }
 }
 

@@ -34,7 +34,6 @@ export function readRows(
 const formOf = (column: GridColumn, dataSets?: Row): ValueForm => ({
   ...cellForm(column, undefined, dataSets),
   digits: undefined,
-  hasUnits: true,
 })
 
 const isDay = ({ kind }: ValueForm) => !['text', 'number', 'choice'].includes(kind)

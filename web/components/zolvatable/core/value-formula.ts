@@ -81,7 +81,7 @@ function triggersOf({ formula, formulafields }: GridColumn): Set<string> {
 
 /**
  * Gives the columns to compute when fields have changed, each once and after those that it builds on. What a formula
- * writes sets off the next ones, but never those of the fields that changed first: columns may compute each other.
+ * writes sets off the next ones. Where columns compute each other the circle isn't followed.
  */
 export function formulaOrder(
   columns: readonly GridColumn[],
@@ -92,19 +92,29 @@ export function formulaOrder(
     names: namesIn(column.formula),
     triggers: triggersOf(column),
   }))
+  type Entry = (typeof entries)[number]
   const known = new Map<string, readonly GridColumn[]>()
 
-  function order(changed: readonly string[]): readonly GridColumn[] {
+  /** The columns that a change of these fields computes, and what these set off in turn. */
+  function dueFor(changed: readonly string[], mayFollow: (next: Entry, from: Entry) => boolean): Set<Entry> {
     const due = new Set(entries.filter(({ triggers }) => changed.some((field) => triggers.has(field))))
-    for (const { column } of due) {
-      for (const entry of entries) {
-        if (entry.triggers.has(fieldOf(column)) && !changed.includes(fieldOf(entry.column))) due.add(entry)
+    for (const from of due) {
+      for (const next of entries) {
+        if (next.triggers.has(fieldOf(from.column)) && mayFollow(next, from)) due.add(next)
       }
     }
-    let left = entries.filter((entry) => due.has(entry))
+    return due
+  }
+
+  function order(changed: readonly string[]): readonly GridColumn[] {
+    const due = dueFor(changed, (next, from) => {
+      const field = fieldOf(next.column)
+      return !changed.includes(field) && !dueFor([field], () => true).has(from)
+    })
+    let left: Entry[] = entries.filter((entry) => due.has(entry))
     const ordered: GridColumn[] = []
     while (left.length) {
-      const isReady = ({ names, column }: (typeof left)[number]) =>
+      const isReady = ({ names, column }: Entry) =>
         left.every((other) => other.column === column || !names.has(fieldOf(other.column)))
       // Where columns compute each other, the first one begins.
       const next = left.find(isReady) ?? left[0]

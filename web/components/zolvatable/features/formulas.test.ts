@@ -52,6 +52,20 @@ test('later formulas see what earlier ones wrote, in the order of the columns', 
   expect(row).toMatchObject({ amount: 6, tax: 0.6 })
 })
 
+test.each([
+  ['count', { price: 15, count: 2, amount: 30, tax: 3 }],
+  ['amount', { price: 22.5, count: 2, amount: 45, tax: 4.5 }],
+])('what formulas write sets off others, but no circle: %s has changed', (field, expected) => {
+  const row = { tax: 0, price: 15, count: 2, amount: 45 }
+  const amount = { field: 'amount', formula: '{count}*{price}', formulafields: ['count', 'price'] }
+  const price = { field: 'price', formula: '{amount}/{count}', formulafields: ['amount'] }
+  gridOf([{ field: 'tax', formula: '{amount}*0.1' }, price, { field: 'count' }, amount]).formulaExecute(
+    field,
+    row,
+  )
+  expect(row).toEqual(expected)
+})
+
 test('display formulas read columns by field or title; a fault leaves their cells empty', () => {
   const formula = (key: string, displayFormula: string) => ({
     key,

@@ -23,8 +23,6 @@ interface Manner {
   isNewsOnly?: boolean
   /** The value is one that a cell has held, or the name of a stored file: there is nothing to read in it. */
   isStored?: boolean
-  /** Values stand there as others show them, with their units. */
-  hasUnits?: boolean
   /** The texts that choices are shown by are no values. */
   isCodesOnly?: boolean
   /** What a cell can't take leaves its row as it was: a slip is not to empty a whole column. */
@@ -40,10 +38,10 @@ const ways = {
   typed: { isNewsOnly: true },
   picked: {},
   ticked: { isStored: true },
-  pasted: { hasUnits: true },
-  imported: { hasUnits: true, isCodesOnly: true, runsOn: true },
+  pasted: {},
+  imported: { isCodesOnly: true, runsOn: true },
   /** From a workbook whose rows are taken as they are. */
-  unchecked: { hasUnits: true, isCodesOnly: true, isAlone: true },
+  unchecked: { isCodesOnly: true, isAlone: true },
   filledDown: { isStored: true, keepsKnown: true },
   /** One value for many rows. */
   changed: { keepsKnown: true },
@@ -114,9 +112,9 @@ export const writing: GridFeature<Writing> = (grid) => {
 
   function formOf(column: GridColumn, way: Way): ValueForm {
     const form = cellForm(column, grid.getPrecision(column), grid.props.remotedata)
-    const { hasUnits, isCodesOnly }: Manner = ways[way]
-    if (!isCodesOnly || column.edittype === 'checkbox') return { ...form, hasUnits }
-    return { ...form, hasUnits, choices: form.choices?.map(({ value }) => ({ value, label: value })) }
+    const { isCodesOnly }: Manner = ways[way]
+    if (!isCodesOnly || column.edittype === 'checkbox') return form
+    return { ...form, choices: form.choices?.map(({ value }) => ({ value, label: value })) }
   }
 
   /** Undefined for what the cell doesn't take. */
