@@ -50,7 +50,7 @@ function columnOf(field: ImportField): Column {
 }
 
 function kindOf(field: ImportField): { type: string; [setting: string]: unknown } {
-  const { name, type, choices, precision = 0, filled } = field
+  const { name, type, choices, precision, filled } = field
   if (filled?.by === name) return { type: '参照', reftype: filled.type, brefcheck: '是' }
   if (type === 'flag') return { type: '枚举', enumlist: flagChoices }
   if (choices && type !== 'list') return { type: '枚举', enumlist: choices }

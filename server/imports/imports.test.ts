@@ -77,6 +77,29 @@ it('reads dates however a cell says them', async () => {
   ])
 })
 
+it('holds values to what the form takes: its references, limits and decimals', async () => {
+  const { result, result1 } = await upload('customer', [
+    ['客户编码', '客户名称', '业务员编码', '业务员', '信用额度'],
+    ['NEW1', '甲', 'lina', '', 1234.567],
+    ['NEW2', '乙', '', '何俊', ''],
+    ['NEW3', '丙', 'ghost', '', -500],
+    ['NEW4', '丁', '', '无名氏', 0],
+    ['NEW5', '戊', 'sunyue', '何俊', ''],
+  ])
+  expect(result1.map(({ type, digital }) => [type, digital]).slice(3)).toEqual([
+    ['参照', undefined],
+    ['数字', 2],
+  ])
+  expect(result.map((row) => [row.csales, row.csalesname, row.icredit, row.cerror_msg])).toEqual([
+    ['lina', '李娜娜', 1234.57, ''],
+    ['hejun', '何俊', '', ''],
+    ['ghost', '', -500, '“业务员编码”[ghost]不存在；“信用额度”不能小于 0'],
+    ['', '无名氏', 0, '“业务员”[无名氏]不存在'],
+    ['sunyue', '何俊', '', '“业务员编码”[sunyue]与“业务员”[何俊]不符'],
+  ])
+  expect((await save('customer', result)).result.map(({ ccode }) => ccode)).toEqual(['NEW3', 'NEW4', 'NEW5'])
+})
+
 it('saves what is sound and gives the rest back', async () => {
   const { result } = await upload('customer', [
     ['客户编码', '客户名称'],
