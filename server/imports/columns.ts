@@ -54,7 +54,8 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
   // Where forms differ, the check knows which values one of them takes.
   const [limits, ...others] = field.limits
   const { min = '', max = '', length = '' }: Record<string, unknown> = (!others.length && limits) || {}
-  if (filled?.by === name) return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
+  if (filled?.by === name)
+    return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
   if (type === 'flag') return { type: '枚举', enumlist: flagChoices }
   if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
   if (isNumber(field)) return { type: '数字', digital: type === 'integer' ? 0 : precision, min, max }

@@ -44,6 +44,7 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
       const isRequired = own.some((input) => input.isRequired) || (name === model.key && !model.numbering)
       return {
         ...field,
+        choices: field.choices ?? (field.type === 'text' ? choicesOf(own) : undefined),
         precision: field.precision ?? own.find(({ precision }) => precision !== undefined)?.precision,
         name,
         own: field.name,
@@ -70,6 +71,12 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
     found.push(...fieldsOf(fields, name, taken))
   }
   return found
+}
+
+/** Where a form takes any text, so does an import. */
+function choicesOf(inputs: readonly DesignInput[]): ModelField['choices'] {
+  const offered = inputs.flatMap(({ choices }) => choices ?? [])
+  return offered.length && inputs.every(({ choices }) => choices) ? offered : undefined
 }
 
 interface Reference {

@@ -79,9 +79,9 @@ it('reads dates however a cell says them', async () => {
 
 it('holds values to what the form takes: its references, limits and decimals', async () => {
   const { result, result1 } = await upload('customer', [
-    ['客户编码', '客户名称', '业务员编码', '业务员', '信用额度'],
-    ['NEW1', '甲', 'lina', '', 1234.567],
-    ['NEW2', '乙', '', '何俊', ''],
+    ['客户编码', '客户名称', '业务员编码', '业务员', '信用额度', '等级'],
+    ['NEW1', '甲', 'lina', '', 1234.567, 'A 重点'],
+    ['NEW2', '乙', '', '何俊', '', 'Z'],
     ['NEW3', '丙', 'ghost', '', -500],
     ['NEW4', '丁', '', '无名氏', 0],
     ['NEW5', '戊', 'sunyue', '何俊', ''],
@@ -89,15 +89,18 @@ it('holds values to what the form takes: its references, limits and decimals', a
   expect(result1.map(({ type, digital }) => [type, digital]).slice(3)).toEqual([
     ['参照', undefined],
     ['数字', 2],
+    ['枚举', undefined],
   ])
   expect(result.map((row) => [row.csales, row.csalesname, row.icredit, row.cerror_msg])).toEqual([
     ['lina', '李娜娜', 1234.57, ''],
-    ['hejun', '何俊', '', ''],
+    ['hejun', '何俊', '', '“等级”没有选项[Z]'],
     ['ghost', '', -500, '“业务员编码”[ghost]不存在；“信用额度”不能小于 0'],
     ['', '无名氏', 0, '“业务员”[无名氏]不存在'],
     ['sunyue', '何俊', '', '“业务员编码”[sunyue]与“业务员”[何俊]不符'],
   ])
-  expect((await save('customer', result)).result.map(({ ccode }) => ccode)).toEqual(['NEW3', 'NEW4', 'NEW5'])
+  expect(result[0]).toMatchObject({ clevel: 'A' })
+  expect((await save('customer', result)).result).toHaveLength(4)
+  expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
 })
 
 it('saves what is sound and gives the rest back', async () => {

@@ -25,6 +25,8 @@ export interface DesignInput {
   /** Decimals of a number. */
   precision?: number | undefined
   reference?: DesignReference | undefined
+  /** All that can be chosen, where nothing else may stand. */
+  choices?: { code: string; name: string }[] | undefined
 }
 
 /** A typed value stands for a row of a reference list, whose columns `from` fill the fields `to`. */
@@ -72,6 +74,7 @@ function inputOf(control: ControlDescriptor): DesignInput[] {
       limits: limitsOf(control),
       precision: type === 'number' ? decimalsOf(options) : undefined,
       reference: type === 'refer' ? referenceOf(options) : undefined,
+      choices: choicesOf(type, options),
     },
   ]
 }
@@ -89,8 +92,19 @@ function columnInputOf({ datasource, column }: { datasource: string; column: Gri
       limits: columnLimits(column),
       precision: edittype === 'number' ? decimalsOf(options) : undefined,
       reference: edittype === 'refer' ? referenceOf(options) : undefined,
+      choices: choicesOf(edittype, options),
     },
   ]
+}
+
+function choicesOf(type: unknown, options: Record<string, unknown>): DesignInput['choices'] {
+  const { bremote, browdata, bcreate, multiple } = options
+  const isFixed = ![bremote, browdata, bcreate, multiple].some(isOn)
+  if (!isFixed || !['select', 'radio', 'radiogroup'].includes(String(type))) return undefined
+  const choices = listOf<{ value?: unknown; label?: unknown }>(options.options)
+  return choices.length
+    ? choices.map(({ value, label }) => ({ code: String(value ?? ''), name: String(label ?? value ?? '') }))
+    : undefined
 }
 
 /** "any" stands for all that there are. */
