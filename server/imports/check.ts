@@ -108,20 +108,26 @@ async function fillReferences(
 ): Promise<void> {
   const targets = fields.filter((field): field is FilledField => field.filled?.by === key.name)
   const fixed = targets.filter((field) => field.filled.isFixed && field !== key)
-  const givenIn = (row: ImportRow) => [key, ...fixed].filter(({ name }) => !isEmptyText(row[name]))
-  // Each row is looked up once: by the key, or by what else it has.
-  const rowsBy = new Map<FilledField, ImportRow[]>([key, ...fixed].map((field) => [field, []]))
+  const keys = [key, ...fixed.filter((field) => field.filled.isKey)]
+  const keyIn = (row: ImportRow) => keys.find(({ name }) => !isEmptyText(row[name]))
+  // Each row is looked up once. A town or a unit alone names none.
+  const rowsBy = new Map<FilledField, ImportRow[]>(keys.map((field) => [field, []]))
   await eachInPieces(rows, (row) => {
-    const [field] = givenIn(row)
+    const field = keyIn(row)
     if (field) rowsBy.get(field)?.push(row)
   })
   for (const [field, meant] of rowsBy) {
+    const others = fixed.filter((other) => other !== field)
     for await (const batch of batchesOf(meant, field.name)) {
       const found = await offeredRows(caller, field, targets, batch)
       for (const row of batch) {
         if (typeof found === 'string') addFault(row, `“${field.title}”：${found}`)
         else
-          fillRow(row, found.get(textIn(row, field)) ?? [], { field, others: givenIn(row).slice(1), targets })
+          fillRow(row, found.get(textIn(row, field)) ?? [], {
+            field,
+            others: others.filter(({ name }) => !isEmptyText(row[name])),
+            targets,
+          })
       }
     }
   }
@@ -149,9 +155,7 @@ function fillRow(
       `“${wrong?.title}”[${shortened(String(row[wrong?.name ?? '']))}]与“${field.title}”[${shortened(textIn(row, field))}]不符`,
     )
   } else if (more.length) {
-    // Only the key column names a row: a unit or a town alone says nothing.
-    if (field.filled.by === field.name)
-      addFault(row, `“${field.title}”[${shortened(textIn(row, field))}]不唯一`)
+    addFault(row, `“${field.title}”[${shortened(textIn(row, field))}]不唯一`)
   } else {
     for (const { name } of targets) if (isEmptyText(row[name])) row[name] = match[name] ?? ''
   }

@@ -1,4 +1,5 @@
 import type { InputLimits } from '../../common/input-limits'
+import { companyOf } from '../company/company'
 import { columnFor, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
 import type { DesignInput } from '../rights/design-uses'
@@ -23,6 +24,8 @@ interface Filling {
   from: string
   /** It can't differ from the reference row: no form lets users write there, or they look the row up by it. */
   isFixed: boolean
+  /** Its value alone tells which row is meant. */
+  isKey: boolean
   /** The reference may not know what its key column holds. */
   takesOthers: boolean
 }
@@ -58,6 +61,9 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
               by: nameOf(source.name),
               type: source.refer.type,
               from,
+              isKey:
+                source.name === field.name ||
+                companyOf(db).refers.get(source.refer.type.toLowerCase())?.key === from,
               isFixed: source.name === field.name || !own.some(({ isOpen }) => isOpen),
               takesOthers: source.takesOthers,
             },

@@ -103,6 +103,23 @@ it('holds values to what the form takes: its references, limits and decimals', a
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
 })
 
+it('takes a customer by code alone, who must be offered and fit what else the file says', async () => {
+  const { result } = await upload('order', [
+    ['单据序号', '客户编码', '客户名称', '城市', '联系人', '商品编码', '数量'],
+    [1, 'C0001', '', '', '某人', 'P0101', 1],
+    [2, 'C0001', '别的公司', '', '', 'P0101', 1],
+    [3, 'C0012', '', '', '', 'P0101', 1],
+    [4, '', '', '云砚市', '', 'P0101', 1],
+  ])
+  expect(result[0]).toMatchObject({ ccity: '云砚市', ccontact: '某人' })
+  expect(result.map((row) => row.cerror_msg)).toEqual([
+    '',
+    '“客户名称”[别的公司]与“客户编码”[C0001]不符',
+    '“客户编码”[C0012]不存在',
+    '“客户编码”不能为空',
+  ])
+})
+
 it('saves what is sound and gives the rest back', async () => {
   const { result } = await upload('customer', [
     ['客户编码', '客户名称'],
