@@ -5,7 +5,7 @@ import { isWeekPattern, mondayOf } from './weeks'
 export type DateKind = 'date' | 'datetime' | 'week' | 'month' | 'year'
 
 /** As records hold dates. These come by the thousand, and are read at once. */
-const storedPattern = /^(\d{4})[/-](\d\d)[/-](\d\d)(?: (\d\d):(\d\d):(\d\d))?$/
+const storedPattern = /^(\d{4})[/-](\d\d)[/-](\d\d)(?:[ T](\d\d):(\d\d):(\d\d)(?:\.\d+)?)?$/
 /** Programs name the time zone: "2026-05-04T01:30:00Z", "Mon May 04 2026 09:30:00 GMT+0800". */
 const zonedPattern = /\dT\d\d:\d\d\S*(?:Z|[+-]\d\d:?\d\d)$|:\d\d GMT/
 const clockPattern =

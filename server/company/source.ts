@@ -30,6 +30,8 @@ export interface Source extends StoredQuery {
   title: string
   /** The field that no two rows share. */
   identity: string
+  /** The field by which people know a row. */
+  key: string
   fields: ReadonlyMap<string, ModelField>
   condition?: Condition
   sort: SortEntry[]
@@ -59,6 +61,7 @@ export function sourceOf(
     name,
     title,
     identity,
+    key: model?.key ?? identity,
     fields,
     condition: parseCondition(condition),
     sort,

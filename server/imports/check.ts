@@ -1,15 +1,18 @@
 import { isEmptyText } from '../../common/blank'
 import { dateOfCell, type CellContent } from '../../common/cell-content'
+import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { readNumber } from '../../common/read-number'
+import { fixedText } from '../../common/rounding'
 import { shortened } from '../../common/shortened'
 import { isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
-import type { Db } from '../core/database'
+import { knownField } from '../company/where'
+import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
-import { Refused, type User } from '../core/operation'
+import { Refused } from '../core/operation'
 import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
-import { referRows } from '../lists/refers'
-import { findSource } from '../lists/selection'
+import { findSource, readPage, selectionOf } from '../lists/selection'
 import { sentValue, storedValue } from '../records/values'
+import type { Caller } from '../rights/forms'
 import { importFields, type ImportField } from './fields'
 
 /** A row of an import, with values by the names of its fields. */
@@ -22,7 +25,7 @@ export interface ImportRow {
 
 /** The rows in the form in which they are saved, each with what keeps it from being saved. */
 export async function checkRows(
-  { db, user }: { db: Db; user: User },
+  { db, user }: Caller,
   model: DataModel,
   sent: readonly Record<string, unknown>[],
 ): Promise<ImportRow[]> {
@@ -32,8 +35,9 @@ export async function checkRows(
     link_id: String(row.link_id || `#${index + 1}`),
     cerror_msg: '',
   }))
-  for (const field of fields.filter(({ name, filled }) => filled?.by === name)) {
-    await fillReferences({ db, user }, rows, field, fields)
+  for (const field of fields) {
+    if (field.filled?.by === field.name)
+      await fillReferences({ db, user }, rows, field as FilledField, fields)
   }
   const bodies = new Map(
     (model.bodies ?? []).map(({ name }) => [name, fields.filter(({ body }) => body === name)]),
@@ -52,6 +56,8 @@ export async function checkRows(
       }
       try {
         row[name] = readValue(field, row[name])
+        const fault = limitFault(field, row[name])
+        if (fault) addFault(row, fault)
       } catch (error) {
         if (!(error instanceof Refused)) throw error
         addFault(row, error.message)
@@ -91,28 +97,129 @@ async function* batchesOf(rows: Iterable<ImportRow>, name: string): AsyncGenerat
   if (batch.length) yield batch
 }
 
-/** What the file leaves empty comes from the reference. */
+type FilledField = ImportField & Required<Pick<ImportField, 'filled'>>
+
+/** What the file leaves empty comes from the reference, and what it says must belong to one row of it. */
 async function fillReferences(
-  { db, user }: { db: Db; user: User },
+  caller: Caller,
   rows: ImportRow[],
-  { name, title, filled }: ImportField,
+  key: FilledField,
   fields: ImportField[],
 ): Promise<void> {
-  if (!filled) return
-  const targets = fields.filter((other) => other.filled?.by === name)
-  const valueOf = (row: ImportRow) => String(row[name]).trim()
-  for await (const batch of batchesOf(rows, name)) {
-    findSource('refers', filled.type, { db, user })
-    const found = referRows({ db, user }, filled.type, filled.from, batch.map(valueOf))
-    for (const row of batch) {
-      const match = found.get(valueOf(row))
-      if (!match) addFault(row, `“${title}”[${shortened(String(row[name]))}]不存在`)
-      else
-        for (const target of targets) {
-          if (isEmptyText(row[target.name])) row[target.name] = match[target.filled?.from ?? ''] ?? ''
-        }
+  const targets = fields.filter((field): field is FilledField => field.filled?.by === key.name)
+  const fixed = targets.filter((field) => field.filled.isFixed && field !== key)
+  const keys = [key, ...fixed.filter((field) => field.filled.isKey)]
+  const keyIn = (row: ImportRow) => keys.find(({ name }) => !isEmptyText(row[name]))
+  // Each row is looked up once. A town or a unit alone names none.
+  const rowsBy = new Map<FilledField, ImportRow[]>(keys.map((field) => [field, []]))
+  await eachInPieces(rows, (row) => {
+    const field = keyIn(row)
+    if (field) rowsBy.get(field)?.push(row)
+  })
+  for (const [field, meant] of rowsBy) {
+    const others = fixed.filter((other) => other !== field)
+    for await (const batch of batchesOf(meant, field.name)) {
+      const found = await offeredRows(caller, field, targets, batch)
+      for (const row of batch) {
+        if (typeof found === 'string') addFault(row, `“${field.title}”：${found}`)
+        else
+          fillRow(row, found.get(textIn(row, field)) ?? [], {
+            field,
+            others: others.filter(({ name }) => !isEmptyText(row[name])),
+            targets,
+          })
+      }
     }
   }
+}
+
+const textIn = (row: Record<string, unknown>, { name }: Pick<ImportField, 'name'>) =>
+  String(row[name] ?? '').trim()
+
+function fillRow(
+  row: ImportRow,
+  found: readonly Row[],
+  { field, others, targets }: { field: FilledField; others: FilledField[]; targets: FilledField[] },
+): void {
+  if (!found.length) {
+    const isFreeText = field.filled.by === field.name && field.filled.takesOthers && !others.length
+    if (!isFreeText) addFault(row, `“${field.title}”[${shortened(textIn(row, field))}]不存在`)
+    return
+  }
+  const isFitting = (other: FilledField, match: Row) => isSame(other, row[other.name], match[other.name])
+  const [match, ...more] = found.filter((one) => others.every((other) => isFitting(other, one)))
+  if (!match) {
+    const wrong = others.find((other) => !found.some((one) => isFitting(other, one))) ?? others[0]
+    addFault(
+      row,
+      `“${wrong?.title}”[${shortened(String(row[wrong?.name ?? '']))}]与“${field.title}”[${shortened(textIn(row, field))}]不符`,
+    )
+  } else if (more.length) {
+    addFault(row, `“${field.title}”[${shortened(textIn(row, field))}]不唯一`)
+  } else {
+    for (const { name } of targets) if (isEmptyText(row[name])) row[name] = match[name] ?? ''
+  }
+}
+
+/** The rows that the reference offers for the values of a field, by field names; a text when it can't be asked. */
+async function offeredRows(
+  caller: Caller,
+  { name, filled }: FilledField,
+  targets: readonly FilledField[],
+  rows: readonly ImportRow[],
+): Promise<Map<string, Row[]> | string> {
+  try {
+    const source = findSource('refers', filled.type, caller)
+    const columns = targets.map(
+      (target) => [target.name, knownField(source.fields, target.filled.from)] as const,
+    )
+    const values = [...new Set(rows.map((row) => textIn(row, { name })))]
+    const selection = selectionOf(source, caller.user, {
+      conditions: [{ kind: 'in', field: filled.from, values }],
+    })
+    const read = await readPage(caller, selection, {
+      fields: [...new Set(columns.map(([, column]) => column))],
+      limit: Infinity,
+    })
+    const found = new Map<string, Map<string, Row>>()
+    for (const one of read) {
+      const row = Object.fromEntries(columns.map(([target, column]) => [target, one[column.name] ?? '']))
+      const value = textIn(row, { name })
+      // Rows of which the reference takes the same are one.
+      found.set(value, (found.get(value) ?? new Map<string, Row>()).set(JSON.stringify(row), row))
+    }
+    return new Map([...found].map(([value, same]) => [value, [...same.values()]]))
+  } catch (error) {
+    if (error instanceof Refused) return error.message
+    throw error
+  }
+}
+
+/** What can't be read is told by its own check. */
+function isSame(field: ImportField, given: unknown, held: unknown): boolean {
+  try {
+    return String(readValue(field, given)) === (isEmptyText(held) ? '' : String(readValue(field, held)))
+  } catch (error) {
+    if (error instanceof Refused) return true
+    throw error
+  }
+}
+
+/** A value is fine when one of the forms takes it. */
+function limitFault({ title, limits }: ImportField, value: unknown): string | undefined {
+  const faults = limits.map((limit) => limit && faultOf(limit, value))
+  return faults.every(Boolean) && faults[0] ? `“${title}”${faults[0]}` : undefined
+}
+
+function faultOf(limits: InputLimits, value: unknown): string | undefined {
+  if (limits.kind === 'text') {
+    const { length = Infinity } = limits
+    return String(value).length > length ? `不能超过 ${length} 个字` : undefined
+  }
+  const number = Number(value)
+  const kept = withinBounds(number, limits)
+  if (Number.isNaN(number) || kept === number) return undefined
+  return kept > number ? `不能小于 ${kept}` : `不能大于 ${kept}`
 }
 
 /** No number or date is longer. */
@@ -122,7 +229,12 @@ const longestFigure = 100
 function plainValue(field: ModelField, value: unknown): unknown {
   const text = String(value).trim()
   if (text.length > longestFigure) return text
-  if (isNumber(field)) return readNumber(text) ?? text
+  if (isNumber(field)) {
+    const number = readNumber(text)
+    return number === undefined || field.precision === undefined
+      ? (number ?? text)
+      : Number(fixedText(number, field.precision))
+  }
   const date =
     field.type === 'date' || field.type === 'datetime' ? dateOfCell(value as CellContent) : undefined
   return date ? timeOf(date) : text

@@ -23,11 +23,11 @@ export function columnsOf(
   const open = new Set(fields)
   return titles.flatMap((title, place) => {
     if (!title) return []
-    if (isTitle(linkField, title)) return [{ field: linkField.name, title, type: '文本' }]
+    if (isTitle(linkField, title)) return [{ field: linkField.name, title, type: '文本', length: '' }]
     const meant = mappings.get(title)
     const field =
       [...open].find(({ name }) => name === meant) ?? [...open].find((other) => isTitle(other, title))
-    if (!field) return [{ field: `column_${place + 1}`, title, type: '文本' }]
+    if (!field) return [{ field: `column_${place + 1}`, title, type: '文本', length: '' }]
     open.delete(field)
     const isPointed = !isTitle(field, title)
     return [{ ...columnOf(field), title: isPointed ? `${title}>${field.title}` : title }]
@@ -50,12 +50,16 @@ function columnOf(field: ImportField): Column {
 }
 
 function kindOf(field: ImportField): { type: string; [setting: string]: unknown } {
-  const { name, type, choices, precision = 0, filled } = field
-  if (filled?.by === name) return { type: '参照', reftype: filled.type, brefcheck: '是' }
+  const { name, type, choices, precision, filled } = field
+  // Where forms differ, the check knows which values one of them takes.
+  const [limits, ...others] = field.limits
+  const { min = '', max = '', length = '' }: Record<string, unknown> = (!others.length && limits) || {}
+  if (filled?.by === name)
+    return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
   if (type === 'flag') return { type: '枚举', enumlist: flagChoices }
   if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
-  if (isNumber(field)) return { type: '数字', digital: type === 'integer' ? 0 : precision }
-  return { type: columnTypeOf(field) }
+  if (isNumber(field)) return { type: '数字', digital: type === 'integer' ? 0 : precision, min, max }
+  return { type: columnTypeOf(field), length }
 }
 
 /** A row of a file by the fields of its columns, which stand at these places. */

@@ -1,5 +1,8 @@
+import type { InputLimits } from '../../common/input-limits'
+import { companyOf } from '../company/company'
 import { columnFor, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
+import type { DesignInput } from '../rights/design-uses'
 import { formsWithModel } from '../rights/forms'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
@@ -9,31 +12,62 @@ export interface ImportField extends ModelField {
   /** Its name in that body, or in the head. */
   own: string
   required: boolean
+  /** What the inputs of the forms let in. One that sets no limits lets in everything. */
+  limits: (InputLimits | undefined)[]
   /** The reference that fills it: the column that holds the key, and the reference row's column. */
-  filled?: { by: string; type: string; from: string }
+  filled?: Filling
+}
+
+interface Filling {
+  by: string
+  type: string
+  from: string
+  /** It can't differ from the reference row: no form lets users write there, or they look the row up by it. */
+  isFixed: boolean
+  /** Its value alone tells which row is meant. */
+  isKey: boolean
+  /** The reference may not know what its key column holds. */
+  takesOthers: boolean
 }
 
 /** Rows with the same text in this column make one record. */
 export const linkField = { name: 'link_id', title: '单据序号' }
 
 export function importFields(db: Db, model: DataModel): ImportField[] {
-  const required = requiredFields(db, model)
+  const inputs = inputsOf(db, model)
   const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
     const nameOf = (own: string) => (body ? `${body}.${own}` : own)
     const section = model.bodies?.find(({ name }) => name === body)?.title ?? ''
-    return fields.map((field) => {
+    const references = referencesOf(fields, (own) => inputs.get(nameOf(own)) ?? [])
+    return fields.map((field): ImportField => {
       const name = nameOf(field.name)
-      const source = fields.find((other) => other.refer?.to.split(',').includes(field.name))
+      const own = inputs.get(name) ?? []
+      const source = references.find(({ refer }) => refer.to.split(',').includes(field.name))
       const from = source && columnFor(source, field.name)
+      const isRequired = own.some((input) => input.isRequired) || (name === model.key && !model.numbering)
       return {
         ...field,
+        choices: field.choices ?? (field.type === 'text' ? choicesOf(own) : undefined),
+        precision: field.precision ?? own.find(({ precision }) => precision !== undefined)?.precision,
         name,
         own: field.name,
         title: taken.includes(field.title) ? `${section}.${field.title}` : field.title,
-        required:
-          field.value === undefined && (required.has(name) || (name === model.key && !model.numbering)),
+        required: field.value === undefined && isRequired,
+        limits: own.map(({ limits }) => limits),
         ...(body && { body }),
-        ...(source?.refer && from && { filled: { by: nameOf(source.name), type: source.refer.type, from } }),
+        ...(source &&
+          from && {
+            filled: {
+              by: nameOf(source.name),
+              type: source.refer.type,
+              from,
+              isKey:
+                source.name === field.name ||
+                companyOf(db).refers.get(source.refer.type.toLowerCase())?.key === from,
+              isFixed: source.name === field.name || !own.some(({ isOpen }) => isOpen),
+              takesOthers: source.takesOthers,
+            },
+          }),
       }
     })
   }
@@ -45,15 +79,45 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
   return found
 }
 
-/** What the forms of a model want filled. */
-function requiredFields(db: Db, model: DataModel): Set<string> {
+/** Where a form takes any text, so does an import. */
+function choicesOf(inputs: readonly DesignInput[]): ModelField['choices'] {
+  const offered = inputs.flatMap(({ choices }) => choices ?? [])
+  return offered.length && inputs.every(({ choices }) => choices) ? offered : undefined
+}
+
+interface Reference {
+  /** The field that rows are looked up by. */
+  name: string
+  refer: NonNullable<ModelField['refer']>
+  takesOthers: boolean
+}
+
+/** Those that the data model declares, then those that only its forms have. */
+function referencesOf(
+  fields: readonly ModelField[],
+  inputsOf: (field: string) => DesignInput[],
+): Reference[] {
+  const declared = fields.flatMap(({ name, refer }) => (refer ? [{ name, refer, takesOthers: false }] : []))
+  const filled = new Set(declared.flatMap(({ refer }) => refer.to.split(',')))
+  const designed = fields.flatMap(({ name }): Reference[] => {
+    const reference = inputsOf(name).find((input) => input.reference)?.reference
+    if (!reference || filled.has(name)) return []
+    const { type, isChecked } = reference
+    const [from, to] = [reference.from, reference.to].map((names) => names.replace(/\s/g, ''))
+    return [{ name, refer: { type, from: from ?? '', to: to ?? '' }, takesOthers: !isChecked }]
+  })
+  return [...declared, ...designed]
+}
+
+/** What the forms of a model have for its fields, by their names here. */
+function inputsOf(db: Db, model: DataModel): Map<string, DesignInput[]> {
   const bodies = new Set(model.bodies?.map(({ name }) => name))
-  return new Set(
-    formsWithModel(db, model.code).flatMap(({ uses }) => [
-      ...uses.requiredInputs.filter(({ datasource }) => !bodies.has(datasource)).map(({ field }) => field),
-      ...uses.requiredColumns
-        .filter(({ datasource }) => bodies.has(datasource))
-        .map(({ datasource, field }) => `${datasource}.${field}`),
-    ]),
-  )
+  const found = new Map<string, DesignInput[]>()
+  const add = (name: string, input: DesignInput) => found.set(name, [...(found.get(name) ?? []), input])
+  for (const { uses } of formsWithModel(db, model.code)) {
+    for (const input of uses.inputs) if (!bodies.has(input.datasource)) add(input.field, input)
+    for (const input of uses.columns)
+      if (bodies.has(input.datasource)) add(`${input.datasource}.${input.field}`, input)
+  }
+  return found
 }

@@ -77,6 +77,49 @@ it('reads dates however a cell says them', async () => {
   ])
 })
 
+it('holds values to what the form takes: its references, limits and decimals', async () => {
+  const { result, result1 } = await upload('customer', [
+    ['客户编码', '客户名称', '业务员编码', '业务员', '信用额度', '等级'],
+    ['NEW1', '甲', 'lina', '', 1234.567, 'A 重点'],
+    ['NEW2', '乙', '', '何俊', '', 'Z'],
+    ['NEW3', '丙', 'ghost', '', -500],
+    ['NEW4', '丁', '', '无名氏', 0],
+    ['NEW5', '戊', 'sunyue', '何俊', ''],
+  ])
+  expect(result1.map(({ type, digital }) => [type, digital]).slice(3)).toEqual([
+    ['参照', undefined],
+    ['数字', 2],
+    ['枚举', undefined],
+  ])
+  expect(result.map((row) => [row.csales, row.csalesname, row.icredit, row.cerror_msg])).toEqual([
+    ['lina', '李娜娜', 1234.57, ''],
+    ['hejun', '何俊', '', '“等级”没有选项[Z]'],
+    ['ghost', '', -500, '“业务员编码”[ghost]不存在；“信用额度”不能小于 0'],
+    ['', '无名氏', 0, '“业务员”[无名氏]不存在'],
+    ['sunyue', '何俊', '', '“业务员编码”[sunyue]与“业务员”[何俊]不符'],
+  ])
+  expect(result[0]).toMatchObject({ clevel: 'A' })
+  expect((await save('customer', result)).result).toHaveLength(4)
+  expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
+})
+
+it('takes a customer by code alone, who must be offered and fit what else the file says', async () => {
+  const { result } = await upload('order', [
+    ['单据序号', '客户编码', '客户名称', '城市', '联系人', '商品编码', '数量'],
+    [1, 'C0001', '', '', '某人', 'P0101', 1],
+    [2, 'C0001', '别的公司', '', '', 'P0101', 1],
+    [3, 'C0012', '', '', '', 'P0101', 1],
+    [4, '', '', '云砚市', '', 'P0101', 1],
+  ])
+  expect(result[0]).toMatchObject({ ccity: '云砚市', ccontact: '某人' })
+  expect(result.map((row) => row.cerror_msg)).toEqual([
+    '',
+    '“客户名称”[别的公司]与“客户编码”[C0001]不符',
+    '“客户编码”[C0012]不存在',
+    '“客户编码”不能为空',
+  ])
+})
+
 it('saves what is sound and gives the rest back', async () => {
   const { result } = await upload('customer', [
     ['客户编码', '客户名称'],

@@ -92,13 +92,16 @@ function recordOf(
   defaultOf: DefaultOf,
 ): SentRecord {
   const [first] = rows
-  const part = (row: ImportRow | undefined, members: readonly ImportField[]) =>
-    Object.fromEntries(
+  const part = (row: ImportRow | undefined, members: readonly ImportField[]) => {
+    // What the reference leaves empty belongs to its row, too.
+    const isReferred = ({ filled }: ImportField) => filled && !isEmptyText(row?.[filled.by])
+    return Object.fromEntries(
       members.map((field) => [
         field.own,
-        isEmptyText(row?.[field.name]) ? defaultOf(field) : row?.[field.name],
+        isEmptyText(row?.[field.name]) ? (isReferred(field) ? '' : defaultOf(field)) : row?.[field.name],
       ]),
     )
+  }
   const bodies = (model.bodies ?? []).map(({ name }) => {
     const members = fields.filter(({ body }) => body === name)
     const filled = rows.filter((row) => members.some((field) => !isEmptyText(row[field.name])))

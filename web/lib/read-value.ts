@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import { withinBounds } from '@common/input-limits'
 import { readNumber } from '@common/read-number'
 import { readDate, readTime, type DateKind } from '@common/read-date'
 import { getDate, getDateTime } from './format/dates'
@@ -49,12 +50,9 @@ function numberIn(entered: unknown, { digits, min, max }: ValueForm): ReadValue 
   const number = readNumber(entered)
   if (number === undefined) return { value: null, fault: 'unread' }
   const rounded = digits === undefined ? number : (formatNumber(number, digits) ?? number)
-  const value = Math.max(bound(min, -Infinity), Math.min(rounded, bound(max, Infinity)))
+  const value = withinBounds(rounded, { min, max })
   return value === rounded ? { value } : { value, fault: 'limited' }
 }
-
-const bound = (limit: unknown, none: number) =>
-  isBlank(limit) || Number.isNaN(Number(limit)) ? none : Number(limit)
 
 function textIn(entered: unknown, { length }: ValueForm): ReadValue {
   const text = textOf(entered)

@@ -37,7 +37,8 @@ export const getTime1 = formatter('HH:mm')
 /** By any pattern, in the date library's default form without one; nothing for what is no date. */
 export function formatDate(value: DateValue, pattern?: string): string | undefined {
   // Times of day are stored without a date.
-  const date = read(/^\d{1,2}:\d{2}(:\d{2})?$/.test(String(value)) ? `1970/01/01 ${String(value)}` : value)
+  const isTime = typeof value === 'string' && /^\d{1,2}:\d{2}(:\d{2})?$/.test(value)
+  const date = read(isTime ? `1970/01/01 ${value}` : value)
   return date.isValid() ? formatWithWeek(date, pattern) : undefined
 }
 

@@ -1,6 +1,7 @@
+import { limitsOf } from '@common/input-limits'
 import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
 import { formatNumber } from '@/lib/format/numbers'
-import { isNumberItem, limitsOf } from '@/components/host/record/field-values'
+import { isNumberItem } from '@/components/host/record/field-values'
 import { isBlank, type FormItem, type ItemValues } from './item'
 import { modelItem } from './model'
 

@@ -129,7 +129,7 @@ test('uploads up to 30 MiB bring rows, columns and fields', async () => {
   const [, , code, , price, count] = host.tbconfig.cols
   expect(code).toMatchObject({
     allownull: false,
-    options: { options: { referfield: 'ccode,cname', retfield: 'code,name', keyfield: 'code' } },
+    options: { options: { referfield: 'ccode,cname', retfield: 'code,name', keyfield: 'ccode' } },
   })
   expect([price?.viewformatter, count?.viewformatter]).toEqual(['#,###.00', '#,###'])
 })

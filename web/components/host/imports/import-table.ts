@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import type { Row } from '../host'
@@ -11,7 +12,12 @@ export interface FileColumn extends Row {
   type?: string
   /** "0": must be filled. */
   bnull?: unknown
+  /** Decimals of a number: all that it has without it. */
   digital?: unknown
+  /** The limits of a number, and the most letters of a text. */
+  min?: unknown
+  max?: unknown
+  length?: unknown
   enumlist?: { name: string; code: unknown }[]
   reftype?: string
   /** What the columns filled by one reference have in common. */
@@ -89,7 +95,7 @@ function importColumn(column: FileColumn, referInfoOf: ReferInfoOf): GridColumn 
     editable: true,
     allownull: String(column.bnull) !== '0',
     edittype: 'text',
-    textlength: 20,
+    textlength: column.length ?? 20,
     ...editorOf(column, referInfoOf),
   }
 }
@@ -97,9 +103,12 @@ function importColumn(column: FileColumn, referInfoOf: ReferInfoOf): GridColumn 
 function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridColumn> {
   switch (column.type) {
     case '数字': {
-      const precision = Number(column.digital) || 0
+      const { digital, min, max } = column
+      if (isBlank(digital)) return { edittype: 'number', options: { options: { min, max } } }
+      const precision = Number(digital) || 0
       const viewformatter = '#,###' + (precision > 0 ? `.${'0'.repeat(precision)}` : '')
-      return { edittype: 'number', viewtype: 'number', viewformatter, options: { options: { precision } } }
+      const options = { options: { precision, min, max } }
+      return { edittype: 'number', viewtype: 'number', viewformatter, options }
     }
     case '日期':
       return { edittype: 'date', viewtype: 'date', viewformatter: 'YYYY-MM-DD' }
@@ -110,9 +119,11 @@ function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridCol
       return { edittype: 'select', options: { options: { bremote: 0, options } } }
     }
     case '参照': {
-      const { reftype = '', refflag = '', brefcheck } = column
+      const { reftype = '', refflag = '', referfield, brefcheck } = column
       const settings = {
         ...referInfoOf(refflag),
+        // Typed values are looked up in the reference's own column.
+        keyfield: referfield,
         refertype: reftype,
         referformid: `form_refer_${reftype}`,
         droprefer: 0,

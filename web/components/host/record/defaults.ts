@@ -1,10 +1,11 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { limitsOf } from '@common/input-limits'
 import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { readValue, type ValueForm } from '@/lib/read-value'
 import type { FormHost, HeadItem, Host, Row } from '../host'
-import { asNumber, isNumberItem, limitsOf } from './field-values'
+import { asNumber, isNumberItem } from './field-values'
 import { holdsList, mapItems } from './read'
 
 /** The controls that say `takesFocus`; hosts stand below the registry and can't ask it. */

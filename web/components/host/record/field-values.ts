@@ -1,7 +1,8 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { limitsOf } from '@common/input-limits'
 import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
-import { readValue, type ValueForm } from '@/lib/read-value'
+import { readValue } from '@/lib/read-value'
 import type { BodyItem, HeadItem, Host, Row } from '../host'
 import type { Keep } from '../refer'
 
@@ -29,13 +30,6 @@ export function withNumbers<Kept extends Row>(items: Items, row: Kept): Kept {
   return texts.length
     ? { ...row, ...Object.fromEntries(texts.map((field) => [field, asNumber(row[field])])) }
     : row
-}
-
-/** The limits that the design of a control sets. */
-export function limitsOf({ type, textlength, options = {} }: ControlDescriptor): ValueForm | undefined {
-  const { min, max } = options
-  if (type === 'number' || type === 'slider') return { kind: 'number', min, max }
-  return type === 'text' ? { kind: 'text', length: Number(textlength) || undefined } : undefined
 }
 
 /**

@@ -1,10 +1,10 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { formatDate, type DateValue } from '@/lib/format/dates'
 import { formatMoney, formatNumber, shownNumber } from '@/lib/format/numbers'
 import { getStr, textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
 import { choicesOf } from '../edit/cell-value'
+import { dateTextOf } from './dates'
 import { datePattern, patternDigits } from './settings'
 
 /** What a cell shows for its value: design texts may hold markup, the value itself comes back as it is. */
@@ -89,7 +89,7 @@ function numberText({ viewformatter, zeroshow }: GridColumn, precision?: number)
 
 function dateText(column: GridColumn): CellText {
   const pattern = datePattern(column)
-  return (value) => (isBlank(value) ? value : (formatDate(value as DateValue, pattern) ?? value))
+  return (value) => (isBlank(value) ? value : (dateTextOf(value, pattern) ?? value))
 }
 
 /** The names that a column has for coded values, also for several of them in one text. */

@@ -9,11 +9,11 @@ import {
   type SheetValue,
 } from '@common/sheet'
 import { wordsOf } from '@/kit/markup-text'
-import { timestampOf, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
 import { cellText } from './cell-text'
 import { columnWidth, type LeafColumn } from './columns'
+import { dateIn } from './dates'
 import { datePattern } from './settings'
 
 /** The header of an exported list: a second row above the titles where columns have a common one. */
@@ -84,7 +84,7 @@ function formatOf(column: GridColumn, digits: number): string | undefined {
 /** Sheets count days, and take those before March 1900 for others. */
 function dayNumber(value: unknown, hasTime: boolean): number | undefined {
   const isBareTime = /^\d\d?:\d\d/.test(textOf(value))
-  const date = new Date(timestampOf(isBareTime ? `2000/1/1 ${textOf(value)}` : (value as DateValue)))
+  const date = new Date(dateIn(isBareTime ? `2000/1/1 ${textOf(value)}` : value) ?? NaN)
   const time = hasTime ? ([date.getHours(), date.getMinutes(), date.getSeconds()] as const) : []
   const days = dayNumberOf(new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate(), ...time)))
   if (isBareTime) return days % 1

@@ -1,8 +1,8 @@
 import { isBlank } from '@common/blank'
-import { readDate } from '@common/read-date'
 import { getDate, getDateTime, getTime } from '@/lib/format/dates'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { dateIn } from './dates'
 
 /** What a column header is filtered by. */
 export interface HeaderFilter {
@@ -24,10 +24,6 @@ export function hasBounds(filter: HeaderFilter | null | undefined): boolean {
 }
 
 type Test = (value: unknown) => boolean
-
-/** Programs hand in dates as they are, and as numbers. */
-const dateIn = (value: unknown) =>
-  value instanceof Date || typeof value === 'number' ? value : readDate(textOf(value))
 
 /** One form for each kind of date, however it is written. */
 export const dateTexts: Record<string, (value: unknown) => string> = {

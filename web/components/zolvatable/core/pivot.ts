@@ -1,10 +1,10 @@
 import { isBlank } from '@common/blank'
 import { columnsByField, type GridColumn } from '@common/design'
-import { formatDate, type DateValue } from '@/lib/format/dates'
 import { md5 } from '@/lib/format/digest'
 import { uuid } from '@/lib/format/keys'
 import type { BodyRow, Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { dateTextOf } from './dates'
 import { datePattern } from './settings'
 
 /** How rows are pivoted: the values of one column become columns, under which the measures stand. */
@@ -57,7 +57,7 @@ const cellKey = (value: string, measure: string) => `${value}$${measure}`
 
 function pivotText({ pattern }: PivotPlan['pivot'], value: unknown): string {
   if (isBlank(value)) return ''
-  return (pattern && formatDate(value as DateValue, pattern)) || textOf(value)
+  return (pattern && dateTextOf(value, pattern)) || textOf(value)
 }
 
 const identityText = (row: Row, fields: readonly string[]) =>

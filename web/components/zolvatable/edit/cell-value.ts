@@ -1,8 +1,8 @@
 import { isOn, type GridColumn } from '@common/design'
-import { readDate, type DateKind } from '@common/read-date'
-import { formatDate } from '@/lib/format/dates'
+import type { DateKind } from '@common/read-date'
 import type { Row } from '@/components/host/host'
 import { editorOptions } from '../core/cell-text'
+import { dateTextOf } from '../core/dates'
 import { textOf } from '@/lib/format/text'
 
 /** How a date or a time is typed and shown in its editor, by the column's kind. */
@@ -31,7 +31,7 @@ export function dateFormOf(column: GridColumn): DateForm | undefined {
 }
 
 export function shownDate(value: unknown, pattern: string): string {
-  return formatDate(readDate(textOf(value)), pattern) ?? textOf(value)
+  return dateTextOf(value, pattern) ?? textOf(value)
 }
 
 export interface Choice {
