@@ -199,6 +199,30 @@ test('a drop-down offers what was found for the last text; the chosen row fills 
   expect(host.data).toMatchObject(emptied)
 })
 
+const twin = { ...customer, city: '北京' }
+test.each<[string, Row, Row[] | undefined, Row, number]>([
+  ['one row', {}, [customer], filled, 0],
+  ['no row', {}, [], { ...emptied, cust: 'c1' }, 0],
+  ['no row, and only rows count', { autocheck: 1 }, [], { cust: 'C0', town: 'old' }, 0],
+  ['two rows', {}, [customer, twin], { cust: 'C0', town: 'old' }, 1],
+  ['nothing yet, for the server is not there', {}, undefined, { ...emptied, cust: 'c1' }, 0],
+])('what was typed into a drop-down and left names %s', async (_, options, data, expected, lists) => {
+  vi.mocked(callOperation).mockResolvedValue({ data })
+  const { host, item } = refer(
+    { options: { droprefer: 1, ...options } },
+    { data: { cust: 'C0', town: 'old', cust$name: '' } },
+  )
+  void item.remoteMethod('c1')
+  await item.takeTyped('c1', false)
+  if (data) await checksDone(host)
+  expect(host.data).toMatchObject(expected)
+  expect(opened(host)).toHaveLength(lists)
+  if (data) return
+  vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
+  await checksDone(host)
+  expect(host.data).toMatchObject(filled)
+})
+
 test('the list opens with its request, and anew only when it is asked for something else', async () => {
   const { host, item } = refer({ beforerefer: 'return this.form.data.condition' })
   for (const condition of ['a', 'a', 'b']) {
