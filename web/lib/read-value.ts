@@ -102,8 +102,13 @@ function finderOf(choices: readonly Choice[]): Find {
   return find
 }
 
+/** Weeks, months and years are stored as their first day. */
 export function storedDate(date: Date, { kind }: Pick<ValueForm, 'kind'>): string {
-  return kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(date)
+  if (kind === 'datetime' || kind === 'time') return getDateTime(date)
+  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
+  const daysSinceMonday = (date.getDay() + 6) % 7
+  if (kind === 'week') return getDate(new Date(year, month, day - daysSinceMonday))
+  return getDate(new Date(year, kind === 'year' ? 0 : month, kind === 'date' ? day : 1))
 }
 
 /** A time of day is one of today. */

@@ -6,8 +6,9 @@ import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
 import { bodyOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
+import { defaultOf } from './record/defaults'
 import { headKeep } from './record/field-values'
-import { bodyReferences, headReferences, type Reference } from './refer/reference-list'
+import { bodyReferences, defaultReferences, headReferences, type Reference } from './refer/reference-list'
 import {
   askOnce,
   clearFilled,
@@ -179,6 +180,18 @@ export async function fillReferences(
     const row = meantRow(found, head, field, pairs)
     if (row) fillFrom(head, pairs, row, headKeep(host))
     else clearFilled(head, pairs)
+  }
+  if (fields) return
+  for (const { control, field, column, pairs, refertype, autocheck } of defaultReferences(host)) {
+    const value = head[field]
+    if (!column || isBlank(value) || value !== defaultOf(host, control)) continue
+    const found = await ask({ refertype, column, value, pairs })
+    if (isLeft()) return
+    if (found === undefined || head[field] !== value) continue
+    const row = meantRow(found, head, field, pairs)
+    if (row) fillFrom(head, pairs, row, headKeep(host))
+    // Other fields may have defaults of their own.
+    else if (autocheck) clearFilled(head, pairs)
   }
 }
 

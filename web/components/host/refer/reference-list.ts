@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import type { BodyItem, FormHost } from '../host'
 import { keyColumn, referPairs, type ReferPair } from '.'
@@ -45,6 +46,27 @@ export function headReferences(
     const control = fields ? inputControls.find((control) => isRefer(control, field)) : undefined
     return control ? [referenceOf(field, control.options ?? {})] : []
   })
+}
+
+/** The controls that begin a record with a value of a list which the data model knows nothing of. */
+export function defaultReferences({
+  headitems,
+  inputControls,
+}: Pick<FormHost, 'headitems' | 'inputControls'>): (Reference & { control: ControlDescriptor })[] {
+  return inputControls
+    .filter(
+      (control) =>
+        control.type === 'refer' &&
+        !isOn(control.isfilter) &&
+        !isOn(headitems[control.field ?? '']?.brefer) &&
+        !isBlank(control.options?.defaultValue),
+    )
+    .map((control) => {
+      const { field = '', options = {} } = control
+      const reference = referenceOf(field, options)
+      // Defaults are looked up as what is typed.
+      return { ...reference, column: String(options.keyfield ?? '') || reference.column, control }
+    })
 }
 
 const isRefer = (control: ControlDescriptor, field: string) =>
