@@ -77,7 +77,7 @@ function choiceIn(entered: unknown, form: ValueForm): ReadValue {
   const choice = choiceOf(text)
   if (choice) return { value: choice.value }
   if (!takesOthers && choices.length) return { value: '', fault: 'unknown' }
-  const parts = text.split(',').map((part) => choiceOf(part.trim()))
+  const parts = text.split(/[,，]/).map((part) => choiceOf(part.trim()))
   return parts.includes(undefined)
     ? textIn(entered, form)
     : { value: parts.map((part) => textOf(part?.value)).join(',') }

@@ -119,7 +119,7 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
   const targets = await rowsToFill(opener, request, chosen.length)
   for (const [place, target] of targets.entries()) {
     const before = { ...target }
-    const written = fillFrom(target, pairs, chosen[place] ?? {})
+    const written = fillFrom(target, pairs, chosen[place] ?? {}, callerOf(request)?.keep)
     callerOf(request)?.referWritten?.(target, before, written)
     target.sys_zolvaflag = '1'
     await callerOf(request)?.afterRefer?.(reftype, target, fieldname, fromtmp)

@@ -47,7 +47,7 @@ export function amongChoices(
     choices: choices as readonly Choice[],
     takesOthers: Boolean(options.bcreate),
   }
-  const read = (isMany ? textOf(value).split(',') : [value]).map((one) => readValue(one, form))
+  const read = (isMany ? textOf(value).split(/[,，]/) : [value]).map((one) => readValue(one, form))
   const known = read.filter(({ fault }) => !fault).map((one) => one.value)
   return isMany ? known.join() : (known[0] ?? '')
 }

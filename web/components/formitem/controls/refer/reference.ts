@@ -27,6 +27,7 @@ import {
   type Row,
 } from '@/components/host'
 import { headKeep, keepIn } from '@/components/host/record/field-values'
+import type { ValueForm } from '@/lib/read-value'
 import { tellLimited, tellMistyped } from '@/lib/typing'
 import { markRow } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
@@ -41,6 +42,7 @@ export interface ReferMembers extends ReferCaller {
   /** What the drop-down offers. */
   readonly options: ReferOption[]
   readonly loading1: boolean
+  readonly keep: Keep
   /** Names its list among the dialogs of its host. */
   readonly referid: string
   /** Its record takes fields that it does not have yet. */
@@ -92,7 +94,7 @@ async function fill(
     told(item, clearFilled(target, pairs))
     return 'refused'
   }
-  const keep = keepOf(item)
+  const { keep } = item
   if (isOn(settings.droprefer)) {
     if (isReferOption(value)) told(item, fillFrom(target, pairs.filter(start.isUntouched), value.data, keep))
     else if (isBlank(value)) told(item, clearFilled(target, pairs))
@@ -130,7 +132,9 @@ async function fill(
 /** A value comes from a row of a reference list, which fills other fields too. */
 export function referMembers(
   item: FormItem,
-): ReferMembers & Pick<FormItem, 'write' | 'valueChanged' | 'labelClick'> & ThisType<ReferItem> {
+): ReferMembers &
+  Pick<FormItem, 'valueForm' | 'write' | 'valueChanged' | 'labelClick'> &
+  ThisType<ReferItem> {
   const search = referSearch(() => settingsOf(item), item.config.field ?? '')
   /** What stood there before the user began to type. */
   let typedOver: string | undefined
@@ -148,6 +152,12 @@ export function referMembers(
 
     get addsFields() {
       return Boolean(item.parentrow)
+    },
+    keep: (name, value) => keepOf(item)(name, value),
+    /** For what is typed. The names of several rows belong together, and stand for codes beside them. */
+    get valueForm(): ValueForm | undefined {
+      const length = Number(this.config.textlength)
+      return length && !isOn(settingsOf(this).multisel) ? { kind: 'text', length } : undefined
     },
     get referid() {
       return `form_${settingsOf(item).refertype ?? ''}`
@@ -282,7 +292,7 @@ export function referMembers(
 }
 
 /** Limits of the fields that a reference fills hold for what it brings, too. */
-function keepOf(item: ReferItem): Keep {
+function keepOf(item: FormItem): Keep {
   const { form, filtering, parentrow } = item
   if (!parentrow) return headKeep(form, filtering, tellLimited)
   const cols = form.bindcards[parentrow]?.cols ?? []
