@@ -1,14 +1,14 @@
 import { reactive } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn } from '@common/design'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { bMobile } from '@/lib/environment'
 import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
 import { bodyOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
-import { defaultOf } from './record/defaults'
+import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
-import { bodyReferences, defaultReferences, headReferences, type Reference } from './refer/reference-list'
+import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
 import {
   askOnce,
   clearFilled,
@@ -182,16 +182,32 @@ export async function fillReferences(
     else clearFilled(head, pairs)
   }
   if (fields) return
-  for (const { control, field, column, pairs, refertype, autocheck } of defaultReferences(host)) {
-    const value = head[field]
+  const controls = host.inputControls.filter(
+    ({ field = '', isfilter }) => !isOn(isfilter) && !isOn(host.headitems[field]?.brefer),
+  )
+  await fillFromDefaults(host, controls, head, isLeft)
+}
+
+/** Brings what goes with the defaults of reference controls, as long as these still stand there. */
+export async function fillFromDefaults(
+  host: Host,
+  controls: readonly ControlDescriptor[],
+  record: Row,
+  isLeft = () => false,
+): Promise<void> {
+  const ask = askOnce(lookUp)
+  for (const control of controls) {
+    if (control.type !== 'refer' || !hasDefault(control)) continue
+    const { field, column, pairs, refertype, autocheck } = typedReference(control)
+    const value = record[field]
     if (!column || isBlank(value) || value !== defaultOf(host, control)) continue
     const found = await ask({ refertype, column, value, pairs })
     if (isLeft()) return
-    if (found === undefined || head[field] !== value) continue
-    const row = meantRow(found, head, field, pairs)
-    if (row) fillFrom(head, pairs, row, headKeep(host))
+    if (found === undefined || record[field] !== value) continue
+    const row = meantRow(found, record, field, pairs)
+    if (row) fillFrom(record, pairs, row, headKeep(host, isOn(control.isfilter)))
     // Other fields may have defaults of their own.
-    else if (autocheck) clearFilled(head, pairs)
+    else if (autocheck) clearFilled(record, pairs)
   }
 }
 

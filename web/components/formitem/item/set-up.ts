@@ -4,6 +4,7 @@ import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
 import { checkLateDefaults, defaultOf, hasDefault, type Host, type Row } from '@/components/host'
+import { fillFromDefaults } from '@/components/host/references'
 import type { ItemSteps } from '../renderers'
 import { labelClick, visibleFormula } from './events'
 import { addScripts } from './scripts'
@@ -66,6 +67,7 @@ function enterDefault(form: Host, control: ControlDescriptor, target: Row, field
   if (hasDefault(control)) {
     target[field] = defaultOf(form, control)
     checkLateDefaults(form, [control], target)
+    void fillFromDefaults(form, [control], target)
   } else if (control.type === 'number') target[field] = undefined
 }
 

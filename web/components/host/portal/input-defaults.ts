@@ -3,6 +3,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { Host } from '../host'
 import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
+import { fillFromDefaults } from '../references'
 
 /** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
 export function addFields({ form, inputControls }: Host): void {
@@ -48,6 +49,7 @@ function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: st
     if (!isBlank(record[field])) continue
     record[field] = valueOf(host, control, unticked)
     checkLateDefaults(host, [control], record)
+    void fillFromDefaults(host, [control], record)
   }
 }
 

@@ -1,4 +1,3 @@
-import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import type { BodyItem, FormHost } from '../host'
 import { keyColumn, referPairs, type ReferPair } from '.'
@@ -48,25 +47,10 @@ export function headReferences(
   })
 }
 
-/** The controls that begin a record with a value of a list which the data model knows nothing of. */
-export function defaultReferences({
-  headitems,
-  inputControls,
-}: Pick<FormHost, 'headitems' | 'inputControls'>): (Reference & { control: ControlDescriptor })[] {
-  return inputControls
-    .filter(
-      (control) =>
-        control.type === 'refer' &&
-        !isOn(control.isfilter) &&
-        !isOn(headitems[control.field ?? '']?.brefer) &&
-        !isBlank(control.options?.defaultValue),
-    )
-    .map((control) => {
-      const { field = '', options = {} } = control
-      const reference = referenceOf(field, options)
-      // Defaults are looked up as what is typed.
-      return { ...reference, column: String(options.keyfield ?? '') || reference.column, control }
-    })
+/** What a reference control looks its default up by, which is as if it had been typed. */
+export function typedReference({ field = '', options = {} }: ControlDescriptor): Reference {
+  const reference = referenceOf(field, options)
+  return { ...reference, column: String(options.keyfield ?? '') || reference.column }
 }
 
 const isRefer = (control: ControlDescriptor, field: string) =>
