@@ -44,6 +44,7 @@ test.each<[string, unknown, unknown, object?]>([
   ['select', 'D1', 'D1', { ...offered, bremote: 1 }],
   ['radiogroup', 'NOPE', '', { ...offered, ...remote }],
   ['checkboxgroup', 'NOPE,a', 'a', remote],
+  ['radiogroup', 'NOPE', '', { ...remote, datasource: 'empty' }],
   ['select', 'NOPE', 'NOPE', { ...remote, datasource: 'late' }],
   ['label', 'This is a text', undefined],
 ])('the default of a %s, %j, begins a record as %j', (type, defaultValue, expected, options = {}) => {
@@ -53,7 +54,7 @@ test.each<[string, unknown, unknown, object?]>([
     headattachment: {},
     transLateValue: (value) => (value === '@@curdate' ? '2024-05-01' : String(value)),
   })
-  host.remotedata.known = rows
+  Object.assign(host.remotedata, { known: rows, empty: [] })
   expect(newHead(host).f).toEqual(expected)
 })
 

@@ -39,8 +39,10 @@ export function offeredBy(
 export function amongChoices(
   value: unknown,
   choices: readonly unknown[],
-  { type, options = {} }: ControlDescriptor,
+  control: ControlDescriptor,
 ): unknown {
+  const { type, options = {} } = control
+  if (!choices.length && takesRows(control) && !options.bcreate) return ''
   const isMany = type === 'checkboxgroup' || Boolean(options.multiple)
   const form: ValueForm = {
     kind: 'choice',
