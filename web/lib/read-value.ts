@@ -68,7 +68,7 @@ function choiceIn(entered: unknown, form: ValueForm): ReadValue {
   const choice = choiceOf(text)
   if (choice) return { value: choice.value }
   if (!takesOthers && choices.length) return { value: '', fault: 'unknown' }
-  const parts = text.split(',').map((part) => choiceOf(part.trim()))
+  const parts = text.split(/[,，]/).map((part) => choiceOf(part.trim()))
   return parts.includes(undefined)
     ? textIn(entered, form)
     : { value: parts.map((part) => textOf(part?.value)).join(',') }
@@ -93,8 +93,13 @@ function finderOf(choices: readonly Choice[]): Find {
   return find
 }
 
+/** Weeks, months and years are stored as their first day. */
 export function storedDate(date: Date, { kind }: Pick<ValueForm, 'kind'>): string {
-  return kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(date)
+  if (kind === 'datetime' || kind === 'time') return getDateTime(date)
+  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
+  const daysSinceMonday = (date.getDay() + 6) % 7
+  if (kind === 'week') return getDate(new Date(year, month, day - daysSinceMonday))
+  return getDate(new Date(year, kind === 'year' ? 0 : month, kind === 'date' ? day : 1))
 }
 
 /** A time of day is one of today. */

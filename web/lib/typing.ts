@@ -7,6 +7,7 @@ const hints = {
   number: '不是有效的数字，请重新输入',
   date: '不是有效的日期，请重新输入',
   time: '不是有效的时间，请重新输入',
+  choice: '不是可选的内容，请重新选择',
 }
 
 /** A field has not taken what was typed: whoever goes straight on to save must not think that it has. */

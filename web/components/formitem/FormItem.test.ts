@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { createHost } from '@/components/host'
+import { checksDone, createHost } from '@/components/host'
 import { takesCursor } from '@/components/host/record/defaults'
 import { formHost } from '@/components/host/testing'
 import { show } from './item/testing'
@@ -114,6 +114,37 @@ test.each([
   await nextTick()
   press(find('input'), 'Tab')
   expect(host.data.f).toBe(expected)
+})
+
+test.each<[string, string, string, string]>([
+  ['b', 'Enter', 'the first that is found', '2'],
+  ['乙', 'Tab', 'the one that is named', '3'],
+  ['c', 'Tab', 'the value that was there', '0'],
+])('%s and %s before a search has ended take %s', async (text, key, _taken, expected) => {
+  const options = { bremote: 1, remotesearch: 1, valuename: 'v', labelname: 'l' }
+  const rows = (...list: [string, string][]) => list.map(([v, l]) => ({ v, l }))
+  let answer: (found: unknown) => void = () => undefined
+  const { host, find } = draw({
+    type: 'select',
+    key: 's',
+    field: 'f',
+    options,
+    searchevent: 'return this.form.find(query)',
+  })
+  host.data.f = '0'
+  await nextTick()
+  Object.assign(host, { find: () => rows(['1', '甲']) })
+  type(find('input'), 'a', false)
+  await vi.waitFor(() => expect(find('li')?.textContent).toContain('甲'))
+  Object.assign(host, { find: () => new Promise((resolve) => (answer = resolve)) })
+  type(find('input'), text, false)
+  await nextTick()
+  await nextTick()
+  press(find('input'), key)
+  const isSaved = checksDone(host)
+  answer(rows(['2', '丙'], ['3', '乙']))
+  await isSaved
+  await vi.waitFor(() => expect(host.data.f).toBe(expected))
 })
 
 test('a hidden item draws nothing, an unknown type an empty frame', () => {

@@ -1,8 +1,9 @@
+import { isOn } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
-import { newHead } from './record/defaults'
+import { checkLateDefaults, newHead } from './record/defaults'
 import { numbersRead } from './record/read'
 
 /** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. Deleted rows are noted by who deletes them. */
@@ -65,6 +66,9 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       vofileid: '',
       zolva_timstamp: undefined,
     })
+    const { editkey } = host
+    const inputs = host.inputControls.filter(({ isfilter }) => !isOn(isfilter))
+    checkLateDefaults(host, inputs, host.data, () => host.editkey === editkey)
     for (const body of bodys) {
       const grid = gridOf(host, body)
       if (grid && keepsRows(host, grid)) host.tbrefs[grid.name]?.pivotData.splice(0)

@@ -157,6 +157,23 @@ test.each([
   expect(host.data.id).toBe(expected)
 })
 
+test.each<[string, string, Row, Row]>([
+  ['a row', 'C1', {}, { cust: '华东', id: 'C1' }],
+  ['no row', 'C9', {}, { cust: 'C9', id: 'own' }],
+  ['no row, where only rows count', 'C9', { autocheck: 1 }, { cust: '', id: '' }],
+  ['a row, but the user has typed over it', 'C1', { defaultValue: 'C2' }, { cust: 'C1', id: 'own' }],
+])('the default of a reference control that stands for %s', async (_, cust, options, expected) => {
+  const settings = { referfield: 'name,code', retfield: 'cust,id', keyfield: 'code', defaultValue: cust }
+  const host = fakeHost([references], {
+    ...members,
+    headitems: {},
+    inputControls: [{ type: 'refer', field: 'cust', options: { ...settings, ...options } }],
+  })
+  Object.assign(host.data, { cust, id: 'own' })
+  await host.setReferFieldValues(true)
+  expect(host.data).toMatchObject(expected)
+})
+
 test('a late, failed or unwanted answer writes nothing', async () => {
   const host = headForm({ cust: 'C1', town: 'a' })
   const refreshed = host.setReferFieldValues(true)

@@ -1,13 +1,14 @@
 import { reactive } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn } from '@common/design'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { bMobile } from '@/lib/environment'
 import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
 import { bodyOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
+import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
-import { bodyReferences, headReferences, type Reference } from './refer/reference-list'
+import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
 import {
   askOnce,
   clearFilled,
@@ -118,7 +119,7 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
   const targets = await rowsToFill(opener, request, chosen.length)
   for (const [place, target] of targets.entries()) {
     const before = { ...target }
-    const written = fillFrom(target, pairs, chosen[place] ?? {})
+    const written = fillFrom(target, pairs, chosen[place] ?? {}, callerOf(request)?.keep)
     callerOf(request)?.referWritten?.(target, before, written)
     target.sys_zolvaflag = '1'
     await callerOf(request)?.afterRefer?.(reftype, target, fieldname, fromtmp)
@@ -179,6 +180,34 @@ export async function fillReferences(
     const row = meantRow(found, head, field, pairs)
     if (row) fillFrom(head, pairs, row, headKeep(host))
     else clearFilled(head, pairs)
+  }
+  if (fields) return
+  const controls = host.inputControls.filter(
+    ({ field = '', isfilter }) => !isOn(isfilter) && !isOn(host.headitems[field]?.brefer),
+  )
+  await fillFromDefaults(host, controls, head, isLeft)
+}
+
+/** Brings what goes with the defaults of reference controls, as long as these still stand there. */
+export async function fillFromDefaults(
+  host: Host,
+  controls: readonly ControlDescriptor[],
+  record: Row,
+  isLeft = () => false,
+): Promise<void> {
+  const ask = askOnce(lookUp)
+  for (const control of controls) {
+    if (control.type !== 'refer' || !hasDefault(control)) continue
+    const { field, column, pairs, refertype, autocheck } = typedReference(control)
+    const value = record[field]
+    if (!column || isBlank(value) || value !== defaultOf(host, control)) continue
+    const found = await ask({ refertype, column, value, pairs })
+    if (isLeft()) return
+    if (found === undefined || record[field] !== value) continue
+    const row = meantRow(found, record, field, pairs)
+    if (row) fillFrom(record, pairs, row, headKeep(host, isOn(control.isfilter)))
+    // Other fields may have defaults of their own.
+    else if (autocheck) clearFilled(record, pairs)
   }
 }
 

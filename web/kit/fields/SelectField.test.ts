@@ -35,7 +35,13 @@ test.each<[string, object, string[], string, unknown]>([
   ['deleted', {}, [''], 'a click elsewhere', ''],
   ['deleted, which Escape takes back', {}, [''], 'Escape', 'a'],
   ['only looked at', {}, [], 'Tab', 'a'],
-  ['replaced by what nothing is found for', {}, ['x'], 'Tab', 'a'],
+  ['replaced by what nothing is found for', {}, ['x'], 'Tab', 'a, for x is no choice'],
+  ['replaced by a name in full', {}, ['b'], 'Tab', 'b'],
+  ['replaced by a name in full', {}, ['B'], 'a click elsewhere', 'b'],
+  ['replaced by a name in full, which Escape takes back', {}, ['B'], 'Escape', 'a'],
+  ['replaced by a name that two values have', {}, ['C'], 'Tab', 'a, for C is no choice'],
+  ['replaced by a new one', { isCreating: true }, ['x'], 'Tab', 'x'],
+  ['joined by another', { isMultiple: true, modelValue: ['a'] }, ['B'], 'Tab', ['a', 'b']],
   ['deleted where it is needed', { isNeeded: true }, [''], 'Tab', 'a'],
   ['deleted where others are looked up', { isSearched: true }, [''], 'Tab', ''],
   ['replaced by what is still looked up', { isSearched: true, isSearching: true }, ['x'], 'Tab', 'a'],
@@ -52,8 +58,9 @@ test.each<[string, object, string[], string, unknown]>([
   const value = ref<unknown>((props as { modelValue?: unknown }).modelValue ?? 'a')
   createApp(() =>
     h(SelectField as Component, {
-      choices: [{ value: 'a', label: 'A' }],
+      choices: ['a', 'b', 'c', 'd'].map((value) => ({ value, label: value.toUpperCase().replace('D', 'C') })),
       words: { clear: '', nothing: '' },
+      onMistyped: (text: string) => (value.value = `${String(value.value)}, for ${text} is no choice`),
       ...props,
       modelValue: value.value,
       'onUpdate:modelValue': (picked: unknown) => (value.value = picked),

@@ -29,3 +29,20 @@ test('what is written is told as markup, and an emptied text as none', () => {
   if (quill instanceof Quill) quill.deleteText(0, 2, 'user')
   expect(onChange).toHaveBeenLastCalledWith('')
 })
+
+test('Tab passes a list by, and indents it for who writes', () => {
+  const { area, text } = open('<p>a</p>')
+  const quill = Quill.find(area) as Quill
+  quill.formatLine(0, 1, 'list', 'bullet')
+  const press = (key: string) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    quill.root.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  quill.setSelection(0)
+  expect([press('Tab'), text()]).toEqual([false, expect.not.stringContaining('ql-indent-1')])
+  press('x')
+  expect([press('Tab'), text()]).toEqual([true, expect.stringContaining('ql-indent-1')])
+  press('Escape')
+  expect(press('Tab')).toBe(false)
+})

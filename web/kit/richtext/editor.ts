@@ -1,8 +1,10 @@
 // The editor of formatted texts. Large: take it with `import()` only.
 import ResizeModule from '@botom/quill-resize-module'
 import Quill, { type QuillOptions } from 'quill'
+import Keyboard from 'quill/modules/keyboard'
 import 'quill/dist/quill.snow.css'
 import './editor.css'
+import { followWriting } from '../followed-writing'
 import { contentMarkup } from '../markup'
 import { makeOneTabStop } from './toolbar'
 
@@ -27,12 +29,19 @@ export function createRichTextEditor(
 ): RichTextEditor {
   const { resize, ...modules } = options.modules ?? {}
   const settings = typeof resize === 'object' ? resize : {}
+  let isWriting = false
   const quill = new Quill(area, {
     ...options,
     ...(format && { registry: format.registry() }),
-    modules: { ...modules, ...format?.modules, resize: { ...settings, locale: texts } },
+    modules: {
+      ...modules,
+      ...format?.modules,
+      keyboard: { bindings: tabKeys(() => isWriting) },
+      resize: { ...settings, locale: texts },
+    },
   })
   const { root } = quill
+  followWriting(root, (isNow) => (isWriting = isNow))
   root.setAttribute('role', 'textbox')
   root.setAttribute('aria-multiline', 'true')
   if (labelledBy) root.setAttribute('aria-labelledby', labelledBy)
@@ -78,6 +87,21 @@ interface RichTextSettings {
   labelledBy?: string
   format?: TextFormat
   onChange(markup: string): void
+}
+
+/** Tab leads on to the next field. Who writes indents lists and code with it. */
+function tabKeys(isWriting: () => boolean): Record<string, unknown> {
+  const names = ['indent', 'outdent', 'indent code-block', 'outdent code-block']
+  const indents = names.flatMap((name) => {
+    const binding = Keyboard.DEFAULTS.bindings[name]
+    if (typeof binding !== 'object' || !('handler' in binding)) return []
+    const { handler } = binding
+    const indent: typeof handler = function (...given) {
+      return isWriting() ? handler?.apply(this, given) : true
+    }
+    return [[name, { ...binding, handler: indent }]]
+  })
+  return { ...Object.fromEntries(indents), tab: null, 'remove tab': null }
 }
 
 function nameTools(toolbar: Element | null, texts: EditorTexts): void {

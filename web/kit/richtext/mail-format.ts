@@ -137,8 +137,6 @@ export const mailFormat: TextFormat = {
         ['p', readParagraph],
       ],
     },
-    // Tab goes on to the next field; in lists it indents.
-    keyboard: { bindings: { tab: null, 'remove tab': null } },
     uploader: {
       mimetypes: pictureTypes,
       handler(this: { quill: Quill }, range: { index: number; length: number }, files: File[]) {

@@ -24,6 +24,7 @@ export function createDesignItem(
     id,
     currentitem: {},
     searchoptions: [],
+    isSearching: false,
     btnstate: {},
     progressVisible: true,
   }

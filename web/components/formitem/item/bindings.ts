@@ -2,6 +2,7 @@ import { limitsOf } from '@common/input-limits'
 import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
 import { formatNumber } from '@/lib/format/numbers'
 import { isNumberItem } from '@/components/host/record/field-values'
+import { pathsIn } from '@/components/host/record/offered'
 import { isBlank, type FormItem, type ItemValues } from './item'
 import { modelItem } from './model'
 
@@ -62,13 +63,7 @@ export const bindings: Record<BindingName, Binding> = {
   transfermodel: { read: split, write: joined, emptyText: true },
   /** Paths travel as JSON text; what is no such text shows no choice and stays until the user picks one. */
   cascaderData: {
-    read: (stored) => {
-      try {
-        return isBlank(stored) ? [] : (JSON.parse(String(stored)) as unknown)
-      } catch {
-        return []
-      }
-    },
+    read: pathsIn,
     write: (value) => JSON.stringify(value ?? []),
   },
   switchdata: {

@@ -2,6 +2,7 @@ import { confirm, toast } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
 import { failureText } from '@/lib/request/failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
+import { isReferOption } from '@/components/host'
 import { buttonPressed } from '@/components/host/entry-scripts'
 import { moveCursor } from '@/components/host/record/defaults'
 import { asNumber, isNumberItem } from '@/components/host/record/field-values'
@@ -105,7 +106,8 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
 
 /** What a field keeps of an entered value; nothing when it takes none of it. The user is told what it has changed. */
 export function readEntered({ valueForm }: FormItem, entered: unknown): { value: unknown } | undefined {
-  if (!valueForm) return { value: entered }
+  // A picked row brings its own.
+  if (!valueForm || isReferOption(entered)) return { value: entered }
   const { value, fault } = readValue(entered, valueForm)
   if (fault === 'unread') return void tellMistyped(textOf(entered), 'number')
   if (fault === 'limited') tellLimited(textOf(entered), textOf(value))

@@ -67,6 +67,7 @@ export function createItem(
     id,
     currentitem: {},
     searchoptions: [],
+    isSearching: false,
     btnstate: {},
     progressVisible: false,
   }

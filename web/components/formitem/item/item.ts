@@ -67,6 +67,8 @@ export interface ItemState {
   currentitem: Row
   /** Rows that the remote search of a select found. */
   searchoptions: Row[]
+  /** They are on their way. */
+  isSearching: boolean
   /** The guard of each button: "1" for a moment after a click. */
   btnstate: Record<string, string>
   /** Its scripts are there. */

@@ -52,16 +52,23 @@ export const lists: ItemLists & ThisType<FormItem> = {
     return toChoices(options.remotesearch ? this.searchoptions : this.itemdata, options)
   },
 
-  /** An older question's answer is dropped; after a failure the options stay as they are. */
+  /** An older question's answer is dropped. */
   async selectSearch(query) {
     const script = methodOf(this, `select_${this.config.key ?? ''}_search`)
     const newest = searches.get(this.given) ?? latest()
     searches.set(this.given, newest)
+    const run = newest.start()
+    this.isSearching = true
     try {
-      const rows = await newest(Promise.resolve(script ? script(query) : []).then((found) => rowsIn(found)))
-      if (rows) this.searchoptions = rows
+      const rows = rowsIn(await script?.(query))
+      if (!run.isStale()) this.searchoptions = rows
     } catch (error) {
+      if (run.isStale()) return
       toast.warning(failureText(error))
+      // Enter would take the first row that another text has found.
+      this.searchoptions = []
+    } finally {
+      if (!run.isStale()) this.isSearching = false
     }
   },
 }

@@ -3,7 +3,8 @@ import { walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
-import { defaultOf, hasDefault, type Host, type Row } from '@/components/host'
+import { checkLateDefaults, defaultOf, hasDefault, type Host, type Row } from '@/components/host'
+import { fillFromDefaults } from '@/components/host/references'
 import type { ItemSteps } from '../renderers'
 import { labelClick, visibleFormula } from './events'
 import { addScripts } from './scripts'
@@ -63,8 +64,11 @@ function prepareValue({ target, filtering, config, form }: FormItem, field: stri
 function enterDefault(form: Host, control: ControlDescriptor, target: Row, field: string): void {
   // A link to the form may have said what to look for.
   if (!isBlank(target[field]) && field in (form.formpara.urlquery ?? {})) return
-  if (hasDefault(control)) target[field] = defaultOf(form, control)
-  else if (control.type === 'number') target[field] = undefined
+  if (hasDefault(control)) {
+    target[field] = defaultOf(form, control)
+    checkLateDefaults(form, [control], target)
+    void fillFromDefaults(form, [control], target)
+  } else if (control.type === 'number') target[field] = undefined
 }
 
 /** Filter inputs whose default was entered before they are drawn. */

@@ -2,7 +2,8 @@ import { watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { Host } from '../host'
-import { defaultOf, hasDefault, takesCursor } from '../record/defaults'
+import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
+import { fillFromDefaults } from '../references'
 
 /** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
 export function addFields({ form, inputControls }: Host): void {
@@ -45,7 +46,10 @@ function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: st
   for (const control of controls) {
     const { field = '', isfilter } = control
     const record = isOn(isfilter) ? filterdata : data
-    if (isBlank(record[field])) record[field] = valueOf(host, control, unticked)
+    if (!isBlank(record[field])) continue
+    record[field] = valueOf(host, control, unticked)
+    checkLateDefaults(host, [control], record)
+    void fillFromDefaults(host, [control], record)
   }
 }
 

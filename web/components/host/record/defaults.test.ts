@@ -1,19 +1,40 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
+import { nextTick } from 'vue'
 import { expect, test } from 'vitest'
 import { fakeHost } from '../testing'
-import { newHead } from './defaults'
+import { untilAnswered } from '../data-set-at'
+import { checkLateDefaults, newHead } from './defaults'
 
+const rows = [{ value: 'a', children: [{ value: 'b' }] }]
+const tree = { datasource: 'known' }
+const remote = { bremote: 1, datasource: 'known', valuename: 'value', labelname: 'value' }
 const offered = { options: ['a', 'b'].map((value) => ({ value, label: value })) }
 
 test.each<[string, unknown, unknown, object?]>([
   ['date', '@@curdate', '2024/05/01'],
   ['datetime', '2024-05-01T08:30:00', '2024/05/01 08:30:00'],
   ['date', 'none', 'none'],
-  ['time', '08:30:00', '08:30:00'],
+  ['date', '2024-05-17', '2024/05/01', { viewtype: 'month' }],
+  ['date', '2024-05-17', '2024/01/01', { viewtype: 'year' }],
+  ['date', '2024-05-17', '2024/05/13', { viewtype: 'week' }],
+  ['time', '08:30', '08:30:00'],
+  ['time', '2024-05-01 08:30', '08:30:00'],
+  ['time', '@@curdate', ''],
   ['number', '12.5', 12.5],
   ['number', 3, 3],
   ['switch', true, true],
+  ['switch', true, '1', { trueval: '1', falseval: '0' }],
+  ['checkbox', '1', 'yes', { trueval: 'yes', falseval: 'no' }],
+  ['checkbox', 'no', 'no', { trueval: 'yes', falseval: 'no' }],
+  ['checkbox', 'maybe', ''],
+  ['rate', 9, 5],
+  ['rate', 3.5, 4],
+  ['rate', '3.5', 3.5, { allowHalf: true }],
+  ['cascader', '["a","b"]', '["a","b"]', tree],
+  ['cascader', '["a"]', '', tree],
+  ['cascader', '[["a","b"],["c"]]', '[["a","b"]]', { ...tree, multisel: true }],
+  ['cascader', 'a', '', tree],
   ['number', '12', 10, { max: 10 }],
   ['number', 'none', undefined],
   ['checkboxgroup', ['a', 'b'], 'a,b'],
@@ -21,6 +42,10 @@ test.each<[string, unknown, unknown, object?]>([
   ['select', 'Option 1', '', offered],
   ['select', 'Option 1', 'Option 1', { ...offered, bcreate: true }],
   ['select', 'D1', 'D1', { ...offered, bremote: 1 }],
+  ['radiogroup', 'NOPE', '', { ...offered, ...remote }],
+  ['checkboxgroup', 'NOPE,a', 'a', remote],
+  ['radiogroup', 'NOPE', '', { ...remote, datasource: 'empty' }],
+  ['select', 'NOPE', 'NOPE', { ...remote, datasource: 'late' }],
   ['label', 'This is a text', undefined],
 ])('the default of a %s, %j, begins a record as %j', (type, defaultValue, expected, options = {}) => {
   const host = fakeHost([], {
@@ -29,7 +54,31 @@ test.each<[string, unknown, unknown, object?]>([
     headattachment: {},
     transLateValue: (value) => (value === '@@curdate' ? '2024-05-01' : String(value)),
   })
+  Object.assign(host.remotedata, { known: rows, empty: [] })
   expect(newHead(host).f).toEqual(expected)
+})
+
+test('defaults that a late data set does not offer go when it comes, unless something else was entered', async () => {
+  const names = ['known', 'unknown', 'touched']
+  const inputControls = names.map((field) => ({
+    type: 'radiogroup',
+    field,
+    options: { ...remote, datasource: 'late', defaultValue: field === 'known' ? 'a' : 'NOPE' },
+  }))
+  const host = fakeHost([], {
+    inputControls,
+    headitems: {},
+    headattachment: {},
+    transLateValue: (value) => value,
+  })
+  host.remotedata.late = untilAnswered([])
+  Object.assign(host.data, newHead(host))
+  checkLateDefaults(host, inputControls, host.data)
+  host.data.touched = 'x'
+  expect(host.data).toMatchObject({ known: 'a', unknown: 'NOPE' })
+  host.remotedata.late = rows
+  await nextTick()
+  expect(host.data).toMatchObject({ known: 'a', unknown: '', touched: 'x' })
 })
 
 test('number fields begin with numbers, and filters have no say in a record', () => {

@@ -1,19 +1,21 @@
+import { watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { limitsOf } from '@common/input-limits'
-import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
+import { readTime } from '@common/read-date'
+import { readNumber } from '@common/read-number'
+import { isDate, timestampOf, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
-import { readValue, type ValueForm } from '@/lib/read-value'
+import { readValue, storedDate } from '@/lib/read-value'
 import type { FormHost, HeadItem, Host, Row } from '../host'
-import { asNumber, isNumberItem } from './field-values'
+import { asNumber, dateKindOf, isNumberItem, tickEndsOf } from './field-values'
+import { amongChoices, amongPaths, offeredBy, takesRows } from './offered'
 import { holdsList, mapItems } from './read'
 
 /** The controls that say `takesFocus`; hosts stand below the registry and can't ask it. */
 const typedInto = ['text', 'number', 'date', 'datetime', 'time', 'refer']
 
 export const takesCursor = ({ type = '' }: ControlDescriptor) => typedInto.includes(type)
-
-const dateTexts: Record<string, (value: DateValue) => string> = { date: getDate, datetime: getDateTime }
 
 /** They show a field and enter nothing: what their designs call a default is a text of theirs. */
 const showing = ['label', 'tag', 'progress', 'qrcode']
@@ -25,36 +27,67 @@ export const hasDefault = ({ type = '', options }: ControlDescriptor) =>
 export function defaultOf(host: Host, control: ControlDescriptor): unknown {
   const { type = '', options } = control
   const given = options?.defaultValue
-  if (typeof given === 'boolean') return given
   // Only texts hold macros, and numbers would become texts.
   const value =
-    typeof given === 'number' ? given : host.transLateValue(Array.isArray(given) ? given.join() : given)
-  const dateText = dateTexts[type]
-  if (dateText) return isDate(value) ? dateText(value as DateValue) : value
-  const choices = choicesOf(control)
-  if (choices) return chosenOf(value, choices, control)
+    typeof given === 'number' || typeof given === 'boolean'
+      ? given
+      : host.transLateValue(Array.isArray(given) ? given.join() : given)
+  const read = readers[type]
+  if (read) return read(value, control)
+  // Nobody would see a value that the control doesn't offer.
+  const offered = offeredBy(host, control)
+  if (offered) return (type === 'cascader' ? amongPaths : amongChoices)(value, offered, control)
   const limits = limitsOf(control)
   return limits ? (readValue(value, limits).value ?? undefined) : value
 }
 
-/** The fixed choices of a control. What a data set offers may not have come yet. */
-function choicesOf({ type = '', options = {} }: ControlDescriptor): ValueForm['choices'] {
-  const isFixed =
-    ['select', 'radiogroup', 'checkboxgroup'].includes(type) && !options.bremote && !options.browdata
-  return isFixed && Array.isArray(options.options) ? (options.options as ValueForm['choices']) : undefined
+type Read = (value: unknown, control: ControlDescriptor) => unknown
+
+const readDay: Read = (value, control) =>
+  isDate(value) ? storedDate(new Date(timestampOf(value as DateValue)), { kind: dateKindOf(control) }) : value
+
+/** A box that says what it stands for may still have the default of one that doesn't. */
+const readTick: Read = (value, control) => {
+  const { on, off } = tickEndsOf(control)
+  const end = [on, off].find((one) => textOf(one) === textOf(value))
+  if (end !== undefined) return end
+  if (isOn(value)) return on === true ? value : on
+  if (['0', 'false'].includes(textOf(value))) return off === false ? value : off
+  return ''
 }
 
-/** Nobody would see a value that the control doesn't offer. */
-function chosenOf(
-  value: unknown,
-  choices: ValueForm['choices'],
-  { type, options }: ControlDescriptor,
-): unknown {
-  const isMany = type === 'checkboxgroup' || Boolean(options?.multiple)
-  const form: ValueForm = { kind: 'choice', choices, takesOthers: Boolean(options?.bcreate) }
-  const read = (isMany ? textOf(value).split(',') : [value]).map((one) => readValue(one, form))
-  const known = read.filter(({ fault }) => !fault).map((one) => one.value)
-  return isMany ? known.join() : (known[0] ?? '')
+const readers: Record<string, Read> = {
+  date: readDay,
+  datetime: readDay,
+  time: (value) => readTime(textOf(value).replace(/^\S*\d[ T](?=\d)/, '')) ?? '',
+  checkbox: readTick,
+  switch: readTick,
+  rate(value, { options = {} }) {
+    const steps = options.allowHalf ? 2 : 1
+    const stars = readNumber(value)
+    const most = (Number(options.max) || 5) * steps
+    return stars && Math.max(0, Math.min(Math.round(stars * steps), most)) / steps
+  },
+}
+
+/** Defaults count at once. Those that a data set turns out not to offer go when it has come, if they still stand there. */
+export function checkLateDefaults(
+  host: Host,
+  controls: readonly ControlDescriptor[],
+  record: Row,
+  isCurrent: () => boolean = () => true,
+): void {
+  for (const control of controls) {
+    const { field = '' } = control
+    const entered = record[field]
+    if (!hasDefault(control) || isBlank(entered) || !takesRows(control) || offeredBy(host, control)) continue
+    const check = () => {
+      const held = isCurrent() && record[field] === entered ? defaultOf(host, control) : entered
+      // Number fields hold the same as a number.
+      if (textOf(held) !== textOf(entered)) record[field] = held
+    }
+    host.scope.run(() => watch(() => offeredBy(host, control), check, { once: true }))
+  }
 }
 
 /** The head of a new record. Its controls have the last word; what they say holds for the head items from then on. */

@@ -1,5 +1,7 @@
+import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { limitsOf } from '@common/input-limits'
+import type { DateKind } from '@common/read-date'
 import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
 import { readValue } from '@/lib/read-value'
@@ -30,6 +32,20 @@ export function withNumbers<Kept extends Row>(items: Items, row: Kept): Kept {
   return texts.length
     ? { ...row, ...Object.fromEntries(texts.map((field) => [field, asNumber(row[field])])) }
     : row
+}
+
+const periods: Record<string, DateKind> = { week: 'week', month: 'month', year: 'year' }
+
+/** What a date control takes. */
+export function dateKindOf({ type, options = {} }: ControlDescriptor): DateKind {
+  if (type === 'datetime') return 'datetime'
+  return periods[textOf(options.datetype) || textOf(options.viewtype)] ?? 'date'
+}
+
+/** What a box or a switch stands for when it is ticked and when it is not. */
+export function tickEndsOf({ options = {} }: ControlDescriptor): { on: unknown; off: unknown } {
+  const { trueval, falseval } = options
+  return { on: isBlank(trueval) ? true : trueval, off: isBlank(falseval) ? false : falseval }
 }
 
 /**

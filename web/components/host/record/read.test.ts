@@ -6,6 +6,8 @@ const head = (field: string, dbtype?: string) => ({ field, title: '', type: 'str
 const model = {
   headitems: { rate: head('rate', 'number'), rest: head('rest', 'number'), note: head('note') },
   bodyitems: { lines: { type: 'datamodel' as const, dscode: '', items } },
+  inputControls: [],
+  gridControls: [],
 }
 
 test('number fields hold numbers, whether a server or an older draft has texts for them', () => {
@@ -18,6 +20,23 @@ test('number fields hold numbers, whether a server or an older draft has texts f
     read,
   )
   expect(numbersRead(model, { rate: '50', note: '7', lines })).toEqual(read)
+})
+
+test('texts hold numbers where numbers are typed into them', () => {
+  const cols = [{ field: 'note', edittype: 'number' as const }]
+  const typed = {
+    ...model,
+    inputControls: [
+      { type: 'number', field: 'note' },
+      { type: 'number', field: 'other', isfilter: true },
+    ],
+    gridControls: [{ name: 'grid', datasource: 'Lines', cols }],
+  }
+  expect(numbersRead(typed, { note: '7', other: '7', lines: [{ note: '7' }] })).toEqual({
+    note: 7,
+    other: '7',
+    lines: [{ note: 7 }],
+  })
 })
 
 test('a text that a number could not hold stays as it is', () => {

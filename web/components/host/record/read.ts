@@ -1,8 +1,10 @@
 import { isBlank } from '@common/blank'
-import type { HeadItem, Host, Row } from '../host'
+import { isOn } from '@common/design'
+import { gridsOf } from '../bodies'
+import type { BodyItem, HeadItem, Host, Row } from '../host'
 import { withNumbers } from './field-values'
 
-type Model = Pick<Host, 'headitems' | 'bodyitems'>
+type Model = Pick<Host, 'headitems' | 'bodyitems' | 'inputControls' | 'gridControls'>
 
 /** A record as the server sends it: its head, none or one row, and the rows of each body. */
 export type RecordData = Record<string, Row[] | undefined>
@@ -14,7 +16,7 @@ export function isRecordData(data: unknown): boolean {
 /** The values of a record, all plain, so that they can be set on the shown one in one go. */
 export function readRecord(model: Model, bodies: readonly string[], data: RecordData): Row {
   const { head = [], ...lists } = data
-  const items = model.headitems
+  const items = headItemsOf(model)
   return numbersRead(model, {
     ...Object.fromEntries(bodies.map((body) => [body, []])),
     ...lists,
@@ -23,12 +25,36 @@ export function readRecord(model: Model, bodies: readonly string[], data: Record
 }
 
 /** The same record with numbers in its number fields, where servers and older drafts may have texts. */
-export function numbersRead<Values extends Row>({ headitems, bodyitems }: Model, values: Values): Values {
-  const bodies = Object.entries(bodyitems).flatMap(([name, { items }]) => {
+export function numbersRead<Values extends Row>(model: Model, values: Values): Values {
+  const bodies = Object.entries(model.bodyitems).flatMap(([name, { items }]) => {
     const rows = values[name]
-    return Array.isArray(rows) ? [[name, (rows as Row[]).map((row) => withNumbers(items, row))]] : []
+    if (!Array.isArray(rows)) return []
+    const columns = gridsOf(model, name).flatMap(({ cols }) => cols)
+    const typed = columns.filter(({ edittype }) => edittype === 'number').map(({ field }) => field)
+    const numbers = withTyped(items, typed)
+    return [[name, (rows as Row[]).map((row) => withNumbers(numbers, row))]]
   })
-  return withNumbers(headitems, { ...values, ...(Object.fromEntries(bodies) as Row) })
+  return withNumbers(headItemsOf(model), { ...values, ...(Object.fromEntries(bodies) as Row) })
+}
+
+function headItemsOf({ headitems, inputControls }: Model): Record<string, HeadItem> {
+  const typed = inputControls.filter(({ type, isfilter }) => type === 'number' && !isOn(isfilter))
+  return withTyped(
+    headitems,
+    typed.map(({ field }) => field),
+  )
+}
+
+/** Fields that numbers are typed into hold numbers, whatever their columns are made for. */
+function withTyped<Item extends HeadItem | BodyItem>(
+  items: Record<string, Item>,
+  typed: readonly (string | undefined)[],
+): Record<string, Item> {
+  const numbers = typed.flatMap((field = '') => {
+    const item = items[field]
+    return item ? [[field, { ...item, dbtype: 'number' }] as const] : []
+  })
+  return { ...items, ...Object.fromEntries(numbers) }
 }
 
 function headValues(items: Record<string, HeadItem>, row: Row): Row {

@@ -27,10 +27,14 @@ export async function findRow(question: LookUp): Promise<Found> {
   const request = { refertype, field: column, val: value, con: condition, reffields: columns }
   const { result } = accepted(await callOperation<OpReply<Row[]>>('sysdesign_refercheck', request))
   if (!Array.isArray(result)) throw new TransportError('garbled')
-  // Rows of which the reference takes the same are one.
-  const taken = result.map((row) => JSON.stringify(pairs.map((pair) => row[pair.column] ?? null)))
-  const rows = result.filter((_row, place) => taken.indexOf(taken[place] ?? '') === place)
+  const rows = distinctRows(result, pairs)
   return rows.length > 1 ? rows : (rows[0] ?? null)
+}
+
+/** Rows of which the reference takes the same are one. */
+export function distinctRows(rows: readonly Row[], pairs: readonly ReferPair[]): Row[] {
+  const taken = rows.map((row) => JSON.stringify(pairs.map((pair) => row[pair.column] ?? null)))
+  return rows.filter((_row, place) => taken.indexOf(taken[place] ?? '') === place)
 }
 
 /** The same for look-ups that nobody waits for: undefined when the server didn't say. */

@@ -70,7 +70,10 @@ export function keepNamed(
 ): string[] {
   const names = before.split(',')
   const left: (string | undefined)[] = [...names]
-  const places = now.split(',').map((name) => {
+  // People separate names by either comma, and names may hold the Chinese one.
+  const typed = now.split(',').flatMap((name) => (names.includes(name.trim()) ? name : name.split('，')))
+  if (typed.join() !== now) target[field] = typed.join()
+  const places = typed.map((name) => {
     const place = left.indexOf(name.trim())
     left[place] = undefined
     return place

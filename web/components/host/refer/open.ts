@@ -3,12 +3,15 @@ import type { Tone } from '@/lib/messages'
 import type { DrawerEntry } from '@/components/dialogs/drawers'
 import type { Host, OpeningParameters, Row } from '../host'
 import { conditionChanged, type ReferCondition } from './before'
+import type { Keep } from './fill'
 
 /** The component that opened a reference form and is told what was written. */
 export interface ReferCaller {
   /** False when the user may not change the field any more. */
   readonly isOpen?: boolean
   canWriteCell?(row: Row, field: string): boolean
+  /** What the fields of a row keep of the values that they get. */
+  readonly keep?: Keep
   /** A row was filled; `before` is a copy of it as it was. */
   referWritten?(row: Row, before: Row, written: readonly string[]): void
   afterRefer?(reftype?: string, row?: Row, field?: string, fromtmp?: string): unknown

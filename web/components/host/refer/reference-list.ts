@@ -47,6 +47,12 @@ export function headReferences(
   })
 }
 
+/** What a reference control looks its default up by, which is as if it had been typed. */
+export function typedReference({ field = '', options = {} }: ControlDescriptor): Reference {
+  const reference = referenceOf(field, options)
+  return { ...reference, column: String(options.keyfield ?? '') || reference.column }
+}
+
 const isRefer = (control: ControlDescriptor, field: string) =>
   control.type === 'refer' && control.field === field
 

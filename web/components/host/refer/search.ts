@@ -3,7 +3,7 @@ import { latest } from '@common/latest'
 import { uuid } from '@/lib/format/keys'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
-import { searchRefer } from './ask'
+import { distinctRows, searchRefer } from './ask'
 import type { ReferCondition } from './before'
 import { keyColumn, referPairs } from './fill'
 import type { ReferSettings } from './open'
@@ -28,6 +28,8 @@ export interface ReferSearch {
   /** The last search has brought no list. */
   isUnanswered: boolean
   search(query: string, condition: () => Promise<ReferCondition>): Promise<void>
+  /** Those that a text names in full: only the user can tell which of several is meant. */
+  named(text: string): ReferOption[]
 }
 
 /** Milliseconds within which a next key is expected. */
@@ -82,6 +84,16 @@ export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, fi
       } finally {
         if (!run.isStale()) state.isSearching = false
       }
+    },
+    named(text) {
+      const name = text.toLowerCase()
+      const named = state.options.filter(({ label }) => label.toLowerCase() === name)
+      const { referfield, retfield } = toValue(currentSettings)
+      const rows = distinctRows(
+        named.map(({ data }) => data),
+        referPairs(referfield, retfield),
+      )
+      return named.filter(({ data }) => rows.includes(data))
     },
   })
   return state

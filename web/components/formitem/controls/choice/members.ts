@@ -1,4 +1,5 @@
-import { isBlank, optionsOf, type FormItem } from '../../item/item'
+import { tickEndsOf } from '@/components/host/record/field-values'
+import type { FormItem } from '../../item/item'
 
 export interface CheckMembers {
   /** What a box stands for when it is ticked and when it is not. */
@@ -10,8 +11,7 @@ export type CheckItem = FormItem & CheckMembers
 export function checkMembers(item: FormItem): CheckMembers {
   return {
     get ends() {
-      const { trueval, falseval } = optionsOf(item.config)
-      return { on: isBlank(trueval) ? true : trueval, off: isBlank(falseval) ? false : falseval }
+      return tickEndsOf(item.config)
     },
   }
 }

@@ -6,9 +6,10 @@ import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
-import { checksDone, type FormHost, type Row } from '@/components/host'
+import { checksDone, type FormHost, type ReferRequest, type Row } from '@/components/host'
 import type { ItemProps } from '../../item/item'
-import { formHost } from '@/components/host/testing'
+import { references } from '@/components/host/references'
+import { fakeHost, formHost } from '@/components/host/testing'
 import { itemOf } from '../../item/testing'
 import type { ReferItem } from './reference'
 
@@ -91,6 +92,7 @@ test.each([
   ['', { cust: '', town: '' }],
   ['C3,C1', { cust: 'C3,C1', town: '北京,上海' }],
   ['C1,free', { cust: 'C1,free', town: '上海,' }],
+  ['C3，C1', { cust: 'C3,C1', town: '北京,上海' }],
   ['free', { cust: 'free', town: '' }],
 ])('of several rows %j is left, and the other fields follow', async (left, expected) => {
   const data = { cust: 'C1,C2,C3', town: '上海,,北京' }
@@ -109,6 +111,28 @@ test('what a row brings is held to the limits of its fields, and number fields g
   await type(item, '7.5')
   expect(host.data).toMatchObject({ cust: 7.5, town: '乌鲁木' })
   expect(toasts()).toEqual([['warning', '“乌鲁木齐” 超出限制，已改为 “乌鲁木”', 6000]])
+})
+
+test('a row of a card holds what is picked for it to its limits, too', async () => {
+  const row: Row = { cust: '', town: '' }
+  const { host, item } = refer({}, { given: { formdata: row, parentrow: 'card' } })
+  const town = { type: 'text', field: 'town', textlength: 3 }
+  host.bindcards.card = { datasource: 'lines', cols: [{ type: 'layout', cols: [town] }] }
+  host.bodyitems.lines = { type: 'datamodel', dscode: '', items: {} }
+  await item.inputbtnClick(item.config)
+  const formpara = opened(host)[0]?.formpara as ReferRequest
+  const userdata = { selection: [{ code: 'C1', city: '乌鲁木齐' }] }
+  await fakeHost([references], { parent: host, formpara, userdata, close: vi.fn() }).referConfirm()
+  expect(row).toMatchObject({ cust: 'C1', town: '乌鲁木' })
+})
+
+test('a typed name is held to its length, the names of several rows are not', () => {
+  const kept = [{}, { multisel: 1 }].map((options) => {
+    const { host, item } = refer({ options, textlength: 3 })
+    item.change('C1,C2')
+    return host.data.cust
+  })
+  expect(kept).toEqual(['C1,', 'C1,C2'])
 })
 
 test('a code whose look-up was lost stands without the old name, and is looked up before a save', async () => {
@@ -197,6 +221,30 @@ test('a drop-down offers what was found for the last text; the chosen row fills 
   expect(host.data).toMatchObject({ ...filled, cust: 'ab' })
   await type(item, '')
   expect(host.data).toMatchObject(emptied)
+})
+
+const twin = { ...customer, city: '北京' }
+test.each<[string, Row, Row[] | undefined, Row, number]>([
+  ['one row', {}, [customer], filled, 0],
+  ['no row', {}, [], { ...emptied, cust: 'c1' }, 0],
+  ['no row, and only rows count', { autocheck: 1 }, [], { cust: 'C0', town: 'old' }, 0],
+  ['two rows', {}, [customer, twin], { cust: 'C0', town: 'old' }, 1],
+  ['nothing yet, for the server is not there', {}, undefined, { ...emptied, cust: 'c1' }, 0],
+])('what was typed into a drop-down and left names %s', async (_, options, data, expected, lists) => {
+  vi.mocked(callOperation).mockResolvedValue({ data })
+  const { host, item } = refer(
+    { options: { droprefer: 1, ...options } },
+    { data: { cust: 'C0', town: 'old', cust$name: '' } },
+  )
+  void item.remoteMethod('c1')
+  await item.takeTyped('c1', false)
+  if (data) await checksDone(host)
+  expect(host.data).toMatchObject(expected)
+  expect(opened(host)).toHaveLength(lists)
+  if (data) return
+  vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
+  await checksDone(host)
+  expect(host.data).toMatchObject(filled)
 })
 
 test('the list opens with its request, and anew only when it is asked for something else', async () => {

@@ -1,10 +1,12 @@
 import { walkControls } from '@common/design'
 import { alertBox, type Tone } from '@/lib/messages'
 import {
+  checkLater,
   checkTyped,
   clearFilled,
   entryStart,
   fillFrom,
+  forgetLost,
   isReferOption,
   keepNamed,
   keyColumn,
@@ -15,6 +17,7 @@ import {
   referSearch,
   settingGap,
   type Checked,
+  type EntryStart,
   type Keep,
   type ReferCaller,
   type ReferCondition,
@@ -24,7 +27,8 @@ import {
   type Row,
 } from '@/components/host'
 import { headKeep, keepIn } from '@/components/host/record/field-values'
-import { tellLimited } from '@/lib/typing'
+import type { ValueForm } from '@/lib/read-value'
+import { tellLimited, tellMistyped } from '@/lib/typing'
 import { markRow } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
 import { rowSource } from '../../item/model'
@@ -38,6 +42,7 @@ export interface ReferMembers extends ReferCaller {
   /** What the drop-down offers. */
   readonly options: ReferOption[]
   readonly loading1: boolean
+  readonly keep: Keep
   /** Names its list among the dialogs of its host. */
   readonly referid: string
   /** Its record takes fields that it does not have yet. */
@@ -55,6 +60,8 @@ export interface ReferMembers extends ReferCaller {
   /** Opens the list of reference rows, searched by what was typed. */
   inputbtnClick(config: FormItem['config'], inputval?: string, checkfield?: string): Promise<void>
   remoteMethod(query: string): Promise<void>
+  /** Takes what was typed into the drop-down by a user who has gone on before the rows for it came. */
+  takeTyped(text: string, isFirstMeant: boolean): Promise<void>
   afterRefer(): Promise<void>
 }
 
@@ -73,7 +80,7 @@ export function missingSetting(config: FormItem['config']): { text: string; tone
 async function fill(
   item: ReferItem,
   value: unknown,
-  typedOver?: string,
+  { typedOver, since }: { typedOver?: string | undefined; since?: EntryStart | undefined },
 ): Promise<Checked['outcome'] | 'refused' | undefined> {
   const { config, target } = item
   const settings = settingsOf(item)
@@ -81,13 +88,13 @@ async function fill(
   const entered = { target, field: config.field ?? '', value, isOpen: () => !isLocked(item) }
   const asked = conditionOf(item)
   // What the script has written at once is not the user's.
-  const start = entryStart(item.form, entered)
+  const start = since ?? entryStart(item.form, entered)
   const condition = await asked
   if (condition.refused) {
     told(item, clearFilled(target, pairs))
     return 'refused'
   }
-  const keep = keepOf(item)
+  const { keep } = item
   if (isOn(settings.droprefer)) {
     if (isReferOption(value)) told(item, fillFrom(target, pairs.filter(start.isUntouched), value.data, keep))
     else if (isBlank(value)) told(item, clearFilled(target, pairs))
@@ -125,10 +132,15 @@ async function fill(
 /** A value comes from a row of a reference list, which fills other fields too. */
 export function referMembers(
   item: FormItem,
-): ReferMembers & Pick<FormItem, 'write' | 'valueChanged' | 'labelClick'> & ThisType<ReferItem> {
+): ReferMembers &
+  Pick<FormItem, 'valueForm' | 'write' | 'valueChanged' | 'labelClick'> &
+  ThisType<ReferItem> {
   const search = referSearch(() => settingsOf(item), item.config.field ?? '')
   /** What stood there before the user began to type. */
   let typedOver: string | undefined
+  /** How the fields stood when the user left a text whose rows were still on their way. */
+  let since: EntryStart | undefined
+  let searching: Promise<void> | undefined
   return {
     orirefvalue: undefined,
     get options() {
@@ -140,6 +152,12 @@ export function referMembers(
 
     get addsFields() {
       return Boolean(item.parentrow)
+    },
+    keep: (name, value) => keepOf(item)(name, value),
+    /** For what is typed. The names of several rows belong together, and stand for codes beside them. */
+    get valueForm(): ValueForm | undefined {
+      const length = Number(this.config.textlength)
+      return length && !isOn(settingsOf(this).multisel) ? { kind: 'text', length } : undefined
     },
     get referid() {
       return `form_${settingsOf(item).refertype ?? ''}`
@@ -157,8 +175,8 @@ export function referMembers(
     },
 
     async lookUp(value) {
-      const filled = fill(this, value, typedOver)
-      typedOver = undefined
+      const filled = fill(this, value, { typedOver, since })
+      typedOver = since = undefined
       const outcome = await partOfCheck(this.form, filled, this.target)
       if (outcome === 'stale' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
@@ -219,7 +237,36 @@ export function referMembers(
     },
 
     remoteMethod(query) {
-      return search.search(query, () => conditionOf(this))
+      searching = search.search(query, () => conditionOf(this))
+      return searching
+    },
+
+    async takeTyped(text, isFirstMeant) {
+      const { form, target, config, filtering } = this
+      const field = config.field ?? ''
+      const entered = { target, field, value: text, isOpen: () => !isLocked(this) }
+      const start = entryStart(form, entered)
+      const [mine, before] = [searching, target[field]]
+      await mine
+      if (searching !== mine || this.target !== target || target[field] !== before) return
+      forgetLost(form, entered)
+      const settings = settingsOf(this)
+      if (search.isUnanswered) {
+        const again = () => this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant))
+        const pairs = referPairs(settings.referfield, settings.retfield, this.isExact)
+        return checkLater(form, { ...entered, again }, pairs.filter(start.isUntouched))
+      }
+      const named = search.named(text)
+      const option = named.length === 1 ? named[0] : isFirstMeant ? search.options[0] : undefined
+      if (!option && named.length) return this.inputbtnClick(config, text, settings.keyfield)
+      if (!option && isOn(settings.autocheck)) {
+        tellMistyped(text, 'choice')
+        // A lost look-up has left it there.
+        if (before !== text) return
+      }
+      since = start
+      if (option) this.change(filtering ? option.label : option)
+      else this.change(isOn(settings.autocheck) ? '' : text)
     },
 
     async afterRefer() {
@@ -245,7 +292,7 @@ export function referMembers(
 }
 
 /** Limits of the fields that a reference fills hold for what it brings, too. */
-function keepOf(item: ReferItem): Keep {
+function keepOf(item: FormItem): Keep {
   const { form, filtering, parentrow } = item
   if (!parentrow) return headKeep(form, filtering, tellLimited)
   const cols = form.bindcards[parentrow]?.cols ?? []

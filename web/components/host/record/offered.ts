@@ -1,0 +1,84 @@
+import { isBlank } from '@common/blank'
+import { isOn, type ControlDescriptor } from '@common/design'
+import { textOf } from '@/lib/format/text'
+import { readValue, type Choice, type ValueForm } from '@/lib/read-value'
+import { dataSetAt, isUnanswered } from '../data-set-at'
+import type { Host, Row } from '../host'
+
+const listing = ['select', 'radiogroup', 'checkboxgroup']
+
+/** It offers what a data set holds. */
+export function takesRows({ type = '', options = {} }: ControlDescriptor): boolean {
+  if (options.browdata) return false
+  return (
+    type === 'cascader' || (listing.includes(type) && isOn(options.bremote) && !isOn(options.remotesearch))
+  )
+}
+
+/**
+ * What a control offers: choices, or for cascaders the rows of a tree. Nothing for controls that offer none, search for
+ * theirs or take them from the record, and as long as their data set has not come.
+ */
+export function offeredBy(
+  { data, remotedata }: Pick<Host, 'data' | 'remotedata'>,
+  control: ControlDescriptor,
+): readonly unknown[] | undefined {
+  const { type = '', options = {} } = control
+  if (!takesRows(control)) {
+    const isFixed = listing.includes(type) && !isOn(options.bremote) && !options.browdata
+    return isFixed && Array.isArray(options.options) ? (options.options as unknown[]) : undefined
+  }
+  const rows = dataSetAt(data, options.datasource) ?? dataSetAt(remotedata, options.datasource)
+  if (!Array.isArray(rows) || isUnanswered(rows)) return undefined
+  if (type === 'cascader') return rows as unknown[]
+  const [value, label] = [textOf(options.valuename), textOf(options.labelname)]
+  return (rows as Row[]).map((row): Choice => ({ value: row[value], label: row[label] }))
+}
+
+/** What of a value is among the choices. */
+export function amongChoices(
+  value: unknown,
+  choices: readonly unknown[],
+  control: ControlDescriptor,
+): unknown {
+  const { type, options = {} } = control
+  if (!choices.length && takesRows(control) && !options.bcreate) return ''
+  const isMany = type === 'checkboxgroup' || Boolean(options.multiple)
+  const form: ValueForm = {
+    kind: 'choice',
+    choices: choices as readonly Choice[],
+    takesOthers: Boolean(options.bcreate),
+  }
+  const read = (isMany ? textOf(value).split(/[,，]/) : [value]).map((one) => readValue(one, form))
+  const known = read.filter(({ fault }) => !fault).map((one) => one.value)
+  return isMany ? known.join() : (known[0] ?? '')
+}
+
+/** The paths of a cascader that lead through its tree to an end, as the text that records hold. */
+export function amongPaths(value: unknown, tree: readonly unknown[], control: ControlDescriptor): string {
+  const paths = pathsIn(value)
+  if (!control.options?.multisel) return isOffered(paths, tree, control) ? JSON.stringify(paths) : ''
+  const known = paths.filter((path) => Array.isArray(path) && isOffered(path, tree, control))
+  return known.length ? JSON.stringify(known) : ''
+}
+
+/** A path, or several, of what a record holds for a cascader. */
+export function pathsIn(stored: unknown): unknown[] {
+  try {
+    const paths: unknown = isBlank(stored) ? [] : JSON.parse(textOf(stored))
+    return Array.isArray(paths) ? paths : []
+  } catch {
+    return []
+  }
+}
+
+/** Whether a path leads through the tree of a cascader to an end. */
+export function isOffered(path: readonly unknown[], tree: unknown, control: ControlDescriptor): boolean {
+  const { valuename, childrenname } = control.options ?? {}
+  const [first, ...others] = path
+  const rows = Array.isArray(tree) ? (tree as Row[]) : []
+  const row = rows.find((one) => one[textOf(valuename) || 'value'] === first)
+  const below = row?.[textOf(childrenname) || 'children']
+  if (others.length) return isOffered(others, below, control)
+  return Boolean(row) && !(Array.isArray(below) && below.length)
+}

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { readValue, type ValueForm } from './read-value'
+
+const choices = [
+  { value: 'r', label: '红' },
+  { value: 'g', label: '绿' },
+]
+
+test.each<[string, ValueForm, unknown]>([
+  ['2024-05-17', { kind: 'date' }, '2024/05/17'],
+  ['2024-05-17', { kind: 'month' }, '2024/05/01'],
+  ['2024-05-17', { kind: 'year' }, '2024/01/01'],
+  ['2024-05-19', { kind: 'week' }, '2024/05/13'],
+  ['红，绿', { kind: 'choice', choices, takesOthers: true }, 'r,g'],
+])('%s is kept by %j as %s', (entered, form, expected) => {
+  expect(readValue(entered, form)).toEqual({ value: expected })
+})
