@@ -163,7 +163,13 @@ test.each<[string, string, Row, Row]>([
   ['no row, where only rows count', 'C9', { autocheck: 1 }, { cust: '', id: '' }],
   ['a row, but the user has typed over it', 'C1', { defaultValue: 'C2' }, { cust: 'C1', id: 'own' }],
 ])('the default of a reference control that stands for %s', async (_, cust, options, expected) => {
-  const settings = { referfield: 'name,code', retfield: 'cust,id', keyfield: 'code', defaultValue: cust }
+  const settings = {
+    refertype: 'Customer',
+    referfield: 'name,code',
+    retfield: 'cust,id',
+    keyfield: 'code',
+    defaultValue: cust,
+  }
   const host = fakeHost([references], {
     ...members,
     headitems: {},

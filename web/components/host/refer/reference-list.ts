@@ -50,7 +50,9 @@ export function headReferences(
 /** What a reference control looks its default up by, which is as if it had been typed. */
 export function typedReference({ field = '', options = {} }: ControlDescriptor): Reference {
   const reference = referenceOf(field, options)
-  return { ...reference, column: String(options.keyfield ?? '') || reference.column }
+  const column = String(options.keyfield ?? '') || reference.column
+  // A new control has no list yet.
+  return { ...reference, column: reference.refertype ? column : undefined }
 }
 
 const isRefer = (control: ControlDescriptor, field: string) =>

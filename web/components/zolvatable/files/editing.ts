@@ -35,8 +35,11 @@ export interface EditedFile {
 
 type Source = NonNullable<AppUploadRequest['type']>
 
-const write = ({ grid, column, row }: EditedFile, value: string, heard?: unknown) =>
-  grid.write(row, column, value, 'uploaded', { heard })
+async function write({ grid, column, row }: EditedFile, value: string, heard?: unknown): Promise<void> {
+  // The record may have been saved while the file was on its way.
+  if (!grid.canWriteCell(row, column.field ?? '')) return toast.warning('浏览状态,不能操作')
+  await grid.write(row, column, value, 'uploaded', { heard })
+}
 
 function addressOf({ grid, column, key, inCell }: EditedFile): string {
   const { atttype, ocrtype, invoicetype, route } = editorOptions(column)
