@@ -25,7 +25,7 @@ export const longestCellText = 32_767
 const secondsOfDay = 86_400
 
 /** The date that a day number stands for, in the same form as dates of cells. */
-export function dateOfDayNumber(days: number): Date {
+function dateOfDayNumber(days: number): Date {
   return new Date(Date.UTC(1899, 11, 30) + Math.round(days * secondsOfDay) * 1000)
 }
 
