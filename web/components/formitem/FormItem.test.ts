@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { checksDone, createHost } from '@/components/host'
+import { createHost } from '@/components/host'
 import { takesCursor } from '@/components/host/record/defaults'
 import { formHost } from '@/components/host/testing'
 import { show } from './item/testing'
@@ -141,7 +141,7 @@ test.each<[string, string, string, string]>([
   await nextTick()
   await nextTick()
   press(find('input'), key)
-  const isSaved = checksDone(host)
+  const isSaved = host.pending.settled()
   answer(rows(['2', '丙'], ['3', '乙']))
   await isSaved
   await vi.waitFor(() => expect(host.data.f).toBe(expected))

@@ -9,7 +9,7 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { compileEvents, type EventScript } from '@/lib/scripts/events'
 import { store } from '@/lib/store'
-import { checksDone, type FormHost, type Row } from '@/components/host'
+import type { FormHost, Row } from '@/components/host'
 import { laterFormEvents } from '@/components/host/events'
 import { references } from '@/components/host/references'
 import { rows } from '@/components/host/rows'
@@ -396,7 +396,7 @@ const offline =
     await settle()
     isOffline = false
     tell('save')
-    void checksDone(host)
+    void host.pending.settled()
   }
 
 type FieldStep = (page: HTMLElement) => unknown

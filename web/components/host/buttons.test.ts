@@ -74,8 +74,13 @@ test('the designer decides first, the rights last', () => {
 
 test('a button does what it is for when it has no script', async () => {
   const done: unknown[] = []
-  const note = (name: string) => (value: unknown) => Promise.resolve(void done.push([name, value]))
-  const host = formOf({}, { addVoucher: note('add'), commitVoucher: note('commit') })
+  const host = formOf(
+    {},
+    {
+      addVoucher: async (name) => Boolean(done.push(['add', name])),
+      commitVoucher: async (submit) => void done.push(['commit', submit]),
+    },
+  )
   for (const kind of ['add', 'uncommit', 'custom', undefined]) await host.runButtonFunction(kind)
   expect(done).toEqual([
     ['add', undefined],

@@ -1,6 +1,5 @@
 import { nextTick } from 'vue'
 import { isOn } from '@common/design'
-import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { alertBox, confirm, toast } from '@/lib/messages'
@@ -9,15 +8,17 @@ import { getLang } from '@/lib/translation'
 import { gridOf } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { runCallback } from './callbacks'
-import { isEditing, leaveFor } from './edits'
+import { confirmLeaving, isEditing, leaveFor } from './edits'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
+import { beginRows } from './record/changes'
 import { firstToFill, moveCursor, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
 
 /** What the standard buttons do. */
 export interface Commands {
-  addVoucher(buttonName?: string, rowCount?: number): Promise<void>
+  /** False when the record on the page stays, or another one has come since. */
+  addVoucher(buttonName?: string, rowCount?: number): Promise<boolean>
   editVoucher(buttonName?: string): void
   giveUp(): Promise<void>
   deleteVoucher(buttonName?: string, onDeleted?: () => void): Promise<void>
@@ -27,8 +28,6 @@ export interface Commands {
 }
 
 export const commands: FormFeature<Commands> = (host) => {
-  const additions = latest()
-
   /** Puts the cursor where the user goes on in a new record. */
   const startTyping = () => moveCursor(host.inputControls, firstToFill(host.inputControls, host.data))
 
@@ -36,8 +35,8 @@ export const commands: FormFeature<Commands> = (host) => {
     const grid = gridOf(host, body)
     if (!grid) return
     const handle = () => host.tbrefs[grid.name]
-    const rows = await host.addRow(grid.name, count, 0, (newRows) =>
-      handle()?.afteraddrow1?.(newRows, handle()),
+    const rows = await host.addRow(grid.name, count, 0, (added) =>
+      beginRows(host.pending, added, () => handle()?.afteraddrow1?.(added, handle())),
     )
     // On phones a pivoted grid takes its rows without asking for their references.
     if (rows?.length && isOn(grid.bpivot) && host.ismobile) {
@@ -48,22 +47,27 @@ export const commands: FormFeature<Commands> = (host) => {
   return {
     async addVoucher(buttonName, rowCount) {
       const { voucherno, bodys } = host.voucherinfo
-      if (!voucherno) return void alertBox(getLang('当前窗口不存在数据模型'))
-      const run = additions.start()
+      if (!voucherno) {
+        void alertBox(getLang('当前窗口不存在数据模型'))
+        return false
+      }
+      if (host.hasEntries() && !(await confirmLeaving())) return false
       host.setRules()
       host.clearValidate()
       const count = rowCount ?? startRows(host.buttonControls, buttonName || host.currentbtnname)
 
       // All at once and before any answer is waited for: the user may type and save from here on.
       host.beginEdit('add')
+      const { editkey } = host
       if (buttonName) host.setButtonName(buttonName)
       void host.getApproveData()
       host.setButtonStatus()
 
       await Promise.all([host.setReferFieldValues(true), host.bodyDefaultsLoaded, host.whenReady()])
-      if (run.isStale() || host.vostate !== 'add') return
+      if (host.editkey !== editkey) return false
       for (const body of bodys) void startBody(body, count)
       void nextTick(startTyping)
+      return true
     },
 
     editVoucher(buttonName) {
@@ -104,16 +108,15 @@ export const commands: FormFeature<Commands> = (host) => {
 
     async copyVoucher(key, onCopied) {
       if (!key) return void alertBox(getLang('拷贝单据id不能为空'))
-      await host.addVoucher('button_add')
-      if (host.vostate !== 'add') return
-      const run = additions.current()
+      if (!(await host.addVoucher('button_add'))) return
+      const { editkey } = host
       const reply = await busyOrAlert('努力加载中...', () =>
         callOperation<OpReply<{ data?: RecordData }>>('sysrun_copyvouher', {
           vo: host.voucherinfo.voucherno,
           key,
         }),
       )
-      if (!reply || run.isStale() || host.vostate !== 'add') return
+      if (!reply || host.editkey !== editkey) return
       const data = reply.result?.data
       if (data?.head) Object.assign(host.data, readRecord(host, [], allChanged(data)))
       // The mask took the cursor from an empty field, which then complained.
@@ -124,7 +127,7 @@ export const commands: FormFeature<Commands> = (host) => {
 
     async toVoucher(direction) {
       const asks = isEditing(host)
-      if (asks && !(await confirm('当前数据未保存,确认要离开吗'))) return
+      if (asks && !(await confirmLeaving())) return
       const request = { formid: host.formid, key: host.data.keyid, direction, ...recordLimitValues(host) }
       const ask = () => callOperation<OpReply<string>>('sysrun_tovouher', request)
       const reply = await (asks

@@ -7,6 +7,7 @@ import type { Host, HostOptions, HostState, Provided } from './host'
 import { lists } from './lists'
 import { look } from './look'
 import { members } from './members'
+import { pending } from './pending'
 import { readiness } from './readiness'
 import type { Registries } from './registries'
 import { walks } from './walks'
@@ -17,6 +18,7 @@ import { walks } from './walks'
  */
 const commonFeatures = {
   readiness,
+  pending,
   walks: walks(),
   look,
   members: members(),

@@ -49,10 +49,10 @@ test('a record and the rows deleted from it come back from a draft', async () =>
   expect(other.data).toEqual(host.data)
   expect([other.bodydeldata, other.mytmpkeyid]).toEqual([{ lines: [{ id: '9' }] }, 'd1'])
 
-  other.loadTempData1(draft('old', { name: '乙' }))
+  await other.loadTempData1(draft('old', { name: '乙' }))
   expect([other.data.name, other.bodydeldata]).toEqual(['乙', {}])
   vi.spyOn(console, 'error').mockImplementationOnce(() => undefined)
-  other.loadTempData1({ ...draft('broken', {}), cdata: '{' })
+  await other.loadTempData1({ ...draft('broken', {}), cdata: '{' })
   expect([other.data.name, other.mytmpkeyid]).toEqual(['乙', 'old'])
 })
 

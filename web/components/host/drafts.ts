@@ -9,7 +9,9 @@ import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { uploadOf } from './bodies'
 import { orAlert } from './busy-or-alert'
+import { confirmLeaving } from './edits'
 import { draftText, readDraft } from './record/draft-text'
+import { bodiesToSave } from './record/request'
 import type { FormFeature, Row } from './host'
 import type { DocumentControl } from './registries'
 
@@ -25,7 +27,7 @@ export interface Drafts {
   mytmpdatavisible: boolean
   saveTempData(onSaved?: () => void): Promise<void>
   loadTempData(): Promise<void>
-  loadTempData1(draft: Draft): void
+  loadTempData1(draft: Draft): Promise<void>
   deleteTempData1(draft: Draft): Promise<void>
   getVoucherAttachment(): { attclass: string; filelist: Row[] }[]
   reloadAttachment(classCode: string): void
@@ -47,9 +49,9 @@ export const drafts: FormFeature<Drafts> = (host) => {
     mytmpdatavisible: false,
 
     async saveTempData(onSaved) {
-      if (isBrowsing()) return
-      const { voucherinfo, formid, mytmpkeyid: keyid, data, bodydeldata } = host
-      const request = { vo: voucherinfo.voucherno, formid, keyid, data: draftText(data, bodydeldata) }
+      if (isBrowsing() || (await host.pending.settled()) !== 'whole') return
+      const { voucherinfo, formid, mytmpkeyid: keyid } = host
+      const request = { vo: voucherinfo.voucherno, formid, keyid, data: draftText(host, bodiesToSave(host)) }
       await withBusy('努力处理中...', async () => {
         const { result } = accepted(await callOperation<OpReply<string>>('sysrun_savetempdata', request))
         host.mytmpkeyid = result ?? ''
@@ -65,12 +67,13 @@ export const drafts: FormFeature<Drafts> = (host) => {
           await callOperation<OpReply<Draft[]>>('sysrun_loadtempdata', request),
         )
         if (!draft) return toast.note('无暂存数据')
-        if (!others.length) return host.loadTempData1(draft)
+        if (!others.length) return void host.loadTempData1(draft)
         host.mytmpdata = [draft, ...others]
         host.mytmpdatavisible = true
       })
     },
-    loadTempData1(draft) {
+    async loadTempData1(draft) {
+      if (host.hasEntries() && !(await confirmLeaving())) return
       try {
         host.beginEdit({ draft: draft.id, ...readDraft(draft.cdata) })
       } catch (error) {

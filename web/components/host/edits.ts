@@ -1,10 +1,14 @@
+import { toRaw } from 'vue'
 import { isOn } from '@common/design'
 import { uuid } from '@/lib/format/keys'
+import { confirm } from '@/lib/messages'
 import type { ApprovalTaskInfo } from './approval'
-import { gridOf, keepsRows, recordDocuments } from './bodies'
+import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
+import { isHeadChanged, startRows } from './record/changes'
 import { checkLateDefaults, newHead } from './record/defaults'
 import { numbersRead } from './record/read'
+import { bodiesToSave } from './record/request'
 
 /** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. Deleted rows are noted by who deletes them. */
 interface EditState {
@@ -14,6 +18,11 @@ interface EditState {
   editkey: string
   /** Rows deleted since the last load, by body. */
   bodydeldata: Record<string, BodyRow[]>
+  /** The head and the rows of each body as they were when the edit began. */
+  headbefore: Row
+  rowsbefore: Record<string, BodyRow[]>
+  /** The user lets go what was entered. */
+  isgivenup: boolean
   /** The record was saved but could not be loaded again: it has to be before anybody edits it. */
   outdated: boolean
   /** The loaded record has a flow version. */
@@ -29,6 +38,8 @@ export interface Edits extends Readonly<EditState> {
   mytmpkeyid: string
   /** A record begins to be entered or changed: a new one, the one on the page, or a draft in its place. */
   beginEdit(what: 'add' | 'edit' | StoredEdit): void
+  /** Whether something was entered or changed that is not stored. */
+  hasEntries(): boolean
   /** What the server has is on the page. Without `loaded` it is what was edited, now saved under the key. */
   showStored(key: string, loaded?: LoadedRecord): void
 }
@@ -48,9 +59,18 @@ interface LoadedRecord {
 export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   /** Here one record ends and the next begins: what was kept for the save of the first must not reach the other's. */
   function replaceRecord(draft = '', deleted: EditState['bodydeldata'] = {}): void {
+    host.pending.letGo()
     host.mytmpkeyid = draft
-    host.editkey = uuid()
     host.bodydeldata = deleted
+    host.editkey = uuid()
+  }
+
+  /** The next save sends what differs from here on. */
+  function noteStart(): void {
+    host.headbefore = { ...host.data }
+    host.rowsbefore = Object.fromEntries(
+      host.voucherinfo.bodys.map((body) => [body, [...rowsOf(toRaw(host.data), body)]]),
+    )
   }
 
   function addRecord(): void {
@@ -66,6 +86,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       vofileid: '',
       zolva_timstamp: undefined,
     })
+    noteStart()
     const { editkey } = host
     const inputs = host.inputControls.filter(({ isfilter }) => !isOn(isfilter))
     checkLateDefaults(host, inputs, host.data, () => host.editkey === editkey)
@@ -81,6 +102,9 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     if (host.isapproving) host.setapproveHeadEditable(true)
     else host.formlock = false
     host.vostate = 'edit'
+    // A load that comes now is too late for the record that is being changed.
+    host.editkey = uuid()
+    noteStart()
     lockCode(host, true)
   }
 
@@ -89,13 +113,22 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     mytmpkeyid: '',
     editkey: uuid(),
     bodydeldata: {},
+    headbefore: {},
+    rowsbefore: {},
+    isgivenup: false,
     outdated: false,
     haveflow: false,
 
     beginEdit(what) {
       if (typeof what === 'object') {
-        host.data = numbersRead(host, what.data)
         replaceRecord(what.draft, what.deleted)
+        host.data = numbersRead(host, what.data)
+        noteStart()
+        for (const body of host.voucherinfo.bodys) startRows(rowsOf(toRaw(host.data), body))
+        for (const control of recordDocuments(host)) {
+          control.dockeyid = ''
+          control.loadDocument()
+        }
         return
       }
       host.oldkeyid = host.data.keyid
@@ -104,20 +137,31 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       for (const control of recordDocuments(host)) control.setEditable(true)
     },
 
+    hasEntries() {
+      if (host.vostate === 'browse' || host.isgivenup) return false
+      const { headitems, data, headbefore } = host
+      return (
+        isHeadChanged(headitems, data, headbefore) ||
+        bodiesToSave(host).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)
+      )
+    },
+
     showStored(key, loaded) {
-      replaceRecord()
       host.outdated = !loaded
       if (loaded) {
+        replaceRecord()
         Object.assign(host.data, loaded.values, { keyid: key, vofileid: key })
+        for (const body of host.voucherinfo.bodys) startRows(rowsOf(toRaw(host.data), body))
         host.setApproveInfo(loaded.task)
         // What was typed into documents goes with the rest: they are read again, even for the same record.
         if (host.vostate === 'edit') for (const control of recordDocuments(host)) control.dockeyid = ''
         host.haveflow = Boolean(key) && (host.data.cversion ?? null) !== null
       } else {
-        host.formlock = true
+        if (host.approveediting) host.setapproveHeadEditable(false)
         host.data.keyid = key
         for (const control of Object.values(host.docrefs)) if (control) control.dockeyid = key
       }
+      if (host.vostate !== 'browse') host.formlock = true
       host.vostate = 'browse'
       host.setButtonStatus()
     },
@@ -132,11 +176,14 @@ function lockCode({ inputControls }: FormHost, locked: boolean): void {
 
 export const isEditing = ({ formlock, vostate }: FormHost) => !formlock || vostate !== 'browse'
 
+/** Whether the record may give way to another one. The user is asked before anything entered is lost. */
+export const confirmLeaving = (): Promise<boolean> => confirm('当前数据未保存,确认要离开吗')
+
 /** Shows a stored record in place of the one being edited. When it can't be loaded, editing goes on. */
-export async function leaveFor(host: FormHost, key: string): Promise<boolean> {
+export async function leaveFor(host: FormHost & EditState, key: string): Promise<boolean> {
   const { formlock } = host
-  host.formlock = true
-  await host.loadVoucherData(key)
+  host.formlock = host.isgivenup = true
+  await host.loadVoucherData(key).finally(() => (host.isgivenup = false))
   if (host.vostate === 'browse') return true
   host.formlock = formlock
   return false

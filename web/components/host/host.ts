@@ -23,6 +23,7 @@ import type { Look } from './look'
 import type { HostMembers } from './members'
 import type { Previews } from './previews'
 import type { Printing } from './printing'
+import type { HasPending } from './pending'
 import type { Readiness } from './readiness'
 import type { VoucherRecord } from './record'
 import type { Save } from './save'
@@ -45,7 +46,8 @@ export interface Host extends HostState, Registries, CommonMembers, Partial<Form
 export type FormHost = Host & FormMembers
 
 /** What every host has, because items and grids call it without asking. */
-export interface CommonMembers extends Readiness, Walks, Look, HostMembers, DataSets, Lists, HostDialogs {}
+export interface CommonMembers
+  extends HasPending, Readiness, Walks, Look, HostMembers, DataSets, Lists, HostDialogs {}
 
 /** What a form has beyond that. */
 export interface FormMembers

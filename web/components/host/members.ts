@@ -61,7 +61,9 @@ export const members =
 
 const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOptions): HostMembers => ({
   valueChanged(field, value) {
-    void nextTick(() => host.valueChanged1?.(field, value))
+    void host.pending.during(() =>
+      nextTick(() => host.pending.during(() => host.valueChanged1?.(field, value))),
+    )
   },
 
   callParent(method, parameters) {

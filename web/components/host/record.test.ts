@@ -75,7 +75,12 @@ beforeEach(() => {
 })
 
 test('a record is loaded, shown and emptied again', async () => {
-  const host = formOf({ afterVoucherLoad: vi.fn(), bodydeldata: { lines: [{}] }, vostate: 'edit' })
+  const host = formOf({
+    afterVoucherLoad: vi.fn(),
+    bodydeldata: { lines: [{}] },
+    vostate: 'edit',
+    isgivenup: true,
+  })
   const onLoaded = vi.fn()
   vi.mocked(callOperation).mockResolvedValueOnce(order('甲'))
   await host.loadVoucherData('1', onLoaded)
@@ -139,7 +144,7 @@ test('a failed load and a late answer leave the record alone', async () => {
 })
 
 test('documents that were edited are read again, even for the same record; others stay open', async () => {
-  const host = formOf()
+  const host = formOf({ setRules: vi.fn(), inputControls: [] })
   const read = vi.fn()
   const control: DocumentControl = {
     config: { savemode: 'blob', docfield: 'contract' },
@@ -154,7 +159,7 @@ test('documents that were edited are read again, even for the same record; other
     ['browse', 0],
     ['edit', 1],
   ] as const) {
-    host.vostate = state
+    if (state === 'edit') host.beginEdit('edit')
     vi.mocked(callOperation).mockResolvedValueOnce(order('甲'))
     await host.loadVoucherData('1')
     vi.advanceTimersByTime(500)
@@ -310,7 +315,7 @@ test('what stands in an open cell is saved, and what its script makes of it', as
 })
 
 test('a pivoted grid gives its rows itself, cards are sent too, and a body that nothing shows is not', async () => {
-  const col2row = () => [{ goods: 'G' }]
+  const col2row = () => [{ goods: 'F' }, { goods: 'G', sys_zolvaflag: '1' }]
   const host = editing(
     {
       gridControls: [{ ...grid, bpivot: 1 }],
@@ -323,7 +328,7 @@ test('a pivoted grid gives its rows itself, cards are sent too, and a body that 
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false })
   await host.saveVoucher()
   expect(JSON.parse(requests()[0]?.[1].body ?? '')).toEqual({
-    lines: [{ goods: 'G' }],
+    lines: [{ goods: 'G', sys_zolvaflag: '1' }],
     cards: [{ a: 1, sys_zolvaflag: '1' }],
   })
 })

@@ -8,6 +8,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalTaskInfo, NodeSettings } from './approval'
 import { gridsOf, recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
+import { confirmLeaving } from './edits'
 import type { FormHost, FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
 import { ownTimeouts } from './own-timeouts'
@@ -61,7 +62,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     }
     later(() => showDocuments(host), 500)
     // The record may bring up controls of its own.
-    void nextTick(() => host.runWhenReady(() => host.afterVoucherLoad(shownKey)))
+    void nextTick(() => host.runWhenReady(() => host.pending.during(() => host.afterVoucherLoad(shownKey))))
   }
 
   /** Beside the notice of success, "try again" alone would make the user doubt the save. */
@@ -75,13 +76,15 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     apporvebodys: [],
 
     async loadVoucherData(key, onLoaded) {
-      const wasAdding = host.vostate === 'add'
+      if (host.hasEntries() && !(await confirmLeaving())) return
+      const { editkey, vostate } = host
       host.clearValidate()
       const reply = key
         ? await withBusy('努力加载中...', () => newest(askForRecord(host, key).catch(explain)))
         : await newest(Promise.resolve(noRecord))
-      // A new record that was begun meanwhile stays.
-      if (!reply || (host.vostate === 'add' && !wasAdding)) return
+      // What was begun meanwhile stays.
+      const isNewer = host.editkey !== editkey || host.vostate !== vostate
+      if (!reply || (host.vostate !== 'browse' && isNewer)) return
       show(key, reply)
       if (onLoaded) runCallback('数据加载后回调函数错误:', () => onLoaded(key))
     },

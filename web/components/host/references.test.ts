@@ -28,6 +28,7 @@ const members = {
   transLateValue: (value: unknown) => value as string,
   validateField: vi.fn(),
   inputControls: [],
+  headbefore: {},
 }
 
 beforeEach(() => {
@@ -187,9 +188,8 @@ test('a late, failed or unwanted answer writes nothing', async () => {
   await refreshed
   expect(host.data.town).toBe('a')
 
-  host.vostate = 'add'
   const abandoned = host.setReferFieldValues(true)
-  host.vostate = 'browse'
+  Object.assign(host, { editkey: 'of another edit' })
   await abandoned
   expect(host.data.town).toBe('a')
 

@@ -4,8 +4,9 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import { bMobile } from '@/lib/environment'
 import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
-import { bodyOf } from './bodies'
+import { bodyOf, keyFieldOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
+import { isChanged, startRows } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
@@ -54,14 +55,16 @@ export const references: FormFeature<References> = (host) => ({
     if (request.bhead && !isOn(request.multisel) && rows.length > 1) return toast.warning('只能选择一条数据')
 
     if (isLocked(request)) toast.warning('浏览状态,不能操作')
-    else if (host.parent) await (request.bhead ? fillHead : fillRows)(host.parent, request, rows)
+    else if (host.parent) await takeOver(host.parent, request, rows)
     host.refergrid?.clearSelection()
     host.close()
   },
 
   async setReferFieldValues(isHead, fields, gridName = '', rows = []) {
     if (host.bquarnel) return
-    await (isHead ? refreshHead(host, fields) : refreshRows(host, gridName, rows, fields))
+    await host.pending.during(() =>
+      isHead ? refreshHead(host, fields) : refreshRows(host, gridName, rows, fields),
+    )
   },
 
   async setBodyDefValue() {
@@ -95,6 +98,9 @@ export function takesSeveral({ bhead, multisel, rowindex = 0, fromtmp, userpara 
   if (bhead || userpara?.optype === 'custom') return isOn(multisel)
   return rowindex >= 0 && (fromtmp === '0' || bMobile())
 }
+
+const takeOver = (opener: Host, request: ReferRequest, rows: Row[]) =>
+  opener.pending.during(() => (request.bhead ? fillHead : fillRows)(opener, request, rows))
 
 async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
   const { reffield, retfield, multisel, refconfig } = request
@@ -155,60 +161,62 @@ function meantRow(found: Found, record: Row, field: string, pairs: readonly Refe
 }
 
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {
-  const { data, vostate } = host
-  const isLeft = () => host.data !== data || (vostate !== 'browse' && host.vostate === 'browse')
-  await fillReferences(host, data, { fields, isLeft })
+  const { data, editkey, headbefore } = host
+  const written = await fillReferences(host, data, { fields, isLeft: () => host.editkey !== editkey })
+  for (const field of written) headbefore[field] = data[field]
 }
 
-/** Brings what a head takes from reference lists in step with the values that they are looked up by. */
+/** Brings what a head takes from reference lists in step with the values that they are looked up by. Gives the fields. */
 export async function fillReferences(
   host: FormHost,
   head: Row,
   { fields, isLeft = () => false }: { fields?: string[] | null; isLeft?: () => boolean } = {},
-): Promise<void> {
+): Promise<string[]> {
   const ask = askOnce(lookUp)
+  const written: string[] = []
   for (const { field, column, pairs, refertype } of headReferences(host, fields)) {
     const value = head[field]
     if (isBlank(value)) {
-      clearFilled(head, pairs)
+      written.push(...clearFilled(head, pairs))
       continue
     }
     if (!column) continue
     const found = await ask({ refertype, column, value, pairs })
-    if (isLeft()) return
+    if (isLeft()) return []
     if (found === undefined || head[field] !== value) continue
     const row = meantRow(found, head, field, pairs)
-    if (row) fillFrom(head, pairs, row, headKeep(host))
-    else clearFilled(head, pairs)
+    written.push(...(row ? fillFrom(head, pairs, row, headKeep(host)) : clearFilled(head, pairs)))
   }
-  if (fields) return
+  if (fields) return written
   const controls = host.inputControls.filter(
     ({ field = '', isfilter }) => !isOn(isfilter) && !isOn(host.headitems[field]?.brefer),
   )
-  await fillFromDefaults(host, controls, head, isLeft)
+  return [...written, ...(await fillFromDefaults(host, controls, head, isLeft))]
 }
 
-/** Brings what goes with the defaults of reference controls, as long as these still stand there. */
+/** Brings what goes with the defaults of reference controls, as long as these still stand there. Gives the fields. */
 export async function fillFromDefaults(
   host: Host,
   controls: readonly ControlDescriptor[],
   record: Row,
   isLeft = () => false,
-): Promise<void> {
+): Promise<string[]> {
   const ask = askOnce(lookUp)
+  const written: string[] = []
   for (const control of controls) {
     if (control.type !== 'refer' || !hasDefault(control)) continue
     const { field, column, pairs, refertype, autocheck } = typedReference(control)
     const value = record[field]
     if (!column || isBlank(value) || value !== defaultOf(host, control)) continue
     const found = await ask({ refertype, column, value, pairs })
-    if (isLeft()) return
+    if (isLeft()) return []
     if (found === undefined || record[field] !== value) continue
     const row = meantRow(found, record, field, pairs)
-    if (row) fillFrom(record, pairs, row, headKeep(host, isOn(control.isfilter)))
+    if (row) written.push(...fillFrom(record, pairs, row, headKeep(host, isOn(control.isfilter))))
     // Other fields may have defaults of their own.
-    else if (autocheck) clearFilled(record, pairs)
+    else if (autocheck) written.push(...clearFilled(record, pairs))
   }
+  return written
 }
 
 async function refreshRows(
@@ -222,8 +230,12 @@ async function refreshRows(
   const body = host.bodyitems[bodyOf(host, grid) ?? '']
   const list = body ? bodyReferences(body.items, grid.cols, fields) : []
   const ask = askOnce(lookUp)
+  const keyField = keyFieldOf(body?.items ?? {})
   for (const row of rows) {
+    const isUntouched = isBlank(row[keyField]) && !isChanged(body?.items ?? {}, row)
     for (const reference of list) await refreshRow(host, gridName, reactive(row), reference, ask)
+    // What goes with the defaults of a new row doesn't make it one to save.
+    if (isUntouched) startRows([row])
   }
 }
 

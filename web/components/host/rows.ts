@@ -2,16 +2,14 @@ import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { columnsByField, isOff, isOn, type TableDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
-import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
 import { alertBox, toast } from '@/lib/messages'
 import { bodyOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf } from './bodies'
 import { tellCallbackError } from './callbacks'
-import { entryScriptsWait } from './entry-scripts'
 import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
-import { checksDone, hasOpenCheck } from './refer'
 import type { GridHandle } from './registries'
+import { isChanged, startRows } from './record/changes'
 import { asNumber, isNumberItem } from './record/field-values'
 import { highestNumber, numberBehind, numberStep } from './record/sort-numbers'
 
@@ -105,7 +103,9 @@ export const rows: FormFeature<Rows> = (host) => {
       if (isOn(place.grid.istree)) renewChildren(values, textOf(place.grid.childrenfield))
       if (keyField) values[keyField] = null
       if (sortField) values[sortField] = highest + numberStep * (at + 1)
-      return { ...values, sys_zolvaflag: values.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
+      const made = { ...values, sys_zolvaflag: values.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
+      if (!isChanged(items, row)) startRows([made])
+      return made
     })
     const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
     rows.splice(before < 0 ? rows.length : before, 0, ...copies)
@@ -114,10 +114,8 @@ export const rows: FormFeature<Rows> = (host) => {
 
   /** A copy of a typed code would never get what the look-up and its scripts bring to the original. */
   async function copyChecked(gridName: string, chosen: BodyRow[]): Promise<boolean> {
-    const scriptsDone = entryScriptsWait(host)
     const rows = editablePlace(gridName)?.rows
-    if (!rows || !(await withBusy('数据处理中', () => checksDone(host), 200)) || !(await scriptsDone()))
-      return false
+    if (!rows || (await host.pending.settled()) !== 'whole') return false
     // Another record may be shown by now.
     return editablePlace(gridName)?.rows === rows && copy(gridName, chosen)
   }
@@ -151,7 +149,7 @@ export const rows: FormFeature<Rows> = (host) => {
       return rows
     },
 
-    copyRow: (gridName, chosen) => (hasOpenCheck(host, chosen) ? copyChecked : copy)(gridName, chosen),
+    copyRow: (gridName, chosen) => (host.pending.isOpen(chosen) ? copyChecked : copy)(gridName, chosen),
 
     delRow(gridName, chosen, onDeleted) {
       const place = editablePlace(gridName)
@@ -203,12 +201,14 @@ function newRows(host: FormHost, { grid, items, rows }: Place, count: number, in
   const sortField = isOn(grid.bpivot) ? '' : sortFieldOf(items)
   const behind = sortField && host.ismobile && index >= 0 ? numberBehind(rows, sortField, index) : undefined
   const highest = behind === undefined ? highestNumber(toRaw(rows), sortField) : 0
-  return Array.from({ length: count }, (_, at) => ({
+  const made = Array.from({ length: count }, (_, at) => ({
     ...defaults,
     ...(sortField && { [sortField]: behind ?? highest + numberStep * (at + 1) }),
     sys_zolvaflag: '',
     sys_zolvaguid: uuid(),
   }))
+  startRows(made)
+  return made
 }
 
 /** What the fields of a new row begin with. */

@@ -1,4 +1,3 @@
-import { nextTick } from 'vue'
 import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -8,14 +7,12 @@ import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { recordDocuments } from './bodies'
-import { entryScriptsWait, stopWaitingForScripts } from './entry-scripts'
 import { runCallback } from './callbacks'
 import type { FormHost, FormFeature } from './host'
 import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
 import { classesOf, saveProblems } from './record/checks'
 import { bodiesToSave, saveRequest } from './record/request'
-import { checksDone } from './refer'
 
 /** How the record is saved. */
 export interface Save {
@@ -60,8 +57,9 @@ export const save: FormFeature<Save> = (host) => {
       const isQuiet = host.bnotsavemsg === '1'
       host.bnotsavemsg = '0'
       if (host.vostate === 'browse') return toast.warning('浏览状态,不能保存')
-      if (host.saving && stopWaitingForScripts(host)) {
-        const key = await underWay
+      const joined = host.saving && underWay && host.pending.joining(underWay)
+      if (joined) {
+        const key = await joined
         if (key !== undefined && onSaved) runCallback('数据加载后回调函数错误:', () => onSaved(key))
         return
       }
@@ -89,7 +87,7 @@ let attempts = 0
 /** The key of the saved record, or nothing when the user has read why it was not saved. */
 async function checkAndSave(host: FormHost): Promise<string | undefined> {
   try {
-    if (!(await entriesDone(host))) return undefined
+    if ((await host.pending.settled()) !== 'whole') return undefined
     const bodies = bodiesToSave(host)
     const [problem] = saveProblems(host, bodies)
     if (problem !== undefined) {
@@ -108,21 +106,6 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
     toast.failure(saveFailure(host, error), 8000)
     return undefined
   }
-}
-
-/** What was typed last belongs to the record, with all that scripts and references make of it. False when they can't. */
-async function entriesDone(host: FormHost): Promise<boolean> {
-  const scriptsDone = entryScriptsWait(host)
-  const grids = Object.values(host.tbrefs)
-  do {
-    for (const grid of grids) grid?.commitCell()
-    await nextTick()
-    if (!(await checksDone(host))) return false
-    if (!(await scriptsDone())) return false
-    await host.whenReady()
-    // A slow answer leaves the user time to type into another cell.
-  } while (grids.some((grid) => grid?.editedCell))
-  return true
 }
 
 async function masked<T>(work: () => Promise<T>): Promise<T> {

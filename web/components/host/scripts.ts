@@ -42,7 +42,7 @@ function addWatches(host: Host, watches: unknown): void {
       for (const path of paths) {
         watch(
           () => valueAt(host, path),
-          (value, before) => host.runWhenReady(() => script(value, before)),
+          (value, before) => host.runWhenReady(() => host.pending.during(() => script(value, before))),
           { deep: isOn(deep) },
         )
       }

@@ -2,6 +2,7 @@ import { computed, reactive } from 'vue'
 import { bMobile } from '@/lib/environment'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host/host'
+import { createPending } from '@/components/host/pending'
 import { textOf } from '@/lib/format/text'
 import { actions } from './features/actions'
 import { batchEditing } from './features/batch-edit'
@@ -83,6 +84,7 @@ export function createGrid(props: GridProps, host: Host | null, part: Host | nul
     props,
     parent: host,
     form: host ?? {},
+    pending: host?.pending ?? createPending(),
     listHost: part ?? host,
     isPhone: bMobile(),
   }

@@ -2,6 +2,7 @@ import type { ComputedRef } from 'vue'
 import type { TableDescriptor } from '@common/design'
 import type { Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host/host'
+import type { Pending } from '@/components/host/pending'
 import type { GridHandle } from '@/components/host/registries'
 import type { Actions } from './features/actions'
 import type { BatchEditing } from './features/batch-edit'
@@ -133,6 +134,8 @@ export interface GridState {
   props: GridProps
   parent: Host | null
   form: Host | Record<string, never>
+  /** What is still becoming of its rows: the ledger of its host. */
+  pending: Pending
   /** Whose lists it shows and pages through: those of the portal part around it, else its host's. */
   listHost: Host | null
   /** Scripts know the table control by this name: it is the grid. */

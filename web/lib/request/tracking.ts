@@ -1,3 +1,5 @@
+import { nextTask } from '../next-task'
+
 /** The requests that some code sends, and those that their callbacks send in turn. */
 export interface RequestTracker {
   /** Counts every request that goes out while the work runs. */
@@ -12,6 +14,9 @@ type Listener = (answer: Promise<unknown>) => void
 
 const listeners = new Set<Listener>()
 
+/** Shows the listener every request that goes out from now on. */
+export const onRequest = (listener: Listener): void => void listeners.add(listener)
+
 /** For whatever sends requests: shows one to the trackers. */
 export function tracked<Answer>(answer: Promise<Answer>): Promise<Answer> {
   for (const listener of listeners) listener(answer)
@@ -21,8 +26,7 @@ export function tracked<Answer>(answer: Promise<Answer>): Promise<Answer> {
 export function trackRequests(): RequestTracker {
   const open: Promise<void>[] = []
   let isStopped = false
-  /** The callbacks of an answer have run when the next task begins. */
-  const callbacks = () => during(() => new Promise((resolve) => setTimeout(resolve)))
+  const callbacks = () => during(nextTask)
 
   async function during(work: () => unknown): Promise<void> {
     const count: Listener = (answer) => {

@@ -5,6 +5,22 @@ import { failureText } from '../request/failure'
 
 export type Script = (this: unknown, ...args: unknown[]) => unknown
 
+/** Shows a script the objects that it works with, its own among them, in another way than they are. */
+export type Lens = <Shown>(value: Shown) => Shown
+
+let lens: Lens | undefined
+
+/** Scripts that the work calls at once see through the lens, also later. */
+export function seeThrough<Answer>(other: Lens, work: () => Answer): Answer {
+  const before = lens
+  lens = other
+  try {
+    return work()
+  } finally {
+    lens = before
+  }
+}
+
 export interface ScriptSource {
   /** Whose script it is, as users and the browser's debugger read it: a form's title, a control's name. */
   owner: string
@@ -53,9 +69,10 @@ export function compileScript(source: ScriptSource): Script | undefined {
   }
 
   return function (...args) {
-    const self = host ?? this
+    const seen = lens ?? ((value) => value)
+    const self = seen(host ?? this)
     try {
-      const answer = scriptOf(holder ?? self).apply(self, args)
+      const answer = scriptOf(holder ? seen(holder) : self).apply(self, lens ? args.map(lens) : args)
       return answer instanceof Promise ? answer.catch(onError) : answer
     } catch (error) {
       return onError(error)

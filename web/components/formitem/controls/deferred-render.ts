@@ -1,5 +1,6 @@
 import { reactive, ref, watchEffect, type Ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { nextTask } from '@/lib/next-task'
 import type { FormItem } from '../item/item'
 
 /** A part of a container that is perhaps not to be seen yet. */
@@ -19,6 +20,7 @@ export function useDeferredRender(item: FormItem, parts: () => readonly Part[]):
   const isPutOff = ref(!form.hasStarted && closed.length > 0)
   if (isPutOff.value) {
     item.enterFilters(closed)
+    // To insist on the browser's painting would cost a whole frame when the record is there already.
     form.waitFor(nextTask().then(() => (isPutOff.value = false)))
   }
 
@@ -37,6 +39,3 @@ export function onceTrue(condition: () => boolean): Readonly<Ref<boolean>> {
   })
   return wasTrue
 }
-
-/** The browser may paint meanwhile. To insist on it would cost a whole frame when the record is there already. */
-const nextTask = () => new Promise((resolve) => setTimeout(resolve))

@@ -3,7 +3,6 @@ import { readValue } from '@/lib/read-value'
 import { failureText } from '@/lib/request/failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
-import { buttonPressed } from '@/components/host/entry-scripts'
 import { moveCursor } from '@/components/host/record/defaults'
 import { asNumber, isNumberItem } from '@/components/host/record/field-values'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
@@ -24,7 +23,7 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
     const script = methodOf(form, `cardValueChanged_${parentrow}`)
     if (!script) return
     this.currentitem = formdata
-    script(field, value, formdata)
+    void form.pending.during(() => script(field, value, formdata), formdata)
   },
 
   write(value) {
@@ -88,11 +87,12 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
     if (this.btnstate[key] === '1') return console.info('按钮点击频率太高', button)
     this.btnstate[key] = '1'
     this.form.setButtonName?.(name)
-    buttonPressed(this.form)
     setTimeout(() => (this.btnstate[key] = '0'), clickGuard)
     try {
       const script = methodOf(this, `btn_${key}_click`)
-      const answer = await script?.(this.parentrow ? this.formdata : undefined)
+      const answer = await this.form.pending.duringPress(() =>
+        script?.(this.parentrow ? this.formdata : undefined),
+      )
       if (isStop(answer)) return
       if (!textOf(clickevent).trim()) await this.form.runButtonFunction?.(btnfun)
       if (filterpanel)

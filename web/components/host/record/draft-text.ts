@@ -1,12 +1,24 @@
 import { parseRecord } from '@common/record-text'
-import type { BodyRow, FormRecord, Row } from '../host'
+import type { BodyRow, FormHost, FormRecord, Row } from '../host'
+import type { SavedBody } from './request'
 import { storedRow } from './row-texts'
 
 type DeletedRows = Record<string, BodyRow[]>
 
-/** A draft holds the whole record, and under a key of its own the rows that were deleted from it. */
-export function draftText(data: FormRecord, deleted: DeletedRows): string {
-  return JSON.stringify({ ...data, sys_bodydel: deleted }, (_key, value: unknown) =>
+/** A draft holds the whole record as the next save would store it, and under a key of its own what was deleted from it. */
+export function draftText({ data, bodydeldata }: FormHost, bodies: readonly SavedBody[]): string {
+  const rowsOf = ({ rows, all }: SavedBody) => {
+    const sent = new Map(rows.map((row) => [row.place, row.sent]))
+    return all.map((row, place) => sent.get(place) ?? row)
+  }
+  const byName = (rowsIn: (body: SavedBody) => BodyRow[]) =>
+    Object.fromEntries(bodies.map((body) => [body.name, rowsIn(body)]))
+  const record = {
+    ...data,
+    ...byName(rowsOf),
+    sys_bodydel: { ...bodydeldata, ...byName(({ deleted }) => deleted) },
+  }
+  return JSON.stringify(record, (_key, value: unknown) =>
     Array.isArray(value) ? value.map(storedEntry) : value,
   )
 }

@@ -1,8 +1,9 @@
 import { toRaw } from 'vue'
 import { isOn, type TableDescriptor } from '@common/design'
+import { textOf } from '@/lib/format/text'
 import { gridOf, keepsRows, keyFieldOf, rowsOf, shows } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
-import { storedRow } from './row-texts'
+import { changedRows, goneRows, type ChangedRow } from './changes'
 
 /** What the next save takes of a body. */
 export interface SavedBody {
@@ -10,8 +11,11 @@ export interface SavedBody {
   grid: TableDescriptor | undefined
   /** Only bodies that a grid or cards show are sent. */
   isSent: boolean
-  /** The changed rows with their places among all, from 0. */
-  rows: { row: BodyRow; place: number }[]
+  /** The rows to send. */
+  rows: ChangedRow[]
+  deleted: BodyRow[]
+  /** All rows that the body has, with what stands in a pivoted grid. */
+  all: readonly BodyRow[]
 }
 
 export function bodiesToSave(host: FormHost): SavedBody[] {
@@ -19,19 +23,27 @@ export function bodiesToSave(host: FormHost): SavedBody[] {
     const grid = gridOf(host, name)
     const isSent =
       grid !== undefined || host.cardControls.some((card) => isOn(card.databind) && shows(card, name))
-    return { name, grid, isSent, rows: isSent ? rowsToSave(host, name, grid) : [] }
+    const items = host.bodyitems[name]?.items ?? {}
+    const all = rowsNow(host, name, grid)
+    const before = host.rowsbefore[name] ?? []
+    const noted = host.bodydeldata[name] ?? []
+    const gone = goneRows(items, all, before, isOn(grid?.istree) ? textOf(grid?.childrenfield) : '')
+    return {
+      name,
+      grid,
+      isSent,
+      rows: isSent ? changedRows(items, all, before) : [],
+      deleted: isSent ? [...new Set([...noted, ...gone].map(toRaw))] : [],
+      all,
+    }
   })
 }
 
-function rowsToSave(host: FormHost, body: string, grid?: TableDescriptor): SavedBody['rows'] {
-  if (grid && keepsRows(host, grid)) {
-    const keyField = keyFieldOf(host.bodyitems[body]?.items ?? {})
-    const rows = host.tbrefs[grid.name]?.col2row(body, keyField) ?? []
-    return rows.map((row, place) => ({ row, place }))
-  }
-  return rowsOf(toRaw(host.data), body)
-    .map((row, place) => ({ row, place }))
-    .filter(({ row }) => String(row.sys_zolvaflag) === '1')
+function rowsNow(host: FormHost, body: string, grid?: TableDescriptor): BodyRow[] {
+  const rows = rowsOf(toRaw(host.data), body)
+  if (!grid || !keepsRows(host, grid)) return rows
+  const keyField = keyFieldOf(host.bodyitems[body]?.items ?? {})
+  return host.tbrefs[grid.name]?.col2row(body, keyField) ?? rows
 }
 
 export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
@@ -44,8 +56,8 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
     formid: host.formid,
     tempkeyid: host.mytmpkeyid,
     head: JSON.stringify(headToSave(host)),
-    body: byName(({ rows }) => rows.map(({ row }) => storedRow(row))),
-    bodydel: byName(({ name }) => host.bodydeldata[name] ?? []),
+    body: byName(({ rows }) => rows.map((row) => row.sent)),
+    bodydel: byName(({ deleted }) => deleted),
   }
 }
 

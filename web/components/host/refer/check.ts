@@ -4,6 +4,7 @@ import { isOn } from '@common/design'
 import { TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
+import type { Pending } from '../pending'
 import { findRow, type Found } from './ask'
 import type { ReferCondition } from './before'
 import { clearFilled, fillFrom, keyColumn, referPairs, type Keep, type ReferPair } from './fill'
@@ -55,77 +56,18 @@ export interface Checked {
   written: string[]
 }
 
-/** The look-ups of a host, each with the row that it fills. */
-const underWay = new WeakMap<object, Map<Promise<unknown>, Row | undefined>>()
-
 type Unchecked = EnteredValue & Pick<TypedValue, 'again'>
-
-/** The typed values that the server has not answered for. */
-const lost = new WeakMap<object, Unchecked[]>()
-
-/** For how many typed values of a host the user was sent to their lists before they may be saved. */
-const rejected = new WeakMap<object, number>()
 
 const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
   finishedValue ? finishedValue(field) : target[field]
 
 const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
-const lostChecks = (host: object) => (lost.get(toRaw(host)) ?? []).filter((typed) => !isStale(typed))
-
-/** Finishes the reference field that has the keyboard. */
-const beingTyped = new WeakMap<object, (() => void) | undefined>()
-
-/** A script may save while the user is still in a field: what stands there is looked up first. */
-export function setTypedField(host: object, finish: (() => void) | undefined): void {
-  beingTyped.set(toRaw(host), finish)
-}
-
-/**
- * Ends when all typed values of a host's record have been looked up: only then is the record whole. Lost look-ups are
- * asked again. False when one is lost once more, which the user has read, or when the user gets the list of a value to
- * pick from.
- */
-export async function checksDone(host: object): Promise<boolean> {
-  const rejectedBefore = rejected.get(toRaw(host))
-  beingTyped.get(toRaw(host))?.()
-  await settled(host)
-  const repeated = lostChecks(host)
-  await Promise.all(repeated.map((typed) => typed.again()))
-  await settled(host)
-  if (rejected.get(toRaw(host)) !== rejectedBefore) return false
-  return lostChecks(host).every((check) => repeated.includes(check))
-}
-
-/** Whether one of these rows still lacks what a typed value brings along. */
-export function hasOpenCheck(host: object, rows: readonly Row[]): boolean {
-  const open = [
-    ...(underWay.get(toRaw(host))?.values() ?? []),
-    ...lostChecks(host).map(({ target }) => target),
-  ]
-  return open.some((target) => rows.some((row) => toRaw(row) === toRaw(target)))
-}
-
-async function settled(host: object): Promise<void> {
-  const checks = underWay.get(toRaw(host))
-  // The answer to one step may begin the next.
-  while (checks?.size) await Promise.allSettled(checks.keys())
-}
-
-/** The look-up of a typed value, with all its steps: the host's record isn't saved before it has ended. */
-export function partOfCheck<T>(host: object, step: Promise<T>, row?: Row): Promise<T> {
-  const checks = underWay.get(toRaw(host)) ?? new Map<Promise<unknown>, Row | undefined>()
-  underWay.set(toRaw(host), checks)
-  const check = step.finally(() => checks.delete(check))
-  checks.set(check, row)
-  return check
-}
-
 /** To be called before anything is waited for, be it a search, a script or the look-up. */
-export function entryStart(host: object, entered: EnteredValue): EntryStart {
+export function entryStart(pending: Pending, entered: EnteredValue): EntryStart {
   const { target, field } = entered
   const before = Object.fromEntries(Object.keys(target).map((name) => [name, valueIn(entered, name)]))
-  const wasLost = lostChecks(host).some((check) => isSameField(check, entered))
+  const wasLost = pending.lost.some((entry) => !entry.isStale() && isSameField(entry, entered))
   return {
     before,
     wasLost,
@@ -137,14 +79,14 @@ export function entryStart(host: object, entered: EnteredValue): EntryStart {
   }
 }
 
-/** Looks up what the user typed and fills the fields that depend on it. Callers make it `partOfCheck`. */
-export async function checkTyped(host: object, typed: TypedValue): Promise<Checked> {
+/** Looks up what the user typed and fills the fields that depend on it. Callers do it in `pending.during`. */
+export async function checkTyped(pending: Pending, typed: TypedValue): Promise<Checked> {
   const { settings, condition, target, field, value, writable, find = findRow, tell = tellFailure } = typed
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
   const { pairs = referPairs(referfield, retfield) } = typed
   const column = keyfield || keyColumn(pairs, field) || ''
   const { isUntouched } = typed.start
-  forgetLost(host, typed)
+  forgetLost(pending, typed)
   let found: Found = null
   try {
     const question = { refertype, column, value, pairs, condition: condition.filter, columns: referfield }
@@ -152,7 +94,7 @@ export async function checkTyped(host: object, typed: TypedValue): Promise<Check
   } catch (error) {
     if (isStale(typed)) return { outcome: 'stale', written: [] }
     tell(error)
-    if (error instanceof TransportError) checkLater(host, typed, pairs.filter(isUntouched))
+    if (error instanceof TransportError) checkLater(pending, typed, pairs.filter(isUntouched))
     return { outcome: 'failed', written: [] }
   }
   if (isStale(typed)) return { outcome: 'stale', written: [] }
@@ -162,29 +104,27 @@ export async function checkTyped(host: object, typed: TypedValue): Promise<Check
   }
   const outcome = found ? 'several' : 'unknown'
   const isChecked = isOn(autocheck)
-  if (!isBlank(value) && (isChecked || outcome === 'several'))
-    rejected.set(toRaw(host), (rejected.get(toRaw(host)) ?? 0) + 1)
+  if (!isBlank(value) && (isChecked || outcome === 'several')) pending.rejections++
   if (isChecked) return { outcome, written: clearFilled(target, pairs) }
   // A free text stays, without what the value before has brought along.
   return { outcome, written: clearFilled(target, pairs.filter(isUntouched), field) }
 }
 
 /** Keeps a value whose look-up was lost for the next save. What the value before has brought along goes at once. */
-export function checkLater(host: object, typed: Unchecked, pairs: readonly ReferPair[]): void {
-  const { target, field, value } = typed
+export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly ReferPair[]): void {
+  const { target, field, value, again } = typed
   clearFilled(target, pairs)
   target[field] = value
-  forgetLost(host, typed)
-  lost.set(toRaw(host), [...lostChecks(host), typed])
+  forgetLost(pending, typed)
+  pending.lost.push({ target, field, again, isStale: () => isStale(typed) })
 }
 
-const isSameField = (one: EnteredValue, other: EnteredValue) =>
+type Field = Pick<EnteredValue, 'target' | 'field'>
+
+const isSameField = (one: Field, other: Field) =>
   toRaw(one.target) === toRaw(other.target) && one.field === other.field
 
 /** The field needs its lost look-up no more. */
-export function forgetLost(host: object, entered: EnteredValue): void {
-  lost.set(
-    toRaw(host),
-    lostChecks(host).filter((check) => !isSameField(check, entered)),
-  )
+export function forgetLost(pending: Pending, entered: EnteredValue): void {
+  pending.lost = pending.lost.filter((entry) => !entry.isStale() && !isSameField(entry, entered))
 }

@@ -95,6 +95,7 @@ type OfForm = Pick<
   | 'showDialog'
   | 'closeDialog'
   | 'openDrawer'
+  | 'pending'
   | 'waitFor'
   | 'whenReady'
   | 'runWhenReady'
@@ -106,6 +107,7 @@ const ofForm: HostFeature<OfForm> = ({ form }) => ({
   showDialog: (options) => form.showDialog(options),
   closeDialog: (id) => form.closeDialog(id),
   openDrawer: (options) => form.openDrawer(options),
+  pending: form.pending,
   waitFor: (late) => form.waitFor(late),
   whenReady: () => form.whenReady(),
   runWhenReady: (script) => form.runWhenReady(script),

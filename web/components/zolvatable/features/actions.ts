@@ -1,6 +1,5 @@
 import { isOn } from '@common/design'
 import { compileScript } from '@/lib/scripts/compile'
-import { buttonPressed } from '@/components/host/entry-scripts'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { refuses } from '../core/settings'
@@ -104,14 +103,12 @@ export const actions: GridFeature<Actions> = (grid) => {
     celldblclick: (row, column, cell, event) => void grid.celldblclick1?.(row, column, cell, event, grid),
     async linkClick(row, item) {
       if (isSlip(item)) return
-      buttonPressed(grid.parent ?? grid)
-      await grid.custombtnclick1?.(row, item.name ?? item.linkbtnname)
+      await grid.pending.duringPress(() => grid.custombtnclick1?.(row, item.name ?? item.linkbtnname))
       openLinked(row, item)
     },
     async tmpbtnclick(row, button) {
       if (isSlip(button)) return
-      buttonPressed(grid.parent ?? grid)
-      await grid.custombtnclick1?.(row, button.name)
+      await grid.pending.duringPress(() => grid.custombtnclick1?.(row, button.name))
     },
     tmpbtnclick1: ({ row, name }) => grid.tmpbtnclick(row, { name }),
     async tbbtnClick(button) {
@@ -120,8 +117,7 @@ export const actions: GridFeature<Actions> = (grid) => {
       busyButtons.add(btnid)
       try {
         grid.commitCell()
-        buttonPressed(grid.parent ?? grid)
-        await grid.tbbtnclick1?.(btnid, grid)
+        await grid.pending.duringPress(() => grid.tbbtnclick1?.(btnid, grid))
         await grid.props.toolbarclick?.(btnid)
       } finally {
         setTimeout(() => busyButtons.delete(btnid), shortestPause)

@@ -17,7 +17,6 @@ import {
   isReferOption,
   keyColumn,
   openRefer,
-  partOfCheck,
   referCondition,
   referPairs,
   type Checked,
@@ -28,7 +27,6 @@ import {
   type ReferSettings,
   type Row,
 } from '@/components/host'
-import { afterEntry } from '@/components/host/entry-scripts'
 import { textOf } from '@/lib/format/text'
 import { columnReferClick } from '../events'
 import type { Grid, GridFeature } from '../grid'
@@ -87,8 +85,6 @@ export const references: GridFeature<CellReferences> = (grid) => {
     return compileEvent(columnReferClick, { ...options, label, key }, { owner: grid.config.name, host: grid })
   }
 
-  const host = () => grid.parent ?? grid
-
   /** Fills the row from what was picked or entered. Without an outcome the design or its script has ended the matter. */
   async function fillRow(
     row: Row,
@@ -102,14 +98,14 @@ export const references: GridFeature<CellReferences> = (grid) => {
     const entered = enteredCell(grid, row, field, value)
     const asked = grid.referConditionOf(row, column)
     // What the script has written at once is not the user's.
-    const start = since ?? entryStart(host(), entered)
+    const start = since ?? entryStart(grid.pending, entered)
     const condition = await asked
     // The cell's own field is new in any case.
     const follow = (written: string[]) =>
       grid.referWritten(row, { ...start.before, [field]: undefined }, written)
     // A drop-down's text is looked up only in place of a search that was lost.
     if (isOn(settings.droprefer) && !among && (isReferOption(value) || !start.wasLost || since)) {
-      forgetLost(host(), entered)
+      forgetLost(grid.pending, entered)
       if (isReferOption(value)) follow(fillFrom(row, pairs.filter(start.isUntouched), value.data))
       // A free text stays, without what the value before has brought along.
       else follow(clearFilled(row, pairs.filter(start.isUntouched), isBlank(value) ? undefined : field))
@@ -122,7 +118,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       return undefined
     }
     if (condition.refused && place !== 'row') return void follow(clearFilled(row, pairs))
-    const { outcome, written } = await checkTyped(host(), {
+    const { outcome, written } = await checkTyped(grid.pending, {
       ...entered,
       settings: place === 'row' || among ? { ...settings, keyfield: ownColumn } : settings,
       condition,
@@ -150,7 +146,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
   }
 
   const runAfterScript = (refertype: string | undefined, row: Row, field: string | undefined) =>
-    afterEntry(host(), () => grid.afterrefer1?.(refertype, row, field, grid))
+    grid.pending.during(() => grid.afterrefer1?.(refertype, row, field, grid), row)
 
   return {
     currefconfig: undefined,
@@ -167,7 +163,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const { field = '' } = column
       const { autorefer, autocheck, refertype, retfield } = referSettings(column)
       if (isOn(autorefer)) {
-        const outcome = await partOfCheck(host(), fillRow(row, column, value, entry), row)
+        const outcome = await grid.pending.during(() => fillRow(row, column, value, entry), row)
         if (!among && (!outcome || outcome === 'stale')) return
         const isRefused = outcome === 'several' || (outcome === 'unknown' && isOn(autocheck))
         if (isRefused && !isBlank(value)) {
@@ -189,7 +185,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const { autorefer, referfield, retfield } = referSettings(column)
       const pairs = isOn(autorefer) ? referPairs(referfield, retfield).filter(since.isUntouched) : []
       const again = () => grid.cellChanged(row, column, text, { place })
-      checkLater(host(), { ...enteredCell(grid, row, column.field ?? '', text), again }, pairs)
+      checkLater(grid.pending, { ...enteredCell(grid, row, column.field ?? '', text), again }, pairs)
       grid.rowWritten(row)
     },
 
@@ -250,7 +246,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const field = grid.isPhoneList ? (grid.currefconfig?.field ?? asked) : asked
       grid.rowWritten(row)
       await runAfterScript(refertype, row, field)
-      void afterEntry(host(), () => grid.cellvaluechanged?.(row, field, row[field ?? '']))
+      void grid.pending.during(() => grid.cellvaluechanged?.(row, field, row[field ?? '']), row)
     },
   }
 }

@@ -1,5 +1,6 @@
 import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
+import { beginRows } from '@/components/host/record/changes'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 
@@ -38,7 +39,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       let newRows: Row[] = []
       const rows = await keeper.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
         newRows = added
-        void grid.afteraddrow1?.(added, grid)
+        void beginRows(grid.pending, added, () => grid.afteraddrow1?.(added, grid))
       })
       if (!rows) return
       const [first] = newRows

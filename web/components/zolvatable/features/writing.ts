@@ -7,7 +7,6 @@ import { textOf } from '@/lib/format/text'
 import { readValue, type ValueForm } from '@/lib/read-value'
 import { tellLimited, tellMistyped } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
-import { afterEntry } from '@/components/host/entry-scripts'
 import type { Row } from '@/components/host/host'
 import type { EntryStart } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
@@ -176,11 +175,12 @@ export const writing: GridFeature<Writing> = (grid) => {
       const entry: Entry = { among }
       const faults = await withBusy(
         text ?? '数据处理中',
-        async () => {
-          await work((row, column, value) => grid.write(row, toRaw(column), value, way, entry))
-          await Promise.all(among.scripts ?? [])
-          return among.faults
-        },
+        () =>
+          grid.pending.during(async () => {
+            await work((row, column, value) => grid.write(row, toRaw(column), value, way, entry))
+            await Promise.all(among.scripts ?? [])
+            return among.faults
+          }),
         text ? 0 : longestBlock,
       )
       massWrites--
@@ -202,7 +202,7 @@ export const writing: GridFeature<Writing> = (grid) => {
           ? grid.referChanged(row, column, value, entry)
           : grid.valuechanged(row, field, entry.heard ?? value)
       const { among } = entry
-      if (!among) return afterEntry(grid.parent ?? grid, follow)
+      if (!among) return grid.pending.during(follow, row)
       const done = follow()
       if (!among.scripts || isReference) return done
       among.scripts.push(done)
@@ -226,7 +226,7 @@ export const writing: GridFeature<Writing> = (grid) => {
         await new Promise((resolve) => setTimeout(resolve))
         lastDrawn = performance.now()
       }
-      await afterEntry(grid.parent ?? grid, () => grid.cellvaluechanged?.(row, field, value))
+      await grid.pending.during(() => grid.cellvaluechanged?.(row, field, value), row)
       await grid.props.cellvaluechanged1?.(row, field, value)
     },
   }

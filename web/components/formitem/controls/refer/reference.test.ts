@@ -6,7 +6,7 @@ import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
-import { checksDone, type FormHost, type ReferRequest, type Row } from '@/components/host'
+import type { FormHost, ReferRequest, Row } from '@/components/host'
 import type { ItemProps } from '../../item/item'
 import { references } from '@/components/host/references'
 import { fakeHost, formHost } from '@/components/host/testing'
@@ -83,9 +83,9 @@ test('a save waits until the user has seen which rows a typed name stands for', 
   answer(namesakes)
   const { host, item } = refer()
   const typing = type(item, 'x')
-  expect(await checksDone(host)).toBe(false)
+  expect(await host.pending.settled()).toBe('rejected')
   await typing
-  expect(await checksDone(host)).toBe(true)
+  expect(await host.pending.settled()).toBe('whole')
 })
 
 test.each([
@@ -141,10 +141,10 @@ test('a code whose look-up was lost stands without the old name, and is looked u
   await type(item, 'C1')
   expect(host.data).toMatchObject({ ...emptied, cust: 'C1' })
   host.data.town = '苏州'
-  expect(await checksDone(host)).toBe(false)
+  expect(await host.pending.settled()).toBe('lost')
 
   answer([customer])
-  expect(await checksDone(host)).toBe(true)
+  expect(await host.pending.settled()).toBe('whole')
   expect(host.data).toMatchObject({ ...filled, town: '苏州' })
 })
 
@@ -194,7 +194,7 @@ test('an answer to what was typed before writes nothing, a failure is told, and 
   vi.mocked(callOperation).mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
   const first = type(item, 'C1')
   let isDone = false
-  const done = checksDone(host).then(() => (isDone = true))
+  const done = host.pending.settled().then(() => (isDone = true))
   await vi.waitFor(() => expect(callOperation).toHaveBeenCalled())
   item.write('C2')
   expect(isDone).toBe(false)
@@ -238,12 +238,12 @@ test.each<[string, Row, Row[] | undefined, Row, number]>([
   )
   void item.remoteMethod('c1')
   await item.takeTyped('c1', false)
-  if (data) await checksDone(host)
+  if (data) await host.pending.settled()
   expect(host.data).toMatchObject(expected)
   expect(opened(host)).toHaveLength(lists)
   if (data) return
   vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
-  await checksDone(host)
+  await host.pending.settled()
   expect(host.data).toMatchObject(filled)
 })
 

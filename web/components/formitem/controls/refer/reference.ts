@@ -11,7 +11,6 @@ import {
   keepNamed,
   keyColumn,
   openRefer,
-  partOfCheck,
   referCondition,
   referPairs,
   referSearch,
@@ -85,10 +84,10 @@ async function fill(
   const { config, target } = item
   const settings = settingsOf(item)
   const pairs = referPairs(settings.referfield, settings.retfield, item.isExact)
-  const entered = { target, field: config.field ?? '', value, isOpen: () => !isLocked(item) }
+  const entered = { target, field: config.field ?? '', value, isOpen: openness(item) }
   const asked = conditionOf(item)
   // What the script has written at once is not the user's.
-  const start = since ?? entryStart(item.form, entered)
+  const start = since ?? entryStart(item.form.pending, entered)
   const condition = await asked
   if (condition.refused) {
     told(item, clearFilled(target, pairs))
@@ -109,7 +108,7 @@ async function fill(
     return undefined
   }
   let isWhole = true
-  const { outcome, written } = await checkTyped(item.form, {
+  const { outcome, written } = await checkTyped(item.form.pending, {
     ...entered,
     settings,
     pairs,
@@ -175,9 +174,9 @@ export function referMembers(
     },
 
     async lookUp(value) {
-      const filled = fill(this, value, { typedOver, since })
+      const entry = { typedOver, since }
       typedOver = since = undefined
-      const outcome = await partOfCheck(this.form, filled, this.target)
+      const outcome = await this.form.pending.during(() => fill(this, value, entry), this.target)
       if (outcome === 'stale' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
         await this.inputbtnClick(this.config, textOf(value), settingsOf(this).keyfield)
@@ -244,17 +243,17 @@ export function referMembers(
     async takeTyped(text, isFirstMeant) {
       const { form, target, config, filtering } = this
       const field = config.field ?? ''
-      const entered = { target, field, value: text, isOpen: () => !isLocked(this) }
-      const start = entryStart(form, entered)
+      const entered = { target, field, value: text, isOpen: openness(this) }
+      const start = entryStart(form.pending, entered)
       const [mine, before] = [searching, target[field]]
       await mine
       if (searching !== mine || this.target !== target || target[field] !== before) return
-      forgetLost(form, entered)
+      forgetLost(form.pending, entered)
       const settings = settingsOf(this)
       if (search.isUnanswered) {
         const again = () => this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant))
         const pairs = referPairs(settings.referfield, settings.retfield, this.isExact)
-        return checkLater(form, { ...entered, again }, pairs.filter(start.isUntouched))
+        return checkLater(form.pending, { ...entered, again }, pairs.filter(start.isUntouched))
       }
       const named = search.named(text)
       const option = named.length === 1 ? named[0] : isFirstMeant ? search.options[0] : undefined
@@ -274,7 +273,7 @@ export function referMembers(
       const field = config.field ?? ''
       const script = methodOf(this, `refbtn_${config.key ?? ''}_afterref`)
       if (!script) return
-      await script(settingsOf(this).refertype, field)
+      await form.pending.during(() => script(settingsOf(this).refertype, field), target)
       if (this.parentrow) return
       const value = target[field]
       if (this.orirefvalue === undefined || textOf(value) !== textOf(this.orirefvalue)) {
@@ -302,6 +301,12 @@ function keepOf(item: FormItem): Keep {
 async function conditionOf(item: FormItem): Promise<ReferCondition> {
   const { key = '', field } = item.config
   return referCondition(await methodOf(item, `refbtn_${key}_beforeref`)?.(settingsOf(item).refertype, field))
+}
+
+/** Whether the field may still be written, in the record that the page shows now. */
+function openness(item: FormItem): () => boolean {
+  const { editkey } = item.form
+  return () => !isLocked(item) && item.form.editkey === editkey
 }
 
 /** Fields were written: the record's are checked again, and a card's row is marked for the next save. */

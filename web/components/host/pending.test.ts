@@ -1,0 +1,93 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { confirm } from '@/lib/messages'
+import { tracked } from '@/lib/request/tracking'
+import { compileScript } from '@/lib/scripts/compile'
+import type { FormHost } from './host'
+import { fakeHost } from './testing'
+
+vi.mock('@/lib/messages')
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+let order: string[] = []
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+const request = (milliseconds: number) => tracked(pause(milliseconds))
+
+/** A form whose "save" waits for the whole record and then says how it is. */
+function formOf(members: Partial<FormHost> = {}): FormHost {
+  order = []
+  vi.mocked(confirm).mockImplementation(async () => !order.push('asked'))
+  const host = fakeHost([], members)
+  const saveVoucher = async () => void order.push(`save: ${await host.pending.settled()}`)
+  return Object.assign(host, { saveVoucher, pause, request, order })
+}
+
+const scriptOf = (host: object, body: string) =>
+  compileScript({ owner: 'form', name: 'script', body, async: true, host })
+
+test.each<[string, string, string[]]>([
+  ['a slow script', 'await this.pause(5000); this.order.push("script")', ['script', 'save: whole']],
+  [
+    'the callbacks of its requests, and what they ask',
+    'this.request(900).then(() => this.request(900)).then(() => this.order.push("script"))',
+    ['script', 'save: whole'],
+  ],
+  [
+    'the user to decide when one takes too long',
+    'await this.pause(60000); this.order.push("script")',
+    ['asked', 'save: stuck', 'script'],
+  ],
+  [
+    'no script that saves itself, however late',
+    'await this.pause(1000); await this.saveVoucher(); await this.pause(60000); this.order.push("script")',
+    ['save: whole', 'save: whole', 'script'],
+  ],
+])('a save waits for %s', async (_, body, expected) => {
+  const host = formOf()
+  void host.pending.during(() => scriptOf(host, body)?.())
+  void host.saveVoucher()
+  await vi.runAllTimersAsync()
+  expect(order).toEqual(expected)
+})
+
+test('a script that saves during a paste lets the paste go on, and gets all of it saved', async () => {
+  const host = formOf()
+  void host.pending.during(async () => {
+    await host.pending.during(() => scriptOf(host, 'await this.saveVoucher(); this.order.push("script")')?.())
+    await pause(500)
+    order.push('pasted')
+  })
+  await vi.runAllTimersAsync()
+  expect(order).toEqual(['pasted', 'save: whole', 'script'])
+})
+
+test('the script of a button is waited for while it asks the server, not while it asks the user', async () => {
+  const host = formOf()
+  void host.pending.duringPress(() => scriptOf(host, 'await this.pause(60000); await this.request(500)')?.())
+  await host.saveVoucher()
+  await vi.advanceTimersByTimeAsync(60_000)
+  void host.saveVoucher()
+  await vi.advanceTimersByTimeAsync(400)
+  expect(order).toEqual(['save: whole'])
+  await vi.runAllTimersAsync()
+  expect(order).toEqual(['save: whole', 'save: whole'])
+})
+
+test('a script whose record has left the page writes into that one alone, unless it has asked for the next', async () => {
+  const loadVoucherData = vi.fn(async () => undefined)
+  const host = formOf({ loadVoucherData, addRow: vi.fn() })
+  host.data.name = '甲'
+  const write = 'await this.pause(500); this.data.name += "!"; this.order.push(this.data.name)'
+  void host.pending.during(() => scriptOf(host, `${write}; await this.addRow("lines")`)?.())
+  void host.pending.during(() => scriptOf(host, `const { data } = this; ${write}; data.name += "!"`)?.())
+  void host.pending.during(() => scriptOf(host, `await this.loadVoucherData("2"); ${write}`)?.())
+  await vi.advanceTimersByTimeAsync(100)
+  host.pending.letGo()
+  host.data.name = '乙'
+  await vi.runAllTimersAsync()
+  expect(order).toEqual(['甲!', '甲!!', '乙!'])
+  expect([host.data.name, vi.mocked(host.addRow).mock.calls.length]).toEqual(['乙!', 0])
+})

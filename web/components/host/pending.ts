@@ -1,0 +1,179 @@
+import { markRaw, nextTick, toRaw } from 'vue'
+import { withBusy } from '@/lib/busy'
+import { confirm } from '@/lib/messages'
+import { finishTyping } from '@/lib/typing'
+import type { Host, HostFeature, Row } from './host'
+import { onBehalfOf, runNow, type Run } from './run'
+import { scriptView } from './script-view'
+
+/**
+ * The ledger of all that is still becoming of a record: scripts that follow an entry, look-ups, pastes, uploads. Whoever
+ * needs the record whole asks `settled`, and nothing else.
+ */
+export interface Pending {
+  /**
+   * Does such work and gives its answer. It completes the row, or the head where none is named. There is no answer when
+   * the work itself asks for the whole record, which waits for whoever waits for the work.
+   */
+  during<Answer>(work: () => Answer | Promise<Answer>, row?: Row): Promise<Answer | undefined>
+  /** The same for a pressed button. Its script may wait for the user, so the record waits for its requests alone. */
+  duringPress<Answer>(work: () => Answer | Promise<Answer>): Promise<Answer>
+  /** Ends when the record is whole, or when it can't be and the user has read why. A script that asks is not waited for. */
+  settled(): Promise<Wholeness>
+  /** For a script that asks for what is already waiting for it: gives the end of that. Nothing for anybody else. */
+  joining<Answer>(work: Promise<Answer>): Promise<Answer> | undefined
+  /** Whether one of these rows still lacks what an entry brings along. */
+  isOpen(rows: readonly Row[]): boolean
+  /** The record leaves the page: who is still at work on it goes on with what it was. */
+  letGo(): void
+
+  /** Typed values that the server has not answered for. */
+  lost: LostEntry[]
+  /** For how many typed values the user was sent to their lists before they may be saved. */
+  rejections: number
+}
+
+/** "stuck": something takes too long, and the user won't go on without it. */
+export type Wholeness = 'whole' | 'rejected' | 'lost' | 'stuck'
+
+export interface LostEntry {
+  target: Row
+  field: string
+  /** The user has gone on meanwhile: nobody needs the answer any more. */
+  isStale(): boolean
+  /** Asks again, and does all that follows. */
+  again(): Promise<unknown>
+}
+
+/** Milliseconds before the user is asked: a script that never ends must not hold the record. */
+const patience = 10_000
+const maskDelay = 200
+
+export interface HasPending {
+  pending: Pending
+}
+
+export const pending: HostFeature<HasPending> = (host) => ({ pending: createPending(host) })
+
+/** A grid without a host has a ledger of its own. */
+export function createPending(host?: Host): Pending {
+  const runs = new Set<Run>()
+  /** Told whenever something has ended. */
+  const waiting = new Set<() => void>()
+
+  const isAwaited = (run: Run) =>
+    (run.isWorking || run.requests.size > 0) && !run.asks && !run.isGivenUp && !run.left
+  const isBusy = () => {
+    for (const run of runs) if (isAwaited(run)) return true
+    return false
+  }
+  const look = () => {
+    if (waiting.size && !isBusy()) for (const goOn of waiting) goOn()
+  }
+
+  async function begin<Answer>(run: Run, work: () => Answer | Promise<Answer>): Promise<Answer> {
+    if (host) run.lens = scriptView(host, run)
+    runs.add(run)
+    try {
+      return await onBehalfOf(run, work)
+    } finally {
+      void finish(run)
+    }
+  }
+
+  async function finish(run: Run): Promise<void> {
+    run.isWorking = false
+    look()
+    while (run.requests.size) await Promise.all(run.requests)
+    runs.delete(run)
+    // What it has set up for later may be about any record.
+    run.left = undefined
+    look()
+  }
+
+  /** Lets the work that is running now wait for the record. */
+  async function asking<Answer>(wait: () => Promise<Answer>): Promise<Answer> {
+    const run = runNow()
+    if (!run) return wait()
+    run.asks++
+    if (isBusy()) run.release?.()
+    look()
+    return wait().finally(() => run.asks--)
+  }
+
+  /** False when the time is up first. */
+  function quiet(): Promise<boolean> {
+    return new Promise((resolve) => {
+      const end = (isQuiet: boolean) => {
+        clearTimeout(timer)
+        waiting.delete(goOn)
+        resolve(isQuiet)
+      }
+      const timer = setTimeout(end, patience, false)
+      const goOn = () => end(true)
+      waiting.add(goOn)
+      look()
+    })
+  }
+
+  async function hasQuieted(): Promise<boolean> {
+    if (!isBusy() || (await withBusy('数据处理中', quiet, maskDelay))) return true
+    if (!(await confirm('刚才输入的内容还在处理中，数据可能不完整。仍要继续吗'))) return false
+    for (const run of runs) run.isGivenUp ||= isAwaited(run)
+    return true
+  }
+
+  async function settle(): Promise<Wholeness> {
+    const grids = () => Object.values(host?.tbrefs ?? {})
+    const { rejections } = ledger
+    let repeated: LostEntry[] = []
+    do {
+      for (const grid of grids()) grid?.commitCell()
+      if (host) finishTyping(document.getElementById('div_' + host.mainid))
+      await nextTick()
+      if (!(await hasQuieted())) return 'stuck'
+      const lost = ledger.lost.filter((entry) => !entry.isStale() && !repeated.includes(entry))
+      if (lost.length && repeated.length) return 'lost'
+      repeated = [...repeated, ...lost]
+      await Promise.all(lost.map((entry) => entry.again()))
+      await host?.whenReady()
+      // A slow answer leaves the user time to type into another cell.
+    } while (isBusy() || grids().some((grid) => grid?.editedCell))
+    if (ledger.rejections !== rejections) return 'rejected'
+    return ledger.lost.every((entry) => entry.isStale() || repeated.includes(entry)) ? 'whole' : 'lost'
+  }
+
+  const ledger: Pending = markRaw({
+    lost: [],
+    rejections: 0,
+
+    during(work, row) {
+      const run: Run = { row, isWorking: true, requests: new Set(), asks: 0 }
+      const released = new Promise<undefined>((resolve) => (run.release = () => resolve(undefined)))
+      return Promise.race([begin(run, work), released])
+    },
+    duringPress: (work) => begin({ isWorking: false, requests: new Set(), asks: 0 }, work),
+    settled: () => asking(settle),
+    joining(work) {
+      const run = runNow()
+      return run && waiting.size && runs.has(run) && isAwaited(run) ? asking(() => work) : undefined
+    },
+    isOpen(rows) {
+      const wanted = new Set(rows.map(toRaw))
+      const open = [
+        ...[...runs].filter(isAwaited).map(({ row }) => row),
+        ...ledger.lost.filter((entry) => !entry.isStale()).map(({ target }) => target),
+      ]
+      return open.some((row) => row && wanted.has(toRaw(row)))
+    },
+    letGo() {
+      ledger.lost = []
+      const left = { ...toRaw(host?.data) }
+      for (const run of runs) {
+        if (run !== runNow() && !run.goesAlong) run.left ??= left
+        run.goesAlong = false
+      }
+    },
+  })
+  return ledger
+}

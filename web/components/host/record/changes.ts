@@ -1,0 +1,116 @@
+import { toRaw } from 'vue'
+import { isBlank } from '@common/blank'
+import { textOf } from '@/lib/format/text'
+import { keyFieldOf, sortFieldOf } from '../bodies'
+import type { BodyRow, Row, RowSource } from '../host'
+import type { Pending } from '../pending'
+import { storedRow } from './row-texts'
+
+/** What rows held when the form loaded or made them. */
+const starts = new WeakMap<Row, Row>()
+
+/** From here on these rows count as unchanged. */
+export function startRows(rows: readonly Row[]): void {
+  for (const row of rows) starts.set(toRaw(row), { ...toRaw(row) })
+}
+
+/** New rows start with what the script after adding them puts there, besides their defaults. */
+export async function beginRows(
+  pending: Pending,
+  rows: readonly Row[],
+  script: () => unknown,
+): Promise<void> {
+  await pending.during(script)
+  startRows(rows)
+}
+
+export interface ChangedRow {
+  row: BodyRow
+  /** Among all rows, from 0. */
+  place: number
+  /** The row as it is sent. */
+  sent: BodyRow
+}
+
+type Items = RowSource['items']
+
+const isFlagged = ({ sys_zolvaflag }: BodyRow) => String(sys_zolvaflag) === '1'
+
+/** Scripts may put copies of stored rows in their place. */
+function identityBy(keyField: string): (row: BodyRow) => unknown {
+  return (row) => (isBlank(row[keyField]) ? toRaw(row) : textOf(row[keyField]))
+}
+
+/** The rows that differ from what they were before, whoever has changed them. */
+export function changedRows(
+  items: Items,
+  rows: readonly BodyRow[],
+  before: readonly BodyRow[],
+): ChangedRow[] {
+  const keyField = keyFieldOf(items)
+  const identityOf = identityBy(keyField)
+  const former = new Map(before.map((row) => [identityOf(row), row]))
+  const seen = new Set<unknown>()
+  const changed: ChangedRow[] = []
+  for (const [place, shown] of rows.entries()) {
+    const row = toRaw(shown)
+    const identity = identityOf(row)
+    // A stored row that stands there twice is a new one the second time.
+    const isCopy = seen.has(identity)
+    seen.add(identity)
+    const start = isCopy ? undefined : (starts.get(row) ?? starts.get(former.get(identity) ?? row))
+    if (!isFlagged(row) && !differs(items, row, start)) continue
+    const sent = { ...storedRow(row), sys_zolvaflag: '1', ...(isCopy && { [keyField]: null }) }
+    changed.push({ row, place, sent })
+  }
+  return changed
+}
+
+/** The rows that were there before and are no more. In a tree they may stand below others now. */
+export function goneRows(
+  items: Items,
+  rows: readonly BodyRow[],
+  before: readonly BodyRow[],
+  childrenField = '',
+): BodyRow[] {
+  const identityOf = identityBy(keyFieldOf(items))
+  const present = new Set<unknown>()
+  const note = (list: readonly BodyRow[]): void => {
+    for (const row of list) {
+      present.add(identityOf(row))
+      const children = toRaw(row)[childrenField]
+      if (Array.isArray(children)) note(children as BodyRow[])
+    }
+  }
+  note(rows)
+  return before.filter((row) => !present.has(identityOf(row)))
+}
+
+/** Whether the next save would send the row. */
+export const isChanged = (items: Items, row: BodyRow): boolean =>
+  isFlagged(row) || differs(items, row, starts.get(toRaw(row)))
+
+function differs(items: Items, shown: BodyRow, start: Row | undefined): boolean {
+  const row = storedRow(shown)
+  // Its number alone makes no row.
+  const ignored = start ? '' : sortFieldOf(items)
+  for (const field in items) {
+    if (field !== ignored && !isSame(row[field], start?.[field])) return true
+  }
+  return false
+}
+
+/** Nobody sees whether an empty field holds nothing, or an empty text. */
+function isSame(value: unknown, before: unknown): boolean {
+  if (value === before || (isBlank(value) && isBlank(before))) return true
+  return typeof value === 'object' || typeof before === 'object'
+    ? JSON.stringify(value) === JSON.stringify(before)
+    : textOf(value) === textOf(before)
+}
+
+/** Fields that a new record's own scripts have set to 0 are none that somebody has filled. */
+export function isHeadChanged(items: Record<string, unknown>, head: Row, before: Row): boolean {
+  return Object.keys(items).some(
+    (field) => !isSame(head[field], before[field]) && !(head[field] === 0 && isBlank(before[field])),
+  )
+}
