@@ -7,7 +7,10 @@ export interface GridHandle {
   pivotData: BodyRow[]
   /** Fields that the host has hidden. */
   userhiddencols: string[]
-  /** The body's rows made of a pivoted grid's. */
+  /**
+   * All rows of a pivoted grid's body, with what was written into the pivoted ones: changed rows are copies, and new ones
+   * come last. The body stays as it is.
+   */
   col2row(body: string, keyField: string): BodyRow[]
   /** Takes over into the body what was changed in a pivoted grid's rows. */
   commitPivot(): boolean

@@ -183,7 +183,7 @@ test('export and sum have the decimals of the cells, and closed children stand b
 
 test('a pivoted grid shows, edits and gives back its body', async () => {
   const cols = [col('a'), col('b'), amount]
-  const { grid, host, page, texts, rows } = await show({ cols, bpivot: 1, pivotcol: 'b', pivotcol1: 'n' }, [
+  const { grid, page, texts, rows } = await show({ cols, bpivot: 1, pivotcol: 'b', pivotcol1: 'n' }, [
     { id: 1, a: 'x', b: 'M1', n: 5 },
     { id: 2, a: 'x', b: 'M2', n: 1 },
     { id: 3, a: 'y', b: 'M1', n: 2 },
@@ -201,12 +201,14 @@ test('a pivoted grid shows, edits and gives back its body', async () => {
     { id: 1, b: 'M1', n: 9 },
     { id: 2, b: 'M2', n: 1 },
   ])
-  expect(host.bodydeldata.lines).toMatchObject([{ id: 3 }])
+  expect(rows).toMatchObject([{ n: 5 }, { n: 1 }, { n: 2 }])
 
-  // Neither does a filter.
+  // Neither does a filter, before which they go into the body.
+  const [first] = rows
   grid.doFilter((found: Row[]) => found.filter(({ b }) => b !== 'M2'))
   await nextTick()
   expect(texts()).toEqual(['x|9'])
+  expect([rows.length, rows[0] === first, first]).toMatchObject([2, true, { n: 9, sys_zolvaflag: '1' }])
   grid.doFilter(() => undefined)
   await nextTick()
   expect(texts()).toEqual(['x|9|1'])
@@ -214,8 +216,7 @@ test('a pivoted grid shows, edits and gives back its body', async () => {
   await grid.setPaseData({ lines: [{ a: '', b: '', n: '4' }, {}, { a: 'z', b: 'M3', n: '6' }] })
   await nextTick()
   expect(texts()).toEqual(['x|4|1|', 'z|||6'])
-  grid.col2row('lines', 'id')
-  expect(host.bodydeldata.lines).toMatchObject([{ id: 3 }])
+  expect(grid.col2row('lines', 'id').map(({ id }) => id)).toEqual([1, 2, undefined])
 })
 
 const turning = { cols: [col('a'), col('b'), amount], bpivot: 1, pivotcol: 'b', pivotcol1: 'n' }
@@ -235,8 +236,25 @@ test.each<[string, (grid: Grid) => unknown]>([
   Object.assign(grid.pivotData[0] ?? {}, { M1$n: 9 })
   happen(grid)
   await nextTick()
-  expect(grid.col2row('lines', 'id')).toContainEqual(expect.objectContaining({ id: 1, n: 9 }))
-  expect(host.bodydeldata.lines).toEqual([])
+  expect(grid.col2row('lines', 'id')).toMatchObject([
+    { id: 1, n: 9 },
+    { id: 2, n: 2 },
+  ])
+})
+
+test('what went into the body can be taken back', async () => {
+  const { grid } = await show(turning, months())
+  for (const n of [9, 5]) {
+    Object.assign(grid.pivotData[0] ?? {}, { M1$n: n })
+    // There is no filter that would have the rows made anew.
+    grid.doFilter(() => undefined)
+  }
+  expect(grid.col2row('lines', 'id')).toMatchObject([{ id: 1, n: 5 }, { id: 2 }])
+})
+
+test('a body whose column to pivot by is missing keeps its rows', async () => {
+  const { grid } = await show({ ...turning, pivotcol: 'c' }, months())
+  expect(grid.col2row('lines', 'id')).toHaveLength(2)
 })
 
 test('a batch edit writes the cells of pivoted rows, and nothing for a mistyped value', async () => {

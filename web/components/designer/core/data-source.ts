@@ -15,5 +15,6 @@ export interface DataSourceField {
   key?: string
   /** 1 for a reference that brings further fields. */
   HaveChildren?: number
+  Items?: readonly { field?: string }[]
   [setting: string]: unknown
 }

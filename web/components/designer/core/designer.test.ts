@@ -5,7 +5,7 @@ import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor, FormDesign } from '@common/design'
 import type { FrameHost } from '@/lib/frame-host'
-import { confirmRisk } from '@/lib/messages'
+import { confirmRisk, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { holdsUnsaved } from '@/lib/unsaved'
@@ -106,6 +106,21 @@ test.each([
   await designer.Jsonclick()
   expect(server.stored.saves).toBe(2)
   expect(confirmRisk).toBeCalledTimes(2)
+})
+
+test('each save says in one message which fields are never stored', async () => {
+  const fields = Array.from({ length: 7 }, (_, index) => ({ type: 'text', field: `<x${index}>` }))
+  const server = serve(JSON.stringify(designOf({ type: 'text', field: 'a' }, ...fields)))
+  const designer = await open()
+  await designer.Jsonclick()
+  expect(toast.warning).not.toBeCalled()
+  const head = { bhead: '1', fields: [{ type: 'text', field: 'a' }] }
+  designer.setDataList([{ modeltype: 'datamodel', modelcode: 'm', list: [head] }])
+  await designer.Jsonclick()
+  expect(server.stored.saves).toBe(2)
+  const named = '&lt;x0>、&lt;x1>、&lt;x2>、&lt;x3>、&lt;x4> … (7)'
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith(`字段 ${named} 不在数据模型中，不会保存`, 6000)
+  designer.scope.stop()
 })
 
 test('a new design gives its title to the tab that it was opened in, a stored one leaves the tab alone', async () => {

@@ -4,6 +4,7 @@ import type { Params } from '@common/operations'
 import { isRefused } from '@common/reply'
 import type { DesignReply, DesignSaveReply } from '@common/wire/stored-design'
 import type { HostFeature } from '@/components/host'
+import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { frameAround } from '@/lib/frame-host'
 import { alertBox, toast } from '@/lib/messages'
@@ -21,6 +22,7 @@ import { readText } from './read-text'
 import { stampedSaves } from './stamped-saves'
 import { confirmOverwrite } from './stored-document'
 import { tellLists } from './tell-lists'
+import { findUnstored, unstoredText } from './unstored-fields'
 
 export interface DesignStore {
   /** "new": nobody has stored the design yet; "failed": what is stored could not be read, and a save would replace it. */
@@ -129,6 +131,8 @@ export const designStore =
         const { title } = host.controls.form
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
         toast.done('保存成功')
+        const lost = unstoredText(findUnstored(host.controls.list, host.DataSource, kind.renderers))
+        if (lost) toast.warning(asMarkup(lost), 6000)
         return true
       }
       host.isUnsaved ||= wasUnsaved

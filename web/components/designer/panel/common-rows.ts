@@ -12,6 +12,7 @@ import {
   type EventRow,
   type PanelRow,
 } from './rows'
+import { unstoredInput } from './unstored-warnings'
 
 /** Rows that several types share, and the values that their editors offer. */
 
@@ -86,11 +87,13 @@ export const anyDataSet = (): Editor =>
   )
 
 /** The field of the record, or of the filter, that a control is bound to. */
-export const headField = (): Editor =>
+export const headField = (...more: Choice[]): Editor =>
   select(
-    (_target, { headFields }) =>
-      headFields.map(({ field, title }) => [field, `${title ?? ''}(${field ?? ''})`]),
-    { free: true },
+    (_target, { headFields }) => [
+      ...headFields.map(({ field, title }) => [field, `${title ?? ''}(${field ?? ''})`] as const),
+      ...more,
+    ],
+    { free: true, warning: unstoredInput },
   )
 
 export const boundField: PanelRow = { label: '绑定字段名', path: 'field', editor: headField() }

@@ -158,7 +158,10 @@ export const buttonsOf = (choices: Choices, more: { isMany?: boolean; unset?: un
   choices,
   ...more,
 })
-export const select = (choices: Choices, more: { free?: boolean; clearable?: boolean } = {}): Editor => ({
+export const select = (
+  choices: Choices,
+  more: Omit<Extract<Editor, { kind: 'select' }>, 'kind' | 'choices'> = {},
+): Editor => ({
   kind: 'select',
   choices,
   ...more,

@@ -3,6 +3,7 @@ import {
   copiedField,
   display,
   fixedName,
+  headField,
   mobileHidden,
   spacing,
   titleRow,
@@ -59,13 +60,7 @@ const filterSwitch: PanelRow = {
 /** The field that an input of a form edits, which can be taken away again. */
 export const formField: PanelRow = {
   ...copiedField,
-  editor: select(
-    (_target, { headFields }) => [
-      ...headFields.map(({ field, title }) => [field, `${title ?? ''}(${field ?? ''})`] as const),
-      ['', ''],
-    ],
-    { free: true },
-  ),
+  editor: headField(['', '']),
   when: off('frommasterdata'),
 }
 

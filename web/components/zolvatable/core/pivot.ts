@@ -4,6 +4,7 @@ import { md5 } from '@/lib/format/digest'
 import { uuid } from '@/lib/format/keys'
 import type { BodyRow, Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { isNumberColumn } from './cell-form'
 import { dateTextOf } from './dates'
 import { datePattern } from './settings'
 
@@ -27,6 +28,16 @@ export interface PivotResult {
   rows: BodyRow[]
   values: PivotValues
   origin: readonly Row[]
+  /** What each row was made of, by its `sys_zolvaguid`. */
+  sources: ReadonlyMap<string, PivotSource>
+}
+
+interface PivotSource {
+  /** The pivoted row before anybody wrote into it. */
+  made: Row
+  lines: Row[]
+  /** The lines that have a value to pivot by, by its text. */
+  cells: Map<string, Row[]>
 }
 
 export function pivotPlan(
@@ -44,7 +55,7 @@ export function pivotPlan(
     },
     measures: measured.flatMap((field) => {
       const column = byField[field]
-      return column ? [{ field, isText: column.edittype !== 'number' }] : []
+      return column ? [{ field, isText: !isNumberColumn(column) }] : []
     }),
     // A user's layout must not decide which records are one.
     identity: columns.flatMap(({ field, useradded }) =>
@@ -75,16 +86,18 @@ export function measureValue(rows: readonly Row[], field: string, isText: boolea
 export function buildPivot(origin: readonly Row[], { pivot, measures, identity }: PivotPlan): PivotResult {
   const { field: pivotField } = pivot
   const values = new Map<string, unknown>()
-  const groups = new Map<string, { row: BodyRow; cells: Map<string, Row[]> }>()
+  const groups = new Map<string, { row: BodyRow; lines: Row[]; cells: Map<string, Row[]> }>()
   for (const row of origin) {
     const text = identityText(row, identity)
     let group = groups.get(text)
     if (!group) {
       const known = identity.filter((field) => row[field] !== undefined && row[field] !== null)
       const own = Object.fromEntries(known.map((field) => [field, row[field]]))
-      group = { row: { ...own, sys_keyvalue: md5(text), sys_zolvaguid: uuid() }, cells: new Map() }
+      const made = { ...own, sys_keyvalue: md5(text), sys_zolvaguid: uuid() }
+      group = { row: made, lines: [], cells: new Map() }
       groups.set(text, group)
     }
+    group.lines.push(row)
     row.sys_keyvalue = group.row.sys_keyvalue
     const value = pivotText(pivot, row[pivotField])
     if (!value) continue
@@ -93,7 +106,8 @@ export function buildPivot(origin: readonly Row[], { pivot, measures, identity }
     if (cell) cell.push(row)
     else group.cells.set(value, [row])
   }
-  for (const { row, cells } of groups.values()) {
+  const sources = new Map<string, PivotSource>()
+  for (const { row, lines, cells } of groups.values()) {
     for (const value of values.keys()) {
       const found = cells.get(value) ?? []
       for (const { field, isText } of measures) {
@@ -101,8 +115,9 @@ export function buildPivot(origin: readonly Row[], { pivot, measures, identity }
         row[cellKey(value, field)] = isFilled ? measureValue(found, field, isText) : null
       }
     }
+    sources.set(textOf(row.sys_zolvaguid), { made: { ...row }, lines, cells })
   }
-  return { rows: Array.from(groups.values(), ({ row }) => row), values, origin }
+  return { rows: Array.from(groups.values(), ({ row }) => row), values, origin, sources }
 }
 
 /** The columns of pivoted rows: each value heads a copy of every measure's column, by the name that it is given. */
@@ -130,77 +145,113 @@ export function pivotColumns(
   return [...others, ...pivoted.map((column, place) => ({ ...column, colindex: 100 + place }))]
 }
 
-export interface UnpivotResult {
-  rows: BodyRow[]
-  /** The body's own row of each, unless it is new. */
-  sources: Map<BodyRow, Row>
-  gone: Row[]
+const hasValue = (row: Row) => Object.values(row).some((value) => !isBlank(value))
+
+/** The measures of a line, or those that a pivoted row holds for a value. */
+const measuresOf = (row: Row, { measures }: PivotPlan, value?: string): Row =>
+  Object.fromEntries(
+    measures.map(({ field }) => [field, row[value === undefined ? field : cellKey(value, field)]]),
+  )
+
+/** The measures of a pivoted row, by the text of their value. */
+function cellsOf(row: Row, values: PivotValues, plan: PivotPlan): Map<string, Row> {
+  const cells = new Map(Array.from(values.keys(), (value) => [value, measuresOf(row, plan, value)]))
+  // While there are no columns for values, rows are written as the body has them.
+  const value = pivotText(plan.pivot, row[plan.pivot.field])
+  const measured = measuresOf(row, plan)
+  if ((value || !values.size) && hasValue(measured)) cells.set(value, measured)
+  return cells
+}
+
+function refuseDuplicates(rows: readonly Row[], values: PivotValues, plan: PivotPlan): void {
+  const { pivot, identity } = plan
+  const taken = new Set<string>()
+  for (const row of rows) {
+    const isEmpty = identity.every((field) => isBlank(row[field]))
+    if (isEmpty && ![...cellsOf(row, values, plan).values()].some(hasValue)) continue
+    const name = JSON.stringify([identityText(row, identity), pivotText(pivot, row[pivot.field])])
+    if (taken.has(name)) throw new Error('存在重复行，请检查')
+    taken.add(name)
+  }
+}
+
+function changesOf(now: Row, before: Row = {}): Row | undefined {
+  const changed = Object.entries(now).filter(([field, value]) => textOf(value) !== textOf(before[field]))
+  return changed.length ? Object.fromEntries(changed) : undefined
+}
+
+/** What was written into pivoted rows, as changes to the lines of their body. */
+export interface PivotEdits {
+  /** The new values of the changed lines. */
+  written: Map<Row, BodyRow>
+  gone: Set<Row>
+  added: BodyRow[]
 }
 
 /**
- * The body rows that pivoted rows stand for now, and the ones that are gone. Rows of the body that never had a cell stay
- * as long as their pivoted row does.
+ * What was written into a cell goes into its lines, which become one; what was written beside the cells goes into all
+ * lines of the row. Everything else stays as it is.
  */
-export function unpivotRows(
-  rows: readonly Row[],
-  { origin, values }: Omit<PivotResult, 'rows'>,
-  { pivot, measures, identity }: PivotPlan,
+export function pivotEdits(
+  { rows, values, sources }: Omit<PivotResult, 'origin'>,
+  plan: PivotPlan,
   keyField: string,
-): UnpivotResult {
-  const { field: pivotField } = pivot
-  const hasMeasure = (row: Row) => measures.some(({ field }) => !isBlank(row[field]))
-  const place = (key: unknown, value: string) => JSON.stringify([key, value])
+): PivotEdits {
+  refuseDuplicates(rows, values, plan)
+  const { pivot, measures } = plan
+  const written: PivotEdits['written'] = new Map()
+  const gone: PivotEdits['gone'] = new Set()
+  const added: PivotEdits['added'] = []
+  const write = (line: Row, changes: Row) =>
+    written.set(line, { ...written.get(line), ...changes, sys_zolvaflag: '1' })
 
-  const stored = new Map<string, Row>()
-  for (const row of origin) {
-    const key = place(row.sys_keyvalue, pivotText(pivot, row[pivotField]))
-    const known = stored.get(key)
-    if (!known || (!hasMeasure(known) && hasMeasure(row))) stored.set(key, row)
-  }
+  const isFilled = (line: Row) => hasValue(measuresOf(line, plan))
+  /** Lines that were added for typing count once they have a cell. */
+  const counts = (line: Row) =>
+    line.sys_zolvaflag !== '' || written.has(line) || (!isBlank(line[pivot.field]) && isFilled(line))
 
-  const standing = new Set<string>()
-  const taken = new Set<string>()
-  const made: BodyRow[] = []
-  const sources = new Map<BodyRow, Row>()
+  const cellFields = new Set([pivot.field, ...measures.map(({ field }) => field)])
+  for (const value of values.keys()) for (const { field } of measures) cellFields.add(cellKey(value, field))
+  const isCommon = (field: string) => !cellFields.has(field) && !field.startsWith('sys_')
+
+  const removed = new Map(sources)
   for (const row of rows) {
-    const cells = Array.from(values.keys(), (value) => ({
-      value,
-      measured: Object.fromEntries(measures.map(({ field }) => [field, row[cellKey(value, field)]])),
-    }))
-    // While there are no columns for values, new rows are written as the body has them.
-    const plain = pivotText(pivot, row[pivotField])
-    if (plain) {
-      const measured = Object.fromEntries(measures.map(({ field }) => [field, row[field]]))
-      cells.push({ value: plain, measured })
-    }
-    const filled = cells.filter(({ measured }) => hasMeasure(measured))
-    if (!filled.length && identity.every((field) => isBlank(row[field]))) continue
-    const sys_keyvalue = md5(identityText(row, identity))
-    const name = place(sys_keyvalue, plain)
-    if (taken.has(name)) throw new Error('存在重复行，请检查')
-    taken.add(name)
-    standing.add(sys_keyvalue)
-    const own = Object.fromEntries(identity.map((field) => [field, row[field]]))
-    for (const { value, measured } of filled) {
-      const source = stored.get(place(sys_keyvalue, value))
-      const body: BodyRow = {
-        ...own,
-        ...measured,
-        [pivotField]: (source ?? row)[pivotField] ?? values.get(value),
-        ...(keyField && { [keyField]: source?.[keyField] ?? null }),
-        sys_keyvalue,
-        sys_zolvaguid: textOf(row.sys_zolvaguid),
-        sys_zolvaflag: '1',
-      }
-      made.push(body)
-      if (source) sources.set(body, source)
-    }
-  }
+    const guid = textOf(row.sys_zolvaguid)
+    const { made, lines, cells }: PivotSource = removed.get(guid) ?? { made: {}, lines: [], cells: new Map() }
+    removed.delete(guid)
+    if (!changesOf(row, made)) continue
+    // References also fill fields that have no column.
+    const common = Object.fromEntries(Object.entries(row).filter(([field]) => isCommon(field)))
 
-  const kept = new Set(sources.values())
-  const hadCell = (row: Row) => !isBlank(row[pivotField]) && hasMeasure(row)
-  const gone = origin.filter(
-    (row) => !kept.has(row) && (hadCell(row) || !standing.has(textOf(row.sys_keyvalue))),
-  )
-  return { rows: made, sources, gone }
+    const before = cellsOf(made, values, plan)
+    for (const [value, cell] of cellsOf(row, values, plan)) {
+      const changes = changesOf(cell, before.get(value))
+      if (!changes) continue
+      const found = cells.get(value) ?? []
+      const [first = found[0], ...others] = found.filter(isFilled)
+      for (const line of others) gone.add(line)
+      if (!first) {
+        added.push({
+          ...common,
+          [pivot.field]: values.get(value) ?? row[pivot.field],
+          ...cell,
+          ...(keyField && { [keyField]: null }),
+          sys_zolvaguid: uuid(),
+          sys_zolvaflag: '1',
+        })
+      } else if (hasValue(cell)) write(first, others.length ? cell : changes)
+      else gone.add(first)
+    }
+
+    const changes = changesOf(common, made)
+    if (changes) for (const line of lines.filter(counts)) write(line, changes)
+  }
+  for (const { lines } of removed.values()) for (const line of lines) gone.add(line)
+  return { written, gone, added }
+}
+
+/** The lines as the edits leave them; none is written into. */
+export function editedLines(lines: readonly Row[], { written, gone, added }: PivotEdits): BodyRow[] {
+  const kept = lines.filter((line) => !gone.has(line))
+  return [...kept.map((line) => (written.has(line) ? { ...line, ...written.get(line) } : line)), ...added]
 }

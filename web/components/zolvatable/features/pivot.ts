@@ -1,22 +1,23 @@
-import { computed, reactive, ref, toRaw } from 'vue'
-import { isBlank } from '@common/blank'
+import { computed, reactive, ref } from 'vue'
 import { columnsByField, isOn, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
-import { removeRows } from '@/components/host/bodies'
+import { keyFieldOf, removeRows } from '@/components/host/bodies'
 import type { BodyRow, Row } from '@/components/host/host'
 import {
   buildPivot,
+  editedLines,
   pivotColumns,
+  pivotEdits,
   pivotPlan,
-  unpivotRows,
+  type PivotEdits,
   type PivotPlan,
   type PivotResult,
   type PivotValues,
 } from '../core/pivot'
-import { followed } from '../core/raw-rows'
+import { followed, rawRows } from '../core/raw-rows'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
@@ -50,8 +51,6 @@ export interface Pivot {
 interface CurrentPivot extends PivotResult {
   /** What the rows were made of. */
   causes: unknown[]
-  /** The rows as they were made. */
-  untouched: string
 }
 
 export const pivot: GridFeature<Pivot> = (grid) => {
@@ -75,8 +74,8 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     const causes = [refreshes.value, plan.value, boundRows, scriptFilterKey]
     // Whatever else a script's filter reads must not take the user's edits away.
     if (old?.causes.every((cause, place) => cause === causes[place])) return old
-    const made = buildPivot(scriptFilterKey ? grid.userrowfilter([...boundRows]) : boundRows, plan.value)
-    return { ...made, causes, untouched: JSON.stringify(made.rows) }
+    const lines = scriptFilterKey ? rawRows(grid.userrowfilter([...boundRows])) : boundRows
+    return { ...buildPivot(lines, plan.value), causes }
   })
 
   /** The columns stay when the last row has gone. */
@@ -100,42 +99,24 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     return names
   }
 
-  /** Body rows that left their list before the save, by that list: a record that is loaded has a new one. */
-  const removed = new WeakMap<Row[], Row[]>()
-
   const bodyList = () => (grid.props.pagetype === 'inner' ? grid.props.innerdata : grid.props.griddata) ?? []
 
-  function unpivot(keyField = '') {
+  function editsOf(keyField: string): PivotEdits | undefined {
     if (!plan.value || !pivoted.value) return undefined
-    const { rows, origin } = pivoted.value
-    return unpivotRows(rows, { origin, values: values.value }, plan.value, keyField)
-  }
-
-  function remove(list: Row[], gone: readonly Row[]): void {
-    removed.set(toRaw(list), [...(removed.get(toRaw(list)) ?? []), ...gone])
-    removeRows(list, new Set(gone))
+    return pivotEdits({ ...pivoted.value, values: values.value }, plan.value, keyField)
   }
 
   function writeBack(): void {
     grid.commitCell()
     if (grid.isRecordBody && isRecordLocked(grid)) return
-    // Rows that share a cell become one on their way back: not without need.
-    const now = JSON.stringify(pivoted.value?.rows) === pivoted.value?.untouched ? undefined : unpivot()
-    if (!now) return
+    const edits = editsOf(keyFieldOf(grid.parent?.bodyitems[grid.config.datasource]?.items ?? {}))
+    if (!edits) return
     const list = bodyList()
-    for (const made of now.rows) {
-      const source = now.sources.get(made)
-      const row = { ...made, sys_zolvaguid: source?.sys_zolvaguid ?? uuid() }
-      if (source) Object.assign(source, row)
-      else list.push(row)
-    }
-    remove(list, now.gone)
-  }
-
-  /** Changed rows of the body that a script's filter keeps out of the pivoted ones. */
-  function changedOutside(): BodyRow[] {
-    const inside = new Set(pivoted.value?.origin.map(toRaw))
-    return (grid.boundRows as BodyRow[]).filter((row) => !inside.has(row) && row.sys_zolvaflag === '1')
+    for (const [line, values] of edits.written) Object.assign(reactive(line), values)
+    removeRows(list, edits.gone)
+    for (const line of edits.added) list.push(line)
+    // What was written is no edit any more. Lines that come or go have the rows made anew by themselves.
+    if (edits.written.size) refreshes.value++
   }
 
   function tellFaults(): void {
@@ -171,16 +152,10 @@ export const pivot: GridFeature<Pivot> = (grid) => {
         ? pivotColumns(cols, plan.value, headNames(plan.value)).map((column) => reactive(column))
         : cols
     }),
-    col2row(body, keyField) {
-      const now = unpivot(keyField)
-      if (!now) {
-        toast.warning('交叉列名不存在')
-        return []
-      }
-      const gone = [...(removed.get(toRaw(bodyList())) ?? []), ...now.gone]
-      const deleted = grid.parent?.bodydeldata
-      if (deleted) deleted[body] = gone.filter((row) => !isBlank(row[keyField]))
-      return [...now.rows, ...changedOutside()]
+    col2row(_body, keyField) {
+      const edits = editsOf(keyField)
+      if (!edits) toast.warning('交叉列名不存在')
+      return edits ? editedLines(grid.boundRows, edits) : [...grid.boundRows]
     },
     commitPivot() {
       try {
@@ -193,10 +168,10 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     },
     bodyForImport(count, isReplacing) {
       const list = bodyList()
-      if (isReplacing) remove(list, toRaw(list).map(toRaw))
+      if (isReplacing) list.length = 0
       else writeBack()
       while (list.length < count && grid.canChangeRows())
-        list.push({ sys_zolvaguid: uuid(), sys_zolvaflag: '1' })
+        list.push({ sys_zolvaguid: uuid(), sys_zolvaflag: '' })
       return list.slice(0, count)
     },
     refreshPivot: () => void refreshes.value++,

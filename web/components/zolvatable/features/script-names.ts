@@ -7,6 +7,7 @@ import { copyObject, textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
 import { doCompare } from '../core/batch'
+import { isNumberColumn } from '../core/cell-form'
 import { flagsByField, type ColumnOrGroup } from '../core/columns'
 import { cellSpan, type Span } from '../core/merge'
 import { compareRows, designedOrder } from '../core/order'
@@ -226,7 +227,7 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
     toast.warning('交叉列名不存在')
     return undefined
   },
-  getSum: (rows, field) => measureValue(rows, field, grid.columnsByField[field]?.edittype !== 'number'),
+  getSum: (rows, field) => measureValue(rows, field, !isNumberColumn(grid.columnsByField[field])),
 
   treeprop: computed(() =>
     grid.isTree ? { children: textOf(grid.config.childrenfield), hasChildren: '' } : {},

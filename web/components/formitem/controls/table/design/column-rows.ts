@@ -13,7 +13,7 @@ import { columnContentRows } from './column-content-rows'
 import { bound, kind, link } from './column-kinds'
 import { columnValueRows } from './column-value-rows'
 import { showFormula } from './display-formula'
-import { codedField } from './fields'
+import { columnField } from './fields'
 import MergeField from './MergeField.vue'
 
 const boundOrLink = any(bound, link)
@@ -95,7 +95,7 @@ const dataRows: readonly PanelRow[] = [
   {
     label: '绑定字段:',
     path: 'field',
-    editor: codedField(),
+    editor: columnField(),
     beside: {
       text: '复制字段名',
       icon: 'el-icon-document-copy',

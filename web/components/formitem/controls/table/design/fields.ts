@@ -1,6 +1,7 @@
 import type { DataSourceField } from '@/components/designer/core/data-source'
 import type { Panel } from '@/components/designer/panel/panel'
 import { select, type Editor } from '@/components/designer/panel/rows'
+import { unstoredColumn } from '@/components/designer/panel/unstored-warnings'
 
 /** What the data set of the selected grid offers. */
 const gridFields = (panel: Panel): readonly DataSourceField[] => panel.fieldsOf(panel.config.datasource)
@@ -18,5 +19,8 @@ const titledFields = choicesBy((_field, label) => label)
 
 const isFree = { free: true, clearable: true }
 export const codedField = (): Editor => select((_target, panel) => codedFields(panel), isFree)
+/** The same for the field that a column holds. */
+export const columnField = (): Editor =>
+  select((_target, panel) => codedFields(panel), { ...isFree, warning: unstoredColumn })
 export const slashedField = (): Editor => select((_target, panel) => slashedFields(panel), isFree)
 export const titledField = (): Editor => select((_target, panel) => titledFields(panel), isFree)

@@ -20,6 +20,7 @@ import {
 import { cardColumns, columnOrder } from './column-lists'
 import type { ColumnDialog } from './columns'
 import { titledField } from './fields'
+import { unstoredColumns } from '@/components/designer/panel/unstored-warnings'
 import { cardExample, rowTemplate } from '@/components/designer/panel/row-template'
 import { toolbarButtonList } from './toolbar-buttons'
 
@@ -57,7 +58,7 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
         datasource
           .filter(({ type }) => sources.includes(type))
           .map(({ sourcecode, title }) => [sourcecode, `${title}(${sourcecode})`]),
-      { free: true, clearable: true },
+      { free: true, clearable: true, warning: unstoredColumns },
     ),
     afterEdit: pageLinesHere,
     note:

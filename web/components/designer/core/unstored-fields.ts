@@ -1,0 +1,74 @@
+import { childLists, isOn, type ControlDescriptor } from '@common/design'
+import { shortened } from '@common/shortened'
+import type { Renderers } from '@/components/formitem/renderers'
+import { shows } from '@/components/host/bodies'
+import { getLang } from '@/lib/translation'
+import type { DataSource } from './data-source'
+
+/** The names that one place of a design can store; nothing where that is not known, or where no record is edited. */
+type Fields = ReadonlySet<unknown> | undefined
+
+/** What records and their rows store beside the fields of their model. */
+const commonFields = ['keyid', 'vofileid', 'cversion', 'linekey', 'line_sortno']
+
+/**
+ * The inputs and grid columns whose field the data model lacks: they take what is entered, and no save stores it.
+ * Names count letter for letter, as they do when a record is saved.
+ */
+export function findUnstored(
+  controls: readonly ControlDescriptor[],
+  dataSources: readonly DataSource[],
+  renderers: Pick<Renderers, 'find'>,
+): ControlDescriptor[] {
+  const rowFields = (control: ControlDescriptor) =>
+    fieldsOf(dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(control, sourcecode)))
+
+  function* walk(list: readonly ControlDescriptor[], fields: Fields): Generator<ControlDescriptor> {
+    for (const control of list) {
+      if (control.type === 'table') {
+        const known = rowFields(control)
+        yield* (control.cols ?? []).filter((column) => !column.coltype && lacks(known, column))
+        continue
+      }
+      if (isInput(control, renderers) && lacks(fields, control)) yield control
+      const inside = holdsRows(control) ? rowFields(control) : fields
+      for (const children of childLists(control)) yield* walk(children, inside)
+    }
+  }
+  return [...walk(controls, fieldsOf(dataSources.filter(({ type }) => type === 'vohead')))]
+}
+
+/** What the designer reads about them, or "". */
+export function unstoredText(controls: readonly ControlDescriptor[]): string {
+  const fields = [...new Set(controls.map(({ field = '' }) => field))]
+  if (!fields.length) return ''
+  const first = fields.slice(0, 5).map((field) => shortened(field))
+  const more = fields.length > first.length ? ` … (${fields.length})` : ''
+  return getLang('字段 {0} 不在数据模型中，不会保存').replace('{0}', () => first.join('、') + more)
+}
+
+/** A model that is gone has no fields. */
+function fieldsOf(tables: readonly DataSource[]): Fields {
+  const fields = tables.flatMap(({ cols }) =>
+    cols.flatMap(({ field, Items = [] }) => [field, ...Items.map((item) => item.field)]),
+  )
+  return fields.length ? new Set([...commonFields, ...fields]) : undefined
+}
+
+/** "product$category" shows what a reference knows. */
+function lacks(fields: Fields, { field }: ControlDescriptor): boolean {
+  return Boolean(fields && field && !field.includes('$') && !fields.has(field))
+}
+
+const holdsRows = ({ type, databind }: ControlDescriptor) =>
+  type === 'repeat' || (type === 'card' && isOn(databind))
+
+/** Its user fills the field. A bar of progress only shows it, and the files of a class belong to the record as a whole. */
+function isInput(
+  { type, isfilter, options }: ControlDescriptor,
+  renderers: Pick<Renderers, 'find'>,
+): boolean {
+  if (isOn(isfilter) || type === 'progress') return false
+  if (type === 'upload') return !isOn(options?.multiple)
+  return type === 'step' || renderers.find(type).value !== undefined
+}
