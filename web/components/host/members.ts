@@ -76,11 +76,11 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
   },
 
   appCallBack(message) {
-    host.onAppMsg?.(message)
+    void host.pending.during(() => host.onAppMsg?.(message))
   },
 
   listenSerial(data) {
-    host.serialEvent?.(data)
+    void host.pending.during(() => host.serialEvent?.(data))
   },
 
   getForm: () => host.controls.form,

@@ -16,7 +16,7 @@ export function addScripts(host: Host, events: readonly EventScript[], settings:
 /** All that a form's settings make happen later: scanned codes, watches and the other event scripts. */
 export function addLaterScripts(host: Host, settings: FormSettings): void {
   const onScan = compileEvent(scanEvent, settings, runAs(host))
-  if (onScan) enterScanner(host, onScan)
+  if (onScan) enterScanner(host, (barcode) => host.pending.during(() => onScan(barcode)))
   addWatches(host, settings.watchs)
   addScripts(host, laterFormEvents, settings)
 }

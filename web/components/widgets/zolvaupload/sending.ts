@@ -28,7 +28,9 @@ export interface SendingFiles {
 }
 
 export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => void): SendingFiles {
-  async function send(one: Sending): Promise<void> {
+  const send = (one: Sending) => self().form.pending.during(() => sendFile(one))
+
+  async function sendFile(one: Sending): Promise<void> {
     const upload = self()
     const isRepeat = one.fault !== ''
     Object.assign(one, { part: 0, fault: '' })

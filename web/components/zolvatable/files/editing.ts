@@ -65,7 +65,7 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
     for (const fault of faults) toast.failure(asMarkup(fault))
     if (faults.length) return
   }
-  await withBusy('正在上传文件，请稍后...', async () => {
+  const send = async () => {
     if (isPictureText) return write(edited, await pictureText(file, inCell ? 1 : pictureQuality(file.size)))
     const reply = await uploadFile<UploadReply & { result1?: unknown }>(addressOf(edited), file, {
       atttype: textOf(settings.atttype),
@@ -73,7 +73,8 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
     const stored = reply.result?.[0]
     if (!stored?.filename) throw new Error(getLang('文件上传失败'))
     await write(edited, stored.filename, { ...stored, ocr: reply.result1 })
-  })
+  }
+  await withBusy('正在上传文件，请稍后...', () => edited.grid.pending.during(send, edited.row))
 }
 
 /**

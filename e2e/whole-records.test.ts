@@ -1,0 +1,101 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { serveDesign, type StoredDesign } from './own-design'
+import { button, field, prepareWalks } from './walks'
+
+const { openAs } = prepareWalks()
+
+const slow = 700
+const later = `await new Promise((goOn) => setTimeout(goOn, ${slow}))`
+
+/** The order form, with a slow script after an entry into the head and buttons of its own. */
+function orderDesign(headChange: string, buttons: Record<string, string>): StoredDesign {
+  const { design } = JSON.parse(readFileSync('server/demo/forms/order.json', 'utf8')) as {
+    design: StoredDesign
+  }
+  const made = Object.entries(buttons).map(([text, clickevent]) => {
+    return { type: 'button', key: text, name: text, text, btnfun: 'custom', clickevent }
+  })
+  design.form = { ...design.form, headChange }
+  design.list.unshift({ type: 'btngroup', key: 'own', name: 'own', cols: made })
+  return design
+}
+
+async function openOrder(design: StoredDesign): Promise<Page> {
+  const page = await openAs('sunyue', '/index')
+  await serveDesign(page, design)
+  await page.goto(page.url().replace(/#.*/, '#/show?formid=order'))
+  await page.reload()
+  await button(page, '新增').click()
+  await field(page, '客户编码').fill('C0003')
+  await page.keyboard.press('Tab')
+  await expect.poll(() => field(page, '客户名称').inputValue()).toContain('远帆')
+  return page
+}
+
+const record = <Value>(page: Page, expression: string) =>
+  page.evaluate<Value>(`(({ data }) => ${expression})(activehost)`)
+
+const lines = (page: Page) =>
+  record<unknown[]>(
+    page,
+    'data.order_lines.map(({ cproduct, iquantity, cmemo }) => [cproduct, iquantity, cmemo])',
+  )
+
+async function saved(
+  page: Page,
+  act: () => Promise<void> = () => button(page, '保存').click(),
+): Promise<void> {
+  await act()
+  await page.getByText('保存成功').last().waitFor()
+  await expect.poll(() => page.evaluate('activehost.outdated || activehost.vostate')).toBe('browse')
+}
+
+test('what scripts write into lines is saved, whichever event they follow', async () => {
+  const row = '{ cproduct: "P0101", cproductname: "A", iquantity: 3, iprice: 2, cmemo: "" }'
+  const page = await openOrder(
+    orderDesign(
+      `if (field === 'cmemo') { ${later}; for (const line of this.data.order_lines) if (line.cproduct) line.cmemo = value }`,
+      {
+        填入: `await this.form.addRow('order_lines', 2, -1, (rows) => rows.forEach((row) => Object.assign(row, ${row})))`,
+        清零: 'for (const row of this.form.data.order_lines) if (row.cproduct) row.iquantity = 0',
+        去掉: 'this.form.data.order_lines = this.form.data.order_lines.slice(1)',
+      },
+    ),
+  )
+  await button(page, '填入').click()
+  await field(page, '备注').first().fill('急')
+  await saved(page)
+  expect(await lines(page)).toEqual([
+    ['P0101', 3, '急'],
+    ['P0101', 3, '急'],
+  ])
+  await button(page, '修改').click()
+  await button(page, '清零').click()
+  await saved(page)
+  await button(page, '修改').click()
+  await button(page, '去掉').click()
+  await saved(page)
+  expect(await lines(page)).toEqual([['P0101', 0, '急']])
+})
+
+test('a late script reaches its own record alone, and what was typed goes only when the user says so', async () => {
+  const page = await openOrder(
+    orderDesign(`if (field === 'caddress') { ${later}; this.data.cphone = value }`, {
+      再新增: 'await this.form.addVoucher(); this.form.data.ccontact = "新"',
+    }),
+  )
+  await field(page, '送货地址').fill('旧地址')
+  await button(page, '再新增').click()
+  await page.getByText('当前数据未保存').waitFor()
+  await button(page, '取消').click()
+  expect(await field(page, '送货地址').inputValue()).toBe('旧地址')
+  await expect.poll(() => field(page, '电话').inputValue()).toBe('旧地址')
+
+  await field(page, '送货地址').fill('另一个')
+  await button(page, '再新增').click()
+  await button(page, '确定').click()
+  await page.waitForTimeout(2 * slow)
+  expect(await record(page, '[data.caddress, data.cphone, data.ccontact]')).toEqual(['', '', '新'])
+})
