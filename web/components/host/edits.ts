@@ -114,6 +114,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         if (host.vostate === 'edit') for (const control of recordDocuments(host)) control.dockeyid = ''
         host.haveflow = Boolean(key) && (host.data.cversion ?? null) !== null
       } else {
+        if (host.approveediting) host.setapproveHeadEditable(false)
         host.formlock = true
         host.data.keyid = key
         for (const control of Object.values(host.docrefs)) if (control) control.dockeyid = key
