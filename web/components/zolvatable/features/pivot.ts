@@ -193,7 +193,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     },
     bodyForImport(count, isReplacing) {
       const list = bodyList()
-      if (isReplacing) remove(list, toRaw(list).map(toRaw))
+      if (isReplacing && grid.canChangeRows()) remove(list, toRaw(list).map(toRaw))
       else writeBack()
       while (list.length < count && grid.canChangeRows())
         list.push({ sys_zolvaguid: uuid(), sys_zolvaflag: '1' })
