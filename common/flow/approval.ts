@@ -101,6 +101,8 @@ export interface FieldRight {
   Editable?: unknown
   Notnull?: unknown
   Hidden?: unknown
+  /** The paths of the fields that forms change with it; told with the fields of a model, and not stored. */
+  Following?: string[]
 }
 
 /** What guided conditions about people may name. */

@@ -1,11 +1,12 @@
-import type { FlowDetail } from '../../common/flow/approval'
+import type { FieldRight, FlowDetail } from '../../common/flow/approval'
+import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
-import { allowedModel, allowedRecord, namedModel } from '../rights/forms'
-import { tableOf, type DataModel } from '../company/model'
+import { allowedModel, allowedRecord, formsWithModel, namedModel } from '../rights/forms'
+import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import { findModel } from '../company/company'
 import { setState } from '../records/store'
 import { checkFlow, rolesOf } from './check'
@@ -105,7 +106,11 @@ export function trialOf(
   return JSON.stringify(tryFlow(db, model, keyOf(db, model, key), userid || person, now))
 }
 
-const fieldEntry = (name: string, title: string, body?: { name: string; title: string }) => ({
+const fieldEntry = (
+  { name, title }: ModelField,
+  links: readonly FieldLink[],
+  body?: ModelBody,
+): FieldRight => ({
   FieldName: name,
   FieldTitle: title,
   IsHead: body ? '否' : '是',
@@ -114,6 +119,7 @@ const fieldEntry = (name: string, title: string, body?: { name: string; title: s
   Editable: false,
   Notnull: false,
   Hidden: false,
+  Following: [...followingFields(links, [fieldPath(body?.name ?? '', name)])],
 })
 
 export const definitionOperations = [
@@ -199,9 +205,10 @@ export const definitionOperations = [
     { fields: { voucherno: required }, right: 'user' },
     ({ voucherno }, { db, user }) => {
       const { fields, bodies = [] } = namedModel(voucherno, { db, user })
+      const links = formsWithModel(db, voucherno).flatMap(({ uses }) => uses.links)
       return bare([
-        ...fields.map(({ name, title }) => fieldEntry(name, title)),
-        ...bodies.flatMap((body) => body.fields.map(({ name, title }) => fieldEntry(name, title, body))),
+        ...fields.map((field) => fieldEntry(field, links)),
+        ...bodies.flatMap((body) => body.fields.map((field) => fieldEntry(field, links, body))),
       ])
     },
   ),

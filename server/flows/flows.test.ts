@@ -159,25 +159,16 @@ it('is taken back by its submitter alone', async () => {
 
 it('lets an approver change the fields of the step, and nobody else anything', async () => {
   await commit('dengtao', '1')
-  const save = (person: string) =>
-    call(person, 'sysrun_savevodata', {
-      vo: 'request',
-      head: { keyid: key, itotal: 1, cmemo: '改', ccode: 'X' },
-      body: { request_lines: [{ cproduct: 'P0101' }] },
-      bodydel: {},
-    })
+  const save = (person: string, more = {}) =>
+    call(person, 'sysrun_savevodata', { vo: 'request', head: { keyid: key, cmemo: '改', ...more } })
+  const stored = () => db.one('select itotal, cmemo from vo_request where keyid = ?', key)
   expect((await save('dengtao')).msg).toContain('不能修改')
+  expect((await save('huangbo', { itotal: 1, ccode: 'X' })).msg).toBe(
+    '没有保存：这一步审批不能修改“申请单号”、“预计金额”',
+  )
+  expect(stored()).toEqual({ itotal: 12000, cmemo: '' })
   expect(await save('huangbo')).toMatchObject({ bsuc: true })
-  expect(
-    db.one('select itotal, cmemo, ccode like ? as numbered from vo_request where keyid = ?', 'PR%', key),
-  ).toEqual({
-    itotal: 12000,
-    cmemo: '改',
-    numbered: 1,
-  })
-  expect(db.all('select cproduct from vb_request_lines where headid = ?', key)).toEqual([
-    { cproduct: 'P0102' },
-  ])
+  expect(stored()).toEqual({ itotal: 12000, cmemo: '改' })
 })
 
 it('a task opens its record and form to somebody without the right, and nothing beside them', async () => {

@@ -1,9 +1,12 @@
 import { isOn } from '../../common/design'
+import { fieldPath, followingFields, writtenOnLoad, type FieldLink } from '../../common/following-fields'
 import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
-import type { DataModel } from '../company/model'
-import type { Db } from '../core/database'
+import type { DataModel, ModelField } from '../company/model'
+import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
-import { rowKeysOf, type SentRecord, type SentRow } from '../records/store'
+import { refuse } from '../core/operation'
+import { checkStamp, readRecord, type SentRecord, type SentRow, type StoredRecord } from '../records/store'
+import { sentValue, storedValue } from '../records/values'
 import type { Task } from './engine'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { settleMessages, taskTypes } from './notifications'
@@ -103,39 +106,68 @@ function rulesOf(rights: FieldRight[]): FieldRules {
 }
 
 /**
- * What an approver may change of a record on its way: the model with those fields alone, and what was sent of rows
- * that the record has. Nothing for everybody else.
+ * The model as far as an approver may change a record on its way: with the fields that the step opens, and those that
+ * the form changes with them. Whatever else is sent must be as it is stored. Nothing for everybody else.
  */
 export function approverShare(
   db: Db,
   model: DataModel,
   sent: SentRecord,
-  person: string,
-): { model: DataModel; sent: SentRecord } | undefined {
+  { person, links }: { person: string; links: readonly FieldLink[] },
+): DataModel | undefined {
   const key = String(sent.head.keyid ?? '')
   const found = findOwn(db, model, key, person)
-  if (!found?.task.ready) return undefined
-  const { head, body } = fieldInfo(found.data.editinfo ?? [])
-  const allowed = (rules?: FieldRules) => new Set(rules?.editable)
-  const headFields = allowed(head[0])
-  const bodies = (model.bodies ?? []).map((one) => {
-    const fields = allowed(body.find(({ bodyname }) => bodyname === one.name))
-    return { ...one, fields: one.fields.filter(({ name }) => fields.has(name)) }
-  })
-  if (!headFields.size && !bodies.some(({ fields }) => fields.length)) return undefined
+  const opened = (found?.task.ready && found.data.editinfo?.filter(({ Editable }) => isOn(Editable))) || []
+  const stored = opened.length ? readRecord(db, model, key) : undefined
+  if (!stored) return undefined
+  // What others have changed meanwhile is not the approver's doing.
+  checkStamp(db, stored.head, sent.head.zolva_timstamp)
+
+  const paths = opened.map(pathOf)
+  const open = new Set([...paths, ...followingFields(links, paths)])
+  refuseRest(model, sent, stored, new Set([...open, ...writtenOnLoad(links)]))
+  const openIn = (fields: ModelField[], body = '') =>
+    fields.filter(({ name }) => open.has(fieldPath(body, name)))
   return {
-    model: { ...model, fields: model.fields.filter(({ name }) => headFields.has(name)), bodies },
-    sent: {
-      head: sent.head,
-      bodies: Object.fromEntries(
-        bodies.map((one) => [one.name, ownRows(db, one.name, key, sent.bodies[one.name] ?? [])]),
-      ),
-      deleted: {},
-    },
+    ...model,
+    fields: openIn(model.fields),
+    bodies: model.bodies?.map((body) => ({ ...body, fields: openIn(body.fields, body.name) })),
   }
 }
 
-function ownRows(db: Db, name: string, key: string, rows: SentRow[]): SentRow[] {
-  const own = new Set(rowKeysOf(db, { name }, key))
-  return rows.filter(({ linekey }) => own.has(Number(linekey)))
+const pathOf = (right: FieldRight) => fieldPath(isHead(right) ? '' : (right.ViewName ?? ''), right.FieldName)
+
+/** Tells all that the approver may not do, so that nobody finds it missing later. */
+function refuseRest(
+  model: DataModel,
+  sent: SentRecord,
+  stored: StoredRecord,
+  free: ReadonlySet<string>,
+): void {
+  const changed = (fields: ModelField[], now: SentRow, before: Row, body = '') =>
+    fields
+      .filter((field) => !free.has(fieldPath(body, field.name)) && isChanged(field, now, before))
+      .map(({ title }) => title)
+  const titles = changed(model.fields, sent.head, stored.head).map((title) => `“${title}”`)
+  const others: string[] = []
+  for (const { name, title, fields } of model.bodies ?? []) {
+    const rows = new Map(stored.bodies[name]?.map((row) => [row.linekey, row]))
+    const rowOf = ({ linekey }: SentRow) => rows.get(Number(linekey))
+    for (const row of sent.bodies[name] ?? []) {
+      const before = rowOf(row)
+      if (before) titles.push(...changed(fields, row, before, name).map((field) => `${title}的“${field}”`))
+      else others.push(`增加${title}的行`)
+    }
+    if (sent.deleted[name]?.some(rowOf)) others.push(`删除${title}的行`)
+  }
+  const faults = [...(titles.length ? [`修改${[...new Set(titles)].join('、')}`] : []), ...new Set(others)]
+  if (faults.length) refuse(`没有保存：这一步审批不能${faults.join('，也不能')}`)
+}
+
+/** What was not sent is not changed, and neither is what only looks different: a number as a text, a day with "/". */
+function isChanged(field: ModelField, row: SentRow, stored: Row): boolean {
+  const sent = row[field.name]
+  const before = stored[field.name] ?? null
+  if (sent === undefined || sent === sentValue(field.type, before)) return false
+  return storedValue(field, sent) !== storedValue(field, before)
 }

@@ -294,3 +294,36 @@ it.each([
     msg: expect.stringContaining(reason) as string,
   })
 })
+
+it('stores what an approver may change with what the form makes of it, and nothing beside other changes', async () => {
+  const quantity = { FieldName: 'iquantity', IsHead: '否', ViewName: 'request_lines', Editable: true }
+  expect(await publish(flowOf({ editinfo: [quantity] }))).toBe('')
+  await commit()
+  type Data = Record<'head' | 'request_lines', [Record<string, unknown>]>
+  const loaded = await call<{ data: Data }>('huangbo', 'sysrun_voucherdata', { formid: 'request', key })
+  const { head, request_lines: lines } = loaded.result.data
+  // As pages send it: numbers may be texts, and what is empty null.
+  const changed = { ...lines[0], iquantity: '50', iamount: 500, cmemo: null }
+  const save = async ({ more = {}, line = {}, ...rest }: Record<string, object | string>) => {
+    const values = { head: { ...head[0], itotal: 500, ...Object(more) }, formid: 'request', bodydel: {} }
+    const body = { request_lines: [{ ...changed, ...Object(line) }] }
+    return (await call('huangbo', 'sysrun_savevodata', { vo: 'request', ...values, body, ...rest })).msg
+  }
+  const stored = () =>
+    db.one(
+      `select itotal, iquantity, iamount, (select count(*) from vb_request_lines where headid = keyid) as lines
+       from vo_request join vb_request_lines on headid = keyid where keyid = ? order by linekey`,
+      key,
+    )
+  const refused: [Parameters<typeof save>[0], string][] = [
+    [{ more: { creason: '别的' }, line: { iprice: 1 } }, '修改“申请原因”、申请明细的“预计单价”'],
+    [{ line: { linekey: '' } }, '增加申请明细的行'],
+    [{ bodydel: { request_lines: [{ linekey: lines[0].linekey }] } }, '删除申请明细的行'],
+    [{ formid: 'customer' }, '修改“预计金额”、申请明细的“预计金额”'],
+  ]
+  for (const [request, text] of refused) expect(await save(request)).toBe(`没有保存：这一步审批不能${text}`)
+  expect(await save({ more: { creason: '别的', zolva_timstamp: '0' } })).toContain('不能覆盖')
+  expect(stored()).toEqual({ itotal: 12000, iquantity: 5, iamount: null, lines: 2 })
+  expect(await save({})).toBe('')
+  expect(stored()).toEqual({ itotal: 500, iquantity: 50, iamount: 500, lines: 2 })
+})

@@ -1,3 +1,4 @@
+import type { FieldLink } from '../../common/following-fields'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
@@ -24,6 +25,7 @@ import {
   allowedForm,
   allowedModel,
   allowedRecord,
+  findForm,
   modelCodeOf,
   visibleRecords,
   type Caller,
@@ -75,6 +77,12 @@ function sentRow(fields: ModelField[], stored: Row): Row {
   return row
 }
 
+/** What the form changes by itself, where it is one that the caller may edit these records in. */
+function linksOf(formid: string, { code }: DataModel, caller: Caller): FieldLink[] {
+  const form = findForm(formid, caller)
+  return typeof form === 'object' && form.models.includes(code) ? form.uses.links : []
+}
+
 export const recordOperations = [
   ...choiceOperations,
   operation(
@@ -117,7 +125,7 @@ export const recordOperations = [
       right: 'user',
       bodyLimit: recordLimit,
     },
-    async ({ vo, editkey, attempt, tempkeyid, head, body, bodydel }, context) => {
+    async ({ vo, formid, editkey, attempt, tempkeyid, head, body, bodydel }, context) => {
       const { db, user, now, businessDate } = context
       const model = allowedRecord(vo, String(head.keyid ?? ''), context)
       for (const lists of [body, bodydel]) {
@@ -128,11 +136,14 @@ export const recordOperations = [
       let unused: FileRow[] = []
       const save = (whole: SentRecord) => {
         const files = filesOf(db, model, String(whole.head.keyid ?? ''))
-        const share = approverShare(db, model, whole, user.code)
+        const share = approverShare(db, model, whole, {
+          person: user.code,
+          links: linksOf(formid, model, context),
+        })
         if (!share)
           allowedModel(vo, context, head.keyid ? 'button_edit' : 'button_add', String(head.keyid ?? ''))
         const saved = share
-          ? saveRecord(db, share.model, share.sent, { ...saver, isApprover: true })
+          ? saveRecord(db, share, whole, { ...saver, isApprover: true })
           : saveRecord(db, model, whole, saver)
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)

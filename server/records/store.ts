@@ -132,7 +132,7 @@ export function neighbourOf(
 }
 
 /** Two people edit one record: the second to save would undo what the first one wrote. */
-function checkStamp(db: Db, stored: Row, sent: unknown): void {
+export function checkStamp(db: Db, stored: Row, sent: unknown): void {
   // Scripts that save without a stamp mean to write in any case.
   if (sent === undefined || sent === null || String(sent) === stored.zolva_timstamp) return
   const [, time, person = ''] = String(stored.zolva_timstamp).split(' ')

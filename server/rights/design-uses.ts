@@ -1,5 +1,6 @@
 import { isBlank } from '../../common/blank'
 import { childLists, isOn, type ControlDescriptor, type GridColumn } from '../../common/design'
+import { fieldLinks, type FieldLink } from '../../common/following-fields'
 import { columnLimits, limitsOf, type InputLimits } from '../../common/input-limits'
 
 /** What others want to know of a design: worked out once for each save, since designs are long. */
@@ -11,6 +12,8 @@ export interface DesignUses {
   fileColumns: GridColumn[]
   /** Office documents that the form edits. */
   documents: { docpath: string; filename: string }[]
+  /** What the form changes by itself. */
+  links: FieldLink[]
 }
 
 /** What a form asks of the values of a field. */
@@ -38,7 +41,7 @@ export interface DesignReference {
   isChecked: boolean
 }
 
-export function usesOf(list: unknown): DesignUses {
+export function usesOf(list: unknown, settings?: unknown): DesignUses {
   const controls = [...walk(list)]
   const columns = controls.flatMap(({ datasource = '', cols }) =>
     listOf<GridColumn>(cols).map((column) => ({ datasource, column })),
@@ -59,6 +62,7 @@ export function usesOf(list: unknown): DesignUses {
         docpath: String(docpath ?? ''),
         filename: String(filename ?? ''),
       })),
+    links: fieldLinks(controls, settings),
   }
 }
 

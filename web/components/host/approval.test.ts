@@ -170,6 +170,7 @@ test('a record is submitted once, after a question, and read again', async () =>
 
 test.each<[string, Partial<HostState>, string]>([
   ['being edited', { formlock: false }, '编辑状态,不能提交'],
+  ['being edited by its approver', { vostate: 'edit' }, '编辑状态,不能提交'],
   ['not there', { data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' } }, '单据数据不存在'],
 ])('a record that is %s is not submitted', async (_case, state, text) => {
   await Object.assign(formOf(), state).commitVoucher(true)

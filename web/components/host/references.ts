@@ -141,7 +141,10 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
   const missing = count - rows.length
   if (!missing) return rows
   const body = await opener.addRow?.(gridname, missing, rowindex)
-  if (!body) return rows
+  if (!body) {
+    toast.warning('不能增行，多选的内容没有带入')
+    return rows
+  }
   // The grid may have handed out a copy of its rows.
   const grown = present()
   if (grown.length === count) return grown

@@ -126,15 +126,13 @@ test('a pivoted grid keeps its rows itself', async () => {
   expect(linesOf(host).map((row) => row.id)).toEqual([undefined, '1'])
 })
 
-test('a locked record keeps its rows; an approver may change them while editing', async () => {
-  const host = formOf([{ id: '1' }], { formlock: true })
+test('a locked record keeps its rows, also while its approver edits it', async () => {
+  const host = formOf([{ id: '1' }], { formlock: true, isapproving: true, vostate: 'edit' })
   await host.addRow('nowhere')
   await host.copyRow('grid', [...linesOf(host)])
   host.delRow('grid', [...linesOf(host)])
   expect([linesOf(host).length, vi.mocked(messages.alertBox).mock.calls.length]).toEqual([1, 0])
-  Object.assign(host, { isapproving: true, vostate: 'edit' })
-  await host.addRow('grid')
-  expect(linesOf(host)).toHaveLength(2)
+  host.formlock = false
   await host.addRow('nowhere')
   expect(messages.alertBox).toHaveBeenCalledWith('表格名称:nowhere未发现定义，请检查该名称是否存在')
 })

@@ -47,9 +47,9 @@ interface Place {
 export const rows: FormFeature<Rows> = (host) => {
   const findGrid = (name: string) => host.gridControls.find((grid) => grid.name === name)
 
-  /** Where a grid's rows stand, when the user may change them. */
+  /** Where a grid's rows stand, when they may come and go. For an approver the form stays locked. */
   function editablePlace(gridName: string): Place | undefined {
-    if (host.isapproving ? host.vostate === 'browse' : host.formlock) return undefined
+    if (host.formlock) return undefined
     const grid = findGrid(gridName)
     if (!grid) {
       void alertBox(`表格名称:${gridName}未发现定义，请检查该名称是否存在`)

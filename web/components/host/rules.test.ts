@@ -29,6 +29,13 @@ function formOf(data: object) {
 
 beforeEach(() => vi.clearAllMocks())
 
+test('what the step of an approver requires is required like the rest', () => {
+  const host = formOf({ name: 'a', qty: 1, memo: '' })
+  Object.assign(host, { isapproving: true, approvehead: { require: ['memo'] } })
+  host.setRules()
+  expect([host.checkValidate(), host.fieldErrors]).toEqual([false, { memo: '备注不能为空' }])
+})
+
 test('the rules of the design check the record at once', () => {
   const host = formOf({ name: '', qty: 0, zip: 'abc', memo: '' })
   host.setRules()

@@ -65,8 +65,9 @@ export const rules: HostFeature<Rules> = (host) => {
 
     setRules(clear) {
       const made: Record<string, Rule[]> = {}
+      const asked = (host.isapproving && host.approvehead?.require) || []
       for (const control of clear ? [] : headInputs()) {
-        const required = isOn(control.options?.required)
+        const required = isOn(control.options?.required) || asked.includes(control.field ?? '')
         if (!control.field || !(required || control.regex)) continue
         made[control.field] = [ruleOf(control, { required, mustFill: required, isEmpty: isBlank, note })]
       }

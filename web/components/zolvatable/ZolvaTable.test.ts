@@ -164,6 +164,27 @@ test('a copied block goes into the cell that the arrows have led to, and into no
   expect(lines[0]).toMatchObject({ a: 'p', b: 'q' })
 })
 
+test('an approver reads in the heads what the step requires, and changes no rows', async () => {
+  const cols = [text('a', { allownull: true })]
+  const change = vi.fn()
+  const { host, grid, page, lines } = await show({ cols, approveeditablecols: ['a'] }, twoRows(), {
+    addRow: change,
+    copyRow: change,
+    delRow: change,
+  })
+  const stars = () => page.querySelectorAll('th .star').length
+  const before = stars()
+  const apporvebodys = [{ bodyname: 'lines', require: ['a'] }]
+  Object.assign(host, { isapproving: true, approveediting: true, apporvebodys })
+  await nextTick()
+  expect([before, stars()]).toEqual([0, 1])
+  grid.rowselection = [...lines]
+  await grid.addRow()
+  await grid.copyRow()
+  await grid.delRow()
+  expect(change).not.toHaveBeenCalled()
+})
+
 test('Enter passes over what the approver may not edit, and check boxes are ticked on the way', async () => {
   const tick = { edittype: 'checkbox' as const, options: { options: { truelabel: 'yes', falselabel: 'no' } } }
   const config = { cols: [text('a'), text('b'), text('c', tick)], approveeditablecols: ['a', 'c'] }

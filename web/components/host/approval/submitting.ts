@@ -5,6 +5,7 @@ import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
 import { busyOrAlert } from '../busy-or-alert'
+import { isEditing } from '../edits'
 import type { FormFeature } from '../host'
 
 type Members =
@@ -57,7 +58,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
     flowviewflag: '',
 
     async commitVoucher(submit, onDone) {
-      if (!host.formlock) return toast.warning('编辑状态,不能提交')
+      if (isEditing(host)) return toast.warning('编辑状态,不能提交')
       const { keyid: key, zolva_approve_urgent: urgent } = host.data
       if (!key) return toast.warning('单据数据不存在')
       await alone(async () => {
@@ -80,7 +81,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
     },
 
     async verifyVoucher(audit) {
-      if (!host.formlock) return toast.warning('编辑状态,不能操作')
+      if (isEditing(host)) return toast.warning('编辑状态,不能操作')
       const request = { vo: host.voucherinfo.voucherno, key: host.data.keyid, vtype: audit ? '1' : '0' }
       if (await changeState(() => callOperation('sysrun_vouchervery', request)))
         showChanged(audit ? '审核成功' : '弃审成功')

@@ -92,6 +92,8 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
       for (const control of host.inputControls) {
         if (fields.includes(control.field ?? '')) control.approveeditable = editable
       }
+      // What the step requires is marked while the approver is at work on it.
+      if (!editable) host.setRules(true)
     },
   }
 }

@@ -76,8 +76,9 @@ function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
   const { require = [] } = host.apporvebodys.find(({ bodyname }) => bodyname === grid.datasource) ?? {}
   for (const [place, { row }] of rows.entries()) {
     for (const field of require) {
-      if (isBlank(row[field]))
-        yield cellProblem(getLang(grid.title || grid.name), place, labelOf(grid, field))
+      if (!isBlank(row[field])) continue
+      host.tbrefs[grid.name]?.leadTo(row, field)
+      yield cellProblem(getLang(grid.title || grid.name), place, labelOf(grid, field))
     }
   }
 }

@@ -139,6 +139,35 @@ test('what fails is told and leaves the card as it was', async () => {
   expect(call).not.toHaveBeenCalled()
 })
 
+test('who agrees is led to what their step requires, ready to fill it', async () => {
+  const rule = { require: ['memo'], editable: ['memo'] }
+  const leadTo = vi.fn()
+  const { card, host } = cardOf(memos, {
+    approvehead: rule,
+    apporvebodys: [{ bodyname: 'lines', ...rule }],
+    inputControls: [{ type: 'text', field: 'memo', title: '备注' }],
+    gridControls: [{ name: 'grid', datasource: 'lines', cols: [{ field: 'memo', label: '用途' }] }],
+    tbrefs: { grid: { leadTo } as never },
+    editVoucher: vi.fn(),
+    validateField: vi.fn(),
+  })
+  const lines = [{ memo: 'x' }, { memo: '' }]
+  Object.assign(host.data, { memo: '', lines })
+  await card.spClick()
+  expect([host.inputControls[0]?.iscurrent, vi.mocked(host.editVoucher).mock.calls.length]).toEqual([true, 1])
+  host.data.memo = 'x'
+  await card.spClick()
+  expect(leadTo).toHaveBeenCalledExactlyOnceWith(lines[1], 'memo')
+  expect(toasts().map(([, text]) => text)).toEqual([
+    '备注不能为空，请填写并保存后再提交',
+    '第2行用途不能为空，请填写并保存后再提交',
+  ])
+  expect(call).not.toHaveBeenCalled()
+  card.statechange('0')
+  await card.spClick()
+  expect(call).toHaveBeenCalledOnce()
+})
+
 test('a return to a step begins with the step', async () => {
   const { card } = cardOf()
   card.statechange('3')

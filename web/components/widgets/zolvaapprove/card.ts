@@ -8,6 +8,7 @@ import { store } from '@/lib/store'
 import type { Host } from '@/components/host'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
 import { isDone } from '@/components/host/approval/batch'
+import { leadToGap } from '@/components/host/approval/gaps'
 import { busyOrAlert } from '@/components/host/busy-or-alert'
 import { runCallback } from '@/components/host/callbacks'
 import { createPersonPicker, type Person, type PersonPickerState } from '@/components/widgets/zolvapersonsel'
@@ -144,6 +145,7 @@ export function createApprovalCard(
     },
 
     async doSP() {
+      if (card.approvetype === '1' && leadToGap(host)) return
       if (!card.approvememo) return toast.hint('请输入审批意见')
       if (isOn(settings().sign) && !host.signdata_approve) return toast.hint('请进行签名')
       const reply = await busyOrAlert('审批处理中...', async () => decided(await sendDecision()))

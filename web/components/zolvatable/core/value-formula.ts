@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { formulaFields, formulaTriggers } from '@common/formula-fields'
 import { fixedText } from '@/lib/format/numbers'
 import { compileScript } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
@@ -67,18 +68,6 @@ export function formulaResult({ viewtype }: GridColumn, result: unknown, digits:
   return Number.isNaN(number) ? null : Number(fixedText(number, digits))
 }
 
-const namesIn = (formula: unknown) =>
-  new Set(Array.from(textOf(formula).matchAll(/\{([^{}]+)\}/g), ([, name = '']) => name))
-
-/** The fields whose change computes a column: those that its formula names, as far as its trigger fields allow. */
-function triggersOf({ formula, formulafields }: GridColumn): Set<string> {
-  const chosen = (Array.isArray(formulafields) ? formulafields : textOf(formulafields).split(','))
-    .map((trigger) => textOf(trigger).trim())
-    .filter(Boolean)
-  const names = namesIn(formula)
-  return chosen.length ? new Set(chosen.filter((name) => names.has(name))) : names
-}
-
 /**
  * Gives the columns to compute when fields have changed, each once and after those that it builds on. What a formula
  * writes sets off the next ones. Where columns compute each other the circle isn't followed.
@@ -89,8 +78,8 @@ export function formulaOrder(
   const fieldOf = ({ field = '' }: GridColumn) => field
   const entries = columns.map((column) => ({
     column,
-    names: namesIn(column.formula),
-    triggers: triggersOf(column),
+    names: formulaFields(column.formula),
+    triggers: formulaTriggers(column),
   }))
   type Entry = (typeof entries)[number]
   const known = new Map<string, readonly GridColumn[]>()

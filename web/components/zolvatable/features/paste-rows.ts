@@ -24,10 +24,15 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
     if (!parent) return []
     if (grid.isPivoted) return grid.bodyForImport(count, !isChecked())
     const rows = grid.boundRows.map((row): Row => reactive(row))
-    if (!isChecked()) parent.delRow?.(config.name, rows)
-    const present = isChecked() ? rows.slice(0, count) : []
+    const isReplacing = !isChecked() && grid.canChangeRows()
+    if (isReplacing) parent.delRow?.(config.name, rows)
+    const present = isReplacing ? [] : rows.slice(0, count)
     const missing = count - present.length
-    if (!missing || !grid.canChangeRows()) return present
+    if (!missing) return present
+    if (!grid.canChangeRows()) {
+      toast.warning('不能增行，多出的内容没有导入')
+      return present
+    }
     const grown = await parent.addRow?.(config.name, missing)
     return [...present, ...(grown?.slice(-missing) ?? [])]
   }

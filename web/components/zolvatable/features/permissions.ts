@@ -8,8 +8,10 @@ export interface Permissions {
   canWriteCell(row: Row, field: string): boolean
   /** The same for a check box, which can be clicked without entering its cell. */
   canTick(row: Row, column: GridColumn): boolean
-  /** Whether rows may come and go. */
+  /** Whether rows may come and go. No step of an approval lets them. */
   canChangeRows(): boolean
+  /** Whether the approver at work has to fill a field. */
+  isDemanded(field?: string): boolean
 }
 
 /** The form's state keeps the user from changing its record. */
@@ -35,6 +37,12 @@ export const permissions: GridFeature<Permissions> = (grid) => {
       if (grid.parent?.isapproving || !isOn(grid.props.formlock)) return true
       return !grid.isRecordBody && isOn(editable)
     },
-    canChangeRows: () => !grid.parent?.isapproving || approvable().length > 0,
+    canChangeRows: () => !!grid.props.rowkeeper || !grid.parent?.isapproving,
+    isDemanded(field = '') {
+      const { parent, config } = grid
+      if (!parent?.isapproving || !parent.approveediting) return false
+      const rule = parent.apporvebodys?.find(({ bodyname }) => bodyname === config.datasource)
+      return !!rule?.require?.includes(field)
+    },
   }
 }

@@ -168,7 +168,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     },
     bodyForImport(count, isReplacing) {
       const list = bodyList()
-      if (isReplacing) list.length = 0
+      if (isReplacing && grid.canChangeRows()) list.length = 0
       else writeBack()
       while (list.length < count && grid.canChangeRows())
         list.push({ sys_zolvaguid: uuid(), sys_zolvaflag: '' })

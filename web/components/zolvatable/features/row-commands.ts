@@ -52,6 +52,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     copyRow() {
       const { config, rowselection } = grid
       const keeper = keeperOf()
+      if (!grid.canChangeRows()) return false
       if (!rowselection.length) toast.warning('请选择需要拷贝的行')
       if (!rowselection.length || !keeper?.copyRow) return false
       grid.commitCell()

@@ -45,7 +45,8 @@ export interface RowDetail {
 const maskDelay = 200
 
 export const rowDetail: GridFeature<RowDetail> = (grid) => {
-  const isRequired = ({ coltype, field, allownull }: GridColumn) => !coltype && !!field && !isOn(allownull)
+  const isRequired = ({ coltype, field, allownull }: GridColumn) =>
+    !coltype && !!field && (!isOn(allownull) || grid.isDemanded(field))
 
   // An editor doesn't move between the dialog and the rows behind it.
   watch(

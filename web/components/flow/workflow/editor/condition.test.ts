@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { draftOf, entryCondition, faultOf, keepDraft, wordsOf } from './condition'
-import { withRights } from './field-rights'
+import { followersOf, withRights } from './field-rights'
 import { groupsOf } from './model-fields'
 
 const field = (FieldName: string, FieldTitle: string, ViewName = '') => ({
@@ -36,4 +36,9 @@ test.each([
 test('a right stays with its field where others have the same name', () => {
   const stored = [{ ...field('cmemo', '备注', 'lines'), Hidden: '1' }]
   expect(withRights(fields, stored).map(({ Hidden }) => Hidden)).toEqual([false, false, true])
+})
+
+test('a changeable field names what follows from it, nearest first', () => {
+  const quantity = { ...field('iquantity', '数量', 'lines'), Following: ['itotal', 'lines.cmemo'] }
+  expect(followersOf(quantity, fields)).toBe('备注、金额（表头）')
 })

@@ -1,5 +1,7 @@
+import { without } from '@common/control-options'
 import { isOn } from '@common/design'
 import type { FieldRight } from '@common/flow/approval'
+import { fieldPath } from '@common/following-fields'
 import { lazyView } from '@/lib/lazy-view'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
@@ -27,6 +29,21 @@ export const withRights = (fields: readonly FieldRight[], stored: readonly Field
 
 export const hasRight = (field: FieldRight): boolean => rights.some((right) => field[right])
 
+/** The titles of the fields that forms change with one: those of its table, then others, which say where they are. */
+export function followersOf(field: FieldRight, fields: readonly FieldRight[]): string {
+  const followers = fields.filter((other) =>
+    field.Following?.includes(fieldPath(tableOf(other), other.FieldName)),
+  )
+  const isNear = (other: FieldRight) => tableOf(other) === tableOf(field)
+  const titleOf = ({ FieldTitle, FieldName }: FieldRight) => FieldTitle || FieldName
+  return [
+    ...followers.filter(isNear).map(titleOf),
+    ...followers
+      .filter((other) => !isNear(other))
+      .map((other) => `${titleOf(other)}（${other.Tabtext || '表头'}）`),
+  ].join('、')
+}
+
 export function openRights(meta: Target, panel: Panel): void {
   const data = meta.data as { editinfo?: FieldRight[] }
   const draft: RightsDraft & Target = { stored: data.editinfo ?? [] }
@@ -37,6 +54,13 @@ export function openRights(meta: Target, panel: Panel): void {
     entry: draft,
     isCopy: true,
     fault: (entry) => (entry.list ? undefined : '字段列表还没有加载'),
-    keep: (entry) => panel.edit(meta, 'data.editinfo', (entry.list as FieldRight[]).filter(hasRight)),
+    keep(entry) {
+      const given = (entry.list as FieldRight[]).filter(hasRight)
+      panel.edit(
+        meta,
+        'data.editinfo',
+        given.map((field) => without(field, 'Following')),
+      )
+    },
   })
 }
