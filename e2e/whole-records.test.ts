@@ -43,14 +43,21 @@ const lines = (page: Page) =>
     'data.order_lines.map(({ cproduct, iquantity, cmemo }) => [cproduct, iquantity, cmemo])',
   )
 
-async function saved(
-  page: Page,
-  act: () => Promise<void> = () => button(page, '保存').click(),
-): Promise<void> {
-  await act()
-  await page.getByText('保存成功').last().waitFor()
+async function save(page: Page): Promise<void> {
+  // A second press in quick succession counts as a slip.
+  await expect.poll(() => page.evaluate('activehost.savtimer')).toBe(false)
+  await button(page, '保存').click()
   await expect.poll(() => page.evaluate('activehost.outdated || activehost.vostate')).toBe('browse')
 }
+
+/** Presses again where the first press came too soon after another one. */
+const edit = (page: Page) =>
+  expect
+    .poll(async () => {
+      await button(page, '修改').click()
+      return page.evaluate('activehost.vostate')
+    })
+    .toBe('edit')
 
 test('what scripts write into lines is saved, whichever event they follow', async () => {
   const row = '{ cproduct: "P0101", cproductname: "A", iquantity: 3, iprice: 2, cmemo: "" }'
@@ -66,17 +73,17 @@ test('what scripts write into lines is saved, whichever event they follow', asyn
   )
   await button(page, '填入').click()
   await field(page, '备注').first().fill('急')
-  await saved(page)
+  await save(page)
   expect(await lines(page)).toEqual([
     ['P0101', 3, '急'],
     ['P0101', 3, '急'],
   ])
-  await button(page, '修改').click()
+  await edit(page)
   await button(page, '清零').click()
-  await saved(page)
-  await button(page, '修改').click()
+  await save(page)
+  await edit(page)
   await button(page, '去掉').click()
-  await saved(page)
+  await save(page)
   expect(await lines(page)).toEqual([['P0101', 0, '急']])
 })
 
