@@ -7,7 +7,7 @@ import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
 import { isHeadChanged, startRows } from './record/changes'
 import { checkLateDefaults, newHead } from './record/defaults'
-import { numbersRead } from './record/read'
+import { mapItems, numbersRead } from './record/read'
 import { bodiesToSave } from './record/request'
 
 /** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. Deleted rows are noted by who deletes them. */
@@ -122,7 +122,12 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     beginEdit(what) {
       if (typeof what === 'object') {
         replaceRecord(what.draft, what.deleted)
-        host.data = numbersRead(host, what.data)
+        // Numbers that were empty are missing in the draft.
+        Object.assign(
+          host.data,
+          mapItems(host.headitems, () => undefined),
+          numbersRead(host, what.data),
+        )
         noteStart()
         for (const body of host.voucherinfo.bodys) startRows(rowsOf(toRaw(host.data), body))
         for (const control of recordDocuments(host)) {

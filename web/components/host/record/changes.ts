@@ -58,7 +58,7 @@ export function changedRows(
     // A stored row that stands there twice is a new one the second time.
     const isCopy = seen.has(identity)
     seen.add(identity)
-    const start = isCopy ? undefined : (starts.get(row) ?? starts.get(former.get(identity) ?? row))
+    const start = isCopy ? undefined : (starts.get(row) ?? starts.get(toRaw(former.get(identity) ?? row)))
     if (!isFlagged(row) && !differs(items, row, start)) continue
     const sent = { ...storedRow(row), sys_zolvaflag: '1', ...(isCopy && { [keyField]: null }) }
     changed.push({ row, place, sent })

@@ -1,0 +1,34 @@
+import { reactive } from 'vue'
+import { expect, test } from 'vitest'
+import type { BodyRow } from '../host'
+import { changedRows, goneRows, isChanged, startRows } from './changes'
+
+const items = { id: { field: 'id', iskey: 1 }, qty: { field: 'qty' }, line_sortno: { field: 'line_sortno' } }
+const ids = (rows: BodyRow[]) => rows.map(({ id }) => id)
+
+test('rows count as changed when they differ from their start, whoever has written into them', () => {
+  const stored: BodyRow[] = reactive(['1', '2', '3', '4'].map((id) => ({ id, qty: 5 })))
+  const blank: BodyRow = { qty: null, line_sortno: 10, sys_zolvaflag: '' }
+  startRows([...stored, blank])
+  const before = [...stored]
+  const [first, second, third] = stored as [BodyRow, BodyRow, BodyRow]
+  first.qty = '5'
+  second.qty = 0
+  third.sys_zolvaflag = '1'
+  const copies = stored.map((row) => ({ ...row }))
+  const added: BodyRow[] = [{ line_sortno: 15 }, { qty: 7, line_sortno: 20 }, { ...first }]
+
+  for (const rows of [stored, copies]) {
+    const changed = changedRows(items, [...rows.slice(0, 3), blank, ...added], before)
+    expect(changed.map(({ place, sent }) => [place, sent.id, sent.qty, sent.sys_zolvaflag])).toEqual([
+      [1, '2', 0, '1'],
+      [2, '3', 5, '1'],
+      [5, undefined, 7, '1'],
+      // A second copy of a stored row is a new one.
+      [6, null, '5', '1'],
+    ])
+    expect(ids(goneRows(items, rows.slice(0, 3), before))).toEqual(['4'])
+  }
+  expect(ids(goneRows(items, [{ id: '1', below: [{ id: '2' }] }], before, 'below'))).toEqual(['3', '4'])
+  expect([first, second, blank].map((row) => isChanged(items, row))).toEqual([false, true, false])
+})
