@@ -104,7 +104,7 @@ export const rows: FormFeature<Rows> = (host) => {
       if (keyField) values[keyField] = null
       if (sortField) values[sortField] = highest + numberStep * (at + 1)
       const made = { ...values, sys_zolvaflag: values.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
-      if (!isChanged(items, row)) startRows([made])
+      if (isBlank(row[keyField]) && !isChanged(items, row)) startRows([made])
       return made
     })
     const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))

@@ -61,6 +61,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
       if (isEditing(host)) return toast.warning('编辑状态,不能提交')
       const { keyid: key, zolva_approve_urgent: urgent } = host.data
       if (!key) return toast.warning('单据数据不存在')
+      if ((await host.pending.settled()) !== 'whole') return
       await alone(async () => {
         const question = submit ? '确定要进行提交操作吗' : '确定要进行撤销操作吗'
         if (!(await confirm(question))) return toast.hint('操作已取消')
@@ -82,6 +83,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
 
     async verifyVoucher(audit) {
       if (isEditing(host)) return toast.warning('编辑状态,不能操作')
+      if ((await host.pending.settled()) !== 'whole') return
       const request = { vo: host.voucherinfo.voucherno, key: host.data.keyid, vtype: audit ? '1' : '0' }
       if (await changeState(() => callOperation('sysrun_vouchervery', request)))
         showChanged(audit ? '审核成功' : '弃审成功')
