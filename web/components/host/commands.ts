@@ -116,8 +116,6 @@ export const commands: FormFeature<Commands> = (host) => {
       if (!reply || run.isStale() || host.vostate !== 'add') return
       const data = reply.result?.data
       if (data?.head) Object.assign(host.data, readRecord(host, [], allChanged(data)))
-      // The mask took the cursor from an empty field, which then complained.
-      host.clearValidate()
       void nextTick(startTyping)
       onCopied?.()
     },

@@ -1,3 +1,4 @@
+import { isMovedByMask } from '@/kit/keyboard-hold'
 import { confirm, toast } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
 import { failureText } from '@/lib/request/failure'
@@ -43,12 +44,14 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
   },
 
   leave() {
+    if (isMovedByMask()) return
     const { field = '', isfilter } = this.config
     if (!isfilter && !this.parentrow && !this.isReadOnly && this.form.rules?.[field])
       this.form.validateField?.(field)
   },
 
   enter({ target }) {
+    if (isMovedByMask()) return
     const script = methodOf(this, `text_${this.config.key ?? ''}_enter`)
     void script?.()
     // So that it can be copied.
