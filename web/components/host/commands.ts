@@ -12,6 +12,7 @@ import { runCallback } from './callbacks'
 import { isEditing, leaveFor } from './edits'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
+import { inputsOnPage } from './on-page'
 import { firstToFill, moveCursor, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
 
@@ -30,7 +31,7 @@ export const commands: FormFeature<Commands> = (host) => {
   const additions = latest()
 
   /** Puts the cursor where the user goes on in a new record. */
-  const startTyping = () => moveCursor(host.inputControls, firstToFill(host.inputControls, host.data))
+  const startTyping = () => moveCursor(host.inputControls, firstToFill(inputsOnPage(host), host.data))
 
   async function startBody(body: string, count: number): Promise<void> {
     const grid = gridOf(host, body)

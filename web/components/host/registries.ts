@@ -1,4 +1,4 @@
-import type { ControlDescriptor } from '@common/design'
+import type { ControlDescriptor, GridColumn } from '@common/design'
 import type { BodyRow, Row } from './host'
 
 /** A grid as its host and scripts know it. The grid itself can do much more. */
@@ -7,6 +7,7 @@ export interface GridHandle {
   pivotData: BodyRow[]
   /** Fields that the host has hidden. */
   userhiddencols: string[]
+  colVisible(column: GridColumn): boolean
   /** The body's rows made of a pivoted grid's. */
   col2row(body: string, keyField: string): BodyRow[]
   /** Takes over into the body what was changed in a pivoted grid's rows. */
