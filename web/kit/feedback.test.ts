@@ -23,6 +23,22 @@ test('overlapping masks end with the last one', async () => {
   await vi.waitFor(() => expect(shown('.el-loading-mask')).toEqual([]))
 })
 
+test('keys and files that are meant for the whole page wait until the mask has gone', () => {
+  const heard = vi.fn()
+  const send = (type: string) => {
+    const event = new Event(type, { bubbles: true, cancelable: true })
+    document.body.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  for (const type of ['keydown', 'paste', 'drop']) window.addEventListener(type, heard)
+  const { close } = mask('保存')
+  expect(['keydown', 'paste', 'drop'].map(send)).toEqual([true, true, true])
+  expect(heard).not.toHaveBeenCalled()
+  close()
+  expect(send('drop')).toBe(false)
+  expect(heard).toHaveBeenCalledOnce()
+})
+
 test('toasts draw line breaks, and other markup once it is cleaned', async () => {
   await toast('第一行<br/>第二行', 'error', 3000)
   await toast('<b>好</b><img src=x onerror=alert(1)>', 'info', 3000)

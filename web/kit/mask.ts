@@ -1,5 +1,6 @@
 import { useZIndex } from 'element-plus/es/hooks/use-z-index/index'
 import 'element-plus/theme-chalk/el-loading.css'
+import { holdKeyboard } from './keyboard-hold'
 import './mask.css'
 
 export interface Mask {
@@ -8,12 +9,15 @@ export interface Mask {
   close(): void
 }
 
-const openMasks: { text: string }[] = []
+const openMasks: { text: string; zIndex: number }[] = []
 let cover: HTMLElement | undefined
 
-/** Covers the page until it is closed. Masks may overlap: the page is free again when the last one has closed. */
+/**
+ * Covers the page until it is closed, for the mouse and for the keyboard; what opens later lies above it and can be used.
+ * Masks may overlap: the page is free again when the last one has closed.
+ */
 export function mask(text: string): Mask {
-  const mine = { text }
+  const mine = { text, zIndex: useZIndex().nextZIndex() }
   openMasks.push(mine)
   showNewestMask()
   return {
@@ -31,21 +35,22 @@ export function mask(text: string): Mask {
 }
 
 function showNewestMask(): void {
-  const text = openMasks.at(-1)?.text
-  if (text === undefined) {
+  const newest = openMasks.at(-1)
+  if (newest) {
+    cover ??= document.body.appendChild(makeCover())
+    cover.style.zIndex = String(newest.zIndex)
+    cover.querySelector('p')?.replaceChildren(newest.text)
+  } else {
     cover?.remove()
     cover = undefined
-    return
   }
-  cover ??= document.body.appendChild(makeCover())
-  cover.querySelector('p')?.replaceChildren(text)
+  holdKeyboard(cover)
 }
 
 /** It has the look of the kit's own, which fades away and takes the user's clicks for a third of a second more. */
 function makeCover(): HTMLElement {
   const element = document.createElement('div')
   element.className = 'el-loading-mask is-fullscreen page-mask'
-  element.style.zIndex = String(useZIndex().nextZIndex())
   element.innerHTML = `<div class="el-loading-spinner" role="status">
     <svg class="circular" viewBox="0 0 50 50"><circle class="path" cx="25" cy="25" r="20" fill="none" /></svg>
     <p class="el-loading-text"></p>

@@ -49,8 +49,6 @@ export function alertBox(text: string): Promise<void> {
 
 /** Covers the page until the caller closes the mask. */
 export function loading(text = ''): kit.Mask {
-  // The phone's keyboard goes away with the focus.
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   return kit.mask(text)
 }
 

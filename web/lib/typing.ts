@@ -37,12 +37,3 @@ export function tellCutPaste({ target, clipboardData, defaultPrevented }: Clipbo
     6000,
   )
 }
-
-/** Some fields tell what was typed only when the keyboard leaves them. */
-export function finishTyping(page: HTMLElement | null): void {
-  const field = document.activeElement
-  const isTyped = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-  if (!isTyped || !page?.contains(field)) return
-  field.blur()
-  field.focus({ preventScroll: true })
-}

@@ -43,6 +43,8 @@ export interface ControlDefinition {
   underlined?: boolean
   /** Its choices may be the rows of a data set. */
   offersRows?: boolean
+  /** The controls in it that it doesn't show, whatever its user opens. */
+  hides?(item: FormItem): readonly ControlDescriptor[]
   /** What its outer box has other than that of any control; an empty text takes a property away. */
   box?(config: ControlDescriptor, isPhone: boolean): CSSProperties | undefined
 }

@@ -11,6 +11,7 @@ import { runCallback } from './callbacks'
 import { confirmLeaving, isEditing, leaveFor } from './edits'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
+import { inputsOnPage } from './on-page'
 import { beginRows } from './record/changes'
 import { firstToFill, moveCursor, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
@@ -29,7 +30,7 @@ export interface Commands {
 
 export const commands: FormFeature<Commands> = (host) => {
   /** Puts the cursor where the user goes on in a new record. */
-  const startTyping = () => moveCursor(host.inputControls, firstToFill(host.inputControls, host.data))
+  const startTyping = () => moveCursor(host.inputControls, firstToFill(inputsOnPage(host), host.data))
 
   async function startBody(body: string, count: number): Promise<void> {
     const grid = gridOf(host, body)
@@ -119,8 +120,6 @@ export const commands: FormFeature<Commands> = (host) => {
       if (!reply || host.editkey !== editkey) return
       const data = reply.result?.data
       if (data?.head) Object.assign(host.data, readRecord(host, [], allChanged(data)))
-      // The mask took the cursor from an empty field, which then complained.
-      host.clearValidate()
       void nextTick(startTyping)
       onCopied?.()
     },

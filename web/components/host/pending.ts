@@ -1,7 +1,7 @@
 import { markRaw, nextTick, toRaw } from 'vue'
+import { finishTyping } from '@/kit/keyboard-hold'
 import { withBusy } from '@/lib/busy'
 import { confirm } from '@/lib/messages'
-import { finishTyping } from '@/lib/typing'
 import type { Host, HostFeature, Row } from './host'
 import { onBehalfOf, runNow, type Run } from './run'
 import { scriptView } from './script-view'

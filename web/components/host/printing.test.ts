@@ -136,3 +136,47 @@ test('the desktop program prints where there is one', async () => {
     ['listprint', 't1', '', 'g1', 0],
   ])
 })
+
+type Print = (host: FormHost) => Promise<unknown>
+const pick: Print = async (host) => {
+  reply(templates)
+  await host.showPrintModal()
+  if (host.printmodalVisible) await host.doPrint1({ keyid: 't1' })
+}
+const desktopPrint: Print = (host) => {
+  window.chrome = {
+    webview: {
+      hostObjects: { JsCommon: { DoPrint: () => Promise.resolve(host.showDialog({ id: '', name: '' })) } },
+    },
+  }
+  return host.doPortalPrint('vo', 't1', '', 'SO1', 1)
+}
+
+test.each<[string, Print]>([
+  ['with a template to pick', pick],
+  ['with the only template', (host) => (reply([{ keyid: 'only' }]), host.printVoucher('order', ''))],
+  ['by its key', (host) => host.showPrintModal('', '', 'SO1', 't1')],
+  ['by a script', (host) => host.doPrint({ keyid: 't1' })],
+  ['by the desktop program', desktopPrint],
+])('whoever edits a record is asked once before its stored state is printed %s', async (_, print) => {
+  for (const isWanted of [false, true]) {
+    const host = Object.assign(formOf(), { vostate: 'edit', formlock: false })
+    vi.mocked(messages.confirm).mockClear().mockResolvedValue(isWanted)
+    await print(host)
+    expect(messages.confirm).toHaveBeenCalledOnce()
+    expect(host.showDialog).toHaveBeenCalledTimes(Number(isWanted))
+  }
+})
+
+test('a record that was never saved is not printed; lists and other records are, without a question', async () => {
+  const host = Object.assign(formOf(), { vostate: 'add', formlock: false })
+  host.data.keyid = ''
+  await pick(host)
+  expect([messages.toast.warning, callOperation].map((tell) => vi.mocked(tell).mock.calls.length)).toEqual([
+    1, 0,
+  ])
+  await host.showPrintModal('', '', 'SO2,SO3', 't1')
+  await host.showPrintModal('grid', '', '', 't1')
+  expect(host.showDialog).toHaveBeenCalledTimes(2)
+  expect(messages.confirm).not.toHaveBeenCalled()
+})

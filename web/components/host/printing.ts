@@ -3,13 +3,14 @@ import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { desktop } from '@/lib/platforms/desktop'
 import { uuid } from '@/lib/format/keys'
-import { toast } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { printElement } from '@/lib/page/print'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { busyOrAlert } from './busy-or-alert'
 import { tellCallbackError } from './callbacks'
-import type { Host, HostFeature, Row } from './host'
+import { isEditing } from './edits'
+import type { FormFeature, FormHost, Row } from './host'
 import { exportedFields } from './list-export'
 import type { ListResult } from './lists'
 
@@ -56,9 +57,17 @@ export interface Printing {
 
 const flag = (isOn: unknown) => (isOn ? '1' : '0')
 
-export const printing: HostFeature<Printing> = (host) => {
+export const printing: FormFeature<Printing> = (host) => {
   /** What was asked for before the user picks a template. */
   let asked: { pdf?: string; onPdf: OnPdf | undefined } = { onPdf: undefined }
+  /** The record print that may go on to its end, by its key on the server. */
+  let allowed: string | undefined
+
+  async function mayPrint(): Promise<boolean> {
+    if (host.printtype !== 'list' && !(await mayPrintStored(host, host.batchkey))) return false
+    allowed = host.printlistkey
+    return true
+  }
 
   async function askTemplates(request: Row): Promise<PrintTemplate[] | undefined> {
     const reply = await busyOrAlert('努力加载中...', () =>
@@ -109,6 +118,7 @@ export const printing: HostFeature<Printing> = (host) => {
         host.printlistkey = 'voprint_' + uuid()
       }
       asked = { pdf: host.isprintpdf, onPdf }
+      if (!(await mayPrint())) return
       if (templateId) return host.doPrint({ keyid: templateId }, host.isprintpdf, onPdf)
       const templates = await askTemplates({ vo: host.printlistcode || vo })
       if (templates) offer(templates)
@@ -121,6 +131,7 @@ export const printing: HostFeature<Printing> = (host) => {
       if (host.printtype !== 'list') host.printlistkey = uuid()
       host.printtype = 'voucher'
       asked = { pdf: choice, onPdf }
+      if (!(await mayPrint())) return
       const request = { vo: voucherType, listkey: host.printlistkey, printkey: batchKey }
       const templates = await askTemplates(request)
       const [template, ...others] = templates ?? []
@@ -130,6 +141,8 @@ export const printing: HostFeature<Printing> = (host) => {
     },
 
     async doPrint(template, pdf = host.isprintpdf, onPdf) {
+      if (allowed !== host.printlistkey && !(await mayPrint())) return
+      allowed = undefined
       const address = printAddress(host, template, pdf)
       if (!(await withBusy('正在准备打印...', handOver))) return
       host.printmodalVisible = false
@@ -151,6 +164,7 @@ export const printing: HostFeature<Printing> = (host) => {
     async doPortalPrint(kind, templateId, gridName, key, pdf) {
       const program = desktop()
       if (!program) return toast.warning('请在桌面客户端中打印')
+      if (kind === 'vo' && !(await mayPrintStored(host, key))) return
       await withBusy('正在准备打印...', async () => {
         if (kind === 'vo') return program.DoPrint('voprint', templateId, host.voucherinfo.voucherno, key, pdf)
         const loaded = await loadAgain(host, gridName, false)
@@ -166,8 +180,19 @@ export const printing: HostFeature<Printing> = (host) => {
   }
 }
 
+/** The server prints a record as it has stored it, and whoever edits it has to know. Other records are named by their keys. */
+async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
+  const own = String(host.data.keyid ?? '')
+  const isOther = keys && !String(keys).split(',').includes(own)
+  if (isOther || !host.voucherinfo.voucherno) return true
+  if (!isEditing(host)) return (await host.pending.settled()) === 'whole'
+  if (own) return confirm('正在编辑，打印的是上次保存的内容。仍要打印吗？')
+  toast.warning('单据还没有保存，请先保存再打印')
+  return false
+}
+
 /** The server prints the list that it saw last under the grid's key, with the columns that the grid shows. */
-function loadAgain(host: Host & Printing, gridName: string, forPrint: boolean): Promise<ListResult> {
+function loadAgain(host: FormHost, gridName: string, forPrint: boolean): Promise<ListResult> {
   const columns = host.gridControls.find(({ name }) => name === gridName)?.cols ?? []
   const options = { start: 1, bsearch: 1, analyse: 1, hidecols: exportedFields(columns).join(',') }
   return new Promise((resolve) => host.loadListData(gridName, options, resolve, forPrint))

@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { TableDescriptor } from '@common/design'
+import type { GridColumn, TableDescriptor } from '@common/design'
 import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -30,7 +30,7 @@ const grid: TableDescriptor = {
   title: '明细',
   datasource: 'LINES',
   cols: [
-    { field: 'goods', label: '商品', allownull: false },
+    { field: 'goods', label: '商品', allownull: false, editable: true, edittype: 'text' },
     { field: 'goods$name', allownull: true },
     // It would have to be filled, were it not for the next one.
     { field: 'qty', label: '隐藏', visible: false },
@@ -267,12 +267,49 @@ const approver: Partial<FormHost> = {
   approvehead: { require: ['name'] },
   apporvebodys: [{ bodyname: 'LINES', require: ['qty'] }],
 }
+/** A unit that nobody can type in. */
+const unitBeside = (column: GridColumn): Partial<FormHost> => ({
+  gridControls: [
+    {
+      ...grid,
+      cols: [
+        { field: 'unit', label: '单位' },
+        { ...column, allownull: true },
+      ],
+    },
+  ],
+  bodyitems: {
+    lines: { type: 'datamodel', dscode: 'order', items: { goods: { field: 'goods', value: '' } } },
+  },
+})
+const unitMissing = '表体明细第1行[单位]不能为空<br/>'
+const goods: GridColumn = { field: 'goods', label: '商品', editable: true }
+const refer = { refertype: 'goods', referfield: 'code,unit', retfield: 'goods,unit' }
+const fromGoods = '该列由[商品]自动得出，请检查[商品]'
 const upload = (files: Row[]) => ({ config: {}, fileList: files, allowreload: false, loadImageList: vi.fn() })
 
 test.each<[string, Partial<FormHost>, Row, string]>([
   ['browsing', { vostate: 'browse' }, {}, '浏览状态,不能保存'],
   ['a rule', { checkValidate: () => false, formError: [] }, {}, ''],
   ['a required cell', {}, { lines: [{}, {}, row({ goods: '' })] }, '表体明细第3行[商品]不能为空'],
+  [
+    'a cell that a reference fills',
+    unitBeside({ ...goods, edittype: 'refer', options: { options: refer } }),
+    {},
+    unitMissing + fromGoods,
+  ],
+  [
+    'a cell that a formula fills',
+    unitBeside({ ...goods, formula: '{goods}*2', targetfield: 'unit' }),
+    {},
+    unitMissing + fromGoods,
+  ],
+  [
+    'a cell that nothing fills',
+    unitBeside(goods),
+    {},
+    unitMissing + '该列不能直接填写，应由程序填入，请联系设计人员',
+  ],
   ['an empty body', {}, { lines: [] }, '表体订单行不能为空'],
   ['a missing body', {}, { lines: 'x' }, '表体lines类型不正确，应为数组'],
   ['the approver: head', approver, { name: '' }, '表头字段name不能为空'],

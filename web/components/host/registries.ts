@@ -1,4 +1,4 @@
-import type { ControlDescriptor } from '@common/design'
+import type { ControlDescriptor, GridColumn } from '@common/design'
 import type { BodyRow, Row } from './host'
 
 /** A grid as its host and scripts know it. The grid itself can do much more. */
@@ -7,6 +7,7 @@ export interface GridHandle {
   pivotData: BodyRow[]
   /** Fields that the host has hidden. */
   userhiddencols: string[]
+  colVisible(column: GridColumn): boolean
   /**
    * All rows of a pivoted grid's body, with what was written into the pivoted ones: changed rows are copies, and new ones
    * come last. The body stays as it is.

@@ -49,13 +49,6 @@ test('the rules of the design check the record at once', () => {
   expect(host.fieldErrors).toEqual({ zip: '邮编格式不正确' })
   host.data.zip = ''
   expect(host.checkValidate()).toBe(true)
-
-  host.data.name = ''
-  const block = { type: 'view', cols: [{ field: 'name' }] }
-  host.markDrawn(block, false)
-  expect(host.checkValidate()).toBe(true)
-  host.markDrawn(block, true)
-  expect(host.checkValidate()).toBe(false)
 })
 
 test('a script may say what must be filled', () => {

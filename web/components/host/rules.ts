@@ -1,10 +1,11 @@
 import { isBlank } from '@common/blank'
-import { childLists, isOn, type ControlDescriptor } from '@common/design'
+import { isOn, walkControls, type ControlDescriptor } from '@common/design'
 import { callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { orAlert } from './busy-or-alert'
 import { findError, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
 import type { HostFeature } from './host'
+import { inputsOnPage } from './on-page'
 
 /** Which head fields must be filled and how, and which are shown or locked. */
 export interface Rules {
@@ -22,8 +23,6 @@ export interface Rules {
   clearValidate(): void
   resetvalidate(formRef: string): void
   validateField(field: string | string[]): void
-  /** Told by a control whether it draws anything: nobody can fill a field that isn't there, so it isn't checked. */
-  markDrawn(control: ControlDescriptor, drawn: boolean): void
   numValidate(rule: unknown, value: unknown, callback: (error?: Error) => void): void
   inputCheck(): Promise<void>
   setHeadVisible(fields: string[], visible: boolean): void
@@ -34,20 +33,34 @@ export interface Rules {
 }
 
 export const rules: HostFeature<Rules> = (host) => {
-  /** Filter inputs hold no value of the record; lists check them when they load. */
-  const headInputs = () => host.inputControls.filter(({ isfilter }) => !isOn(isfilter))
-
-  const undrawn = new Set<string>()
+  /** Filter inputs hold no value of the record; lists check them when they load. Those in a card of rows edit the rows. */
+  function headInputs(): ControlDescriptor[] {
+    const cards = [...walkControls(host.controls.list)].filter(repeatsRows)
+    const inRows = new Set(cards.flatMap(({ cols = [] }) => [...walkControls(cols)]))
+    return host.inputControls.filter((control) => !isOn(control.isfilter) && !inRows.has(control))
+  }
 
   const note = (finding: string) => {
     if (!host.formError.includes(finding)) host.formError.push(finding)
   }
 
-  function check(field: string): boolean {
-    const error = undrawn.has(field) ? '' : findError(host.rules[field], host.data[field])
-    if (error) host.fieldErrors[field] = error
-    else delete host.fieldErrors[field]
-    return !error
+  /** Nobody can fill a field whose controls are all hidden. Scripts have rules for fields without controls, too. */
+  function hiddenFields(): Set<string | undefined> {
+    const inputs = headInputs()
+    const hidden = new Set(inputs.map(({ field }) => field))
+    for (const { field } of inputsOnPage(host, inputs)) hidden.delete(field)
+    return hidden
+  }
+
+  function check(fields: readonly string[]): boolean {
+    const hidden = hiddenFields()
+    const wrong = fields.filter((field) => {
+      const error = hidden.has(field) ? '' : findError(host.rules[field], host.data[field])
+      if (error) host.fieldErrors[field] = error
+      else delete host.fieldErrors[field]
+      return error
+    })
+    return !wrong.length
   }
 
   function setOption(name: string, value: boolean, concerns: (control: ControlDescriptor) => boolean) {
@@ -88,20 +101,13 @@ export const rules: HostFeature<Rules> = (host) => {
     },
 
     checkValidate() {
-      const isRight = Object.keys(host.rules).filter((field) => !check(field)).length === 0
+      const isRight = check(Object.keys(host.rules))
       // Rules of scripts tell their field alone.
       if (!isRight && !host.formError.length) host.formError = Object.values(host.fieldErrors)
       return isRight
     },
     validateField(field) {
-      for (const name of [field].flat()) check(name)
-    },
-    markDrawn(control, drawn) {
-      if (drawn && !undrawn.size) return
-      for (const field of fieldsIn(control)) {
-        if (drawn) undrawn.delete(field)
-        else undrawn.add(field)
-      }
+      check([field].flat())
     },
     clearValidate() {
       for (const field of Object.keys(host.fieldErrors)) delete host.fieldErrors[field]
@@ -142,11 +148,7 @@ export const rules: HostFeature<Rules> = (host) => {
   }
 }
 
-const hiddenOnes = (items: Record<string, boolean>) => Object.keys(items).filter((field) => items[field])
+const repeatsRows = ({ type, databind }: ControlDescriptor) =>
+  type === 'repeat' || (type === 'card' && isOn(databind))
 
-/** The head fields of a control and of all inside it; the columns of a grid belong to its rows. */
-function* fieldsIn(control: ControlDescriptor): Generator<string> {
-  if (control.field) yield control.field
-  if (control.type === 'table') return
-  for (const child of childLists(control).flat()) yield* fieldsIn(child)
-}
+const hiddenOnes = (items: Record<string, boolean>) => Object.keys(items).filter((field) => items[field])

@@ -10,7 +10,6 @@ export async function removed(
   text: string,
   send: (stamp: SentStamp) => Promise<StampedReply>,
 ): Promise<boolean> {
-  const focused = document.activeElement
   try {
     const reply = await sendSeen(stamp, async (known) => {
       const mask = loading(text)
@@ -20,8 +19,6 @@ export async function removed(
     return Boolean(reply)
   } catch (error) {
     tellFailure(error, 'hint')
-    // The mask has taken the keyboard away from it.
-    if (focused instanceof HTMLElement) focused.focus()
     return false
   }
 }

@@ -1,6 +1,5 @@
 import { isRefused } from '@common/reply'
 import type { StampedReply } from '@common/wire/stamp'
-import { withBusy } from '@/lib/busy'
 import { toast } from '@/lib/messages'
 import { Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -45,13 +44,6 @@ export function useSaves<Row extends Definition>({ list, ask, write, nameOf, fau
       if (fault) throw new Error(fault)
       const row = list.rows.find(isOpened)
       return { text: textOf(row), stamp: row?.stamp }
-    },
-    async busily(text, work) {
-      const focused = document.activeElement
-      const result = await withBusy(text, work)
-      // The mask has taken the keyboard away from it.
-      if (focused instanceof HTMLElement) focused.focus()
-      return result
     },
   })
 

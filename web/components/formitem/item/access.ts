@@ -55,6 +55,13 @@ export const access: ItemAccess & ThisType<FormItem> = {
     }
   },
 
+  get isFrameShown() {
+    return Boolean(optionsOf(this.config).visible ?? true)
+  },
+  get isShown() {
+    return Boolean(this.visible_formula()) && (!this.control.framed || this.isFrameShown)
+  },
+
   cardDataBind(child, card = '') {
     const name = this.parentrow || card
     const bound = name ? this.form.bindcards[name] : undefined

@@ -1,8 +1,10 @@
+import { isMovedByMask } from '@/kit/keyboard-hold'
 import { confirm, toast } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
 import { failureText } from '@/lib/request/failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
+import { inputsOnPage } from '@/components/host/on-page'
 import { moveCursor } from '@/components/host/record/defaults'
 import { asNumber, isNumberItem } from '@/components/host/record/field-values'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
@@ -42,12 +44,14 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
   },
 
   leave() {
+    if (isMovedByMask()) return
     const { field = '', isfilter } = this.config
     if (!isfilter && !this.parentrow && !this.isReadOnly && this.form.rules?.[field])
       this.form.validateField?.(field)
   },
 
   enter({ target }) {
+    if (isMovedByMask()) return
     const script = methodOf(this, `text_${this.config.key ?? ''}_enter`)
     void script?.()
     // So that it can be copied.
@@ -61,14 +65,14 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
   },
 
   keyEnterEvent() {
-    const inputs = this.form.inputControls
+    const inputs = inputsOnPage(this.form)
     const here = inputs.map(({ name }) => name).lastIndexOf(this.config.name)
     const next = inputs.slice(Math.max(here, 0) + 1).find((input) => {
       const { disabled, allowedit, breadonly, locked } = optionsOf(input)
       const isForbidden = !isBlank(allowedit) && Number(allowedit) === 0
       return !isForbidden && ![disabled, breadonly, locked].some(isOn)
     })
-    moveCursor(inputs, next)
+    moveCursor(this.form.inputControls, next)
   },
 
   autoListFilter(field) {

@@ -1,6 +1,7 @@
 import { nextTick, onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
+import { followHidden } from '@/components/host/on-page'
 import type { Renderers } from '../renderers'
 import { access } from './access'
 import { needsEmptyText, valueAccessors, values } from './bindings'
@@ -81,13 +82,8 @@ export function createItem(
   renderers.items.prepare?.(item)
   control.created?.(item)
   if (props.config.field) follow(item)
-  if (props.config.field && !props.parentrow) {
-    watch(
-      () => Boolean(item.visible_formula()),
-      (isDrawn) => form.markDrawn?.(item.config, isDrawn),
-      { immediate: true },
-    )
-  }
+  if (!props.parentrow)
+    followHidden(form, () => (item.isShown ? (control.hides?.(item) ?? []) : [item.config]))
   onMounted(() => renderers.items.setUp(item))
   return item
 }

@@ -100,6 +100,9 @@ export interface ItemAccess {
   readonly isScreen: boolean
   readonly mobilehidden: boolean
   visible_formula(): unknown
+  /** An option hides the frame of a field, or the box of a card, and leaves its place empty. */
+  readonly isFrameShown: boolean
+  readonly isShown: boolean
   /** The descriptor to draw for a child: inside cards a script may change a copy of it. */
   cardDataBind(child: ControlDescriptor, card?: string): ControlDescriptor
 }

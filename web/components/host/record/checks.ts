@@ -1,9 +1,17 @@
 import { isBlank } from '@common/blank'
-import { columnsByField, isOff, type GridColumn, type TableDescriptor } from '@common/design'
+import {
+  columnsByField,
+  isOff,
+  type ControlDescriptor,
+  type GridColumn,
+  type TableDescriptor,
+} from '@common/design'
 import { getLang } from '@/lib/translation'
 import { rowsOf, uploadOf } from '../bodies'
 import type { FormHost } from '../host'
+import { inputsOnPage } from '../on-page'
 import type { AttachmentRule, UploadControl } from '../registries'
+import { cellSources } from './cell-sources'
 import { moveCursor } from './defaults'
 import type { SavedBody } from './request'
 
@@ -24,11 +32,9 @@ function* headRules(host: FormHost): Generator<string> {
 }
 
 /** As with the cells of a grid, the cursor goes to the first field that stops the save. */
-function leadToFault({ inputControls, fieldErrors }: FormHost): void {
-  moveCursor(
-    inputControls,
-    inputControls.find(({ field = '' }) => fieldErrors[field]),
-  )
+function leadToFault(host: FormHost): void {
+  const isWrong = ({ field = '' }: ControlDescriptor) => host.fieldErrors[field]
+  moveCursor(host.inputControls, inputsOnPage(host).find(isWrong))
 }
 
 /** What the approver at work has to fill in. */
@@ -65,10 +71,19 @@ function* requiredCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
   for (const { row, place } of rows) {
     for (const { field = '', label = field } of required) {
       if (!isBlank(row[field])) continue
-      host.tbrefs[grid.name]?.leadTo(row, field)
-      yield cellProblem(grid.title || grid.name, place, label)
+      const sources = cellSources(host, grid, field)
+      host.tbrefs[grid.name]?.leadTo(row, sources?.[0] ?? field)
+      const problem = cellProblem(grid.title || grid.name, place, label)
+      yield sources ? `${problem}\n${adviceOn(grid, sources)}` : problem
     }
   }
+}
+
+/** What the user can do about a cell that takes no typing. */
+function adviceOn(grid: TableDescriptor, sources: readonly string[]): string {
+  if (!sources.length) return getLang('该列不能直接填写，应由程序填入，请联系设计人员')
+  const names = sources.map((field) => `[${getLang(labelOf(grid, field))}]`).join('')
+  return getLang('该列由{0}自动得出，请检查{0}').replaceAll('{0}', () => names)
 }
 
 /** Counts among the changed rows only. */

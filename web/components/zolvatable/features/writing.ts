@@ -166,7 +166,6 @@ export const writing: GridFeature<Writing> = (grid) => {
 
     async writeMany(way, work, text) {
       const { parent } = grid
-      const focused = document.activeElement
       massWrites++
       if (parent) parent.massWrites++
       lastDrawn = performance.now()
@@ -187,8 +186,6 @@ export const writing: GridFeature<Writing> = (grid) => {
       if (parent) parent.massWrites--
       grid.sumsVersion++
       placeRows()
-      // A mask takes the focus away.
-      if (document.activeElement === document.body && focused instanceof HTMLElement) focused.focus()
       tellFaults(among.faults)
       return faults
     },

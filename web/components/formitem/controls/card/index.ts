@@ -10,6 +10,7 @@ export const card = defineControl({
   box: (config) => ({ ...cardBoxWidth(config), ...declarations(textOf(config.cardstyle)) }),
   component: Card,
   members: cardMembers,
+  hides: ({ isFrameShown, config }) => (isFrameShown ? [] : (config.cols ?? [])),
   events: cardEvents,
 })
 

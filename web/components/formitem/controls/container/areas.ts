@@ -1,7 +1,7 @@
 import type { StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { themeStyle } from '@/kit/design-values'
-import { isOn, textOf } from '../../item/item'
+import { isBlank, isOn, textOf } from '../../item/item'
 
 interface Areas {
   header: { visible?: unknown; auto?: unknown; height?: unknown; topcss?: unknown; topcss1?: unknown }
@@ -18,6 +18,19 @@ interface Areas {
 /** The settings of a page container's areas. */
 export function areasOf({ header, aside, main }: ControlDescriptor): Areas {
   return { header: header ?? {}, aside: aside ?? {}, main: main ?? {} }
+}
+
+/** Which of the areas around the main one have controls that the page shows. */
+export function shownAreas(config: ControlDescriptor) {
+  const { header, aside } = areasOf(config)
+  const layout = textOf(config.layout) || 'ud'
+  const isShown = ({ visible }: { visible?: unknown }) =>
+    isBlank(visible) || (Boolean(visible) && visible !== '0')
+  return {
+    header: layout === 'ud' && isShown(header) && config.headeritems?.length,
+    footer: layout === 'du' && config.headeritems?.length,
+    aside: ['lr', 'rl'].includes(layout) && isShown(aside) && config.asideitems?.length,
+  }
 }
 
 /** A phone's own style, else the common one, else the usual one of the device. */

@@ -1,5 +1,6 @@
 import { defineControl } from '../../control'
 import { tabPanelEvents } from './events'
+import { shownTabs } from './look'
 import { tabMembers } from './members'
 import TabPanel from './TabPanel.vue'
 
@@ -8,5 +9,9 @@ export const tabpanel = defineControl({
   box: ({ autoheight }, isPhone) => (autoheight && !isPhone ? { height: '100%', width: '100%' } : undefined),
   component: TabPanel,
   members: (item) => tabMembers(item),
+  hides({ config }) {
+    const shown = shownTabs(config)
+    return (config.cols ?? []).filter((tab) => !shown.includes(tab))
+  },
   events: tabPanelEvents,
 })

@@ -1,4 +1,4 @@
-import { onBeforeUnmount } from 'vue'
+import { watch } from 'vue'
 import { enterRule } from '@/components/widgets/zolvaupload/rule'
 import { defineControl } from '../../control'
 import { lazily } from '../lazily'
@@ -7,7 +7,15 @@ export const upload = defineControl({
   type: 'upload',
   component: lazily(() => import('./Upload.vue')),
   // A required attachment stays required when the control's code never comes.
-  created({ form, config }) {
-    if (!form.design) onBeforeUnmount(enterRule(form, config))
+  created(item) {
+    const { form, config } = item
+    if (form.design) return
+    watch(
+      () => item.isShown,
+      (isShown, _before, onCleanup) => {
+        if (isShown) onCleanup(enterRule(form, config))
+      },
+      { immediate: true },
+    )
   },
 })

@@ -1,0 +1,90 @@
+/** The mask over the page. */
+let cover: HTMLElement | undefined
+/** What had the keyboard, or asked for it, under a mask; the last one gets it first. */
+let lenders: HTMLElement[] = []
+let isMoving = false
+
+/** The keyboard moves because a mask comes or goes: its user has neither left a field nor entered one. */
+export const isMovedByMask = () => isMoving
+
+/**
+ * Keeps keys, pastes and drops from all that lies under a mask; dialogs that open later lie above it. Without a mask the
+ * page is free, and the keyboard goes back to where it was, unless the user has gone on elsewhere.
+ */
+export function holdKeyboard(mask: HTMLElement | undefined): void {
+  cover = mask
+  const follow = mask ? addEventListener : removeEventListener
+  follow('focusin', takeBack, true)
+  for (const type of ['keydown', 'paste', 'dragover', 'drop']) follow(type, refuse, true)
+  const { activeElement: focused } = document
+  if (focused !== document.body) lend(focused)
+  else if (hasKeyboard(window)) giveBack()
+  if (!mask) lenders = []
+}
+
+function isCovered(element: Element): boolean {
+  if (!cover) return false
+  for (let part: Element | null = element; part; part = part.parentElement) {
+    if (Number(getComputedStyle(part).zIndex) > Number(cover.style.zIndex)) return false
+  }
+  return true
+}
+
+function lend(element: EventTarget | null): void {
+  if (!(element instanceof HTMLElement) || element === document.body || !isCovered(element)) return
+  lenders = [...lenders.filter((lender) => lender !== element), element]
+  // Fields take over what was typed, and a phone's keyboard goes away.
+  moveKeyboard(() => element.blur())
+}
+
+function giveBack(): void {
+  const lender = lenders.filter((element) => element.isConnected && !isCovered(element)).at(-1)
+  // On a phone it would bring the keyboard back.
+  if (!lender || matchMedia('(pointer: coarse)').matches) return
+  lenders = lenders.filter((element) => element !== lender)
+  moveKeyboard(() => lender.focus({ preventScroll: true }))
+}
+
+function moveKeyboard(move: () => void): void {
+  isMoving = true
+  move()
+  isMoving = false
+}
+
+/** Some fields tell what was typed only when the keyboard leaves them. */
+export function finishTyping(page: HTMLElement | null): void {
+  const { activeElement: field } = document
+  const isTyped = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+  if (!isTyped || !page?.contains(field)) return
+  moveKeyboard(() => {
+    field.blur()
+    field.focus({ preventScroll: true })
+  })
+}
+
+/** False when the user has gone on in the page around this one. */
+function hasKeyboard({ frameElement }: Window): boolean {
+  const around = frameElement?.ownerDocument
+  return !around || (around.activeElement === frameElement && hasKeyboard(around.defaultView ?? window))
+}
+
+/** Dialogs and scripts may want it for a field meanwhile. */
+const takeBack = ({ target }: Event) => lend(target)
+
+/** To what a message over the mask offers, such as to wait no longer. */
+function enterAbove(): void {
+  const buttons = [...document.querySelectorAll('button')]
+  const above = buttons.filter((button) => button.offsetHeight > 0 && !isCovered(button))
+  above.at(-1)?.focus()
+}
+
+/** What no field gets is meant for the whole page: designers save and paste by it, and a dropped file would replace it. */
+function refuse(event: Event): void {
+  if (!(event.target instanceof Element) || !isCovered(event.target)) return
+  event.stopImmediatePropagation()
+  // Other keys may still reload the page, say. These would leave it, or save it as a file.
+  const key = event instanceof KeyboardEvent ? event.key : ''
+  if (!key || /^(tab|s)$/i.test(key)) event.preventDefault()
+  if (key === 'Tab') enterAbove()
+  if (event instanceof DragEvent && event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+}
