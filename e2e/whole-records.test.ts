@@ -106,3 +106,49 @@ test('a late script reaches its own record alone, and what was typed goes only w
   await page.waitForTimeout(2 * slow)
   expect(await record(page, '[data.caddress, data.cphone, data.ccontact]')).toEqual(['', '', '新'])
 })
+
+test('a draft waits for a look-up, and a save by a timer for the paste that it meets', async () => {
+  const page = await openOrder(
+    orderDesign('', {
+      稍后保存: `setTimeout(() => this.form.saveVoucher(), ${slow})`,
+      暂存: 'await this.form.saveTempData()',
+      取回: 'await this.form.loadTempData()',
+    }),
+  )
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  // Both the search while typing and the look-up of a code.
+  await page.context().route(/sysdesign_refercheck|referdata/, async (route) => {
+    await new Promise((goOn) => setTimeout(goOn, slow))
+    await route.continue()
+  })
+
+  await field(page, '客户编码').fill('C0002')
+  await button(page, '暂存').click()
+  await page.getByText('暂存完成').waitFor()
+  await field(page, '联系人').fill('别人')
+  await button(page, '取回').click()
+  await button(page, '确定').click()
+  await expect.poll(() => field(page, '客户名称').inputValue()).toContain('三叶草')
+
+  await button(page, '稍后保存').click()
+  const cells = page
+    .getByRole('group', { name: '订单明细' })
+    .locator('tbody tr:not(.gap)')
+    .first()
+    .locator('td')
+  await cells.nth(2).click()
+  const copied = ['P0101', 'P0102', 'P0201'].map((code, place) =>
+    [code, '', '', '', place + 1, 10].join('\t'),
+  )
+  await page.evaluate((text) => navigator.clipboard.writeText(text), copied.join('\r\n'))
+  await page.keyboard.press('Control+V')
+  await expect
+    .poll(() => page.evaluate('activehost.outdated || activehost.vostate'), { timeout: 15_000 })
+    .toBe('browse')
+  expect(await lines(page)).toEqual([
+    ['P0101', 1, ''],
+    ['P0102', 2, ''],
+    ['P0201', 3, ''],
+  ])
+  expect(await record(page, 'data.order_lines.every((line) => line.cproductname)')).toBe(true)
+})
