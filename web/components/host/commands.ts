@@ -37,7 +37,7 @@ export const commands: FormFeature<Commands> = (host) => {
     if (!grid) return
     const handle = () => host.tbrefs[grid.name]
     const rows = await host.addRow(grid.name, count, 0, (added) =>
-      beginRows(host.pending, added, () => handle()?.afteraddrow1?.(added, handle())),
+      beginRows(added, (newRows) => handle()?.afteraddrow1?.(newRows, handle())),
     )
     // On phones a pivoted grid takes its rows without asking for their references.
     if (rows?.length && isOn(grid.bpivot) && host.ismobile) {

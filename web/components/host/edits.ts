@@ -6,6 +6,7 @@ import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
 import { isHeadChanged, startRows } from './record/changes'
+import { classesOf } from './record/checks'
 import { checkLateDefaults, newHead } from './record/defaults'
 import { mapItems, numbersRead } from './record/read'
 import { bodiesToSave } from './record/request'
@@ -144,9 +145,12 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
 
     hasEntries() {
       if (host.vostate === 'browse' || host.isgivenup) return false
-      const { headitems, data, headbefore } = host
+      host.pending.takeTyped()
+      const { headitems, data, headbefore, vostate } = host
       return (
         isHeadChanged(headitems, data, headbefore) ||
+        // Those of a stored record are kept as they come.
+        (vostate === 'add' && classesOf(host).some(({ control }) => control?.fileList.length)) ||
         bodiesToSave(host).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)
       )
     },

@@ -270,7 +270,7 @@ function listsOf(host: Host, { takesStale, isPortal }: ListRules): Lists {
       }
     },
     afterLoadListData(gridName) {
-      void host.pending.during(() => host.afterListLoad?.(gridName))
+      void host.afterListLoad?.(gridName)
     },
   }
 }

@@ -61,9 +61,7 @@ export const members =
 
 const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOptions): HostMembers => ({
   valueChanged(field, value) {
-    void host.pending.during(() =>
-      nextTick(() => host.pending.during(() => host.valueChanged1?.(field, value))),
-    )
+    void host.pending.during(() => nextTick(() => host.valueChanged1?.(field, value)))
   },
 
   callParent(method, parameters) {
@@ -76,11 +74,11 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
   },
 
   appCallBack(message) {
-    void host.pending.during(() => host.onAppMsg?.(message))
+    host.onAppMsg?.(message)
   },
 
   listenSerial(data) {
-    void host.pending.during(() => host.serialEvent?.(data))
+    host.serialEvent?.(data)
   },
 
   getForm: () => host.controls.form,

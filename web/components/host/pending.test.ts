@@ -64,18 +64,6 @@ test('a script that saves during a paste lets the paste go on, and gets all of i
   expect(order).toEqual(['pasted', 'save: whole', 'script'])
 })
 
-test('the script of a button is waited for while it asks the server, not while it asks the user', async () => {
-  const host = formOf()
-  void host.pending.duringPress(() => scriptOf(host, 'await this.pause(60000); await this.request(500)')?.())
-  await host.saveVoucher()
-  await vi.advanceTimersByTimeAsync(60_000)
-  void host.saveVoucher()
-  await vi.advanceTimersByTimeAsync(400)
-  expect(order).toEqual(['save: whole'])
-  await vi.runAllTimersAsync()
-  expect(order).toEqual(['save: whole', 'save: whole'])
-})
-
 test('a script whose record has left the page writes into that one alone, unless it has asked for the next', async () => {
   const loadVoucherData = vi.fn(async () => undefined)
   const host = formOf({ loadVoucherData, addRow: vi.fn() })
@@ -84,6 +72,8 @@ test('a script whose record has left the page writes into that one alone, unless
   void host.pending.during(() => scriptOf(host, `${write}; await this.addRow("lines")`)?.())
   void host.pending.during(() => scriptOf(host, `const { data } = this; ${write}; data.name += "!"`)?.())
   void host.pending.during(() => scriptOf(host, `await this.loadVoucherData("2"); ${write}`)?.())
+  // Nobody can know of what this one still waits for.
+  void host.pending.during(() => scriptOf(host, `this.pause(500).then(() => { this.data.name += "!" })`)?.())
   await vi.advanceTimersByTimeAsync(100)
   host.pending.letGo()
   host.data.name = '乙'

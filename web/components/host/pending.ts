@@ -2,9 +2,10 @@ import { markRaw, nextTick, toRaw } from 'vue'
 import { finishTyping } from '@/kit/keyboard-hold'
 import { withBusy } from '@/lib/busy'
 import { confirm } from '@/lib/messages'
+import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
 import { onBehalfOf, runNow, type Run } from './run'
-import { scriptView } from './script-view'
+import { lensOf } from './script-view'
 
 /**
  * The ledger of all that is still becoming of a record: scripts that follow an entry, look-ups, pastes, uploads. Whoever
@@ -16,12 +17,12 @@ export interface Pending {
    * the work itself asks for the whole record, which waits for whoever waits for the work.
    */
   during<Answer>(work: () => Answer | Promise<Answer>, row?: Row): Promise<Answer | undefined>
-  /** The same for a pressed button. Its script may wait for the user, so the record waits for its requests alone. */
-  duringPress<Answer>(work: () => Answer | Promise<Answer>): Promise<Answer>
   /** Ends when the record is whole, or when it can't be and the user has read why. A script that asks is not waited for. */
   settled(): Promise<Wholeness>
   /** For a script that asks for what is already waiting for it: gives the end of that. Nothing for anybody else. */
   joining<Answer>(work: Promise<Answer>): Promise<Answer> | undefined
+  /** Takes over what is being typed right now. */
+  takeTyped(): void
   /** Whether one of these rows still lacks what an entry brings along. */
   isOpen(rows: readonly Row[]): boolean
   /** The record leaves the page: who is still at work on it goes on with what it was. */
@@ -58,6 +59,8 @@ export const pending: HostFeature<HasPending> = (host) => ({ pending: createPend
 /** A grid without a host has a ledger of its own. */
 export function createPending(host?: Host): Pending {
   const runs = new Set<Run>()
+  /** Scripts may still get answers that nobody knows of. What comes much later is about any record. */
+  const finished = new Set<Run>()
   /** Told whenever something has ended. */
   const waiting = new Set<() => void>()
 
@@ -72,7 +75,7 @@ export function createPending(host?: Host): Pending {
   }
 
   async function begin<Answer>(run: Run, work: () => Answer | Promise<Answer>): Promise<Answer> {
-    if (host) run.lens = scriptView(host, run)
+    if (host) run.lens = lensOf(host, run)
     runs.add(run)
     try {
       return await onBehalfOf(run, work)
@@ -86,9 +89,12 @@ export function createPending(host?: Host): Pending {
     look()
     while (run.requests.size) await Promise.all(run.requests)
     runs.delete(run)
-    // What it has set up for later may be about any record.
-    run.left = undefined
     look()
+    if (!run.hasScript) return
+    finished.add(run)
+    await new Promise((resolve) => setTimeout(resolve, patience))
+    finished.delete(run)
+    run.left = undefined
   }
 
   /** Lets the work that is running now wait for the record. */
@@ -123,13 +129,13 @@ export function createPending(host?: Host): Pending {
     return true
   }
 
+  const grids = () => Object.values(host?.tbrefs ?? {})
+
   async function settle(): Promise<Wholeness> {
-    const grids = () => Object.values(host?.tbrefs ?? {})
     const { rejections } = ledger
     let repeated: LostEntry[] = []
     do {
-      for (const grid of grids()) grid?.commitCell()
-      if (host) finishTyping(document.getElementById('div_' + host.mainid))
+      ledger.takeTyped()
       await nextTick()
       if (!(await hasQuieted())) return 'stuck'
       const lost = ledger.lost.filter((entry) => !entry.isStale() && !repeated.includes(entry))
@@ -150,13 +156,19 @@ export function createPending(host?: Host): Pending {
     during(work, row) {
       const run: Run = { row, isWorking: true, requests: new Set(), asks: 0 }
       const released = new Promise<undefined>((resolve) => (run.release = () => resolve(undefined)))
-      return Promise.race([begin(run, work), released])
+      const answer = begin(run, work)
+      // Whoever would have heard of a failure has gone on.
+      void released.then(() => answer.catch(tellFailure))
+      return Promise.race([answer, released])
     },
-    duringPress: (work) => begin({ isWorking: false, requests: new Set(), asks: 0 }, work),
     settled: () => asking(settle),
     joining(work) {
       const run = runNow()
       return run && waiting.size && runs.has(run) && isAwaited(run) ? asking(() => work) : undefined
+    },
+    takeTyped() {
+      for (const grid of grids()) grid?.commitCell()
+      if (host) finishTyping(document.getElementById('div_' + host.mainid))
     },
     isOpen(rows) {
       const wanted = new Set(rows.map(toRaw))
@@ -169,7 +181,7 @@ export function createPending(host?: Host): Pending {
     letGo() {
       ledger.lost = []
       const left = { ...toRaw(host?.data) }
-      for (const run of runs) {
+      for (const run of [...runs, ...finished]) {
         if (run !== runNow() && !run.goesAlong) run.left ??= left
         run.goesAlong = false
       }

@@ -62,7 +62,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     }
     later(() => showDocuments(host), 500)
     // The record may bring up controls of its own.
-    void nextTick(() => host.runWhenReady(() => host.pending.during(() => host.afterVoucherLoad(shownKey))))
+    void nextTick(() => host.runWhenReady(() => host.afterVoucherLoad(shownKey)))
   }
 
   /** Beside the notice of success, "try again" alone would make the user doubt the save. */

@@ -6,7 +6,7 @@ import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
 import { bodyOf, keyFieldOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
-import { isChanged, startRows } from './record/changes'
+import { startWith } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
@@ -235,10 +235,10 @@ async function refreshRows(
   const ask = askOnce(lookUp)
   const keyField = keyFieldOf(body?.items ?? {})
   for (const row of rows) {
-    const isUntouched = isBlank(row[keyField]) && !isChanged(body?.items ?? {}, row)
-    for (const reference of list) await refreshRow(host, gridName, reactive(row), reference, ask)
-    // What goes with the defaults of a new row doesn't make it one to save.
-    if (isUntouched) startRows([row])
+    for (const reference of list) {
+      const written = await refreshRow(host, gridName, reactive(row), reference, ask)
+      if (isBlank(row[keyField])) startWith(row, written)
+    }
   }
 }
 
@@ -248,17 +248,17 @@ async function refreshRow(
   target: Row,
   { field, column, pairs, refertype, autocheck }: Reference,
   ask: typeof lookUp,
-): Promise<void> {
+): Promise<string[]> {
   const typed = target[field]
   const value = host.transLateValue(typed)
-  if (!column || isBlank(value)) return
+  if (!column || isBlank(value)) return []
   const answer = await host.tbrefs[gridName]?.beforrefer1?.(refertype, target, field)
   const condition = referCondition(answer).filter
   const found = await ask({ refertype, column, value, pairs, condition })
-  if (found === undefined || target[field] !== typed) return
+  if (found === undefined || target[field] !== typed) return []
   const row = meantRow(found, target, field, pairs)
-  if (row) fillFrom(target, pairs, row)
-  else if (autocheck) clearFilled(target, pairs)
+  if (row) return fillFrom(target, pairs, row)
+  if (autocheck) return clearFilled(target, pairs)
   // One of several, but which?
-  else if (found) clearFilled(target, pairs, field)
+  return found ? clearFilled(target, pairs, field) : []
 }

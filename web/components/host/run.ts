@@ -19,6 +19,8 @@ export interface Run {
   /** What it works on when the page shows another record. */
   left?: Row | undefined
   lens?: Lens
+  /** Some script has seen its host through the lens. */
+  hasScript?: boolean
   /** Lets those go on who wait for it. */
   release?(): void
 }

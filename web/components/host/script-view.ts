@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import type { Lens } from '@/lib/scripts/compile'
 import type { Host, Row } from './host'
-import { onBehalfOf, type Run } from './run'
+import { onBehalfOf, runNow, type Run } from './run'
 
 /** What brings another record to the page. A script that asks for it goes on with that one. */
 const replacing = new Set<PropertyKey>([
@@ -23,17 +23,28 @@ const replacing = new Set<PropertyKey>([
 
 type Called = (...values: unknown[]) => unknown
 
-/** What the views stand for, for whoever gets one handed. */
-const owners = new WeakMap<object, object>()
+/** What the views stand for. The system's own code never works with a view. */
+const originals = new WeakMap<object, () => object>()
 
-const ownerOf = (value: unknown): unknown =>
-  typeof value === 'object' && value !== null ? (owners.get(value) ?? value) : value
+const originalOf = (value: unknown): unknown =>
+  typeof value === 'object' && value !== null ? (originals.get(value)?.() ?? value) : value
 
 /**
  * How a script that the record waits for sees its host, and the grids and items in it. What it calls there is done on its
  * behalf, however late. When the page shows another record by then, the script still has its own, and reaches nothing else.
  */
-export function scriptView(host: Host, run: Run): Lens {
+export function lensOf(host: Host, run: Run): Lens {
+  let see: Lens | undefined
+  return (value) => {
+    run.hasScript = true
+    see ??= viewFrom(host, run)
+    return see(value)
+  }
+}
+
+function viewFrom(host: Host, run: Run): Lens {
+  /** What one script has left behind for others works for them. */
+  const acting = () => runNow() ?? run
   const views = new WeakMap<object, object>()
   const calls = new WeakMap<Called, Called>()
 
@@ -44,54 +55,58 @@ export function scriptView(host: Host, run: Run): Lens {
   }
 
   function see<Shown>(value: Shown): Shown {
-    if (typeof value !== 'object' || value === null || owners.has(value) || !belongs(value)) return value
-    const owner = toRaw(value)
-    let view = views.get(owner)
-    if (!view) {
-      view = viewOf(value)
-      views.set(owner, view)
-      owners.set(view, value)
-    }
+    if (typeof value !== 'object' || value === null || originals.has(value)) return value
+    if (toRaw<object>(value) === toRaw(host.data)) return record as Shown
+    if (!belongs(value)) return value
+    const view = views.get(toRaw(value)) ?? viewOf(value)
+    views.set(toRaw(value), view)
     return view as Shown
   }
 
-  const viewOf = <Owner extends object>(owner: Owner) =>
-    new Proxy(owner, {
-      get(_owner, key) {
-        if (key === 'data' && isHost(owner)) return record
-        const value: unknown = Reflect.get(owner, key)
+  function viewOf(screen: object): object {
+    const view = new Proxy(screen, {
+      get(_screen, key) {
+        const value: unknown = Reflect.get(screen, key)
         if (typeof value !== 'function' || typeof key !== 'string' || key === 'constructor') return see(value)
-        return run.left && Object.hasOwn(toRaw(owner), key) ? never : calling(key, value as Called)
+        return acting().left && Object.hasOwn(toRaw(screen), key) ? never : calling(key, value as Called)
       },
-      set: (_owner, key, value) => Boolean(run.left) || Reflect.set(owner, key, ownerOf(value)),
+      set: (_screen, key, value) => Boolean(acting().left) || Reflect.set(screen, key, originalOf(value)),
     })
+    originals.set(view, () => screen)
+    return view
+  }
 
   function calling(key: string, call: Called): Called {
     const known = calls.get(call)
     if (known) return known
     const made = new Proxy(call, {
       apply(_call, self, values: unknown[]) {
-        if (replacing.has(key)) run.goesAlong = true
-        return onBehalfOf(run, () => Reflect.apply(call, ownerOf(self), values.map(ownerOf)) as unknown)
+        const caller = acting()
+        if (replacing.has(key)) caller.goesAlong = true
+        return onBehalfOf(
+          caller,
+          () => Reflect.apply(call, originalOf(self), values.map(originalOf)) as unknown,
+        )
       },
     })
     calls.set(call, made)
     return made
   }
 
-  /** Scripts may hold on to the record. */
-  const current = () => run.left ?? host.data
+  /** Scripts may hold on to the record, and write into it when another one is on the page. */
+  const current = () => acting().left ?? host.data
   const record = new Proxy<Row>(
     {},
     {
       get: (_record, key) => Reflect.get(current(), key) as unknown,
-      set: (_record, key, value) => Reflect.set(current(), key, value),
+      set: (_record, key, value) => Reflect.set(current(), key, originalOf(value)),
       has: (_record, key) => Reflect.has(current(), key),
       deleteProperty: (_record, key) => Reflect.deleteProperty(current(), key),
       ownKeys: () => Reflect.ownKeys(current()),
       getOwnPropertyDescriptor: (_record, key) => Reflect.getOwnPropertyDescriptor(current(), key),
     },
   )
+  originals.set(record, current)
 
   return see
 }

@@ -6,7 +6,11 @@ import { laterFormEvents, scanEvent, watchEvent } from './events'
 import type { Host } from './host'
 import { enterScanner } from './scanner'
 
-const runAs = (host: Host): EventOptions => ({ owner: host.controls.form.title || host.formid, host })
+const runAs = (host: Host): EventOptions => ({
+  owner: host.controls.form.title || host.formid,
+  host,
+  during: (work, row) => host.pending.during(work, row),
+})
 
 /** Makes stored scripts members of the host, as which they run. */
 export function addScripts(host: Host, events: readonly EventScript[], settings: object): void {

@@ -38,6 +38,8 @@ export interface EventOptions extends Pick<
 > {
   /** Takes what a script throws and answers in its place. */
   onError?: (error: unknown, event: EventScript) => unknown
+  /** Runs the scripts that may wait for answers, and hears of the row that they are about. */
+  during?: (work: () => unknown, row?: Record<string, unknown>) => unknown
 }
 
 /** The methods that a table of events makes. */
@@ -71,8 +73,8 @@ export function compileEvent(
   if (!body.trim() && !event.evenBlank) return undefined
   if (event.when && !event.when(settings as Settings)) return undefined
 
-  const { owner, host, holder, around, onCompileError, onError } = options
-  const { params, async, fault, lightly, throws } = event
+  const { owner, host, holder, around, onCompileError, onError, during } = options
+  const { params = [], async, fault, lightly, throws } = event
   const logs = event.logs && withSettings(event.logs, settings)
   const name = withSettings(event.method, settings)
   const showFault = ({ message }: Error) => {
@@ -80,7 +82,7 @@ export function compileEvent(
     if (lightly) toast.warning(asMarkup(text))
     else void alertBox(text)
   }
-  return compileScript({
+  const script = compileScript({
     owner,
     name,
     params,
@@ -93,6 +95,10 @@ export function compileEvent(
     onCompileError: onCompileError ?? (fault ? showFault : logs ? () => undefined : undefined),
     onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? toConsole(logs)),
   })
+  if (!script || !async || !during) return script
+  return function (...args) {
+    return during(() => script.apply(this, args), args[params.indexOf('row')] as Record<string, unknown>)
+  }
 }
 
 function toConsole(logs: string | undefined): ((error: unknown) => void) | undefined {

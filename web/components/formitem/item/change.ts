@@ -25,7 +25,7 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
     const script = methodOf(form, `cardValueChanged_${parentrow}`)
     if (!script) return
     this.currentitem = formdata
-    void form.pending.during(() => script(field, value, formdata), formdata)
+    script(field, value, formdata)
   },
 
   write(value) {
@@ -94,9 +94,7 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
     setTimeout(() => (this.btnstate[key] = '0'), clickGuard)
     try {
       const script = methodOf(this, `btn_${key}_click`)
-      const answer = await this.form.pending.duringPress(() =>
-        script?.(this.parentrow ? this.formdata : undefined),
-      )
+      const answer = await script?.(this.parentrow ? this.formdata : undefined)
       if (isStop(answer)) return
       if (!textOf(clickevent).trim()) await this.form.runButtonFunction?.(btnfun)
       if (filterpanel)

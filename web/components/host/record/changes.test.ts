@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { BodyRow } from '../host'
-import { changedRows, goneRows, isChanged, startRows } from './changes'
+import { beginRows, changedRows, goneRows, isChanged, startRows } from './changes'
 
 const items = { id: { field: 'id', iskey: 1 }, qty: { field: 'qty' }, line_sortno: { field: 'line_sortno' } }
 const ids = (rows: BodyRow[]) => rows.map(({ id }) => id)
@@ -31,4 +31,18 @@ test('rows count as changed when they differ from their start, whoever has writt
   }
   expect(ids(goneRows(items, [{ id: '1', below: [{ id: '2' }] }], before, 'below'))).toEqual(['3', '4'])
   expect([first, second, blank].map((row) => isChanged(items, row))).toEqual([false, true, false])
+})
+
+test('a new row starts with what its own script puts there, and not with what the user enters meanwhile', async () => {
+  const [first, second] = [reactive<BodyRow>({ qty: 1 }), reactive<BodyRow>({ qty: 1 })]
+  startRows([first, second])
+  const script = async (rows: BodyRow[]) => {
+    for (const row of rows) row.qty = 2
+    await null
+    for (const row of rows) row.line_sortno = 5
+  }
+  const done = beginRows([first, second], script)
+  second.qty = 3
+  await done
+  expect([first, second].map((row) => isChanged(items, row))).toEqual([false, true])
 })

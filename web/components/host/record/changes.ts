@@ -3,7 +3,6 @@ import { isBlank } from '@common/blank'
 import { textOf } from '@/lib/format/text'
 import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, Row, RowSource } from '../host'
-import type { Pending } from '../pending'
 import { storedRow } from './row-texts'
 
 /** What rows held when the form loaded or made them. */
@@ -14,15 +13,30 @@ export function startRows(rows: readonly Row[]): void {
   for (const row of rows) starts.set(toRaw(row), { ...toRaw(row) })
 }
 
-/** New rows start with what the script after adding them puts there, besides their defaults. */
-export async function beginRows(
-  pending: Pending,
-  rows: readonly Row[],
-  script: () => unknown,
-): Promise<void> {
-  await pending.during(script)
-  startRows(rows)
+/** The form itself has written these fields of a new row: they don't make it one to save. */
+export function startWith(row: Row, fields: readonly string[]): void {
+  const start = starts.get(toRaw(row))
+  if (start) for (const field of fields) start[field] = row[field]
 }
+
+/**
+ * New rows start with what the script after adding them puts there: whatever it writes at once, and what it writes later
+ * into the rows that it is given. The user may be typing into them by then.
+ */
+export function beginRows<Answer>(rows: readonly Row[], script: (rows: Row[]) => Answer): Answer {
+  const answer = script(rows.map(beginning))
+  startRows(rows)
+  return answer
+}
+
+const beginning = (row: Row): Row =>
+  new Proxy(row, {
+    set(_row, field, value) {
+      const isSet = Reflect.set(row, field, value)
+      if (typeof field === 'string') startWith(row, [field])
+      return isSet
+    },
+  })
 
 export interface ChangedRow {
   row: BodyRow
@@ -102,15 +116,16 @@ function differs(items: Items, shown: BodyRow, start: Row | undefined): boolean 
 
 /** Nobody sees whether an empty field holds nothing, or an empty text. */
 function isSame(value: unknown, before: unknown): boolean {
-  if (value === before || (isBlank(value) && isBlank(before))) return true
+  if (isBlank(value) || isBlank(before)) return isBlank(value) === isBlank(before)
+  if (typeof value === 'number' || typeof before === 'number') return Number(value) === Number(before)
   return typeof value === 'object' || typeof before === 'object'
     ? JSON.stringify(value) === JSON.stringify(before)
     : textOf(value) === textOf(before)
 }
 
-/** Fields that a new record's own scripts have set to 0 are none that somebody has filled. */
+/** Sums that a new record's own scripts have set to 0 are nothing that somebody has entered. */
 export function isHeadChanged(items: Record<string, unknown>, head: Row, before: Row): boolean {
   return Object.keys(items).some(
-    (field) => !isSame(head[field], before[field]) && !(head[field] === 0 && isBlank(before[field])),
+    (field) => !isSame(head[field], before[field]) && !(Number(head[field]) === 0 && isBlank(before[field])),
   )
 }

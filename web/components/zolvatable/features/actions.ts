@@ -103,12 +103,12 @@ export const actions: GridFeature<Actions> = (grid) => {
     celldblclick: (row, column, cell, event) => void grid.celldblclick1?.(row, column, cell, event, grid),
     async linkClick(row, item) {
       if (isSlip(item)) return
-      await grid.pending.duringPress(() => grid.custombtnclick1?.(row, item.name ?? item.linkbtnname))
+      await grid.custombtnclick1?.(row, item.name ?? item.linkbtnname)
       openLinked(row, item)
     },
     async tmpbtnclick(row, button) {
       if (isSlip(button)) return
-      await grid.pending.duringPress(() => grid.custombtnclick1?.(row, button.name))
+      await grid.custombtnclick1?.(row, button.name)
     },
     tmpbtnclick1: ({ row, name }) => grid.tmpbtnclick(row, { name }),
     async tbbtnClick(button) {
@@ -117,7 +117,7 @@ export const actions: GridFeature<Actions> = (grid) => {
       busyButtons.add(btnid)
       try {
         grid.commitCell()
-        await grid.pending.duringPress(() => grid.tbbtnclick1?.(btnid, grid))
+        await grid.tbbtnclick1?.(btnid, grid)
         await grid.props.toolbarclick?.(btnid)
       } finally {
         setTimeout(() => busyButtons.delete(btnid), shortestPause)

@@ -46,7 +46,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
         const text = line[at] ?? ''
         if (text.trim()) await write(target, column, text)
       }
-      void grid.pending.during(() => grid.afteraddrow1?.([reactive(target)], grid), target)
+      void grid.afteraddrow1?.([reactive(target)], grid)
     }
   }
 

@@ -82,7 +82,15 @@ export const references: GridFeature<CellReferences> = (grid) => {
   }
 
   function clickScript({ label, key, options }: GridColumn): Script | undefined {
-    return compileEvent(columnReferClick, { ...options, label, key }, { owner: grid.config.name, host: grid })
+    return compileEvent(
+      columnReferClick,
+      { ...options, label, key },
+      {
+        owner: grid.config.name,
+        host: grid,
+        during: (work) => grid.pending.during(work),
+      },
+    )
   }
 
   /** Fills the row from what was picked or entered. Without an outcome the design or its script has ended the matter. */
@@ -146,7 +154,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
   }
 
   const runAfterScript = (refertype: string | undefined, row: Row, field: string | undefined) =>
-    grid.pending.during(() => grid.afterrefer1?.(refertype, row, field, grid), row)
+    grid.afterrefer1?.(refertype, row, field, grid)
 
   return {
     currefconfig: undefined,
@@ -246,7 +254,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const field = grid.isPhoneList ? (grid.currefconfig?.field ?? asked) : asked
       grid.rowWritten(row)
       await runAfterScript(refertype, row, field)
-      void grid.pending.during(() => grid.cellvaluechanged?.(row, field, row[field ?? '']), row)
+      void grid.cellvaluechanged?.(row, field, row[field ?? ''])
     },
   }
 }

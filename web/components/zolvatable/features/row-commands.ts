@@ -39,7 +39,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       let newRows: Row[] = []
       const rows = await keeper.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
         newRows = added
-        void beginRows(grid.pending, added, () => grid.afteraddrow1?.(added, grid))
+        void beginRows(added, (rows) => grid.afteraddrow1?.(rows, grid))
       })
       if (!rows) return
       const [first] = newRows

@@ -20,5 +20,6 @@ export const eventScripts: GridFeature<EventScripts> = (grid) => {
     owner: config.name,
     host: grid,
     onError: (error, { key }) => logScriptError(key)(error),
+    during: (work, row) => grid.pending.during(work, row),
   })
 }

@@ -223,7 +223,7 @@ export const writing: GridFeature<Writing> = (grid) => {
         await new Promise((resolve) => setTimeout(resolve))
         lastDrawn = performance.now()
       }
-      await grid.pending.during(() => grid.cellvaluechanged?.(row, field, value), row)
+      await grid.cellvaluechanged?.(row, field, value)
       await grid.props.cellvaluechanged1?.(row, field, value)
     },
   }

@@ -273,7 +273,7 @@ export function referMembers(
       const field = config.field ?? ''
       const script = methodOf(this, `refbtn_${config.key ?? ''}_afterref`)
       if (!script) return
-      await form.pending.during(() => script(settingsOf(this).refertype, field), target)
+      await script(settingsOf(this).refertype, field)
       if (this.parentrow) return
       const value = target[field]
       if (this.orirefvalue === undefined || textOf(value) !== textOf(this.orirefvalue)) {
