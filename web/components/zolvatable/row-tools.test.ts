@@ -242,6 +242,22 @@ test.each<[string, (grid: Grid) => unknown]>([
   ])
 })
 
+test('lines without a value to pivot by have their own columns, and columns end with their record', async () => {
+  const { host, grid, texts, rows } = await show(turning, [...months(), { id: 3, a: 'x', b: '', n: 4 }])
+  const { data } = reactive(host)
+  const heads = () => grid.allColumns.map(({ label }) => label).join('|')
+  expect([heads(), ...texts()]).toEqual(['a|未填写|M1', 'x|4|5', 'y||2'])
+  reactive(rows).splice(0)
+  await nextTick()
+  expect(heads()).toBe('a|未填写|M1')
+  data.lines = []
+  await nextTick()
+  expect(heads()).toBe('a|b|n')
+  data.lines = [{ id: 4, a: 'z', b: '', n: 3 }]
+  await nextTick()
+  expect([heads(), ...texts()]).toEqual(['a|b|n', 'z||3'])
+})
+
 test('what went into the body can be taken back', async () => {
   const { grid } = await show(turning, months())
   for (const n of [9, 5]) {

@@ -84,6 +84,11 @@ test.each<[string, (rows: Row[]) => unknown, unknown[]]>([
     ([a = {}]) => (a.M1$note = 'z'),
     [{ qty: 8, note: 'z' }, 3, 4, 5, 6, 7],
   ],
+  [
+    'a line without a value is changed',
+    ([a = {}]) => (a.$qty = 8),
+    [1, 2, 3, 4, changed({ id: 5, qty: 8 }), 6, 7],
+  ],
   ['a cell is emptied', ([a = {}]) => Object.assign(a, { M1$qty: '', M1$note: null }), [3, 4, 5, 6, 7]],
   [
     'empty cells are filled, with a line or without',
@@ -147,10 +152,26 @@ test('days of one month share a cell and keep their dates', () => {
   ])
 })
 
-test('while no value has a column, rows are written as the body has them', () => {
-  const { rows, saved } = pivot([{ ...line(1, '', '', null), sys_zolvaflag: '' }])
-  Object.assign(rows[0] ?? {}, { goods: 'A', month: 'M1', qty: 5 })
-  rows.push({ goods: 'A', month: 'M2', qty: 1 }, { goods: 'B', qty: 2 })
-  // The last one lacks its month: who checks the record has to see it.
-  expect(saved()).toMatchObject([1, { month: 'M1', qty: 5 }, { month: 'M2', qty: 1 }, { goods: 'B', qty: 2 }])
+test('while no value has a column, rows are read and written as the body has them', () => {
+  const { rows, saved } = pivot([
+    line(1, 'A', '', 4),
+    { ...line(2, 'A', null, 6), note: 'x' },
+    line(3, 'B', '', 1),
+    { ...line(4, '', '', null), sys_zolvaflag: '' },
+  ])
+  expect(rows).toMatchObject([{ goods: 'A', qty: 10, note: 'x' }, { goods: 'B', qty: 1 }, { qty: null }])
+  const [a = {}, b = {}, empty = {}] = rows
+  a.month = 'M1'
+  b.qty = 2
+  Object.assign(empty, { goods: 'C', month: 'M1', qty: 5 })
+  rows.push({ goods: 'A', month: 'M2', qty: 1 }, { goods: 'D', qty: 2 })
+  expect(saved()).toMatchObject([
+    { id: 1, month: 'M1', qty: 4 },
+    { id: 2, month: 'M1', qty: 6 },
+    { id: 3, month: '', qty: 2 },
+    { id: 4, goods: 'C', month: 'M1', qty: 5 },
+    { id: null, goods: 'A', month: 'M2', qty: 1 },
+    // It lacks its month: who checks the record has to see it.
+    { id: null, goods: 'D', month: undefined, qty: 2 },
+  ])
 })

@@ -21,8 +21,14 @@ export interface PivotPlan {
   identity: string[]
 }
 
-/** The texts that became columns, as they first came, each with what the rows hold for it. */
+/**
+ * The texts that became columns, as they first came, each with what the rows hold for it. "" is among them when lines
+ * hold measures and no value.
+ */
 export type PivotValues = ReadonlyMap<string, unknown>
+
+/** Whether columns stand for values. Until a line has one, pivoted rows keep the body's own columns and their fields. */
+export const hasPivotColumns = (values: PivotValues) => values.size > Number(values.has(''))
 
 export interface PivotResult {
   rows: BodyRow[]
@@ -36,7 +42,7 @@ interface PivotSource {
   /** The pivoted row before anybody wrote into it. */
   made: Row
   lines: Row[]
-  /** The lines that have a value to pivot by, by its text. */
+  /** The lines by the text of their value. */
   cells: Map<string, Row[]>
 }
 
@@ -66,6 +72,14 @@ export function pivotPlan(
 
 const cellKey = (value: string, measure: string) => `${value}$${measure}`
 
+const hasValue = (row: Row) => Object.values(row).some((value) => !isBlank(value))
+
+/** The measures of a line, or those that a pivoted row holds for a value. */
+const measuresOf = (row: Row, { measures }: PivotPlan, value?: string): Row =>
+  Object.fromEntries(
+    measures.map(({ field }) => [field, row[value === undefined ? field : cellKey(value, field)]]),
+  )
+
 function pivotText({ pattern }: PivotPlan['pivot'], value: unknown): string {
   if (isBlank(value)) return ''
   return (pattern && dateTextOf(value, pattern)) || textOf(value)
@@ -83,8 +97,8 @@ export function measureValue(rows: readonly Row[], field: string, isText: boolea
 }
 
 /** Makes pivoted rows of body rows. Each body row learns to which one it belongs. */
-export function buildPivot(origin: readonly Row[], { pivot, measures, identity }: PivotPlan): PivotResult {
-  const { field: pivotField } = pivot
+export function buildPivot(origin: readonly Row[], plan: PivotPlan): PivotResult {
+  const { pivot, measures, identity } = plan
   const values = new Map<string, unknown>()
   const groups = new Map<string, { row: BodyRow; lines: Row[]; cells: Map<string, Row[]> }>()
   for (const row of origin) {
@@ -99,20 +113,23 @@ export function buildPivot(origin: readonly Row[], { pivot, measures, identity }
     }
     group.lines.push(row)
     row.sys_keyvalue = group.row.sys_keyvalue
-    const value = pivotText(pivot, row[pivotField])
-    if (!value) continue
-    if (!values.has(value)) values.set(value, row[pivotField])
+    const value = pivotText(pivot, row[pivot.field])
+    if (!values.has(value) && (value || hasValue(measuresOf(row, plan))))
+      values.set(value, value ? row[pivot.field] : undefined)
     const cell = group.cells.get(value)
     if (cell) cell.push(row)
     else group.cells.set(value, [row])
   }
+  const isTurned = hasPivotColumns(values)
   const sources = new Map<string, PivotSource>()
   for (const { row, lines, cells } of groups.values()) {
     for (const value of values.keys()) {
       const found = cells.get(value) ?? []
       for (const { field, isText } of measures) {
-        const isFilled = found.some((source) => !isBlank(source[field]))
-        row[cellKey(value, field)] = isFilled ? measureValue(found, field, isText) : null
+        const filled = found.filter((source) => !isBlank(source[field]))
+        row[isTurned ? cellKey(value, field) : field] = filled.length
+          ? measureValue(filled, field, isText)
+          : null
       }
     }
     sources.set(textOf(row.sys_zolvaguid), { made: { ...row }, lines, cells })
@@ -145,21 +162,14 @@ export function pivotColumns(
   return [...others, ...pivoted.map((column, place) => ({ ...column, colindex: 100 + place }))]
 }
 
-const hasValue = (row: Row) => Object.values(row).some((value) => !isBlank(value))
-
-/** The measures of a line, or those that a pivoted row holds for a value. */
-const measuresOf = (row: Row, { measures }: PivotPlan, value?: string): Row =>
-  Object.fromEntries(
-    measures.map(({ field }) => [field, row[value === undefined ? field : cellKey(value, field)]]),
-  )
-
 /** The measures of a pivoted row, by the text of their value. */
 function cellsOf(row: Row, values: PivotValues, plan: PivotPlan): Map<string, Row> {
-  const cells = new Map(Array.from(values.keys(), (value) => [value, measuresOf(row, plan, value)]))
-  // While there are no columns for values, rows are written as the body has them.
-  const value = pivotText(plan.pivot, row[plan.pivot.field])
   const measured = measuresOf(row, plan)
-  if ((value || !values.size) && hasValue(measured)) cells.set(value, measured)
+  if (!hasPivotColumns(values)) return new Map([['', measured]])
+  const cells = new Map(Array.from(values.keys(), (value) => [value, measuresOf(row, plan, value)]))
+  // Scripts and references write rows as the body has them.
+  const value = pivotText(plan.pivot, row[plan.pivot.field])
+  if (value && hasValue(measured)) cells.set(value, measured)
   return cells
 }
 
@@ -207,10 +217,10 @@ export function pivotEdits(
 
   const isFilled = (line: Row) => hasValue(measuresOf(line, plan))
   /** Lines that were added for typing count once they have a cell. */
-  const counts = (line: Row) =>
-    line.sys_zolvaflag !== '' || written.has(line) || (!isBlank(line[pivot.field]) && isFilled(line))
+  const counts = (line: Row) => line.sys_zolvaflag !== '' || written.has(line) || isFilled(line)
 
-  const cellFields = new Set([pivot.field, ...measures.map(({ field }) => field)])
+  const cellFields = new Set(measures.map(({ field }) => field))
+  if (hasPivotColumns(values)) cellFields.add(pivot.field)
   for (const value of values.keys()) for (const { field } of measures) cellFields.add(cellKey(value, field))
   const isCommon = (field: string) => !cellFields.has(field) && !field.startsWith('sys_')
 

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, toRaw } from 'vue'
 import { columnsByField, isOn, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
@@ -9,6 +9,7 @@ import type { BodyRow, Row } from '@/components/host/host'
 import {
   buildPivot,
   editedLines,
+  hasPivotColumns,
   pivotColumns,
   pivotEdits,
   pivotPlan,
@@ -51,6 +52,8 @@ export interface Pivot {
 interface CurrentPivot extends PivotResult {
   /** What the rows were made of. */
   causes: unknown[]
+  /** The list of the body, a new one with every record. */
+  body: unknown
 }
 
 export const pivot: GridFeature<Pivot> = (grid) => {
@@ -75,14 +78,18 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     // Whatever else a script's filter reads must not take the user's edits away.
     if (old?.causes.every((cause, place) => cause === causes[place])) return old
     const lines = scriptFilterKey ? rawRows(grid.userrowfilter([...boundRows])) : boundRows
-    return { ...buildPivot(lines, plan.value), causes }
+    const made = buildPivot(lines, plan.value)
+    const body = toRaw(bodyList())
+    // The columns stay when the last row of a record has gone.
+    const values = !made.values.size && old?.body === body ? old.values : made.values
+    return { ...made, values, causes, body }
   })
 
-  /** The columns stay when the last row has gone. */
+  /** The same while the columns stay as they are. */
   const values = computed<PivotValues>((old) => {
     const next: PivotValues = pivoted.value?.values ?? new Map<string, unknown>()
     const isSame = next.size === old?.size && [...next.keys()].every((value) => old.has(value))
-    return old && (isSame || !next.size) ? old : next
+    return isSame ? old : next
   })
 
   /** What the heads say for the values: what their cells would show, but never the same for two of them. */
@@ -96,6 +103,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     for (const [value, name] of names) {
       if (all.indexOf(name) !== all.lastIndexOf(name)) names.set(value, value)
     }
+    if (names.has('')) names.set('', '未填写')
     return names
   }
 
@@ -103,7 +111,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
 
   function editsOf(keyField: string): PivotEdits | undefined {
     if (!plan.value || !pivoted.value) return undefined
-    return pivotEdits({ ...pivoted.value, values: values.value }, plan.value, keyField)
+    return pivotEdits(pivoted.value, plan.value, keyField)
   }
 
   function writeBack(): void {
@@ -148,7 +156,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     }),
     allColumns: computed(() => {
       const { cols } = grid.config
-      return plan.value && values.value.size
+      return plan.value && hasPivotColumns(values.value)
         ? pivotColumns(cols, plan.value, headNames(plan.value)).map((column) => reactive(column))
         : cols
     }),
