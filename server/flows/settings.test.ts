@@ -89,9 +89,10 @@ beforeEach(async () => {
 
 const commit = () =>
   call('dengtao', 'sysrun_flowcommit', { vo: 'request', key, comtype: '1', formid: 'request' })
-const agree = async (person: string, node: string) => {
+const agree = async (person: string, node: string, zolva_timstamp = '') => {
   const run = db.one<{ id: number }>('select max(id) as id from flow_runs where record_key = ?', key)
-  return call(person, 'sysrun_flowvery', { info: `request^${key}^${node}^${run?.id}^sp^`, ispass: '1' })
+  const info = `request^${key}^${node}^${run?.id}^sp^`
+  return call(person, 'sysrun_flowvery', { info, ispass: '1', zolva_timstamp })
 }
 const asked = () =>
   db
@@ -326,4 +327,24 @@ it('stores what an approver may change with what the form makes of it, and nothi
   expect(stored()).toEqual({ itotal: 12000, iquantity: 5, iamount: null, lines: 2 })
   expect(await save({})).toBe('')
   expect(stored()).toEqual({ itotal: 500, iquantity: 50, iamount: 500, lines: 2 })
+})
+
+it('nobody decides on content that somebody else has changed since it was shown', async () => {
+  const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
+  const veryperson = [{ copercode: 'huangbo' }, { copercode: 'lina' }]
+  await publish(flowOf({ editinfo, veryperson, checkjoin: '1', passtype: 'all' }))
+  await commit()
+  const shown = String(db.one('select zolva_timstamp from vo_request where keyid = ?', key)?.zolva_timstamp)
+  const save = { vo: 'request', head: { keyid: key, itotal: 1 } }
+  expect((await call('lina', 'sysrun_savevodata', save)).msg).toBe('')
+  expect((await agree('huangbo', 'n1', shown)).msg).toMatch(/^数据已由李娜娜于 .* 修改，操作没有进行/)
+  // Lists show no content, and what people have changed themselves they know.
+  expect((await agree('lina', 'n1', shown)).msg).toBe('')
+  expect((await agree('huangbo', 'n1')).msg).toBe('')
+
+  const audit = { vo: 'customer', key: 'customer-1', vtype: '1', zolva_timstamp: '0' }
+  db.run(
+    "update vo_customer set zolva_timstamp = '1 2026-03-02T00:00:00.000Z lina' where keyid = 'customer-1'",
+  )
+  expect((await call('zhangwei', 'sysrun_vouchervery', audit)).msg).toContain('数据已由李娜娜')
 })

@@ -148,11 +148,11 @@ test('the flow node hides fields until the next record, and opens others', () =>
 })
 
 test('a record is submitted once, after a question, and read again', async () => {
-  const host = formOf()
+  const host = formOf({ zolva_timstamp: '3' })
   const onDone = vi.fn()
   await Promise.all([host.commitVoucher(true, onDone), host.commitVoucher(true, onDone)])
   expect(sent('sysrun_flowcommit')).toEqual([
-    { vo: 'request', key: '7', comtype: '1', formid: 'f', flowtest: '0', urgent: '0' },
+    { vo: 'request', key: '7', comtype: '1', formid: 'f', flowtest: '0', urgent: '0', zolva_timstamp: '3' },
   ])
   expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7')
   expect([toasts(), onDone.mock.calls.length]).toEqual([[['done', '提交成功']], 1])
