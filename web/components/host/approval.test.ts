@@ -147,6 +147,26 @@ test('the flow node hides fields until the next record, and opens others', () =>
   expect([price?.options?.visible, lines?.cols?.[0]?.visible]).toEqual([true, true])
 })
 
+test('in a card of rows, the step says of an input what it says of the rows', () => {
+  const host = formOf(
+    {},
+    {
+      approvehead: { editable: ['memo'], hiddenfield: ['price'] },
+      apporvebodys: [{ bodyname: 'lines', editable: ['qty'] }],
+    },
+  )
+  const inputs = ['memo', 'price', 'qty'].map((field) => ({ type: 'text', field }))
+  const card = { type: 'card', databind: 1, datasource: 'LINES', cols: [{ type: 'row', cols: inputs }] }
+  host.controls.list = [card]
+  host.setApproveFieldVisible()
+  host.setapproveHeadEditable(true)
+  expect(inputs).toEqual([
+    { type: 'text', field: 'memo' },
+    { type: 'text', field: 'price' },
+    { type: 'text', field: 'qty', approveeditable: true },
+  ])
+})
+
 test('a record is submitted once, after a question, and read again', async () => {
   const host = formOf({ zolva_timstamp: '3' })
   const onDone = vi.fn()

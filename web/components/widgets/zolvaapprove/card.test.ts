@@ -177,6 +177,11 @@ test('who agrees is led to what their step requires, ready to fill it', async ()
     '第2行用途不能为空，请填写并保存后再提交',
   ])
   expect(call).not.toHaveBeenCalled()
+  lines[1] = { memo: 'x' }
+  host.approvehead = { require: ['stamp'], editable: ['stamp'] }
+  await card.spClick()
+  expect(toasts().at(-1)?.[1]).toBe('stamp不能为空，但窗体上没有该字段，请联系设计人员')
+  expect(call).not.toHaveBeenCalled()
   card.statechange('0')
   await card.spClick()
   expect(call).toHaveBeenCalledOnce()
