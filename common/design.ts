@@ -104,6 +104,31 @@ export function* walkControls(controls: readonly ControlDescriptor[]): Generator
   }
 }
 
+/** The same for what other clients or hands have stored, which may hold anything. */
+export function* walkStored(controls: unknown): Generator<ControlDescriptor> {
+  for (const control of recordsIn<ControlDescriptor>(controls)) {
+    yield control
+    for (const children of childLists(control)) yield* walkStored(children)
+  }
+}
+
+export const recordsIn = <Item extends object>(list: unknown): Item[] =>
+  Array.isArray(list) ? list.filter((item): item is Item => typeof item === 'object' && item !== null) : []
+
+/** Its controls stand there once for each row of its data source, and edit the row. */
+export const repeatsRows = ({ type, databind }: ControlDescriptor): boolean =>
+  type === 'repeat' || (type === 'card' && isOn(databind))
+
+/** The controls that edit rows, with the body of these rows; those of grids are columns, and not among them. */
+export function rowControls(controls: Iterable<ControlDescriptor>): Map<ControlDescriptor, string> {
+  const cards = [...controls].filter(repeatsRows)
+  return new Map(
+    cards.flatMap(({ cols, datasource }) =>
+      Array.from(walkStored(cols), (control) => [control, String(datasource ?? '').toLowerCase()] as const),
+    ),
+  )
+}
+
 /** Switches of designs are stored as numbers, texts or booleans. */
 export function isOn(flag: unknown): boolean {
   return flag === true || flag === 'true' || String(flag) === '1'

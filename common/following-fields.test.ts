@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { walkControls, type ControlDescriptor } from './design'
-import { fieldLinks, followingFields, writtenOnLoad } from './following-fields'
+import { fieldLinks, followingFields, writtenAnytime } from './following-fields'
 
 const refer = (retfield: unknown) => ({ edittype: 'refer', options: { options: { retfield } } })
 
@@ -46,26 +46,16 @@ test.each<[what: string, links: ReturnType<typeof linksOf>, changed: string, fol
     [],
   ],
   [
-    'only what such a question is about',
-    linksOf({
-      valuechanged: `// if (field === 'price')
-        if (field === 'price' || field === 'amount') row.price = Math.round(row.price)
-        if (field === 'price') { row.memo = 'x' } else { row.quantity ||= 1 }
-        if (row.a === 1) row.b = 2`,
-    }),
-    'lines.goods',
-    ['lines.quantity', 'lines.b'],
+    'a row of another grid and the head, where the script does not say whose field it is',
+    linksOf({}, { headChange: 'for (const line of this.data.lines) line.price = value' }),
+    'rate',
+    ['price', 'lines.price'],
   ],
   [
-    'lines and head fields that follow from the head',
-    linksOf(
-      {},
-      {
-        headChange: 'for (const line of this.data.lines) line.price = value\nconst a = { b: 1 }\ndata.c = a',
-      },
-    ),
+    'what a script reads into names of its own, or asks for, is not written',
+    linksOf({}, { headChange: 'const { a, b } = data\nconst c = ask({ a, d: b })\ndata.e = c' }),
     'rate',
-    ['lines.price', 'c'],
+    ['e'],
   ],
   [
     'a total that watches the lines, and what hangs on it',
@@ -80,6 +70,12 @@ test.each<[what: string, links: ReturnType<typeof linksOf>, changed: string, fol
     ),
     'lines.price',
     ['total', 'words'],
+  ],
+  [
+    'what a watch of the whole record writes',
+    linksOf({}, { watchs: [{ field: 'data', deep: 1, code: 'this.data.total = 1' }] }),
+    'lines.price',
+    ['total'],
   ],
   [
     'what a reference of the head and its script bring',
@@ -102,13 +98,53 @@ test.each<[what: string, links: ReturnType<typeof linksOf>, changed: string, fol
   expect([...followingFields(links, [changed])].sort()).toEqual([...following].sort())
 })
 
-test('what the form writes whenever it shows a record is known', () => {
-  expect([...writtenOnLoad(linksOf({}, { aftervoucherload: 'this.data.age = 3' }))]).toEqual(['age'])
+test.each([
+  'const head = this.form.data; head.total = 1',
+  'const { data } = this.form\ndata["total"] += 1',
+  'Object.assign(this.form.data, { note: 1, total: row.amount })',
+  "this.$set(this.form.data, 'total', 1)",
+  'this.form.recalc()',
+  'sumUp.call(this.form); this.sumUp(row)',
+  "if (field !== 'quantity') return\nthis.form.recalc()",
+  "switch (field) {\n case 'quantity': this.form.recalc() }",
+])('a grid changes the total by "%s"', (valuechanged) => {
+  const aftervoucherinit = 'this.recalc = () => { this.data.total = 1 }'
+  const functions = [{ cfunname: 'sumUp', cbody: 'this.recalc?.()' }]
+  const links = fieldLinks(
+    [{ type: 'table', datasource: 'lines', valuechanged }],
+    { aftervoucherinit },
+    functions,
+  )
+  expect([...followingFields(links, ['lines.quantity'])]).toContain('total')
+  expect([...followingFields(links, ['lines.memo'])]).toEqual(
+    valuechanged.includes('field') ? [] : expect.anything(),
+  )
+})
+
+test('a card edits rows as a grid does', () => {
+  const name = { type: 'refer', field: 'goods', options: { retfield: 'goods,price' } }
+  const cardValueChanged = 'row.amount = row.price'
+  const card = { type: 'card', databind: 1, datasource: 'LINES', cols: [{ cols: [name] }], cardValueChanged }
+  const links = fieldLinks([...walkControls([card])])
+  expect(followingFields(links, ['lines.goods'])).toEqual(new Set(['lines.price', 'lines.amount']))
+  expect([...followingFields(links, ['goods'])]).toEqual([])
+})
+
+test('scripts of every edit and save may write without a change, those of other buttons may not', () => {
+  const writing = (field: string) => `this.form.data.${field} = 1`
+  const links = linksOf(
+    {},
+    { aftervoucherload: writing('a'), watchs: [{ field: 'vostate', code: writing('b') }] },
+    { type: 'button', name: 'button_save', clickevent: writing('c') },
+    { type: 'button', name: 'button_zero', clickevent: writing('d') },
+  )
+  expect([...writtenAnytime(links)].sort()).toEqual(['a', 'b', 'c'])
 })
 
 test('no stored design stops the reading', () => {
   const script = `}} data.x = '${'\\'.repeat(60)}`
   const grid = {
+    type: 'table',
     datasource: 3,
     cols: [null, 1, { field: 2, formula: {} }],
     valuechanged: {},

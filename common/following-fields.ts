@@ -1,23 +1,20 @@
 import { isBlank } from './blank'
-import { isOn, type ControlDescriptor, type GridColumn } from './design'
+import { isOn, recordsIn, rowControls, type ControlDescriptor, type GridColumn } from './design'
 import { formulaTriggers, namesIn } from './formula-fields'
-import { assignmentsIn } from './script-assignments'
+import { readScript, type ScriptReading } from './script-assignments'
+import type { PublicFunction } from './wire/frame'
 
 /**
  * Fields that a form writes by itself when others change. A field goes by its path in the record: "itotal" in the head,
- * "order_lines.iamount" in a row; "*" and "order_lines.*" stand for all that are there.
+ * "order_lines.iamount" in a row. "*" and "order_lines.*" stand for all that are there, "order_lines." for the rows
+ * themselves, which come and go.
  */
 export interface FieldLink {
-  from: string[]
-  to: string[]
+  from: ReadonlySet<string>
+  to: readonly string[]
+  /** It may happen with any change, and with none. */
+  anytime?: boolean
 }
-
-/** What the form writes whenever it shows a record follows from this. */
-const recordShown = ':shown'
-
-/** What changes without anybody's doing, as soon as a record is shown. */
-export const writtenOnLoad = (links: readonly FieldLink[]): Set<string> =>
-  new Set(links.flatMap(({ from, to }) => (from.includes(recordShown) ? to : [])))
 
 export const fieldPath = (body: string, field: string): string => (body ? `${body}.${field}` : field)
 
@@ -28,90 +25,122 @@ export function followingFields(links: readonly FieldLink[], changed: readonly s
   for (const path of reached) {
     const any = `${path.slice(0, path.indexOf('.') + 1)}*`
     for (const { from, to } of links) {
-      if (from.includes(path) || from.includes(any)) for (const target of to) reached.add(target)
+      if (from.has(path) || from.has(any)) for (const target of to) reached.add(target)
     }
   }
   for (const path of changed) reached.delete(path)
   return reached
 }
 
+/** What may differ though nobody has changed a field that it follows from. */
+export const writtenAnytime = (links: readonly FieldLink[]): Set<string> =>
+  new Set(links.flatMap(({ to, anytime }) => (anytime ? to : [])))
+
+/** The changes that a script follows. */
+type Triggers = (script: ScriptReading) => readonly string[]
+
 /**
  * Reads from the controls of a form, grids and columns among them, and from its settings what it writes when. Stored
  * designs may hold anything.
  */
-export function fieldLinks(controls: readonly ControlDescriptor[], settings?: unknown): FieldLink[] {
-  const { headChange, aftervoucherload, watchs } = recordOf(settings)
-  const grids = controls.flatMap(({ datasource, cols, name = '', ...scripts }) =>
-    datasource && Array.isArray(cols)
-      ? { body: String(datasource).toLowerCase(), name, columns: cols.map(recordOf) as GridColumn[], scripts }
-      : [],
-  )
+export function fieldLinks(
+  controls: readonly ControlDescriptor[],
+  settings?: unknown,
+  publicFunctions: readonly PublicFunction[] = [],
+): FieldLink[] {
+  const { headChange, watchs, ...formScripts } = recordOf(settings)
+  const grids = controls.filter(({ type }) => type === 'table')
+  const columns = new Set(grids.flatMap(({ cols }) => recordsIn<ControlDescriptor>(cols)))
+  const rowInputs = rowControls(controls)
+  const bodies = new Set([...grids.map(sourceOf), ...rowInputs.values()])
+  const inRows = (field: string) => Array.from(bodies, (body) => fieldPath(body, field))
 
-  /** The links that the assignments of a script make. Lines are those of its own grid or of one that it names. */
-  function written(script: unknown, from: string[], own = ''): FieldLink[] {
-    const { assignments, words } = assignmentsIn(script)
-    const bodies = grids.filter(({ body, name }) => body === own || words.has(body) || words.has(name))
-    return assignments.map(({ isHead, field, when }) => ({
-      from: when?.map((name) => fieldPath(own, name)) ?? from,
-      to: isHead ? [field] : [...new Set(bodies.map(({ body }) => fieldPath(body, field)))],
-    }))
+  const functions = new Map(publicFunctions.map(({ cfunname, cbody }) => [cfunname, cbody ?? '']))
+  for (const script of Object.values(formScripts)) {
+    // this.recalc = () => { … }
+    for (const { field } of readScript(script).assignments) functions.set(field, String(script))
   }
 
-  function ofInput({ field, type, isfilter, options, ...texts }: ControlDescriptor): FieldLink[] {
-    if (!field || isOn(isfilter)) return []
-    const scripts = Object.values(texts).flatMap((text) => written(text, [field]))
-    return type === 'refer' ? [{ from: [field], to: namesIn(options?.retfield) }, ...scripts] : scripts
+  const named: Triggers = ({ names }) => [...names].flatMap((name) => [name, ...inRows(name)])
+  /** A script that asks which field has changed is about those that it names. */
+  const anyOf =
+    (all: string): Triggers =>
+    (script) =>
+      script.names.has('field') || script.names.has('colname') ? named(script) : [all]
+
+  function written(script: unknown, triggers: Triggers, anytime = true): FieldLink {
+    const reading = readScript(script, functions)
+    const to = reading.assignments.flatMap(({ owner = '', field }) => [
+      ...(owner === 'row' ? [] : [field]),
+      ...(/^(form)?data$/.test(owner) ? [] : inRows(field)),
+    ])
+    return { from: new Set(to.length ? triggers(reading) : []), to, anytime }
   }
 
-  function ofGrid({ body, columns, scripts }: (typeof grids)[number]): FieldLink[] {
-    const path = (field: unknown) => fieldPath(body, String(field))
+  /** Runs when what it looks at in the record changes: "data.itotal", "data.order_lines.length", or all of "data". */
+  function ofWatch({ field, deep, code }: Record<string, unknown>): FieldLink {
+    const watched = namesIn(field).flatMap((path) => {
+      const [, name] = /^data\.(\w+)/.exec(path) ?? []
+      if (name) return [name, fieldPath(name, isOn(deep) ? '*' : '')]
+      return path === 'data' ? ['*', ...inRows('*')] : []
+    })
+    return written(code, () => watched)
+  }
+
+  /** Of an input, a button or a card. */
+  function ofControl(control: ControlDescriptor): FieldLink[] {
+    const { type, field, isfilter, options, name, btnfun, cardValueChanged, ...scripts } = control
+    if (isOn(isfilter)) return []
+    const path = (other: string) => fieldPath(rowInputs.get(control) ?? '', other)
+    const own = field ? [path(field)] : undefined
+    // Nobody edits or saves without these.
+    const isAnytime = [name, btnfun].some((button) => /^(button_)?(edit|save)$/.test(String(button)))
+    return [
+      { from: new Set(own), to: type === 'refer' ? namesIn(options?.retfield).map(path) : [] },
+      ...Object.values(scripts).map((script) => written(script, own ? () => own : named, isAnytime)),
+      written(cardValueChanged, anyOf(fieldPath(sourceOf(control), '*'))),
+    ]
+  }
+
+  function ofGrid(grid: ControlDescriptor): FieldLink[] {
+    const path = (field: unknown) => fieldPath(sourceOf(grid), String(field))
+    const scripts = (events: string[], triggers: Triggers, anytime?: boolean) =>
+      events.map((event) => written(grid[event], triggers, anytime))
+    const columns = recordsIn<GridColumn>(grid.cols)
     const references = columns.filter(({ edittype }) => edittype === 'refer')
     return [
       ...columns.flatMap((column) => {
         const { field, formula, targetfield } = column
         if (!field || isBlank(formula)) return []
         return isBlank(targetfield) || targetfield === field
-          ? { from: [...formulaTriggers(column)].map(path), to: [path(field)] }
-          : { from: [path(field)], to: [path(targetfield)] }
+          ? { from: new Set([...formulaTriggers(column)].map(path)), to: [path(field)] }
+          : { from: new Set([path(field)]), to: [path(targetfield)] }
       }),
       ...references.flatMap(({ field, options }) => {
-        const { retfield } = (options?.options ?? {}) as { retfield?: unknown }
+        const { retfield } = recordOf(options?.options)
         return [
-          { from: [path(field)], to: namesIn(retfield).map(path) },
-          ...written(options?.clickevent, [path(field)], body),
+          { from: new Set([path(field)]), to: namesIn(retfield).map(path) },
+          written(options?.clickevent, () => [path(field)], false),
         ]
       }),
-      ...written(
-        scripts.afterrefer,
-        references.map(({ field }) => path(field)),
-        body,
-      ),
-      ...['valuechanged', 'batcheditevent', 'batcheditevent1'].flatMap((event) =>
-        written(scripts[event], [path('*')], body),
-      ),
+      ...scripts(['afterrefer'], () => references.map(({ field }) => path(field))),
+      ...scripts(['valuechanged', 'batcheditevent', 'batcheditevent1'], anyOf(path('*'))),
+      ...scripts(['beforeaddrow', 'afteraddrow', 'beforedelrow', 'afterdelrow'], () => [path('')]),
+      ...scripts(['custombtnclick', 'tbbtnclick'], named, false),
     ]
   }
 
-  const columns = new Set<ControlDescriptor>(grids.flatMap((grid) => grid.columns))
   return [
-    ...written(headChange, ['*']),
-    ...written(aftervoucherload, [recordShown]),
-    ...(Array.isArray(watchs) ? watchs.map(recordOf) : []).flatMap((watch) =>
-      written(watch.code, watchedFields(watch)),
-    ),
-    ...controls.filter((control) => !columns.has(control)).flatMap(ofInput),
-    ...grids.flatMap(ofGrid),
-  ].filter(({ from, to }) => from.length && to.length)
+    written(headChange, anyOf('*')),
+    ...Object.values(formScripts).map((script) => written(script, () => [])),
+    ...recordsIn<Record<string, unknown>>(watchs).map(ofWatch),
+    ...controls
+      .filter((control) => !columns.has(control))
+      .flatMap((control) => (control.type === 'table' ? ofGrid(control) : ofControl(control))),
+  ].filter(({ to }) => to.length)
 }
+
+const sourceOf = ({ datasource }: ControlDescriptor): string => String(datasource ?? '').toLowerCase()
 
 const recordOf = (value: unknown): Record<string, unknown> =>
   typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
-
-/** What a script of the form looks at in the record: "data.itotal", or "data.order_lines" with all that is in it. */
-function watchedFields({ field, deep }: Record<string, unknown>): string[] {
-  return namesIn(field).flatMap((watched) => {
-    const [, path] = /^data\.(\w+)$/.exec(watched) ?? []
-    if (!path) return []
-    return isOn(deep) ? [path, fieldPath(path, '*')] : [path]
-  })
-}

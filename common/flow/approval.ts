@@ -101,8 +101,12 @@ export interface FieldRight {
   Editable?: unknown
   Notnull?: unknown
   Hidden?: unknown
-  /** The paths of the fields that forms change with it; told with the fields of a model, and not stored. */
+
+  // Told with the fields of a model, and not stored.
+  /** The paths of the fields that forms change with it. */
   Following?: string[]
+  /** No form over the model shows it. */
+  Absent?: boolean
 }
 
 /** What guided conditions about people may name. */

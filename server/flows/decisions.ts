@@ -4,6 +4,7 @@ import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
+import { checkShown, readHead } from '../records/store'
 import * as engine from './engine'
 import type { FlowInstance, Opinion, SignerPlace, SignerRule, Task } from './engine'
 import { nodeOf, type FieldRight } from './flow'
@@ -20,6 +21,8 @@ export interface Decision extends Opinion {
   action: 'agree' | 'reject' | 'back' | 'return'
   /** Where to return to. */
   backNode?: string
+  /** Of the content that the approver has seen, where it was shown. */
+  stamp?: string
   /** Who shall know, with a note for them. */
   notify?: string[]
   notice?: string
@@ -50,8 +53,10 @@ function act(
 }
 
 export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor): void {
-  const { action, backNode = '', memo, notify = [], notice = '' } = decision
+  const { action, backNode = '', memo, stamp = '', notify = [], notice = '' } = decision
   act(db, name, actor, `${actionNames[action]}${memo && `：${memo}`}`, (instance, task, run) => {
+    const stored = readHead(db, findModel(db, run.model), run.record_key)
+    if (stored) checkShown(db, stored, stamp, actor.person)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
       refuse(`${run.title}的这一步需要签名，请打开单据审批`)
     }

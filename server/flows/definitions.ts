@@ -1,10 +1,11 @@
 import type { FieldRight, FlowDetail } from '../../common/flow/approval'
-import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
+import { fieldPath, followingFields } from '../../common/following-fields'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
+import type { DesignUses } from '../rights/design-uses'
 import { allowedModel, allowedRecord, formsWithModel, namedModel } from '../rights/forms'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import { findModel } from '../company/company'
@@ -108,7 +109,7 @@ export function trialOf(
 
 const fieldEntry = (
   { name, title }: ModelField,
-  links: readonly FieldLink[],
+  forms: readonly DesignUses[],
   body?: ModelBody,
 ): FieldRight => ({
   FieldName: name,
@@ -119,7 +120,17 @@ const fieldEntry = (
   Editable: false,
   Notnull: false,
   Hidden: false,
-  Following: [...followingFields(links, [fieldPath(body?.name ?? '', name)])],
+  Following: [
+    ...followingFields(
+      forms.flatMap(({ links }) => links),
+      [fieldPath(body?.name ?? '', name)],
+    ),
+  ],
+  Absent: !forms.some(({ inputs, columns }) =>
+    body
+      ? columns.some(({ field, datasource }) => field === name && datasource.toLowerCase() === body.name)
+      : inputs.some(({ field }) => field === name),
+  ),
 })
 
 export const definitionOperations = [
@@ -205,10 +216,10 @@ export const definitionOperations = [
     { fields: { voucherno: required }, right: 'user' },
     ({ voucherno }, { db, user }) => {
       const { fields, bodies = [] } = namedModel(voucherno, { db, user })
-      const links = formsWithModel(db, voucherno).flatMap(({ uses }) => uses.links)
+      const forms = formsWithModel(db, voucherno).map(({ uses }) => uses)
       return bare([
-        ...fields.map((field) => fieldEntry(field, links)),
-        ...bodies.flatMap((body) => body.fields.map((field) => fieldEntry(field, links, body))),
+        ...fields.map((field) => fieldEntry(field, forms)),
+        ...bodies.flatMap((body) => body.fields.map((field) => fieldEntry(field, forms, body))),
       ])
     },
   ),

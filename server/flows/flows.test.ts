@@ -167,7 +167,10 @@ it('lets an approver change the fields of the step, and nobody else anything', a
     '没有保存：这一步审批不能修改“申请单号”、“预计金额”',
   )
   expect(stored()).toEqual({ itotal: 12000, cmemo: '' })
-  expect(await save('huangbo')).toMatchObject({ bsuc: true })
+  // The form's own scripts write the total, though not for this field.
+  const head = { keyid: key, cmemo: '改', itotal: 1 }
+  const scripted = await call('huangbo', 'sysrun_savevodata', { vo: 'request', formid: 'request', head })
+  expect(scripted).toMatchObject({ bsuc: true })
   expect(stored()).toEqual({ itotal: 12000, cmemo: '改' })
 })
 

@@ -13,7 +13,7 @@ import {
 import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { noteAction } from '../records/log'
-import { readRecord, setState } from '../records/store'
+import { checkShown, readRecord, setState } from '../records/store'
 import { allowedForm, allowedModel, allowedRecord } from '../rights/forms'
 import type { SignerPlace, SignerRule } from './engine'
 import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskName } from './decisions'
@@ -65,7 +65,7 @@ function allowedRun(vo: string, version: string, { db, user }: CallContext): Run
   return run.model === model.code ? run : refuse('审批流程不存在')
 }
 
-const decisionFields = { info: requiredLongText, ispass: text, memo: remark }
+const decisionFields = { info: requiredLongText, ispass: text, memo: remark, zolva_timstamp: text }
 
 const taskFields = { version: required, nodeid: required }
 
@@ -85,10 +85,11 @@ export const flowOperations = [
         flowtest: flag,
         urgent: flag,
         userid: text,
+        zolva_timstamp: text,
       },
       right: 'user',
     },
-    async ({ vo, key, comtype, formid, flowtest, urgent, userid }, context) => {
+    async ({ vo, key, comtype, formid, flowtest, urgent, userid, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
       const actor = { person: user.code, now }
       if (flowtest) {
@@ -104,7 +105,8 @@ export const flowOperations = [
       // Messages open the record in this form.
       const form = allowedForm(formid, { db, user })
       if (!form.models.includes(model.code)) refuse(`这张表单不能提交${model.title}`)
-      await withOutside(context, (submitter) => submit(db, model, { key, form: form.id, urgent }, submitter))
+      const submission = { key, form: form.id, urgent, stamp }
+      await withOutside(context, (submitter) => submit(db, model, submission, submitter))
       return undefined
     },
   ),
@@ -122,7 +124,10 @@ export const flowOperations = [
       },
       right: 'user',
     },
-    async ({ info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo }, context) => {
+    async (
+      { info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo, zolva_timstamp: stamp },
+      context,
+    ) => {
       const { db } = context
       const action = actions.get(ispass) ?? refuse('参数 ispass 无效')
       // All or none: whoever decides on several records at once reads which one stands in the way.
@@ -133,7 +138,7 @@ export const flowOperations = [
           if (urgent) {
             db.run('update flow_runs set urgent = ? where id = ?', Number(urgent === '1'), task.version)
           }
-          const decision = { action, memo, signature, backNode: backnodeid, notify, notice }
+          const decision = { action, memo, signature, stamp, backNode: backnodeid, notify, notice }
           decide(db, task, decision, actor)
         }
       })
@@ -144,11 +149,12 @@ export const flowOperations = [
   operation(
     'sysrun_backveryvoucher',
     { fields: decisionFields, right: 'user' },
-    ({ info, memo }, context) => {
+    ({ info, memo, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
       db.transaction(() => {
         for (const task of readTasks(info, context)) {
-          decide(db, task, { action: 'back', memo, signature: task.signature }, { person: user.code, now })
+          const decision = { action: 'back', memo, signature: task.signature, stamp } as const
+          decide(db, task, decision, { person: user.code, now })
         }
       })
       return reply({ success: true })
@@ -250,8 +256,11 @@ export const flowOperations = [
 
   operation(
     'sysrun_vouchervery',
-    { fields: { vo: required, key: required, vtype: oneOf(['0', '1']) }, right: 'user' },
-    ({ vo, key, vtype }, { db, user, now }) => {
+    {
+      fields: { vo: required, key: required, vtype: oneOf(['0', '1']), zolva_timstamp: text },
+      right: 'user',
+    },
+    ({ vo, key, vtype, zolva_timstamp: stamp }, { db, user, now }) => {
       const isAudit = vtype === '1'
       const model = allowedModel(vo, { db, user }, isAudit ? 'button_very' : 'button_unvery', key)
       if (!model.audit) refuse(`${model.title}不需要审核`)
@@ -259,6 +268,7 @@ export const flowOperations = [
         const { head } = readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`)
         if (isAudit && head.cvery) refuse(`这张${model.title}已由${head.cvery}审核`)
         if (!isAudit && !head.cvery) refuse(`这张${model.title}还没有审核`)
+        if (isAudit) checkShown(db, head, stamp, user.code)
         setState(db, model, key, { cvery: isAudit ? user.name : '' })
         const text = isAudit ? '审核' : '弃审'
         noteAction(db, { model: vo, key, kind: 'flow', text, person: user.code, now })

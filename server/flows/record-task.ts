@@ -1,7 +1,8 @@
+import { without } from '../../common/control-options'
 import { isOn } from '../../common/design'
-import { fieldPath, followingFields, writtenOnLoad, type FieldLink } from '../../common/following-fields'
+import { fieldPath, followingFields, writtenAnytime, type FieldLink } from '../../common/following-fields'
 import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
-import type { DataModel, ModelField } from '../company/model'
+import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
@@ -86,6 +87,7 @@ export function taskOnRecord(
 }
 
 const isHead = ({ IsHead }: FieldRight) => IsHead === '是'
+const bodyOf = (right: FieldRight) => (isHead(right) ? '' : (right.ViewName ?? ''))
 
 function fieldInfo(rights: FieldRight[]): RecordTask['fieldinfo'] {
   if (!rights.length) return { head: [], body: [] }
@@ -106,15 +108,16 @@ function rulesOf(rights: FieldRight[]): FieldRules {
 }
 
 /**
- * The model as far as an approver may change a record on its way: with the fields that the step opens, and those that
- * the form changes with them. Whatever else is sent must be as it is stored. Nothing for everybody else.
+ * What an approver may store of a record on its way: the fields that the step opens, those that the form changes with
+ * them, and in bodies with open fields whole rows that come and go. What the form's scripts write besides is left out;
+ * whatever else is sent must be as it is stored. Nothing for everybody else.
  */
 export function approverShare(
   db: Db,
   model: DataModel,
   sent: SentRecord,
   { person, links }: { person: string; links: readonly FieldLink[] },
-): DataModel | undefined {
+): { model: DataModel; sent: SentRecord } | undefined {
   const key = String(sent.head.keyid ?? '')
   const found = findOwn(db, model, key, person)
   const opened = (found?.task.ready && found.data.editinfo?.filter(({ Editable }) => isOn(Editable))) || []
@@ -123,26 +126,33 @@ export function approverShare(
   // What others have changed meanwhile is not the approver's doing.
   checkStamp(db, stored.head, sent.head.zolva_timstamp)
 
-  const paths = opened.map(pathOf)
+  const bodies = new Set(opened.map(bodyOf).filter(Boolean))
+  const paths = [
+    ...opened.map((right) => fieldPath(bodyOf(right), right.FieldName)),
+    ...Array.from(bodies, (body) => fieldPath(body, '')),
+  ]
   const open = new Set([...paths, ...followingFields(links, paths)])
-  refuseRest(model, sent, stored, new Set([...open, ...writtenOnLoad(links)]))
-  const openIn = (fields: ModelField[], body = '') =>
-    fields.filter(({ name }) => open.has(fieldPath(body, name)))
+  refuseRest(model, sent, stored, { free: new Set([...open, ...writtenAnytime(links)]), bodies })
+
+  const rowsOf = ({ name: body, fields }: ModelBody) => {
+    const kept = new Set(stored.bodies[body]?.map(({ linekey }) => linekey))
+    const closed = fields.map(({ name }) => name).filter((name) => !open.has(fieldPath(body, name)))
+    const rows = sent.bodies[body] ?? []
+    return rows.map((row) => (kept.has(Number(row.linekey)) ? without(row, ...closed) : row))
+  }
+  const rows = model.bodies?.map((body) => [body.name, rowsOf(body)] as const) ?? []
   return {
-    ...model,
-    fields: openIn(model.fields),
-    bodies: model.bodies?.map((body) => ({ ...body, fields: openIn(body.fields, body.name) })),
+    model: { ...model, fields: model.fields.filter(({ name }) => open.has(name)) },
+    sent: { ...sent, bodies: Object.fromEntries(rows) },
   }
 }
-
-const pathOf = (right: FieldRight) => fieldPath(isHead(right) ? '' : (right.ViewName ?? ''), right.FieldName)
 
 /** Tells all that the approver may not do, so that nobody finds it missing later. */
 function refuseRest(
   model: DataModel,
   sent: SentRecord,
   stored: StoredRecord,
-  free: ReadonlySet<string>,
+  { free, bodies }: { free: ReadonlySet<string>; bodies: ReadonlySet<string> },
 ): void {
   const changed = (fields: ModelField[], now: SentRow, before: Row, body = '') =>
     fields
@@ -156,9 +166,9 @@ function refuseRest(
     for (const row of sent.bodies[name] ?? []) {
       const before = rowOf(row)
       if (before) titles.push(...changed(fields, row, before, name).map((field) => `${title}的“${field}”`))
-      else others.push(`增加${title}的行`)
+      else if (!bodies.has(name)) others.push(`增加${title}的行`)
     }
-    if (sent.deleted[name]?.some(rowOf)) others.push(`删除${title}的行`)
+    if (!bodies.has(name) && sent.deleted[name]?.some(rowOf)) others.push(`删除${title}的行`)
   }
   const faults = [...(titles.length ? [`修改${[...new Set(titles)].join('、')}`] : []), ...new Set(others)]
   if (faults.length) refuse(`没有保存：这一步审批不能${faults.join('，也不能')}`)

@@ -1,12 +1,12 @@
 import { shortened } from '../../common/shortened'
 import { findModel } from '../company/company'
-import { tableOf, type DataModel } from '../company/model'
+import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { noteAction } from '../records/log'
-import { setState, settledStates } from '../records/store'
+import { checkShown, readHead, setState, settledStates } from '../records/store'
 import { approversOf, valuesOf } from './approvers'
 import * as engine from './engine'
 import type { FlowInstance, Outcome, Task } from './engine'
@@ -41,6 +41,8 @@ export interface Submission {
   key: string
   form: string
   urgent: boolean
+  /** Of the content that the submitter has seen, where it was shown. */
+  stamp?: string
 }
 
 export function publishFlow(db: Db, model: DataModel, flow: Flow, now: Date): void {
@@ -52,23 +54,20 @@ export function publishFlow(db: Db, model: DataModel, flow: Flow, now: Date): vo
   )
 }
 
-function recordState(db: Db, model: DataModel, key: string): { name: string; state: string } {
-  return (
-    db.one<{ name: string; state: string }>(
-      `select "${model.key}" as name, cstate as state from ${tableOf(model)} where keyid = ?`,
-      key,
-    ) ?? refuse(`这张${model.title}已被删除`)
-  )
-}
-
-export function submit(db: Db, model: DataModel, { key, form, urgent }: Submission, actor: Actor): void {
+export function submit(
+  db: Db,
+  model: DataModel,
+  { key, form, urgent, stamp = '' }: Submission,
+  actor: Actor,
+): void {
   const { person, now } = actor
   if (!model.flow) refuse(`${model.title}不需要审批`)
   db.transaction(() => {
-    const { name, state } = recordState(db, model, key)
-    if (settledStates.includes(state)) {
-      refuse(`这张${model.title}的审批状态是“${state}”，不能再提交`)
+    const stored = readHead(db, model, key) ?? refuse(`这张${model.title}已被删除`)
+    if (settledStates.includes(String(stored.cstate))) {
+      refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能再提交`)
     }
+    checkShown(db, stored, stamp, person)
     const flow =
       db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
       refuse(`${model.title}还没有发布审批流程`)
@@ -78,7 +77,7 @@ export function submit(db: Db, model: DataModel, { key, form, urgent }: Submissi
       flow.id,
       model.code,
       key,
-      `${model.title} ${shortened(name, 80)}`,
+      `${model.title} ${shortened(String(stored[model.key]), 80)}`,
       form,
       person,
       timeOf(now),

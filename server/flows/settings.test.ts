@@ -89,9 +89,10 @@ beforeEach(async () => {
 
 const commit = () =>
   call('dengtao', 'sysrun_flowcommit', { vo: 'request', key, comtype: '1', formid: 'request' })
-const agree = async (person: string, node: string) => {
+const agree = async (person: string, node: string, zolva_timstamp = '') => {
   const run = db.one<{ id: number }>('select max(id) as id from flow_runs where record_key = ?', key)
-  return call(person, 'sysrun_flowvery', { info: `request^${key}^${node}^${run?.id}^sp^`, ispass: '1' })
+  const info = `request^${key}^${node}^${run?.id}^sp^`
+  return call(person, 'sysrun_flowvery', { info, ispass: '1', zolva_timstamp })
 }
 const asked = () =>
   db
@@ -317,8 +318,6 @@ it('stores what an approver may change with what the form makes of it, and nothi
     )
   const refused: [Parameters<typeof save>[0], string][] = [
     [{ more: { creason: '别的' }, line: { iprice: 1 } }, '修改“申请原因”、申请明细的“预计单价”'],
-    [{ line: { linekey: '' } }, '增加申请明细的行'],
-    [{ bodydel: { request_lines: [{ linekey: lines[0].linekey }] } }, '删除申请明细的行'],
     [{ formid: 'customer' }, '修改“预计金额”、申请明细的“预计金额”'],
   ]
   for (const [request, text] of refused) expect(await save(request)).toBe(`没有保存：这一步审批不能${text}`)
@@ -326,4 +325,59 @@ it('stores what an approver may change with what the form makes of it, and nothi
   expect(stored()).toEqual({ itotal: 12000, iquantity: 5, iamount: null, lines: 2 })
   expect(await save({})).toBe('')
   expect(stored()).toEqual({ itotal: 500, iquantity: 50, iamount: 500, lines: 2 })
+})
+
+it.each([
+  ['a body', { IsHead: '否', ViewName: 'request_lines', FieldName: 'iquantity' }, ''],
+  ['the head', { IsHead: '是', FieldName: 'itotal' }, '增加申请明细的行，也不能删除申请明细的行'],
+])('a step with open fields in %s: rows come and go whole, or not at all', async (_, field, refused) => {
+  expect(await publish(flowOf({ editinfo: [{ ...field, Editable: true }] }))).toBe('')
+  await commit()
+  const rows = () =>
+    db.all('select cproduct, iprice from vb_request_lines where headid = ? order by linekey', key)
+  const before = rows()
+  const { linekey } = db.one('select linekey from vb_request_lines where headid = ?', key) ?? {}
+  const added = { cproduct: 'P0104', iprice: 100 }
+  const answer = await call('huangbo', 'sysrun_savevodata', {
+    vo: 'request',
+    formid: 'request',
+    head: { keyid: key, itotal: 300 },
+    body: { request_lines: [added] },
+    bodydel: { request_lines: [{ linekey }] },
+  })
+  expect(answer.msg).toBe(refused && `没有保存：这一步审批不能${refused}`)
+  expect(rows()).toEqual(refused ? before : [before[1], added])
+})
+
+it('nobody decides on content that somebody else has changed since it was shown', async () => {
+  const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
+  const veryperson = [{ copercode: 'huangbo' }, { copercode: 'lina' }]
+  await publish(flowOf({ editinfo, veryperson, checkjoin: '1', passtype: 'all' }))
+  await commit()
+  const shown = String(db.one('select zolva_timstamp from vo_request where keyid = ?', key)?.zolva_timstamp)
+  const save = { vo: 'request', head: { keyid: key, itotal: 1 } }
+  expect((await call('lina', 'sysrun_savevodata', save)).msg).toBe('')
+  expect((await agree('huangbo', 'n1', shown)).msg).toMatch(/^数据已由李娜娜于 .* 修改，操作没有进行/)
+  // Lists show no content, and what people have changed themselves they know.
+  expect((await agree('lina', 'n1', shown)).msg).toBe('')
+  expect((await agree('huangbo', 'n1')).msg).toBe('')
+
+  const audit = { vo: 'customer', key: 'customer-1', vtype: '1', zolva_timstamp: '0' }
+  db.run(
+    "update vo_customer set zolva_timstamp = '1 2026-03-02T00:00:00.000Z lina' where keyid = 'customer-1'",
+  )
+  expect((await call('zhangwei', 'sysrun_vouchervery', audit)).msg).toContain('数据已由李娜娜')
+})
+
+it('designers read what forms may change with a field, and which fields none shows', async () => {
+  type Field = Record<'FieldName' | 'ViewName', string> & { Following: string[]; Absent: boolean }
+  const answer = await server.ask('sysrun_getvofields', { voucherno: 'order' }, server.signIn('sheji'))
+  const fields = answer.json<Field[]>()
+  const of = (name: string) => fields.find(({ FieldName, ViewName }) => ViewName && FieldName === name)
+  expect(of('iquantity')?.Following).toEqual(expect.arrayContaining(['order_lines.iamount', 'itotal']))
+  expect([of('cmemo'), of('cdrawing')]).toMatchObject([{ Following: [] }, { Following: [] }])
+  expect(fields.filter(({ Absent }) => Absent).map(({ FieldName }) => FieldName)).toEqual([
+    'ireceived',
+    'csales',
+  ])
 })

@@ -143,7 +143,7 @@ export const recordOperations = [
         if (!share)
           allowedModel(vo, context, head.keyid ? 'button_edit' : 'button_add', String(head.keyid ?? ''))
         const saved = share
-          ? saveRecord(db, share, whole, { ...saver, isApprover: true })
+          ? saveRecord(db, share.model, share.sent, { ...saver, isApprover: true })
           : saveRecord(db, model, whole, saver)
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)

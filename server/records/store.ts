@@ -133,12 +133,25 @@ export function neighbourOf(
 
 /** Two people edit one record: the second to save would undo what the first one wrote. */
 export function checkStamp(db: Db, stored: Row, sent: unknown): void {
-  // Scripts that save without a stamp mean to write in any case.
-  if (sent === undefined || sent === null || String(sent) === stored.zolva_timstamp) return
-  const [, time, person = ''] = String(stored.zolva_timstamp).split(' ')
-  const change = time ? `已由${personName(db, person)}于 ${timeOf(time)} 修改` : '已被修改'
-  refuse(`数据${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`)
+  const change = changeSince(db, stored, sent)
+  if (change) refuse(`${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`)
 }
+
+/** Nobody decides on content that they haven't seen; what they have changed themselves they know. */
+export function checkShown(db: Db, stored: Row, sent: string, person: string): void {
+  const change = sent && personIn(stored) !== person && changeSince(db, stored, sent)
+  if (change) refuse(`${change}，操作没有进行。请核对最新的内容后再操作`)
+}
+
+/** Who has changed the record since it had the stamp that was sent. */
+function changeSince(db: Db, stored: Row, sent: unknown): string | undefined {
+  // Scripts that save without a stamp mean to write in any case.
+  if (sent === undefined || sent === null || String(sent) === stored.zolva_timstamp) return undefined
+  const [, time] = String(stored.zolva_timstamp).split(' ')
+  return time ? `数据已由${personName(db, personIn(stored))}于 ${timeOf(time)} 修改` : '数据已被修改'
+}
+
+const personIn = ({ zolva_timstamp: stamp }: Row): string => String(stamp).split(' ')[2] ?? ''
 
 /** The count tells two changes within one moment apart; time and person are for the message. */
 function nextStamp(stored: Row | undefined, { now, person }: Saver): string {

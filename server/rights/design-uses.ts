@@ -1,11 +1,19 @@
 import { isBlank } from '../../common/blank'
-import { childLists, isOn, type ControlDescriptor, type GridColumn } from '../../common/design'
+import {
+  isOn,
+  recordsIn,
+  rowControls,
+  walkStored,
+  type ControlDescriptor,
+  type GridColumn,
+} from '../../common/design'
 import { fieldLinks, type FieldLink } from '../../common/following-fields'
 import { columnLimits, limitsOf, type InputLimits } from '../../common/input-limits'
+import type { PublicFunction } from '../../common/wire/frame'
 
 /** What others want to know of a design: worked out once for each save, since designs are long. */
 export interface DesignUses {
-  /** What stands for a field: outside of grids, and as a column of one. */
+  /** What stands for a field: of the head, and of rows. */
   inputs: DesignInput[]
   columns: DesignInput[]
   /** Grid columns that hold files. */
@@ -41,28 +49,35 @@ export interface DesignReference {
   isChecked: boolean
 }
 
-export function usesOf(list: unknown, settings?: unknown): DesignUses {
-  const controls = [...walk(list)]
-  const columns = controls.flatMap(({ datasource = '', cols }) =>
-    listOf<GridColumn>(cols).map((column) => ({ datasource, column })),
+export function usesOf(
+  list: unknown,
+  settings?: unknown,
+  publicFunctions?: readonly PublicFunction[],
+): DesignUses {
+  const controls = [...walkStored(list)]
+  const rowInputs = rowControls(controls)
+  const columns = controls.flatMap(({ type, datasource = '', cols }) =>
+    type === 'table' ? recordsIn<GridColumn>(cols).map((column) => ({ datasource, column })) : [],
   )
-  const isColumn = new Set<ControlDescriptor>(
-    columns.flatMap(({ datasource, column }) => (datasource ? [column] : [])),
-  )
+  const isColumn = new Set<ControlDescriptor>(columns.map(({ column }) => column))
+  const inputs = controls.filter((control) => !isColumn.has(control) && !isOn(control.isfilter))
   return {
-    inputs: controls.filter((control) => !isColumn.has(control) && !isOn(control.isfilter)).flatMap(inputOf),
-    columns: columns.flatMap(columnInputOf),
-    fileColumns: controls
-      .filter(({ type }) => type === 'table')
-      .flatMap(({ cols }) => listOf<GridColumn>(cols))
-      .filter(({ edittype }) => edittype === 'image'),
+    inputs: inputs.filter((input) => !rowInputs.has(input)).flatMap(inputOf),
+    columns: [
+      ...columns.flatMap(columnInputOf),
+      ...inputs.flatMap((input) => {
+        const datasource = rowInputs.get(input)
+        return datasource ? inputOf({ ...input, datasource }) : []
+      }),
+    ],
+    fileColumns: columns.flatMap(({ column }) => (column.edittype === 'image' ? [column] : [])),
     documents: controls
       .filter(({ type, savemode, readonly }) => type === 'office' && savemode !== 'blob' && !isOn(readonly))
       .map(({ docpath, filename }) => ({
         docpath: String(docpath ?? ''),
         filename: String(filename ?? ''),
       })),
-    links: fieldLinks(controls, settings),
+    links: fieldLinks(controls, settings, publicFunctions),
   }
 }
 
@@ -105,7 +120,7 @@ function choicesOf(type: unknown, options: Record<string, unknown>): DesignInput
   const { bremote, browdata, bcreate, multiple } = options
   const isFixed = ![bremote, browdata, bcreate, multiple].some(isOn)
   if (!isFixed || !['select', 'radio', 'radiogroup'].includes(String(type))) return undefined
-  const choices = listOf<{ value?: unknown; label?: unknown }>(options.options)
+  const choices = recordsIn<{ value?: unknown; label?: unknown }>(options.options)
   return choices.length
     ? choices.map(({ value, label }) => ({ code: String(value ?? ''), name: String(label ?? value ?? '') }))
     : undefined
@@ -128,14 +143,3 @@ function referenceOf(options: Record<string, unknown>): DesignReference | undefi
     isChecked: isOn(autocheck),
   }
 }
-
-/** Every control. What other clients or hands have stored may hold anything. */
-function* walk(list: unknown): Generator<ControlDescriptor> {
-  for (const control of listOf<ControlDescriptor>(list)) {
-    yield control
-    for (const children of childLists(control)) yield* walk(children)
-  }
-}
-
-const listOf = <Item extends object>(value: unknown): Item[] =>
-  Array.isArray(value) ? value.filter((item): item is Item => typeof item === 'object' && item !== null) : []

@@ -105,7 +105,7 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
       .filter((name) => company.lists.has(name)),
     limits: limitsOf(definitions, parameters),
     isSuspended: isSame ? before.isSuspended : isOn(design?.form?.stopuse),
-    uses: isSame ? before.uses : usesOf(design?.list, design?.form),
+    uses: isSame ? before.uses : usesOf(design?.list, design?.form, company.functions),
   }
 }
 

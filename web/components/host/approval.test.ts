@@ -147,12 +147,32 @@ test('the flow node hides fields until the next record, and opens others', () =>
   expect([price?.options?.visible, lines?.cols?.[0]?.visible]).toEqual([true, true])
 })
 
+test('in a card of rows, the step says of an input what it says of the rows', () => {
+  const host = formOf(
+    {},
+    {
+      approvehead: { editable: ['memo'], hiddenfield: ['price'] },
+      apporvebodys: [{ bodyname: 'lines', editable: ['qty'] }],
+    },
+  )
+  const inputs = ['memo', 'price', 'qty'].map((field) => ({ type: 'text', field }))
+  const card = { type: 'card', databind: 1, datasource: 'LINES', cols: [{ type: 'row', cols: inputs }] }
+  host.controls.list = [card]
+  host.setApproveFieldVisible()
+  host.setapproveHeadEditable(true)
+  expect(inputs).toEqual([
+    { type: 'text', field: 'memo' },
+    { type: 'text', field: 'price' },
+    { type: 'text', field: 'qty', approveeditable: true },
+  ])
+})
+
 test('a record is submitted once, after a question, and read again', async () => {
-  const host = formOf()
+  const host = formOf({ zolva_timstamp: '3' })
   const onDone = vi.fn()
   await Promise.all([host.commitVoucher(true, onDone), host.commitVoucher(true, onDone)])
   expect(sent('sysrun_flowcommit')).toEqual([
-    { vo: 'request', key: '7', comtype: '1', formid: 'f', flowtest: '0', urgent: '0' },
+    { vo: 'request', key: '7', comtype: '1', formid: 'f', flowtest: '0', urgent: '0', zolva_timstamp: '3' },
   ])
   expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7')
   expect([toasts(), onDone.mock.calls.length]).toEqual([[['done', '提交成功']], 1])

@@ -265,6 +265,7 @@ test('one save at a time', async () => {
 const approver: Partial<FormHost> = {
   isapproving: true,
   approvehead: { require: ['name'] },
+  inputControls: [{ type: 'text', field: 'name' }],
   apporvebodys: [{ bodyname: 'LINES', require: ['qty'] }],
 }
 /** A unit that nobody can type in. */
@@ -331,6 +332,24 @@ test.each<[string, Partial<FormHost>, Row, string]>([
   await host.saveVoucher()
   expect(shown()).toEqual([text])
   expect([requests(), host.saving]).toEqual([[], false])
+})
+
+test('an approver is asked for nothing that they can not fill', async () => {
+  const host = editing(
+    {
+      isapproving: true,
+      approvehead: { require: ['name'] },
+      apporvebodys: [{ bodyname: 'lines', require: ['memo'], editable: ['qty'] }],
+      headattachment: { scan: { notempty: true, title: '扫描件' } },
+    },
+    { name: '', lines: [row({ goods: '', memo: '' })] },
+  )
+  await host.saveVoucher()
+  host.apporvebodys = []
+  host.data.lines = []
+  vi.advanceTimersByTime(500)
+  await host.saveVoucher()
+  expect(requests().map(([name]) => name)).toEqual(['sysrun_savevodata', 'sysrun_savevodata'])
 })
 
 test('a refused save leads to the first field that stops it', async () => {

@@ -126,12 +126,24 @@ test('a pivoted grid keeps its rows itself', async () => {
   expect(linesOf(host).map((row) => row.id)).toEqual([undefined, '1'])
 })
 
-test('a locked record keeps its rows, also while its approver edits it', async () => {
-  const host = formOf([{ id: '1' }], { formlock: true, isapproving: true, vostate: 'edit' })
+test.each<[string, Partial<FormHost>, string[], number]>([
+  ['a locked record', {}, ['qty'], 1],
+  ['one that its approver only reads', { isapproving: true, vostate: 'browse' }, ['qty'], 1],
+  ['a body that the step keeps closed', { isapproving: true, vostate: 'edit' }, [], 1],
+  ['a body with fields that the step opens', { isapproving: true, vostate: 'edit' }, ['qty'], 2],
+])('rows of %s', async (_case, members, approveeditablecols, count) => {
+  const gridControls = [{ ...grid, approveeditablecols }]
+  const host = formOf([{ id: '1' }], { formlock: true, gridControls, ...members })
+  await host.addRow('grid', 1)
+  await host.copyRow('grid', linesOf(host).slice(0, 1))
+  host.delRow('grid', linesOf(host).slice(0, 1))
+  expect(linesOf(host)).toHaveLength(count)
+})
+
+test('a grid that is not there is told, unless the record is locked', async () => {
+  const host = formOf([], { formlock: true })
   await host.addRow('nowhere')
-  await host.copyRow('grid', [...linesOf(host)])
-  host.delRow('grid', [...linesOf(host)])
-  expect([linesOf(host).length, vi.mocked(messages.alertBox).mock.calls.length]).toEqual([1, 0])
+  expect(messages.alertBox).not.toHaveBeenCalled()
   host.formlock = false
   await host.addRow('nowhere')
   expect(messages.alertBox).toHaveBeenCalledWith('表格名称:nowhere未发现定义，请检查该名称是否存在')

@@ -47,14 +47,16 @@ interface Place {
 export const rows: FormFeature<Rows> = (host) => {
   const findGrid = (name: string) => host.gridControls.find((grid) => grid.name === name)
 
-  /** Where a grid's rows stand, when they may come and go. For an approver the form stays locked. */
+  /** Where a grid's rows stand, when the user may change them. For an approver the form stays locked. */
   function editablePlace(gridName: string): Place | undefined {
-    if (host.formlock) return undefined
+    if (host.isapproving ? host.vostate === 'browse' : host.formlock) return undefined
     const grid = findGrid(gridName)
     if (!grid) {
       void alertBox(`表格名称:${gridName}未发现定义，请检查该名称是否存在`)
       return undefined
     }
+    // A step of an approval lets rows come and go where it opens some of their fields.
+    if (host.isapproving && !grid.approveeditablecols?.length) return undefined
     const body = bodyOf(host, grid)
     if (body === undefined) {
       console.error(`表格${gridName}未找到指定数据源`)

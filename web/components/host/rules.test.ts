@@ -30,7 +30,8 @@ function formOf(data: object) {
 beforeEach(() => vi.clearAllMocks())
 
 test('what the step of an approver requires is required like the rest', () => {
-  const host = formOf({ name: 'a', qty: 1, memo: '' })
+  // The design requires the name and the quantity, which the step keeps closed.
+  const host = formOf({ name: '', memo: '' })
   Object.assign(host, { isapproving: true, approvehead: { require: ['memo'] } })
   host.setRules()
   expect([host.checkValidate(), host.fieldErrors]).toEqual([false, { memo: '备注不能为空' }])

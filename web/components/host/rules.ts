@@ -1,7 +1,8 @@
 import { isBlank } from '@common/blank'
-import { isOn, walkControls, type ControlDescriptor } from '@common/design'
+import { isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
 import { callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
+import { isClosedToApprover } from './approval/step-rules'
 import { orAlert } from './busy-or-alert'
 import { findError, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
 import type { HostFeature } from './host'
@@ -35,10 +36,11 @@ export interface Rules {
 export const rules: HostFeature<Rules> = (host) => {
   /** Filter inputs hold no value of the record; lists check them when they load. Those in a card of rows edit the rows. */
   function headInputs(): ControlDescriptor[] {
-    const cards = [...walkControls(host.controls.list)].filter(repeatsRows)
-    const inRows = new Set(cards.flatMap(({ cols = [] }) => [...walkControls(cols)]))
+    const inRows = rowControls(walkControls(host.controls.list))
     return host.inputControls.filter((control) => !isOn(control.isfilter) && !inRows.has(control))
   }
+
+  const openInputs = () => headInputs().filter(({ field = '' }) => !isClosedToApprover(host, field))
 
   const note = (finding: string) => {
     if (!host.formError.includes(finding)) host.formError.push(finding)
@@ -79,7 +81,7 @@ export const rules: HostFeature<Rules> = (host) => {
     setRules(clear) {
       const made: Record<string, Rule[]> = {}
       const asked = (host.isapproving && host.approvehead?.require) || []
-      for (const control of clear ? [] : headInputs()) {
+      for (const control of clear ? [] : openInputs()) {
         const required = isOn(control.options?.required) || asked.includes(control.field ?? '')
         if (!control.field || !(required || control.regex)) continue
         made[control.field] = [ruleOf(control, { required, mustFill: required, isEmpty: isBlank, note })]
@@ -90,7 +92,7 @@ export const rules: HostFeature<Rules> = (host) => {
     changeRule(fields) {
       host.setRules(true)
       const made: Record<string, Rule[]> = {}
-      for (const control of headInputs()) {
+      for (const control of openInputs()) {
         const { field = '', regex } = control
         const listed = fields.includes(field)
         if (!regex && (!listed || made[field])) continue
@@ -147,8 +149,5 @@ export const rules: HostFeature<Rules> = (host) => {
     },
   }
 }
-
-const repeatsRows = ({ type, databind }: ControlDescriptor) =>
-  type === 'repeat' || (type === 'card' && isOn(databind))
 
 const hiddenOnes = (items: Record<string, boolean>) => Object.keys(items).filter((field) => items[field])

@@ -164,7 +164,7 @@ test('a copied block goes into the cell that the arrows have led to, and into no
   expect(lines[0]).toMatchObject({ a: 'p', b: 'q' })
 })
 
-test('an approver reads in the heads what the step requires, and changes no rows', async () => {
+test('an approver reads in the heads what the step requires, and changes rows where it opens fields', async () => {
   const cols = [text('a', { allownull: true })]
   const change = vi.fn()
   const { host, grid, page, lines } = await show({ cols, approveeditablecols: ['a'] }, twoRows(), {
@@ -174,15 +174,21 @@ test('an approver reads in the heads what the step requires, and changes no rows
   })
   const stars = () => page.querySelectorAll('th .star').length
   const before = stars()
-  const apporvebodys = [{ bodyname: 'lines', require: ['a'] }]
+  const apporvebodys = [{ bodyname: 'LINES', require: ['a'] }]
   Object.assign(host, { isapproving: true, approveediting: true, apporvebodys })
   await nextTick()
   expect([before, stars()]).toEqual([0, 1])
-  grid.rowselection = [...lines]
-  await grid.addRow()
-  await grid.copyRow()
-  await grid.delRow()
-  expect(change).not.toHaveBeenCalled()
+  async function changeRows(): Promise<number> {
+    change.mockClear()
+    grid.rowselection = [...lines]
+    await grid.addRow()
+    await grid.copyRow()
+    await grid.delRow()
+    return change.mock.calls.length
+  }
+  expect(await changeRows()).toBe(3)
+  grid.config.approveeditablecols = []
+  expect(await changeRows()).toBe(0)
 })
 
 test('Enter passes over what the approver may not edit, and check boxes are ticked on the way', async () => {

@@ -1,4 +1,4 @@
-import { childLists, isOn, type ControlDescriptor } from '@common/design'
+import { childLists, isOn, repeatsRows, type ControlDescriptor } from '@common/design'
 import { shortened } from '@common/shortened'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
@@ -31,7 +31,7 @@ export function findUnstored(
         continue
       }
       if (isInput(control, renderers) && lacks(fields, control)) yield control
-      const inside = holdsRows(control) ? rowFields(control) : fields
+      const inside = repeatsRows(control) ? rowFields(control) : fields
       for (const children of childLists(control)) yield* walk(children, inside)
     }
   }
@@ -59,9 +59,6 @@ function fieldsOf(tables: readonly DataSource[]): Fields {
 function lacks(fields: Fields, { field }: ControlDescriptor): boolean {
   return Boolean(fields && field && !field.includes('$') && !fields.has(field))
 }
-
-const holdsRows = ({ type, databind }: ControlDescriptor) =>
-  type === 'repeat' || (type === 'card' && isOn(databind))
 
 /** Its user fills the field. A bar of progress only shows it, and the files of a class belong to the record as a whole. */
 function isInput(

@@ -1,15 +1,15 @@
 import { isBlank } from '@common/blank'
-import { columnsByField, isOn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
 import { gridOf, rowsOf } from '../bodies'
 import type { Host, Row } from '../host'
 import { moveCursor } from '../record/defaults'
+import { shownControl, stepRules } from './step-rules'
 
 interface Gap {
   /** Its body, and the place of its row there; no body for the head. */
-  body: string
+  body: string | undefined
   row: Row
   place: number
   field: string
@@ -18,12 +18,11 @@ interface Gap {
 }
 
 /** The first field that the approver's step requires and the record lacks. */
-function findGap({ approvehead, apporvebodys = [], data }: Host): Gap | undefined {
-  for (const { bodyname: body, require = [], editable = [] } of [
-    { bodyname: '', ...approvehead },
-    ...apporvebodys,
-  ]) {
-    for (const [place, row] of (body ? rowsOf(data, body) : [data]).entries()) {
+function findGap(host: Host): Gap | undefined {
+  const bodies = (host.apporvebodys ?? []).map(({ bodyname }) => bodyname)
+  for (const body of [undefined, ...bodies]) {
+    const { require = [], editable = [] } = stepRules(host, body)
+    for (const [place, row] of (body ? rowsOf(host.data, body) : [host.data]).entries()) {
       // An empty list is a gap too.
       const field = require.find((name) => isBlank(String(row[name] ?? '')))
       if (field !== undefined) return { body, row, place, field, isOpen: editable.includes(field) }
@@ -37,20 +36,22 @@ export function leadToGap(host: Host): boolean {
   const gap = findGap(host)
   if (!gap) return false
   const { body, row, place, field, isOpen } = gap
-  const grid = body ? gridOf(host, body) : undefined
-  const control = grid
-    ? columnsByField(grid.cols)[field]
-    : host.inputControls.find((input) => input.field === field && !isOn(input.isfilter))
-  const title = control?.title || control?.label || host.headitems[field]?.title || field
-  const advice = isOpen ? '不能为空，请填写并保存后再提交' : '不能为空，但这一步不能填写，请退回给提交人'
+  const control = shownControl(host, field, body)
+  const title = control?.title || control?.label || (!body && host.headitems[field]?.title) || field
   const line = body ? ['第', String(place + 1), '行'] : []
-  toast.warning(asMarkup(getPhrase(...line, String(title), advice)))
-  if (!isOpen) return true
+  toast.warning(asMarkup(getPhrase(...line, String(title), adviceOn(Boolean(control), isOpen))))
+  if (!isOpen || !control) return true
   host.editVoucher?.('button_edit')
+  const grid = body && gridOf(host, body)
   if (grid) host.tbrefs[grid.name]?.leadTo(row, field)
   else {
-    host.validateField?.(field)
+    if (!body) host.validateField?.(field)
     moveCursor(host.inputControls, control)
   }
   return true
+}
+
+function adviceOn(isShown: boolean, isOpen: boolean): string {
+  if (!isOpen) return '不能为空，但这一步不能填写，请退回给提交人'
+  return isShown ? '不能为空，请填写并保存后再提交' : '不能为空，但窗体上没有该字段，请联系设计人员'
 }

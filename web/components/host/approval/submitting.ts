@@ -1,12 +1,11 @@
-import { isRefused, type OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
-import { busyOrAlert } from '../busy-or-alert'
 import { isEditing } from '../edits'
 import type { FormFeature } from '../host'
+import { changeState, shownContent } from './change-state'
 
 type Members =
   | 'commiting'
@@ -23,6 +22,7 @@ interface Submission {
   key: string
   submit: boolean
   urgent: string
+  zolva_timstamp?: unknown
 }
 
 /** Hands records to their approval flow and takes them back; audits what has no flow. */
@@ -35,15 +35,6 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
     if (host.commiting) return
     host.commiting = true
     await work().finally(() => (host.commiting = false))
-  }
-
-  /** Mostly a refusal means that the record is further than it is shown: by others, or by a try whose answer was lost. */
-  function changeState(call: () => Promise<OpReply>): Promise<OpReply | undefined> {
-    return busyOrAlert('努力处理中...', async () => {
-      const reply = await call()
-      if (isRefused(reply) && !reply.nosession) void host.loadVoucherData(host.data.keyid)
-      return reply
-    })
   }
 
   function showChanged(text: string): void {
@@ -65,8 +56,9 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
       await alone(async () => {
         const question = submit ? '确定要进行提交操作吗' : '确定要进行撤销操作吗'
         if (!(await confirm(question))) return toast.hint('操作已取消')
-        const submission = { vo: host.voucherinfo.voucherno, formid: host.formid, key, submit, urgent }
-        if (!(await changeState(() => send(submission)))) return
+        const { voucherno: vo } = host.voucherinfo
+        const submission = { vo, formid: host.formid, key, submit, urgent, ...shownContent(host) }
+        if (!(await changeState(host, '努力处理中...', () => send(submission)))) return
         showChanged(submit ? '提交成功' : '取消提交成功')
         onDone?.()
       })
@@ -84,8 +76,9 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
     async verifyVoucher(audit) {
       if (isEditing(host)) return toast.warning('编辑状态,不能操作')
       if ((await host.pending.settled()) !== 'whole') return
-      const request = { vo: host.voucherinfo.voucherno, key: host.data.keyid, vtype: audit ? '1' : '0' }
-      if (await changeState(() => callOperation('sysrun_vouchervery', request)))
+      const { voucherno: vo } = host.voucherinfo
+      const request = { vo, key: host.data.keyid, vtype: audit ? '1' : '0', ...shownContent(host) }
+      if (await changeState(host, '努力处理中...', () => callOperation('sysrun_vouchervery', request)))
         showChanged(audit ? '审核成功' : '弃审成功')
     },
 

@@ -1,7 +1,8 @@
 import { computed } from 'vue'
-import { walkControls } from '@common/design'
+import { rowControls, walkControls } from '@common/design'
 import type { ApprovalState } from '../approval'
 import type { FormFeature } from '../host'
+import { stepRules } from './step-rules'
 
 type Members =
   | 'approvevoucherid'
@@ -25,6 +26,12 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
     if (part.visible === false) return
     hidden.push(part)
     part.visible = false
+  }
+
+  /** The inputs with what the step says of their fields: those of the head, or of the rows that they stand in. */
+  function inputRules() {
+    const bodies = rowControls(walkControls(host.controls.list))
+    return host.inputControls.map((control) => [control, stepRules(host, bodies.get(control))] as const)
   }
 
   const isOnTask = () => {
@@ -73,24 +80,22 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
     },
 
     setApproveFieldVisible() {
-      const { hiddenfield = [] } = host.approvehead
-      for (const control of host.inputControls) {
-        if (hiddenfield.includes(control.field ?? '')) hide((control.options ??= {}))
+      for (const [control, { hiddenfield }] of inputRules()) {
+        if (hiddenfield?.includes(control.field ?? '')) hide((control.options ??= {}))
       }
       for (const grid of host.gridControls) {
-        const rule = host.apporvebodys.find(({ bodyname }) => bodyname === grid.datasource)
-        grid.approveeditablecols = rule?.editable ?? []
+        const { editable = [], hiddenfield } = stepRules(host, grid.datasource)
+        grid.approveeditablecols = editable
         for (const column of grid.cols) {
-          if (rule?.hiddenfield?.includes(column.field ?? '')) hide(column)
+          if (hiddenfield?.includes(column.field ?? '')) hide(column)
         }
       }
     },
 
     setapproveHeadEditable(editable) {
       host.approveediting = editable
-      const fields = host.approvehead.editable ?? []
-      for (const control of host.inputControls) {
-        if (fields.includes(control.field ?? '')) control.approveeditable = editable
+      for (const [control, rules] of inputRules()) {
+        if (rules.editable?.includes(control.field ?? '')) control.approveeditable = editable
       }
       // What the step requires is marked while the approver is at work on it.
       if (!editable) host.setRules(true)

@@ -7,6 +7,7 @@ import {
   type TableDescriptor,
 } from '@common/design'
 import { getLang } from '@/lib/translation'
+import { demandedFields, isClosedToApprover } from '../approval/step-rules'
 import { rowsOf, uploadOf } from '../bodies'
 import type { FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
@@ -38,12 +39,15 @@ function leadToFault(host: FormHost): void {
 }
 
 /** What the approver at work has to fill in. */
-function* approverHead({ isapproving, approvehead, headitems, data }: FormHost): Generator<string> {
+function* approverHead(host: FormHost): Generator<string> {
+  const { isapproving, approvehead, headitems, data } = host
   if (!isapproving) return
   for (const field of approvehead.require ?? []) {
-    const item = headitems[field]
-    if (!item) yield phrase(getLang('表头字段'), field, getLang('不存在'))
-    else if (isEmpty(data[field])) yield phrase(getLang('表头字段'), item.title, getLang('不能为空'))
+    if (!headitems[field]) yield phrase(getLang('表头字段'), field, getLang('不存在'))
+  }
+  for (const field of demandedFields(host)) {
+    if (isEmpty(data[field]))
+      yield phrase(getLang('表头字段'), headitems[field]?.title ?? field, getLang('不能为空'))
   }
 }
 
@@ -56,7 +60,8 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
       if (host.isapproving) yield* approverCells(host, grid, rows)
     }
     const { bempty, desc = '' } = host.bodyitems[name] ?? {}
-    if (bempty === '0' && !rowsOf(host.data, name).length)
+    const isClosed = host.isapproving && !grid?.approveeditablecols?.length
+    if (bempty === '0' && !isClosed && !rowsOf(host.data, name).length)
       yield phrase(getLang('表体'), desc, getLang('不能为空'))
   }
 }
@@ -66,7 +71,12 @@ function* requiredCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
   // A hidden column demands nothing of a field that another one shows.
   const counts = (column: GridColumn) => !isOff(column.visible) || known[column.field ?? ''] === column
   const required = grid.cols.filter(
-    (column) => !column.coltype && column.allownull !== true && column.field && counts(column),
+    (column) =>
+      !column.coltype &&
+      column.allownull !== true &&
+      column.field &&
+      counts(column) &&
+      !isClosedToApprover(host, column.field, grid.datasource),
   )
   for (const { row, place } of rows) {
     for (const { field = '', label = field } of required) {
@@ -88,9 +98,9 @@ function adviceOn(grid: TableDescriptor, sources: readonly string[]): string {
 
 /** Counts among the changed rows only. */
 function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['rows']): Generator<string> {
-  const { require = [] } = host.apporvebodys.find(({ bodyname }) => bodyname === grid.datasource) ?? {}
+  const demanded = demandedFields(host, grid.datasource)
   for (const [place, { row }] of rows.entries()) {
-    for (const field of require) {
+    for (const field of demanded) {
       if (!isBlank(row[field])) continue
       host.tbrefs[grid.name]?.leadTo(row, field)
       yield cellProblem(getLang(grid.title || grid.name), place, labelOf(grid, field))
@@ -112,9 +122,10 @@ function phrase(...pieces: string[]): string {
   return pieces.join(getLang('不能为空') === '不能为空' ? '' : ' ')
 }
 
-function* headAttachments({ headattachment, data }: FormHost): Generator<string> {
-  for (const [field, { notempty, title }] of Object.entries(headattachment)) {
-    if (notempty && isBlank(data[field])) yield phrase(getLang('附件'), getLang(title), getLang('未上传'))
+function* headAttachments(host: FormHost): Generator<string> {
+  for (const [field, { notempty, title }] of Object.entries(host.headattachment)) {
+    if (notempty && isBlank(host.data[field]) && !isClosedToApprover(host, field))
+      yield phrase(getLang('附件'), getLang(title), getLang('未上传'))
   }
 }
 

@@ -43,10 +43,11 @@ function cardOf(
     approvetype: '1',
     close: vi.fn(),
     getApproveData: vi.fn(() => Promise.resolve()),
+    loadVoucherData: vi.fn(() => Promise.resolve()),
     formpara,
     ...members,
   })
-  Object.assign(host.data, { keyid: '7', cversion: 'v1' })
+  Object.assign(host.data, { keyid: '7', cversion: 'v1', zolva_timstamp: '3' })
   const onClose = vi.fn()
   return { host, onClose, card: createApprovalCard(host, { approveset }, onClose) }
 }
@@ -122,21 +123,34 @@ test('what fails is told and leaves the card as it was', async () => {
   }
   expect(call.mock.lastCall).toEqual([
     'sysrun_backveryvoucher',
-    { info: 'request^7^n^v1^sp^', ispass: '2', memo: 'B', version: 'v1^sp' },
+    { info: 'request^7^n^v1^sp^', ispass: '2', memo: 'B', version: 'v1^sp', zolva_timstamp: '3' },
   ])
   expect(alertBox.mock.calls).toEqual([['已审批'], ['没有权限'], ['操作失败']])
   expect(onClose).not.toHaveBeenCalled()
+  // The record may be further than it is shown.
+  expect(host.loadVoucherData).toHaveBeenCalledTimes(3)
 
   call.mockClear()
   card.approvememo = ''
   await card.spClick()
-  host.vostate = 'edit'
-  await card.spClick()
-  expect(toasts().slice(-2)).toEqual([
-    ['hint', '请输入审批意见'],
-    ['warning', '请先保存数据'],
-  ])
+  expect(toasts().at(-1)).toEqual(['hint', '请输入审批意见'])
   expect(call).not.toHaveBeenCalled()
+})
+
+test('nothing happens to the task while its approver edits the record', async () => {
+  const { card, host } = cardOf()
+  card.subClick('redirect')
+  card.personPicker.handleSelectionChange([li])
+  host.vostate = 'edit'
+  await card.saveOpertion()
+  card.personVisible = false
+  card.subClick('add')
+  await card.holdUp()
+  await card.spClick()
+  card.statechange('3')
+  await card.spClick()
+  expect(toasts()).toEqual(Array.from({ length: 5 }, () => ['warning', '请先保存数据']))
+  expect([card.personVisible, card.flowvisible, call.mock.calls]).toEqual([false, false, []])
 })
 
 test('who agrees is led to what their step requires, ready to fill it', async () => {
@@ -162,6 +176,11 @@ test('who agrees is led to what their step requires, ready to fill it', async ()
     '备注不能为空，请填写并保存后再提交',
     '第2行用途不能为空，请填写并保存后再提交',
   ])
+  expect(call).not.toHaveBeenCalled()
+  lines[1] = { memo: 'x' }
+  host.approvehead = { require: ['stamp'], editable: ['stamp'] }
+  await card.spClick()
+  expect(toasts().at(-1)?.[1]).toBe('stamp不能为空，但窗体上没有该字段，请联系设计人员')
   expect(call).not.toHaveBeenCalled()
   card.statechange('0')
   await card.spClick()

@@ -8,8 +8,8 @@ import { store } from '@/lib/store'
 import type { Host } from '@/components/host'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
 import { isDone } from '@/components/host/approval/batch'
+import { changeState, shownContent } from '@/components/host/approval/change-state'
 import { leadToGap } from '@/components/host/approval/gaps'
-import { busyOrAlert } from '@/components/host/busy-or-alert'
 import { runCallback } from '@/components/host/callbacks'
 import { createPersonPicker, type Person, type PersonPickerState } from '@/components/widgets/zolvapersonsel'
 import { closeCard, type Undecided } from './close'
@@ -84,7 +84,7 @@ export function createApprovalCard(
     const { version: cversion, nodeid: cnodeid, vo: cvoucherno } = task()
     const signature = host.signdata_approve && encode(host.signdata_approve)
     const info = taskText({ cvoucherno, cvoucherid: host.data.keyid, cnodeid, cversion }, signature)
-    const decision = { info, ispass, memo }
+    const decision = { info, ispass, memo, ...shownContent(host) }
     if (ispass === '2')
       return callOperation('sysrun_backveryvoucher', { ...decision, version: `${cversion}^sp` })
     return callOperation('sysrun_flowvery', {
@@ -97,6 +97,13 @@ export function createApprovalCard(
       notify: personsel.map(({ copercode }) => copercode).join(','),
       notifymemo: redirectmemo,
     })
+  }
+
+  /** Once the task has gone, nothing that was typed into the record could be saved any more. */
+  function isSaved(): boolean {
+    if (host.vostate === 'browse') return true
+    toast.warning('请先保存数据')
+    return false
   }
 
   const card: ApprovalCard = reactive<ApprovalCard>({
@@ -131,12 +138,12 @@ export function createApprovalCard(
     },
 
     async spClick() {
+      if (!isSaved()) return
       if (card.approvetype === '3') card.flowvisible = true
       else await card.dospClick()
     },
     async dospClick() {
-      if (host.vostate === 'browse') await card.doSP()
-      else toast.warning('请先保存数据')
+      if (isSaved()) await card.doSP()
     },
     async doSelNode({ nodeid }) {
       card.flowvisible = false
@@ -148,7 +155,7 @@ export function createApprovalCard(
       if (card.approvetype === '1' && leadToGap(host)) return
       if (!card.approvememo) return toast.hint('请输入审批意见')
       if (isOn(settings().sign) && !host.signdata_approve) return toast.hint('请进行签名')
-      const reply = await busyOrAlert('审批处理中...', async () => decided(await sendDecision()))
+      const reply = await changeState(host, '审批处理中...', async () => decided(await sendDecision()))
       if (!reply) return
       const { voucherno } = host.voucherinfo
       runCallback('单据审批后代码错误:', () =>
@@ -177,19 +184,20 @@ export function createApprovalCard(
     },
 
     subClick(kind) {
+      if (!isSaved()) return
       card.ck_memo = ''
       card.optype = kind
       card.personVisible = true
     },
     async saveOpertion() {
       const { optype, op_cktype: cktype, op_verytype: verytype, ck_memo: memo } = card
-      if (!optype) return
+      if (!optype || !isSaved()) return
       const persons = card.personPicker.getSelPerson()
       if (!persons.length) return toast.failure('请选择人员')
       const { operation, busy, done } = handOvers[optype]
       const percode = persons.map(({ copercode }) => copercode).join(',')
       const request = { ...task(), percode, memo, ...(optype === 'add' && { cktype, verytype }) }
-      const reply = await busyOrAlert(busy, () => callOperation(operation, request))
+      const reply = await changeState(host, busy, () => callOperation(operation, request))
       if (!reply) return
       card.personVisible = false
       toast.done(done)
@@ -206,7 +214,8 @@ export function createApprovalCard(
     async holdUp() {
       const { version, nodeid } = task()
       if (!version || !nodeid) return toast.hint('非审批中单据，不能挂起')
-      const reply = await busyOrAlert('挂起中...', () =>
+      if (!isSaved()) return
+      const reply = await changeState(host, '挂起中...', () =>
         callOperation('sysrun_flowholdup', { version, nodeid }),
       )
       if (!reply) return

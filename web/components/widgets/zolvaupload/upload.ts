@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, onMounted, reactive, watch } from 'vue'
 import type { AppUploadRequest } from '@common/bridge'
-import type { ControlDescriptor } from '@common/design'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { uploadtype } from '@/lib/environment'
 import { archiveAddress, uploadAddress } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
@@ -174,12 +174,12 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
 
 /** Files are locked with their form, but for what an approver may add. */
 function isLocked(
-  { isapproving, approvehead, vostate }: Host,
-  { field = '', formlock, myvoucherno }: UploadProps,
+  { isapproving, vostate }: Host,
+  { config, formlock, myvoucherno }: UploadProps,
   { disabled, isClass }: UploadSettings,
 ): boolean {
   if (disabled) return true
   if (!isapproving) return Boolean(formlock)
   if (myvoucherno) return false
-  return vostate !== 'edit' || !(isClass || approvehead?.editable?.includes(field))
+  return vostate !== 'edit' || !(isClass || isOn(config.approveeditable))
 }

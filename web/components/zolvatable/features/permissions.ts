@@ -1,4 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
+import { stepRules } from '@/components/host/approval/step-rules'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
@@ -8,10 +9,10 @@ export interface Permissions {
   canWriteCell(row: Row, field: string): boolean
   /** The same for a check box, which can be clicked without entering its cell. */
   canTick(row: Row, column: GridColumn): boolean
-  /** Whether rows may come and go. No step of an approval lets them. */
+  /** Whether rows may come and go. A step of an approval lets them where it opens some of their fields. */
   canChangeRows(): boolean
-  /** Whether the approver at work has to fill a field. */
-  isDemanded(field?: string): boolean
+  /** Whether a field has to be filled. An approver at work is asked for what the step requires, and for no closed ones. */
+  isDemanded(field: string | undefined, byDesign: boolean): boolean
 }
 
 /** The form's state keeps the user from changing its record. */
@@ -37,12 +38,17 @@ export const permissions: GridFeature<Permissions> = (grid) => {
       if (grid.parent?.isapproving || !isOn(grid.props.formlock)) return true
       return !grid.isRecordBody && isOn(editable)
     },
-    canChangeRows: () => !!grid.props.rowkeeper || !grid.parent?.isapproving,
-    isDemanded(field = '') {
-      const { parent, config } = grid
-      if (!parent?.isapproving || !parent.approveediting) return false
-      const rule = parent.apporvebodys?.find(({ bodyname }) => bodyname === config.datasource)
-      return !!rule?.require?.includes(field)
+    canChangeRows() {
+      const { parent, props } = grid
+      return (
+        !!props.rowkeeper || !parent?.isapproving || (parent.vostate !== 'browse' && approvable().length > 0)
+      )
+    },
+    isDemanded(field = '', byDesign) {
+      const { parent, config, isRecordBody } = grid
+      if (!isRecordBody || !parent?.isapproving || !parent.approveediting) return byDesign
+      const { require = [], editable = [] } = stepRules(parent, config.datasource)
+      return require.includes(field) || (byDesign && editable.includes(field))
     },
   }
 }

@@ -46,7 +46,7 @@ const maskDelay = 200
 
 export const rowDetail: GridFeature<RowDetail> = (grid) => {
   const isRequired = ({ coltype, field, allownull }: GridColumn) =>
-    !coltype && !!field && (!isOn(allownull) || grid.isDemanded(field))
+    !coltype && !!field && grid.isDemanded(field, !isOn(allownull))
 
   // An editor doesn't move between the dialog and the rows behind it.
   watch(

@@ -59,7 +59,7 @@ export function openRights(meta: Target, panel: Panel): void {
       panel.edit(
         meta,
         'data.editinfo',
-        given.map((field) => without(field, 'Following')),
+        given.map((field) => without(field, 'Following', 'Absent')),
       )
     },
   })

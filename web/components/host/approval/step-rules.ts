@@ -1,0 +1,39 @@
+import {
+  columnsByField,
+  isOff,
+  isOn,
+  rowControls,
+  walkControls,
+  type ControlDescriptor,
+} from '@common/design'
+import type { FieldRules } from '@common/wire/approval'
+import { gridOf } from '../bodies'
+import type { Host } from '../host'
+import { inputsOnPage } from '../on-page'
+
+/** What the approver's step says of the fields of a body, or of the head. */
+export function stepRules({ approvehead, apporvebodys }: Host, body: string | undefined): FieldRules {
+  if (body === undefined) return approvehead ?? {}
+  const name = body.toLowerCase()
+  return apporvebodys?.find(({ bodyname }) => bodyname.toLowerCase() === name) ?? {}
+}
+
+/** The step keeps the field from the approver, who is not asked then for what the design requires. */
+export function isClosedToApprover(host: Host, field: string, body?: string): boolean {
+  const { editable = [], require = [] } = stepRules(host, body)
+  return Boolean(host.isapproving) && !editable.includes(field) && !require.includes(field)
+}
+
+/** Where the user finds a field on the page. */
+export function shownControl(host: Host, field: string, body?: string): ControlDescriptor | undefined {
+  const column = columnsByField((body && gridOf(host, body)?.cols) || [])[field]
+  if (column) return isOff(column.visible) ? undefined : column
+  const bodies = rowControls(walkControls(host.controls.list))
+  return inputsOnPage(host).find(
+    (input) => input.field === field && !isOn(input.isfilter) && bodies.get(input) === body?.toLowerCase(),
+  )
+}
+
+/** What the approver must fill in before a save. Fields that aren't on the page stop them only when they agree. */
+export const demandedFields = (host: Host, body?: string): string[] =>
+  (stepRules(host, body).require ?? []).filter((field) => shownControl(host, field, body))
