@@ -16,10 +16,17 @@ export function holdKeyboard(mask: HTMLElement | undefined): void {
   const follow = mask ? addEventListener : removeEventListener
   follow('focusin', takeBack, true)
   for (const type of ['keydown', 'paste', 'dragover', 'drop']) follow(type, refuse, true)
-  const { activeElement: focused } = document
-  if (focused !== document.body) lend(focused)
-  else if (hasKeyboard(window)) giveBack()
-  if (!mask) lenders = []
+  if (mask) lend(document.activeElement)
+  returnSoon()
+}
+
+/** Some fields tell what was typed only when the keyboard leaves them. */
+export function finishTyping(page: HTMLElement | null): void {
+  const { activeElement: field } = document
+  const isTyped = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+  if (!isTyped || !page?.contains(field)) return
+  takeFrom(field)
+  returnSoon()
 }
 
 function isCovered(element: Element): boolean {
@@ -31,10 +38,21 @@ function isCovered(element: Element): boolean {
 }
 
 function lend(element: EventTarget | null): void {
-  if (!(element instanceof HTMLElement) || element === document.body || !isCovered(element)) return
+  if (element instanceof HTMLElement && element !== document.body && isCovered(element)) takeFrom(element)
+}
+
+function takeFrom(element: HTMLElement): void {
   lenders = [...lenders.filter((lender) => lender !== element), element]
   // Fields take over what was typed, and a phone's keyboard goes away.
   moveKeyboard(() => element.blur())
+}
+
+/** One mask often follows the other at once. */
+function returnSoon(): void {
+  setTimeout(() => {
+    if (document.activeElement === document.body && hasKeyboard(window)) giveBack()
+    if (!cover) lenders = []
+  })
 }
 
 function giveBack(): void {
@@ -49,17 +67,6 @@ function moveKeyboard(move: () => void): void {
   isMoving = true
   move()
   isMoving = false
-}
-
-/** Some fields tell what was typed only when the keyboard leaves them. */
-export function finishTyping(page: HTMLElement | null): void {
-  const { activeElement: field } = document
-  const isTyped = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-  if (!isTyped || !page?.contains(field)) return
-  moveKeyboard(() => {
-    field.blur()
-    field.focus({ preventScroll: true })
-  })
 }
 
 /** False when the user has gone on in the page around this one. */

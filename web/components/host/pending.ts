@@ -59,8 +59,8 @@ export const pending: HostFeature<HasPending> = (host) => ({ pending: createPend
 /** A grid without a host has a ledger of its own. */
 export function createPending(host?: Host): Pending {
   const runs = new Set<Run>()
-  /** Scripts may still get answers that nobody knows of. What comes much later is about any record. */
-  const finished = new Set<Run>()
+  /** Scripts that have ended not long ago, with the times: they may still get answers that nobody knows of. */
+  const finished = new Map<Run, number>()
   /** Told whenever something has ended. */
   const waiting = new Set<() => void>()
 
@@ -90,11 +90,11 @@ export function createPending(host?: Host): Pending {
     while (run.requests.size) await Promise.all(run.requests)
     runs.delete(run)
     look()
-    if (!run.hasScript) return
-    finished.add(run)
-    await new Promise((resolve) => setTimeout(resolve, patience))
-    finished.delete(run)
-    run.left = undefined
+    if (run.hasScript) finished.set(run, Date.now())
+    for (const [old, time] of finished) {
+      if (Date.now() - time < patience) break
+      finished.delete(old)
+    }
   }
 
   /** Lets the work that is running now wait for the record. */
@@ -181,10 +181,14 @@ export function createPending(host?: Host): Pending {
     letGo() {
       ledger.lost = []
       const left = { ...toRaw(host?.data) }
-      for (const run of [...runs, ...finished]) {
-        if (run !== runNow() && !run.goesAlong) run.left ??= left
-        run.goesAlong = false
-      }
+      const known = [...runs, ...finished.keys()]
+      const late = known.filter((run) => run !== runNow() && !run.goesAlong)
+      for (const run of known) run.goesAlong = false
+      for (const run of late) run.left ??= left
+      // What they have set up for later is about any record.
+      setTimeout(() => {
+        for (const run of late) if (!runs.has(run)) run.left = undefined
+      }, patience)
     },
   })
   return ledger
