@@ -1,5 +1,5 @@
 /** A field that a script writes, as far as its text tells. */
-export interface Assignment {
+interface Assignment {
   /** What the script calls the record or row, if it says so: "data", "row". */
   owner: string | undefined
   field: string

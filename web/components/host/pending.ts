@@ -35,9 +35,9 @@ export interface Pending {
 }
 
 /** "stuck": something takes too long, and the user won't go on without it. */
-export type Wholeness = 'whole' | 'rejected' | 'lost' | 'stuck'
+type Wholeness = 'whole' | 'rejected' | 'lost' | 'stuck'
 
-export interface LostEntry {
+interface LostEntry {
   target: Row
   field: string
   /** The user has gone on meanwhile: nobody needs the answer any more. */
