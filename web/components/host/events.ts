@@ -5,6 +5,7 @@ export const beforeInitEvent: EventScript = {
   key: 'beforevoucherinit',
   method: 'beforeFormInit',
   async: true,
+  forLife: true,
   fault: '窗体格式加载前代码错误:',
 }
 
@@ -29,7 +30,13 @@ export const laterFormEvents: readonly EventScript[] = [
     params: ['voucherno', 'keyid', 'status'],
     fault: '单据审批后代码错误:',
   },
-  { key: 'aftervoucherinit', method: 'afterFormInit', async: true, fault: '窗体格式加载后代码错误:' },
+  {
+    key: 'aftervoucherinit',
+    method: 'afterFormInit',
+    async: true,
+    forLife: true,
+    fault: '窗体格式加载后代码错误:',
+  },
   {
     key: 'afterredirect',
     method: 'afterRedirect',

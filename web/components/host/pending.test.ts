@@ -64,12 +64,20 @@ test('a script that saves during a paste lets the paste go on, and gets all of i
   expect(order).toEqual(['pasted', 'save: whole', 'script'])
 })
 
+test('a script that has opened a dialog may wait for its user, and then nobody waits for it', async () => {
+  const host = formOf({ showDialog: vi.fn() })
+  void host.pending.during(() => scriptOf(host, 'this.showDialog({}); await this.pause(60000)')?.())
+  await host.saveVoucher()
+  expect(order).toEqual(['save: whole'])
+})
+
 test('a script whose record has left the page writes into that one alone, unless it has asked for the next', async () => {
   const loadVoucherData = vi.fn(async () => undefined)
   const host = formOf({ loadVoucherData, addRow: vi.fn() })
   host.data.name = '甲'
   const write = 'await this.pause(500); this.data.name += "!"; this.order.push(this.data.name)'
-  void host.pending.during(() => scriptOf(host, `${write}; await this.addRow("lines")`)?.())
+  const rest = 'await this.addRow("lines"); this.isBusy = false'
+  void host.pending.during(() => scriptOf(host, `${write}; ${rest}`)?.())
   void host.pending.during(() => scriptOf(host, `const { data } = this; ${write}; data.name += "!"`)?.())
   void host.pending.during(() => scriptOf(host, `await this.loadVoucherData("2"); ${write}`)?.())
   // Nobody can know of what this one still waits for.
@@ -79,5 +87,7 @@ test('a script whose record has left the page writes into that one alone, unless
   host.data.name = '乙'
   await vi.runAllTimersAsync()
   expect(order).toEqual(['甲!', '甲!!', '乙!'])
-  expect([host.data.name, vi.mocked(host.addRow).mock.calls.length]).toEqual(['乙!', 0])
+  expect(host.data.name).toBe('乙!')
+  expect(host.addRow).not.toHaveBeenCalled()
+  expect(host).toMatchObject({ isBusy: false })
 })

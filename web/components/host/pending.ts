@@ -17,6 +17,8 @@ export interface Pending {
    * the work itself asks for the whole record, which waits for whoever waits for the work.
    */
   during<Answer>(work: () => Answer | Promise<Answer>, row?: Row): Promise<Answer | undefined>
+  /** The same for work whose answer is needed at once. */
+  duringThis<Answer>(work: () => Answer, row?: Row): Answer
   /** Ends when the record is whole, or when it can't be and the user has read why. A script that asks is not waited for. */
   settled(): Promise<Wholeness>
   /** For a script that asks for what is already waiting for it: gives the end of that. Nothing for anybody else. */
@@ -57,6 +59,8 @@ export interface HasPending {
 export const pending: HostFeature<HasPending> = (host) => ({ pending: createPending(host) })
 
 /** A grid without a host has a ledger of its own. */
+const newRun = (row?: Row): Run => ({ row, isWorking: true, requests: new Set(), asks: 0 })
+
 export function createPending(host?: Host): Pending {
   const runs = new Set<Run>()
   /** Scripts that have ended not long ago, with the times: they may still get answers that nobody knows of. */
@@ -65,7 +69,7 @@ export function createPending(host?: Host): Pending {
   const waiting = new Set<() => void>()
 
   const isAwaited = (run: Run) =>
-    (run.isWorking || run.requests.size > 0) && !run.asks && !run.isGivenUp && !run.left
+    ((run.isWorking && !run.isWithUser) || run.requests.size > 0) && !run.asks && !run.isGivenUp && !run.left
   const isBusy = () => {
     for (const run of runs) if (isAwaited(run)) return true
     return false
@@ -74,13 +78,17 @@ export function createPending(host?: Host): Pending {
     if (waiting.size && !isBusy()) for (const goOn of waiting) goOn()
   }
 
-  async function begin<Answer>(run: Run, work: () => Answer | Promise<Answer>): Promise<Answer> {
+  function begin<Answer>(run: Run, work: () => Answer): Answer {
     if (host) run.lens = lensOf(host, run)
     runs.add(run)
+    const end = () => void finish(run)
     try {
-      return await onBehalfOf(run, work)
-    } finally {
-      void finish(run)
+      const answer = onBehalfOf(run, work)
+      Promise.resolve(answer).then(end, end)
+      return answer
+    } catch (error) {
+      end()
+      throw error
     }
   }
 
@@ -124,7 +132,7 @@ export function createPending(host?: Host): Pending {
 
   async function hasQuieted(): Promise<boolean> {
     if (!isBusy() || (await withBusy('数据处理中', quiet, maskDelay))) return true
-    if (!(await confirm('刚才输入的内容还在处理中，数据可能不完整。仍要继续吗'))) return false
+    if (!(await confirm('还有操作没有完成，数据可能不完整。仍要继续吗'))) return false
     for (const run of runs) run.isGivenUp ||= isAwaited(run)
     return true
   }
@@ -154,13 +162,14 @@ export function createPending(host?: Host): Pending {
     rejections: 0,
 
     during(work, row) {
-      const run: Run = { row, isWorking: true, requests: new Set(), asks: 0 }
+      const run = newRun(row)
       const released = new Promise<undefined>((resolve) => (run.release = () => resolve(undefined)))
-      const answer = begin(run, work)
+      const answer = (async () => begin(run, work))()
       // Whoever would have heard of a failure has gone on.
       void released.then(() => answer.catch(tellFailure))
       return Promise.race([answer, released])
     },
+    duringThis: (work, row) => begin(newRun(row), work),
     settled: () => asking(settle),
     joining(work) {
       const run = runNow()

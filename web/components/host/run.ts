@@ -8,6 +8,8 @@ export interface Run {
   row?: Row | undefined
   /** It does more than wait for its requests. */
   isWorking: boolean
+  /** It has opened a dialog, and may wait for its end: then only its requests count. */
+  isWithUser?: boolean
   /** Until their callbacks have run. */
   requests: Set<Promise<unknown>>
   /** How often it is waiting for the whole record itself. */

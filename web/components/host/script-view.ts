@@ -21,6 +21,12 @@ const replacing = new Set<PropertyKey>([
   'verifyVoucher',
 ])
 
+/** What else writes into the record on the page. */
+const writing = new Set<PropertyKey>(['addRow', 'copyRow', 'delRow', 'setReferFieldValues'])
+
+/** A script may wait for what the user does there. */
+const opening = new Set<PropertyKey>(['showDialog', 'openDrawer'])
+
 type Called = (...values: unknown[]) => unknown
 
 /** What the views stand for. The system's own code never works with a view. */
@@ -31,7 +37,7 @@ const originalOf = (value: unknown): unknown =>
 
 /**
  * How a script that the record waits for sees its host, and the grids and items in it. What it calls there is done on its
- * behalf, however late. When the page shows another record by then, the script still has its own, and reaches nothing else.
+ * behalf, however late. When the page shows another record by then, the script still has its own and leaves that one alone.
  */
 export function lensOf(host: Host, run: Run): Lens {
   let see: Lens | undefined
@@ -68,9 +74,9 @@ function viewFrom(host: Host, run: Run): Lens {
       get(_screen, key) {
         const value: unknown = Reflect.get(screen, key)
         if (typeof value !== 'function' || typeof key !== 'string' || key === 'constructor') return see(value)
-        return acting().left && Object.hasOwn(toRaw(screen), key) ? never : calling(key, value as Called)
+        return calling(key, value as Called)
       },
-      set: (_screen, key, value) => Boolean(acting().left) || Reflect.set(screen, key, originalOf(value)),
+      set: (_screen, key, value) => Reflect.set(screen, key, originalOf(value)),
     })
     originals.set(view, () => screen)
     return view
@@ -82,7 +88,9 @@ function viewFrom(host: Host, run: Run): Lens {
     const made = new Proxy(call, {
       apply(_call, self, values: unknown[]) {
         const caller = acting()
+        if (caller.left && (replacing.has(key) || writing.has(key))) return undefined
         if (replacing.has(key)) caller.goesAlong = true
+        if (opening.has(key)) caller.isWithUser = true
         return onBehalfOf(
           caller,
           () => Reflect.apply(call, originalOf(self), values.map(originalOf)) as unknown,
@@ -110,6 +118,3 @@ function viewFrom(host: Host, run: Run): Lens {
 
   return see
 }
-
-/** For a script whose record has left the page: it goes no further. */
-const never = () => new Promise<never>(() => undefined)

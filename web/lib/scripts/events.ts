@@ -16,6 +16,8 @@ export interface EventScript<Method extends string = string> {
   params?: readonly string[]
   /** The script may wait for answers. Otherwise its caller needs the answer at once. */
   async?: boolean
+  /** What it sets up is there for the whole life of its owner, and no part of anything that the owner does. */
+  forLife?: boolean
   /** A blank text makes a method too; only a missing key makes none. */
   evenBlank?: boolean
   /** The script counts only where this holds. */
@@ -74,7 +76,7 @@ export function compileEvent(
   if (event.when && !event.when(settings as Settings)) return undefined
 
   const { owner, host, holder, around, onCompileError, onError, during } = options
-  const { params = [], async, fault, lightly, throws } = event
+  const { params = [], async, forLife, fault, lightly, throws } = event
   const logs = event.logs && withSettings(event.logs, settings)
   const name = withSettings(event.method, settings)
   const showFault = ({ message }: Error) => {
@@ -95,7 +97,7 @@ export function compileEvent(
     onCompileError: onCompileError ?? (fault ? showFault : logs ? () => undefined : undefined),
     onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? toConsole(logs)),
   })
-  if (!script || !async || !during) return script
+  if (!script || !async || forLife || !during) return script
   return function (...args) {
     return during(() => script.apply(this, args), args[params.indexOf('row')] as Record<string, unknown>)
   }

@@ -8,8 +8,8 @@ import {
 } from '@common/design'
 import { getLang } from '@/lib/translation'
 import { demandedFields, isClosedToApprover } from '../approval/step-rules'
-import { rowsOf, uploadOf } from '../bodies'
-import type { FormHost } from '../host'
+import { keyFieldOf, rowsOf, uploadOf } from '../bodies'
+import type { BodyRow, FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
 import type { AttachmentRule, UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
@@ -71,16 +71,15 @@ function* requiredCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
   // A hidden column demands nothing of a field that another one shows.
   const counts = (column: GridColumn) => !isOff(column.visible) || known[column.field ?? ''] === column
   const required = grid.cols.filter(
-    (column) =>
-      !column.coltype &&
-      column.allownull !== true &&
-      column.field &&
-      counts(column) &&
-      !isClosedToApprover(host, column.field, grid.datasource),
+    (column) => !column.coltype && column.allownull !== true && column.field && counts(column),
   )
+  const keyField = keyFieldOf(host.bodyitems[grid.datasource]?.items ?? {})
+  /** A new line has to be whole, whoever adds it. */
+  const isAsked = (row: BodyRow, field: string) =>
+    isBlank(row[keyField]) || !isClosedToApprover(host, field, grid.datasource)
   for (const { row, place } of rows) {
     for (const { field = '', label = field } of required) {
-      if (!isBlank(row[field])) continue
+      if (!isBlank(row[field]) || !isAsked(row, field)) continue
       const sources = cellSources(host, grid, field)
       host.tbrefs[grid.name]?.leadTo(row, sources?.[0] ?? field)
       const problem = cellProblem(grid.title || grid.name, place, label)

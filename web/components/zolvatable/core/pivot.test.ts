@@ -116,7 +116,7 @@ test.each<[string, (rows: Row[]) => unknown, unknown[]]>([
   [
     'rows have no measure yet',
     (rows) => [((rows[2] ?? {}).goods = 'D'), rows.push({ goods: 'E' }, {}, {})],
-    [1, 2, 3, 4, 5, 6, 7],
+    [1, 2, 3, 4, 5, 6, changed({ id: 7, goods: 'D' }), changed({ id: null, goods: 'E' })],
   ],
 ])('the lines of the body when %s', (_what, write, expected) => {
   const lines = stock()

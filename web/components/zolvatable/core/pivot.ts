@@ -233,6 +233,14 @@ export function pivotEdits(
     // References also fill fields that have no column.
     const common = Object.fromEntries(Object.entries(row).filter(([field]) => isCommon(field)))
 
+    const newLine = (cell: Row) => ({
+      ...common,
+      ...cell,
+      ...(keyField && { [keyField]: null }),
+      sys_zolvaguid: uuid(),
+      sys_zolvaflag: '1',
+    })
+    const known = added.length
     const before = cellsOf(made, values, plan)
     for (const [value, cell] of cellsOf(row, values, plan)) {
       const changes = changesOf(cell, before.get(value))
@@ -240,21 +248,17 @@ export function pivotEdits(
       const found = cells.get(value) ?? []
       const [first = found[0], ...others] = found.filter(isFilled)
       for (const line of others) gone.add(line)
-      if (!first) {
-        added.push({
-          ...common,
-          [pivot.field]: values.get(value) ?? row[pivot.field],
-          ...cell,
-          ...(keyField && { [keyField]: null }),
-          sys_zolvaguid: uuid(),
-          sys_zolvaflag: '1',
-        })
-      } else if (hasValue(cell)) write(first, others.length ? cell : changes)
+      if (!first) added.push(newLine({ [pivot.field]: values.get(value) ?? row[pivot.field], ...cell }))
+      else if (hasValue(cell)) write(first, others.length ? cell : changes)
       else gone.add(first)
     }
 
     const changes = changesOf(common, made)
-    if (changes) for (const line of lines.filter(counts)) write(line, changes)
+    if (!changes) continue
+    const counting = lines.filter(counts)
+    for (const line of counting.length ? counting : lines.slice(0, 1)) write(line, changes)
+    // What was typed beside empty cells isn't lost: the save tells what is missing.
+    if (!lines.length && added.length === known) added.push(newLine({}))
   }
   for (const { lines } of removed.values()) for (const line of lines) gone.add(line)
   return { written, gone, added }

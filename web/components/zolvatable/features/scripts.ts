@@ -16,10 +16,14 @@ export const eventScripts: GridFeature<EventScripts> = (grid) => {
   if (grid.props.bdev) return {}
   const { config, props } = grid
   const events = props.tbrowclick ? gridEvents.filter(({ key }) => key !== 'rowclick') : gridEvents
-  return compileEvents(events, config, {
+  const scripts = compileEvents(events, config, {
     owner: config.name,
     host: grid,
     onError: (error, { key }) => logScriptError(key)(error),
     during: (work, row) => grid.pending.during(work, row),
   })
+  const { cellclick1: click } = scripts
+  // Its answer decides at once whether the cell opens.
+  if (click) scripts.cellclick1 = (...given) => grid.pending.duringThis(() => click(...given))
+  return scripts
 }
