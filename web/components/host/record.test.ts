@@ -335,14 +335,16 @@ test.each<[string, Partial<FormHost>, Row, string]>([
 })
 
 test('an approver is asked for nothing that they can not fill', async () => {
+  const items = { id: { field: 'id', iskey: 1 } }
   const host = editing(
     {
+      bodyitems: { lines: { type: 'datamodel', dscode: 'order', items, bempty: '0' } },
       isapproving: true,
       approvehead: { require: ['name'] },
       apporvebodys: [{ bodyname: 'lines', require: ['memo'], editable: ['qty'] }],
       headattachment: { scan: { notempty: true, title: '扫描件' } },
     },
-    { name: '', lines: [row({ goods: '', memo: '' })] },
+    { name: '', lines: [row({ id: '7', goods: '', memo: '' })] },
   )
   await host.saveVoucher()
   host.apporvebodys = []

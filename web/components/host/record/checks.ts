@@ -56,7 +56,7 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
     if (!(name in host.data)) yield `表体${name}不存在`
     if (!Array.isArray(host.data[name])) yield `表体${name}类型不正确，应为数组`
     if (grid) {
-      yield* requiredCells(host, grid, rows)
+      yield* requiredCells(host, grid, rows, keyFieldOf(host.bodyitems[name]?.items ?? {}))
       if (host.isapproving) yield* approverCells(host, grid, rows)
     }
     const { bempty, desc = '' } = host.bodyitems[name] ?? {}
@@ -66,14 +66,18 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
   }
 }
 
-function* requiredCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['rows']): Generator<string> {
+function* requiredCells(
+  host: FormHost,
+  grid: TableDescriptor,
+  rows: SavedBody['rows'],
+  keyField: string,
+): Generator<string> {
   const known = columnsByField(grid.cols)
   // A hidden column demands nothing of a field that another one shows.
   const counts = (column: GridColumn) => !isOff(column.visible) || known[column.field ?? ''] === column
   const required = grid.cols.filter(
     (column) => !column.coltype && column.allownull !== true && column.field && counts(column),
   )
-  const keyField = keyFieldOf(host.bodyitems[grid.datasource]?.items ?? {})
   /** A new line has to be whole, whoever adds it. */
   const isAsked = (row: BodyRow, field: string) =>
     isBlank(row[keyField]) || !isClosedToApprover(host, field, grid.datasource)
