@@ -58,9 +58,9 @@ export interface HasPending {
 
 export const pending: HostFeature<HasPending> = (host) => ({ pending: createPending(host) })
 
-/** A grid without a host has a ledger of its own. */
 const newRun = (row?: Row): Run => ({ row, isWorking: true, requests: new Set(), asks: 0 })
 
+/** A grid without a host has a ledger of its own. */
 export function createPending(host?: Host): Pending {
   const runs = new Set<Run>()
   /** Scripts that have ended not long ago, with the times: they may still get answers that nobody knows of. */
