@@ -8,7 +8,9 @@ const { server, openPhone, openAs } = prepareWalks()
 const newCustomer = '/show?formid=customer&isnew=1'
 const cover = (page: Page) =>
   page.evaluate('window.masks = [...(window.masks ?? []), activehost.loading("忙")], 0')
-const uncover = (page: Page) => page.evaluate('masks.shift().close()')
+/** The cursor comes back with the next task: one mask often follows the other at once. */
+const uncover = (page: Page) =>
+  page.evaluate('masks.shift().close(), new Promise((next) => setTimeout(next))')
 
 test('nothing is entered while a save is under way', async () => {
   const page = await openAs('sunyue', newCustomer)
