@@ -5,7 +5,7 @@ import { confirm } from '@/lib/messages'
 import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
-import { isHeadChanged, startRows } from './record/changes'
+import { countUnchanged, isHeadChanged } from './record/changes'
 import { classesOf } from './record/checks'
 import { checkLateDefaults, newHead } from './record/defaults'
 import { mapItems, numbersRead } from './record/read'
@@ -58,6 +58,8 @@ interface LoadedRecord {
 }
 
 export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
+  const linesOf = (body: string) => rowsOf(toRaw(host.data), body)
+
   /** Here one record ends and the next begins: what was kept for the save of the first must not reach the other's. */
   function replaceRecord(draft = '', deleted: EditState['bodydeldata'] = {}): void {
     host.pending.letGo()
@@ -69,9 +71,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   /** The next save sends what differs from here on. */
   function noteStart(): void {
     host.headbefore = { ...host.data }
-    host.rowsbefore = Object.fromEntries(
-      host.voucherinfo.bodys.map((body) => [body, [...rowsOf(toRaw(host.data), body)]]),
-    )
+    host.rowsbefore = Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, [...linesOf(body)]]))
   }
 
   function addRecord(): void {
@@ -130,7 +130,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
           numbersRead(host, what.data),
         )
         noteStart()
-        for (const body of host.voucherinfo.bodys) startRows(rowsOf(toRaw(host.data), body))
+        countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
         for (const control of recordDocuments(host)) {
           control.dockeyid = ''
           control.loadDocument()
@@ -160,7 +160,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       if (loaded) {
         replaceRecord()
         Object.assign(host.data, loaded.values, { keyid: key, vofileid: key })
-        for (const body of host.voucherinfo.bodys) startRows(rowsOf(toRaw(host.data), body))
+        countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
         host.setApproveInfo(loaded.task)
         // What was typed into documents goes with the rest: they are read again, even for the same record.
         if (host.vostate === 'edit') for (const control of recordDocuments(host)) control.dockeyid = ''

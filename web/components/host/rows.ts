@@ -9,7 +9,7 @@ import { bodyOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf } from '
 import { tellCallbackError } from './callbacks'
 import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
 import type { GridHandle } from './registries'
-import { isChanged, startRows } from './record/changes'
+import { countUnchanged, isChanged } from './record/changes'
 import { asNumber, isNumberItem } from './record/field-values'
 import { highestNumber, numberBehind, numberStep } from './record/sort-numbers'
 
@@ -106,7 +106,7 @@ export const rows: FormFeature<Rows> = (host) => {
       if (keyField) values[keyField] = null
       if (sortField) values[sortField] = highest + numberStep * (at + 1)
       const made = { ...values, sys_zolvaflag: values.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
-      if (isBlank(row[keyField]) && !isChanged(items, row)) startRows([made])
+      if (isBlank(row[keyField]) && !isChanged(items, row)) countUnchanged([made])
       return made
     })
     const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
@@ -209,7 +209,7 @@ function newRows(host: FormHost, { grid, items, rows }: Place, count: number, in
     sys_zolvaflag: '',
     sys_zolvaguid: uuid(),
   }))
-  startRows(made)
+  countUnchanged(made)
   return made
 }
 

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { BodyRow } from '../host'
-import { beginRows, changedRows, goneRows, isChanged, startRows } from './changes'
+import { beginRows, changedRows, goneRows, isChanged, countUnchanged } from './changes'
 
 const items = { id: { field: 'id', iskey: 1 }, qty: { field: 'qty' }, line_sortno: { field: 'line_sortno' } }
 const ids = (rows: BodyRow[]) => rows.map(({ id }) => id)
@@ -9,7 +9,7 @@ const ids = (rows: BodyRow[]) => rows.map(({ id }) => id)
 test('rows count as changed when they differ from their start, whoever has written into them', () => {
   const stored: BodyRow[] = reactive(['1', '2', '3', '4'].map((id) => ({ id, qty: 5 })))
   const blank: BodyRow = { qty: null, line_sortno: 10, sys_zolvaflag: '' }
-  startRows([...stored, blank])
+  countUnchanged([...stored, blank])
   const before = [...stored]
   const [first, second, third] = stored as [BodyRow, BodyRow, BodyRow]
   first.qty = '5'
@@ -35,7 +35,7 @@ test('rows count as changed when they differ from their start, whoever has writt
 
 test('a new row starts with what its own script puts there, and not with what the user enters meanwhile', async () => {
   const [first, second] = [reactive<BodyRow>({ qty: 1 }), reactive<BodyRow>({ qty: 1 })]
-  startRows([first, second])
+  countUnchanged([first, second])
   const script = async (rows: BodyRow[]) => {
     for (const row of rows) row.qty = 2
     await null

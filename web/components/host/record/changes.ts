@@ -9,7 +9,7 @@ import { storedRow } from './row-texts'
 const starts = new WeakMap<Row, Row>()
 
 /** From here on these rows count as unchanged. */
-export function startRows(rows: readonly Row[]): void {
+export function countUnchanged(rows: readonly Row[]): void {
   for (const row of rows) starts.set(toRaw(row), { ...toRaw(row) })
 }
 
@@ -25,7 +25,7 @@ export function startWith(row: Row, fields: readonly string[]): void {
  */
 export function beginRows<Answer>(rows: readonly Row[], script: (rows: Row[]) => Answer): Answer {
   const answer = script(rows.map(beginning))
-  startRows(rows)
+  countUnchanged(rows)
   return answer
 }
 
