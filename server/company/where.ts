@@ -164,9 +164,24 @@ function textOfField(field: ModelField): string {
 export function searchOf(search: string, fields: Fields): Sql {
   const texts = [...fields.values()].filter((field) => holdsText(field) && field.name !== 'keyid')
   if (!search.trim() || !texts.length) return { text: '1', values: [] }
-  const pattern = searchable(`%${search.trim().replace(/[\\%_]/g, '\\$&')}%`)
+  const tests = texts.map((field) => holdingOf(field, search.trim()))
   return {
-    text: `(${texts.map((field) => `${columnOf(field)} like ? escape '\\'`).join(' or ')})`,
-    values: texts.map(() => pattern),
+    text: `(${tests.map(({ text }) => text).join(' or ')})`,
+    values: tests.flatMap(({ values }) => values),
+  }
+}
+
+/** Rows whose field has this text in it, letter for letter. */
+export function holdingOf(field: ModelField, text: string): Sql {
+  const pattern = searchable(`%${text.replace(/[\\%_]/g, '\\$&')}%`)
+  return { text: `${textOfField(field)} like ? escape '\\'`, values: [pattern] }
+}
+
+/** Rows whose field has one of these texts among its own, which are joined by ",". */
+export function sharingOf(field: ModelField, texts: string[]): Sql {
+  const isAmong = `instr(',' || ${columnOf(field)} || ',', ',' || value || ',')`
+  return {
+    text: `exists (select 1 from json_each(?) where ${isAmong})`,
+    values: [JSON.stringify(texts)],
   }
 }

@@ -1,3 +1,4 @@
+import type { FilterMeanings } from '../../common/wire/filter-meaning'
 import { readDay } from './dates'
 import { parseSent, refuse, type CallContext, type Field } from './operation'
 
@@ -28,6 +29,24 @@ function isSortEntry(value: unknown): value is SortEntry {
   return (
     typeof value === 'object' && value !== null && 'property' in value && typeof value.property === 'string'
   )
+}
+
+/** What filter values stand for; nothing when the caller doesn't say it. */
+export const filterMeanings: Field<FilterMeanings | undefined> = async (value, name) => {
+  if (!value) return undefined
+  const parsed = await parseSent(value)
+  const isRecord = typeof parsed === 'object' && parsed !== null
+  return isRecord && Object.values(parsed).every(isMeaning)
+    ? (parsed as FilterMeanings)
+    : refuse(`参数 ${name} 不是有效的筛选说明`)
+}
+
+const isText = (value: unknown) => typeof value === 'string'
+
+function isMeaning(value: unknown): boolean {
+  const { kind, values, from, to } = (value ?? {}) as Record<string, unknown>
+  if (kind === 'any') return Array.isArray(values) && values.every(isText)
+  return kind === 'days' ? isText(from) && isText(to) : kind === 'text'
 }
 
 /** A single encoded value among plain ones. */

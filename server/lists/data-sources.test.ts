@@ -1,4 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
+import { storeFormFile, type DataSet } from '../demo/form-files'
 import { startTestServer } from '../testing'
 import { csv } from './source-exports'
 
@@ -18,6 +19,42 @@ it('reads data sources by page, with bound values', async () => {
   expect(page).toEqual(all.slice(2, 5))
   expect(page[0]).toMatchObject({ ccity: '云砚市', zolva_totalcount: all.length })
   expect(await read({ search: "' or 1=1 --" })).toEqual([])
+})
+
+it('pages a query that counts its rows, whether it names its window or not', async () => {
+  const total = 'count(*) over () as zolva_totalcount'
+  const query = (code: string, sql: string, params = {}): DataSet => ({
+    kind: 'userdef',
+    code,
+    sql: [sql],
+    params,
+  })
+  const datasets = [
+    query('plain', `select ccode, ${total} from vo_customer order by ccode; -- all`),
+    query('own', `select ccode, ${total} from vo_customer order by ccode limit :limit offset :start`, {
+      start: 0,
+      limit: 7,
+    }),
+    query('whole', 'select ccode from vo_customer order by ccode'),
+  ]
+  storeFormFile(server.db, 'paged', { title: '分页', datasets, design: { form: {}, list: [] } })
+  const codes = async (dscode: string, window: Record<string, string> = {}) => {
+    const { payload } = await server.ask(
+      'sysrun_userdefdata',
+      { formid: 'paged', dscode, ...window },
+      salesman,
+    )
+    const { result } = JSON.parse(payload) as { result: { ccode: string }[] }
+    return result.map(({ ccode }) => ccode)
+  }
+  const all = await codes('plain')
+  const second = { start: '3', limit: '3' }
+  expect(await codes('plain', second)).toEqual(all.slice(3, 6))
+  expect(await codes('own', second)).toEqual(all.slice(3, 6))
+  expect(await codes('own')).toHaveLength(7)
+  expect(await codes('whole', second)).toEqual(all)
+  const sort = JSON.stringify([{ property: 'ccode', direction: 'desc' }])
+  expect(await codes('plain', { ...second, sort })).toEqual(all.slice(-6, -3).reverse())
 })
 
 it('exports rows for the download', async () => {

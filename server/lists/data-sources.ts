@@ -2,10 +2,11 @@ import { parseRecord } from '../../common/record-text'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { Access } from '../company/access'
 import type { Parameters, StoredQuery } from '../company/parameters'
+import { count, sortEntries } from '../core/fields'
 import { bare, operation, record, refuse, required } from '../core/operation'
 import { checkAccess } from '../rights/access'
 import { allowedForm, checkInUse, type Caller } from '../rights/forms'
-import { runDesignerSql } from './designer-sql'
+import { windowedRows } from './row-window'
 
 interface StoredDefinition {
   csql: string
@@ -52,16 +53,30 @@ export const dataSourceOperations = [
   operation(
     'sysrun_getjson',
     { fields: { mcode: required }, right: 'user', plain: true, takesRest: true },
-    async ({ mcode }, context) =>
-      bare(await runDesignerSql(context, allowedDataSource(mcode, context), context.rest)),
+    async ({ mcode }, context) => {
+      const { rest } = context
+      const { start, limit } = rest
+      return bare(await windowedRows(context, allowedDataSource(mcode, context), rest, { start, limit }))
+    },
   ),
   operation(
     'sysrun_userdefdata',
-    { fields: { formid: required, dscode: required, params: record }, right: 'user', guests: true },
-    async ({ formid, dscode, params }, context) => {
+    {
+      fields: {
+        formid: required,
+        dscode: required,
+        params: record,
+        start: count,
+        limit: count,
+        sort: sortEntries,
+      },
+      right: 'user',
+      guests: true,
+    },
+    async ({ formid, dscode, params, ...window }, context) => {
       const form = allowedForm(formid, context)
       checkInUse(form)
-      return runDesignerSql(context, queryOf(form.definitions, dscode), params)
+      return windowedRows(context, queryOf(form.definitions, dscode), params, window)
     },
   ),
 ]

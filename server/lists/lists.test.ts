@@ -1,4 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
+import type { FilterMeaning } from '../../common/wire/filter-meaning'
 import { readCondition, whereOf } from '../company/where'
 import { demoCompany } from '../demo'
 import { storeFormFile } from '../demo/form-files'
@@ -100,6 +101,29 @@ it('filters by what filter inputs give for its fields', async () => {
   const { data, totalCount } = await list('order_list', given)
   expect(data.map((row) => row.ccode)).toContain(ccode)
   expect(totalCount).toBeLessThan(5)
+})
+
+it('takes filter values for what they stand for', async () => {
+  server.db.run("update vo_customer set cname = '甲,乙 5_0' where ccode = 'C0001'")
+  const total = async (typeid: string, name: string, value: string, meaning: FilterMeaning) =>
+    (await list(typeid, { [name]: value, filtermeanings: JSON.stringify({ [name]: meaning }) })).totalCount
+  const count = (table: string, sql: string) => server.db.all(`select 1 from ${table} where ${sql}`).length
+
+  const any = (...values: string[]): FilterMeaning => ({ kind: 'any', values })
+  expect(await total('customer_list', 'clevel', 'A,B', any('A', 'B'))).toBe(
+    count('vo_customer', "clevel in ('A', 'B')"),
+  )
+  expect(await total('customer_list', 'cname', '甲', any('甲'))).toBe(0)
+  expect(await total('customer_list', 'cname', '甲,乙 5_0', any('甲,乙 5_0'))).toBe(1)
+  expect(await total('customer_list', 'cname', '甲,乙 5_0', { kind: 'text' })).toBe(1)
+  expect(await total('customer_list', 'cname', '甲_乙', { kind: 'text' })).toBe(0)
+  expect(await total('customer_list', 'icredit', '50000,30000', any('50000', '30000'))).toBe(
+    count('vo_customer', 'icredit in (50000, 30000)'),
+  )
+  const march: FilterMeaning = { kind: 'days', from: '2025/03/01', to: '2025/03/31' }
+  expect(await total('order_list', 'ddate', '2025/03/01', march)).toBe(
+    count('vo_order', "ddate like '2025-03-%'"),
+  )
 })
 
 it('gives the orders from one day to another, both included', async () => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ModelField } from '../company/model'
 import { readCondition } from '../company/where'
 import { dayOf } from '../core/dates'
-import { count, decodeField, rowsRequestLimit, sortEntries } from '../core/fields'
+import { count, decodeField, filterMeanings, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
 import { allowedList } from '../rights/forms'
 import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
@@ -53,6 +53,7 @@ export const listOperations = [
         lockwhere: longText,
         filtermemo: longText,
         limitvalues: record,
+        filtermeanings: filterMeanings,
       },
       right: 'user',
       guests: true,
@@ -70,6 +71,7 @@ export const listOperations = [
         search: asked.filterval,
         sort: asked.sort,
         given: rest,
+        meanings: asked.filtermeanings,
         visible,
       })
       const seen = {

@@ -1,7 +1,7 @@
 import { companyOf } from '../company/company'
 import { bindParameters } from '../company/parameters'
 import { columnOf, knownField, readCondition } from '../company/where'
-import { count, decodeField, rowsRequestLimit, sortEntries } from '../core/fields'
+import { count, decodeField, filterMeanings, rowsRequestLimit, sortEntries } from '../core/fields'
 import { bare, longText, operation, rawText, refuse, required, text } from '../core/operation'
 import type { Row } from '../core/database'
 import type { Caller } from '../rights/forms'
@@ -51,6 +51,7 @@ export const referOperations = [
         lockwhere: longText,
         treewhere: longText,
         treefilter: longText,
+        filtermeanings: filterMeanings,
       },
       right: 'user',
       plain: true,
@@ -66,6 +67,7 @@ export const referOperations = [
         search: asked.cvalue,
         sort: asked.sort,
         given: givenOf(rest),
+        meanings: asked.filtermeanings,
       })
       const data = await readPage(context, selection, {
         fields: fieldsOf(source, '*'),

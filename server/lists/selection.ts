@@ -1,9 +1,19 @@
 import type { Condition } from '../../common/condition/parse'
+import type { FilterMeaning, FilterMeanings } from '../../common/wire/filter-meaning'
 import { companyOf } from '../company/company'
 import { isNumber, type ModelField } from '../company/model'
 import { bindParameters } from '../company/parameters'
 import type { Source } from '../company/source'
-import { columnOf, findField, holdsText, knownField, searchOf, whereOf } from '../company/where'
+import {
+  columnOf,
+  findField,
+  holdingOf,
+  holdsText,
+  knownField,
+  searchOf,
+  sharingOf,
+  whereOf,
+} from '../company/where'
 import type { Row, Sql } from '../core/database'
 import type { SortEntry } from '../core/fields'
 import { guest, refuse, type User } from '../core/operation'
@@ -19,6 +29,8 @@ export interface Asked {
   sort?: SortEntry[]
   /** The values of a form's filter inputs: for the parameters of the list's query, or for fields of the list. */
   given?: Record<string, string>
+  /** What they stand for, where the caller knows it. */
+  meanings?: FilterMeanings
   /** Which rows may be seen at all; without it, every one. */
   visible?: Sql
 }
@@ -53,31 +65,57 @@ export function findSource(kind: keyof typeof kinds, name: string, caller: Calle
 export function selectionOf(
   source: Source,
   user: User,
-  { conditions = [], search = '', sort = [], given = {}, visible = { text: '1', values: [] } }: Asked,
+  { conditions = [], search = '', sort = [], given = {}, meanings, visible }: Asked,
 ): Selection {
   const rows = bindParameters(source, user, given)
-  const where = whereOf([source.condition, ...conditions, ...filtersOf(source, given)], source.fields)
-  const found = searchOf(search, source.fields)
+  const tests = [
+    whereOf([source.condition, ...conditions], source.fields),
+    ...filtersOf(source, given, meanings),
+    searchOf(search, source.fields),
+    ...(visible ? [visible] : []),
+  ]
   return {
     source,
     from: {
-      text: `${rows.text} m where ${where.text} and ${found.text} and ${visible.text}`,
-      values: [...rows.values, ...where.values, ...found.values, ...visible.values],
+      text: `${rows.text} m where ${tests.map(({ text }) => text).join(' and ')}`,
+      values: [rows, ...tests].flatMap(({ values }) => values),
     },
     order: orderOf(source, sort.length ? sort : source.sort),
   }
 }
 
 /** What was given for fields, unless the list's query does something of its own with it. */
-function filtersOf({ fields, params }: Source, given: Record<string, string>): Condition[] {
-  return Object.entries(given).flatMap(([name, value]): Condition[] => {
+function filtersOf(
+  { fields, params }: Source,
+  given: Record<string, string>,
+  meanings?: FilterMeanings,
+): Sql[] {
+  return Object.entries(given).flatMap(([name, value]) => {
     const field = Object.hasOwn(params, name) ? undefined : findField(fields, name)
     if (!field || !value.trim()) return []
-    if (field.choices && field.type !== 'list') return [{ kind: 'in', field: name, values: value.split(',') }]
-    return holdsText(field)
-      ? [{ kind: 'compare', field: name, comparison: 'like', value: `%${value.trim()}%` }]
-      : [{ kind: 'compare', field: name, comparison: '=', value }]
+    return filterOf(field, value, meanings?.[name] ?? guessed(field, value))
   })
+}
+
+/** Where nobody says what a value stands for, several choices are joined by ",". */
+const guessed = ({ choices, type }: ModelField, value: string): FilterMeaning =>
+  choices && type !== 'list' ? { kind: 'any', values: value.split(',') } : { kind: 'text' }
+
+function filterOf(field: ModelField, value: string, meaning: FilterMeaning): Sql {
+  const test = (condition: Condition) => whereOf([condition], new Map([[field.name, field]]))
+  const { name } = field
+  switch (meaning.kind) {
+    case 'any':
+      return field.type === 'list'
+        ? sharingOf(field, meaning.values)
+        : test({ kind: 'in', field: name, values: meaning.values })
+    case 'days':
+      return test({ kind: 'between', field: name, from: meaning.from, to: meaning.to })
+    default:
+      return holdsText(field)
+        ? holdingOf(field, value.trim())
+        : test({ kind: 'compare', field: name, comparison: '=', value })
+  }
 }
 
 /** Rows that are equal in what is sorted by keep their places from page to page. */

@@ -1,5 +1,13 @@
-import { ask, loadAjaxData1, loadUserDefDataAnsyc, tellFault, userDefRows } from '@/lib/actions/data-sets'
+import {
+  ask,
+  loadAjaxData1,
+  loadUserDefDataAnsyc,
+  tellFault,
+  userDefRows,
+  withWindow,
+} from '@/lib/actions/data-sets'
 import type { DataRules } from '@/lib/actions/host'
+import { needsOtherRows, provenWindow } from '@/lib/actions/row-window'
 import { asMarkup } from '@/kit/escape'
 import { getStr } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
@@ -11,12 +19,15 @@ import type { Host, HostFeature, Row } from './host'
 
 type OnData = (data?: unknown) => void
 
-/** Data sets that fill `remotedata` or the record, and the macros of default values. */
+/**
+ * Data sets that fill `remotedata` or the record, and the macros of default values. The loaders end with their answer,
+ * whatever it is, and tell what failed themselves.
+ */
 export interface DataSets {
   dataRules: DataRules
-  loadAjaxData(code: string, parameters?: unknown, onData?: OnData): void
-  loadUserDefData(code: string, parameters?: unknown, onData?: OnData): void
-  loadMasterData(code: string, parameters?: unknown, onData?: OnData): void
+  loadAjaxData(code: string, parameters?: unknown, onData?: OnData): Promise<void>
+  loadUserDefData(code: string, parameters?: unknown, onData?: OnData): Promise<void>
+  loadMasterData(code: string, parameters?: unknown, onData?: OnData): Promise<void>
   loadScriptData(code: string, parameters?: unknown, onData?: OnData): Promise<void>
   /** The text with its "@@" macros replaced. */
   transLateValue<Value>(value: Value): Value | string
@@ -69,25 +80,27 @@ const dataSetsOf = (
 ): DataSets => ({
   dataRules: { ...dataRules, ...(showsFaults && { faults: new Set() }) },
 
-  loadAjaxData(code, parameters, onData) {
-    void loadAjaxData1(host, code, parameters, onData)
+  loadAjaxData: (code, parameters, onData) => loadAjaxData1(host, code, parameters, onData),
+
+  async loadUserDefData(code, parameters, onData) {
+    try {
+      const rows = await loadUserDefDataAnsyc(host, code, parameters)
+      if (rows !== undefined) onData?.(rows)
+    } catch (error) {
+      tellFault(host, code, () => tell(error), error)
+    }
   },
 
-  loadUserDefData(code, parameters, onData) {
-    loadUserDefDataAnsyc(host, code, parameters)
-      .then((rows) => rows !== undefined && onData?.(rows))
-      .catch((error: unknown) => tellFault(host, code, () => tell(error), error))
-  },
-
-  loadMasterData(code, parameters, onData) {
+  async loadMasterData(code, parameters, onData) {
     const question = ask(host, code, parameters ?? host.filterpara[code] ?? {})
-    userDefRows(host, code, question)
-      .then((rows) => {
-        if (rows === undefined) return
-        if (question.take()) Object.assign(host.data, (rows as Row[])[0])
-        onData?.()
-      })
-      .catch((error: unknown) => tellFault(host, code, () => tell(error), error))
+    try {
+      const rows = await userDefRows(host, code, question)
+      if (rows === undefined) return
+      if (question.take()) Object.assign(host.data, (rows as Row[])[0])
+      onData?.()
+    } catch (error) {
+      tellFault(host, code, () => tell(error), error)
+    }
   },
 
   async loadScriptData(code, parameters, onData) {
@@ -97,10 +110,11 @@ const dataSetsOf = (
       console.error(text, code)
       return toast.warning(text)
     }
-    const question = ask(host, code, parameters ?? (scriptsRemember && host.filterpara[code]) ?? {})
+    const given = parameters ?? (scriptsRemember && host.filterpara[code]) ?? {}
+    const question = ask(host, code, given, provenWindow)
     let data: unknown
     try {
-      const answer = script.call(host, question.params)
+      const answer = script.call(host, withWindow(question))
       // What is there at once can be read at once.
       data = answer instanceof Promise ? await answer : answer
     } catch (error) {
@@ -110,7 +124,10 @@ const dataSetsOf = (
       return onData?.()
     }
     // A script may answer nothing, because it has stored its data itself.
-    if (question.take() && data !== undefined) host.remotedata[code] = data
+    if (question.take() && data !== undefined) {
+      if (needsOtherRows(host, code, question.window, data)) return host.loadScriptData(code, given, onData)
+      host.remotedata[code] = data
+    }
     onData?.(data)
   },
 

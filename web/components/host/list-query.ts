@@ -4,14 +4,23 @@ import type { Params } from '@common/operations'
 import { decode, encode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { gridsOf } from './bodies'
-import type { Host, Row, RowSource } from './host'
+import { filterMeaning } from './filter-meaning'
+import type { Host, RowSource } from './host'
 import { limitValues } from './limit-values'
 import type { ListFilter, ListOptions } from './lists'
 
 /** What the queries know of their host. */
 export type ListState = Pick<
   Host,
-  'formid' | 'mainid' | 'formpara' | 'remotefilter' | 'gridControls' | 'form' | 'dsconfig' | 'datapara'
+  | 'formid'
+  | 'mainid'
+  | 'formpara'
+  | 'remotefilter'
+  | 'gridControls'
+  | 'inputControls'
+  | 'form'
+  | 'dsconfig'
+  | 'datapara'
 >
 
 /** A grid, or a card that shows rows. */
@@ -52,14 +61,16 @@ export function listQuery(
   host: ListState,
   { control, dataSource, source, filter, options }: ListLoad,
 ): Params {
+  const filters = listFilters(host, source.dscode)
   return {
     // First, so that no parameter takes the place of a field of the query.
-    ...listParameters(host.form.filterdata, source.dscode),
+    ...valuesOf(filters),
     typeid: dataSource,
     bsearch: filter.bsearch,
     binit: filter.binit,
     listkey: control.guid,
     listflag: host.mainid,
+    filtermeanings: meaningsOf(filters),
     limit: rowLimit(control),
     start: rowOffset(control, filter),
     formid: host.formid,
@@ -82,9 +93,9 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
   // Openers write the type in small letters.
   const asked = host.formpara.filter?.[type] ?? host.formpara.filter?.[type.toLowerCase()]
   const lock = asked?.lock || openersLock(host, dataSource)
-  const values = Object.entries(host.form.filterdata).map(([name, value]) => ['referfilter_' + name, value])
+  const filters = allFilters(host)
   return {
-    ...Object.fromEntries(values),
+    ...Object.fromEntries(filters.map(({ name, value }) => ['referfilter_' + name, value])),
     ...filter,
     typeid: type,
     limit: rowLimit(control),
@@ -95,6 +106,7 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
     where: encode(condition(filter, lock)),
     cvalue: decode(filter.cvalue),
     formid: host.formid,
+    filtermeanings: meaningsOf(filters),
   }
 }
 
@@ -128,11 +140,34 @@ function condition(filter: ListFilter, lock: string): string {
   return joinConditions({ lock, lockwhere: decode(filter.lockwhere), where: decode(filter.where) })
 }
 
+interface FilterValue {
+  name: string
+  value: unknown
+  /** The input that it comes from. Scripts and openers set others. */
+  input: ControlDescriptor | undefined
+}
+
+function allFilters({ form, inputControls }: ListState): FilterValue[] {
+  const inputs = new Map([...form.inputControls, ...inputControls].map((input) => [input.field, input]))
+  return Object.entries(form.filterdata).map(([name, value]) => ({ name, value, input: inputs.get(name) }))
+}
+
 /** Filter values are kept by the parameter's name, "_" and the code of its data set. */
-function listParameters(filterdata: Row, code: string): Params {
+function listFilters(host: ListState, code: string): FilterValue[] {
   const mark = '_' + code
-  const ours = Object.entries(filterdata).filter(([name]) => name.indexOf(mark) > 0)
-  return Object.fromEntries(ours.map(([name, value]) => [name.replace(mark, ''), textOf(value)]))
+  const ours = allFilters(host).filter(({ name }) => name.indexOf(mark) > 0)
+  return ours.map((filter) => ({ ...filter, name: filter.name.replace(mark, '') }))
+}
+
+const valuesOf = (filters: FilterValue[]): Params =>
+  Object.fromEntries(filters.map(({ name, value }) => [name, textOf(value)]))
+
+/** The text of what they stand for; nothing where no input is filled in. */
+function meaningsOf(filters: FilterValue[]): string | undefined {
+  const known = filters.flatMap(({ name, value, input }) =>
+    input && textOf(value) ? [[name, filterMeaning(input, value)]] : [],
+  )
+  return known.length ? JSON.stringify(Object.fromEntries(known)) : undefined
 }
 
 function summaryFields({ cols = [], summarytype }: ListControl): Params {

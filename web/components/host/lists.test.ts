@@ -69,7 +69,7 @@ const asked = () => reply.mock.lastCall?.[0] ?? {}
 test('a list is asked for its page with everything that narrows it', async () => {
   const host = makeHost({
     filterdata: { day_ds1: '2024/01/01', x_ds9: 'no', limit_ds1: 7 },
-    inputControls: [{ field: 'day_ds1', title: '日期' }],
+    inputControls: [{ type: 'date', field: 'day_ds1', title: '日期' }],
   })
   host.remotefilter.orders_lockwhere = encode('a=1')
   const sort = [{ property: 'id', direction: 'desc' as const }]
@@ -93,6 +93,7 @@ test('a list is asked for its page with everything that narrows it', async () =>
     filterval: 'x',
     sort: JSON.stringify(sort),
     day: '2024/01/01',
+    filtermeanings: '{"day":{"kind":"days","from":"2024/01/01","to":"2024/01/01"}}',
   })
   await load(host, 'b', { where: '' })
   expect(decode(asked().lockwhere)).toBe('a=1')

@@ -1,15 +1,22 @@
+import { onScopeDispose, toRaw } from 'vue'
 import type { Params } from '@common/operations'
-import { parseRecord } from '@common/record-text'
-import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
-import { failureText, TransportError } from '@/lib/request/failure'
-import { accepted, callOperation, Refusal } from '@/lib/request/operation'
-import { latestByName } from '@/lib/request/latest-by-name'
+import { TransportError } from '@/lib/request/failure'
+import { callOperation, Refusal } from '@/lib/request/operation'
 import { gridsOf, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
-import type { Host, HostFeature, Row, RowSource } from './host'
+import { pageLoader } from './data-set-pages'
+import type { Host, HostFeature, RowSource } from './host'
+import {
+  listLoader,
+  listOperation,
+  referOperation,
+  type ListOperation,
+  type ListPage,
+  type LoaderRules,
+} from './list-loader'
 import {
   keptFilter,
   listQuery,
@@ -76,20 +83,12 @@ export interface Lists {
   afterLoadListData(gridName: string): void
 }
 
-interface Page {
-  data?: Row[] | null
-  totalCount?: unknown
-  /** Sums over all rows of a list. */
-  summary?: Row
-}
-
+/** What one kind of list is asked, and how its refusals are told. */
 interface ListKind {
-  operation: string
+  operation: ListOperation
   query(host: ListState, load: ListLoad): Params
   /** Why nothing can be asked now, as the user reads it. */
   obstacle(host: ListState, options: ListOptions): string | undefined
-  /** Throws the server's refusal. */
-  read(reply: unknown): Page
   tellRefusal(text: string): unknown
 }
 
@@ -102,31 +101,23 @@ interface List extends Pick<ListLoad, 'control' | 'dataSource' | 'source'> {
 
 const kinds: Partial<Record<RowSource['type'], ListKind>> = {
   datalist: {
-    operation: 'sysrun_getvolistdata',
+    operation: listOperation,
     query: listQuery,
     obstacle(host) {
       const input = missingInput(host)
       return input && `输入条件[ ${input.title} ]不能为空`
     },
-    read(reply) {
-      const page = parseRecord<Page & OpReply & { success?: OpReply['bsuc'] }>(reply)
-      if (isRefused(page) || isRefused({ bsuc: page.success })) throw new Refusal(page)
-      return { ...page, summary: page.summary ?? {} }
-    },
     tellRefusal: warn,
   },
   refer: {
-    operation: 'sysrun_getreferdata',
+    operation: referOperation,
     query: referQuery,
     obstacle: (_host, { repflag }) => (repflag ? '参照类型数据，不支持数据分析' : undefined),
-    read: (reply) => parseRecord<Page>(accepted(reply as OpReply).result),
     tellRefusal: alertBox,
   },
 }
 
-export interface ListRules {
-  /** A stale page is shown until a newer one is there; see `latest`. */
-  takesStale?: boolean
+export interface ListRules extends LoaderRules {
   /** The server takes no mark of the form from portals. */
   isPortal?: boolean
 }
@@ -136,15 +127,22 @@ export const lists =
   (host) =>
     listsOf(host, rules)
 
-function listsOf(host: Host, { takesStale, isPortal }: ListRules): Lists {
-  /** By data source: the loads that are to be shown. */
-  const loads = latestByName(takesStale)
-  /** By grid: the request that it shows its waiting state for. */
-  const awaited = new Map<string, Promise<unknown>>()
+/** The parts on each host: their lists are filtered by the inputs around them. */
+const partsOn = new WeakMap<object, Set<Host>>()
+
+function followFilters(part: Host, form: Host): void {
+  const parts = partsOn.get(toRaw(form)) ?? new Set()
+  partsOn.set(toRaw(form), parts.add(part))
+  onScopeDispose(() => parts.delete(part))
+}
+
+function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
+  if (toRaw(host.form) !== toRaw(host)) followFilters(host, host.form)
+  const loader = listLoader(host, rules)
   /** By data source: the last load that was to be shown, and its query as text. */
   const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
 
-  function show(control: ListControl, dataSource: string, { data, summary, totalCount }: Page): void {
+  function show(control: ListControl, dataSource: string, { data, summary, totalCount }: ListPage): void {
     host.data[dataSource] = data ?? []
     if (summary) host.data[dataSource + '_summary'] = summary
     // The rows are those of every grid of the data source, and so is their number.
@@ -154,15 +152,11 @@ function listsOf(host: Host, { takesStale, isPortal }: ListRules): Lists {
     }
   }
 
-  /** What the name stands for, when there is something to load into it. */
-  function findList(gridName: string): List | undefined {
-    const hasName = ({ name }: ListControl) => name === gridName
-    const control: ListControl | undefined =
-      host.gridControls.find(hasName) ?? host.cardControls.find(hasName)
-    if (!control) return undefined
+  /** The rows of a control, when there is something to load into it. */
+  function listOf(control: ListControl): List | undefined {
     const dataSource = sourceOf(control)
     const source = host.bodyitems[dataSource]
-    if (!source) console.error(`表格${gridName}未找到指定数据源`)
+    if (!source) console.error(`表格${control.name ?? ''}未找到指定数据源`)
     const kind = source && kinds[source.type]
     if (kind) return { control, dataSource, source, kind }
     control.loading = '0'
@@ -185,57 +179,45 @@ function listsOf(host: Host, { takesStale, isPortal }: ListRules): Lists {
     if (isShown) lastLoads.set(dataSource, { list, options, query: JSON.stringify(query) })
     const obstacle = kind.obstacle(host, options)
     if (!obstacle) return query
-    loads.tellFault(dataSource, isTimed(options), () => warn(asMarkup(obstacle)))
+    loader.tellFault({ dataSource, isTimed: isTimed(options) }, obstacle, () => warn(asMarkup(obstacle)))
     return undefined
   }
 
-  /** Shows the answer, unless a newer load of the data source has taken its place. */
-  async function loadPage(list: List, query: Params, { ispaging }: ListOptions): Promise<ListResult> {
+  async function loadPage(list: List, query: Params, options: ListOptions): Promise<ListResult> {
     const { control, dataSource, kind } = list
-    const { name = '' } = control
-    const run = loads.start(dataSource)
-    // Answers that arrive after the host has gone are nobody's concern.
-    const isStale = () => run.isStale() || !host.scope.active
-    const request = callOperation<unknown>(kind.operation, query)
-    awaited.set(name, request)
     control.loading = '1'
-    if (!ispaging) control.resetpage = (control.resetpage ?? 0) + 1
-    try {
-      const reply = await request
-      if (isStale()) return undefined
-      const page = kind.read(reply)
-      // An empty list would tell the user that there is nothing.
-      if (!isPage(page)) throw new TransportError('garbled')
-      run.take()
-      show(control, dataSource, page)
-      return { bsuc: true }
-    } catch (error) {
-      if (isStale()) return undefined
-      throw error
-    } finally {
-      if (awaited.get(name) === request) control.loading = '0'
-    }
+    if (!options.ispaging) control.resetpage = (control.resetpage ?? 0) + 1
+    const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
+    const page = await loader.load(request)
+    if (!page) return undefined
+    // The list has become shorter than the page that was shown.
+    const isPastEnd = Number(query.start) > 0 && !page.data?.length && Number(page.totalCount) > 0
+    if (isPastEnd && isTimed(options)) return load(control, { ...options, start: 1, ispaging: false }, true)
+    show(control, dataSource, page)
+    return { bsuc: true }
   }
 
   /** Has the server run the query and keep it, for an export, a print or a report. */
   async function runQuery({ kind }: List, query: Params, options: ListOptions): Promise<ListResult> {
-    const reply = await callOperation<unknown>(kind.operation, query)
-    kind.read(reply)
+    const { name, read } = kind.operation
+    const reply = await callOperation<unknown>(name, query)
+    read(reply)
     return isExport(options) ? { bsuc: true, data: reply } : { bsuc: true }
   }
 
-  async function load(gridName: string, options: ListOptions, isShown: boolean): Promise<ListResult> {
-    const list = findList(gridName)
+  async function load(control: ListControl, options: ListOptions, isShown: boolean): Promise<ListResult> {
+    const list = listOf(control)
     if (!list) return undefined
     try {
       const query = prepare(list, options, isShown)
       return query && (await (isShown ? loadPage : runQuery)(list, query, options))
     } catch (error) {
-      loads.tellFault(list.dataSource, isTimed(options), () => {
-        if (error instanceof Refusal) list.kind.tellRefusal(error.message)
-        else tellFault(error)
+      const { dataSource, kind } = list
+      const msg = loader.tellFault({ dataSource, isTimed: isTimed(options) }, error, (text) => {
+        if (error instanceof Refusal) kind.tellRefusal(text)
+        else tellFault(text, error)
       })
-      return { bsuc: false, msg: failureText(error) }
+      return { bsuc: false, msg }
     }
   }
 
@@ -244,7 +226,11 @@ function listsOf(host: Host, { takesStale, isPortal }: ListRules): Lists {
     loadListData(gridName, options, onLoaded, forPrint) {
       const given = options ?? {}
       const isShown = !forPrint && !isExport(given)
-      void load(gridName, given, isShown).then((result) => {
+      const hasName = ({ name }: ListControl) => name === gridName
+      const control = host.gridControls.find(hasName) ?? host.cardControls.find(hasName)
+      const loadOther = control && isShown ? pageLoader(host, control) : undefined
+      const loading = loadOther ? loadOther(given) : control && load(control, given, isShown)
+      void Promise.resolve(loading).then((result) => {
         runCallback(faultText, () => onLoaded?.(result))
         if (isShown && result?.bsuc) host.afterLoadListData(gridName)
       })
@@ -259,24 +245,26 @@ function listsOf(host: Host, { takesStale, isPortal }: ListRules): Lists {
       host.loadListData(gridName, { ...options, export: exportFlag, analyse: exportFlag }, onLoaded)
     },
     autoListFilter(name) {
+      for (const part of partsOn.get(toRaw(host)) ?? []) part.autoListFilter(name)
       const parts = name.toLowerCase().split('_')
       const isFrom = (rest: string) => (grid: ListControl) => {
         const dataSource = sourceOf(grid)
         return [dataSource, host.bodyitems[dataSource]?.dscode.toLowerCase()].includes(rest)
       }
+      const controls: ListControl[] = [...host.gridControls, ...host.cardControls]
       for (let from = 1; from < parts.length; from++) {
-        const grid = host.gridControls.find(isFrom(parts.slice(from).join('_')))
-        if (grid) return host.loadListData(grid.name, { bsearch: '1', binit: '0', start: 1 })
+        const found = controls.filter(isFrom(parts.slice(from).join('_')))
+        // Those of one list show the same rows.
+        const lists = new Map(found.reverse().map((control) => [sourceOf(control), control]))
+        for (const { name = '' } of lists.values())
+          host.loadListData(name, { bsearch: '1', binit: '0', start: 1 })
+        if (lists.size) return
       }
     },
     afterLoadListData(gridName) {
       void host.afterListLoad?.(gridName)
     },
   }
-}
-
-function isPage(page: Page | undefined): page is Page {
-  return Array.isArray(page?.data) || page?.data === null || page?.totalCount !== undefined
 }
 
 const isTimed = ({ sys_auto }: ListOptions) => sys_auto === '1'
@@ -289,8 +277,7 @@ function warn(text: string): void {
   toast.warning(text)
 }
 
-function tellFault(error: unknown): void {
-  const text = failureText(error)
+function tellFault(text: string, error: unknown): void {
   console.error(error)
   warn(asMarkup(error instanceof TransportError ? text : faultText + text))
 }

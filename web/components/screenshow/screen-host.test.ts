@@ -141,7 +141,7 @@ test('lists have one short load, which keeps its condition and always answers', 
   expect(await failing).toMatchObject({ bsuc: false })
   expect(host.gridControls[0]?.loading).toBe('0')
   expect(await new Promise((resolve) => host.loadListData('nobody', {}, resolve))).toBeUndefined()
-  expect(steps).toEqual(['g', 'g', 'caller', 'g', 'caller', 'caller'])
+  expect(steps).toEqual(['g', 'caller', 'g', 'caller', 'caller'])
 })
 
 test('two grids may show the same list', async () => {

@@ -37,7 +37,7 @@ const screen: PortalKind = {
     const given = addressParameters(options.query)
     return cparaname in given ? given[cparaname] : cdefvalue
   },
-  defaults: 'first',
+  entersDefaults: true,
   unticked: '0',
   refreshes: screenRefreshes,
   standsAlone: true,
@@ -64,21 +64,27 @@ const screen: PortalKind = {
     isOn(checklogin) && signOnByPlatform(host, false),
 }
 
-/** Widgets, marquees and charts. Master data stands in the record, where users may have changed it. */
-function screenRefreshes({ dataControls, chartControls, dsconfig }: Host & PortalWalks): AutoRefresh[] {
+/** Widgets, marquees, charts and tables. Master data stands in the record, where users may have changed it. */
+function screenRefreshes({
+  dataControls,
+  chartControls,
+  tableControls,
+  dsconfig,
+}: Host & PortalWalks): AutoRefresh[] {
   const autoRefresh = (code: unknown, settings: ControlDescriptor) => ({ code, settings })
   const isMaster = ({ code }: AutoRefresh) =>
     dsconfig.some(({ DsCode, DataType }) => DsCode === code && DataType === 'datamaster')
   return [
     ...dataControls.map((widget) => autoRefresh(widget.datasource, widget)),
     ...chartControls.map((chart) => autoRefresh(chart.options?.datasource, chart)),
+    ...tableControls.map((table) => autoRefresh(table.datasource, table)),
   ].filter((one) => !isMaster(one))
 }
 
 /** The short load is the only one. */
 const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) => ({
-  loadListData(name, options, onLoaded) {
-    host.loadListData1(name, options && { ...options }, async (result) => {
+  loadListData(name, { ispaging: _, ...options } = {}, onLoaded) {
+    host.loadListData1(name, options, async (result) => {
       if (result?.bsuc) {
         host.afterLoadListData(name)
         // The screen's own script comes before the caller's.

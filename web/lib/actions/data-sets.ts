@@ -1,7 +1,6 @@
 import { toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { fileAddress } from '@common/addresses'
-import type { ControlDescriptor } from '@common/design'
 import type { Run } from '@common/latest'
 import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
@@ -15,6 +14,7 @@ import { compileScript } from '../scripts/compile'
 import { doubtSession } from '../session-doubt'
 import { server } from '../server'
 import type { AjaxDataSet, DataHost } from './host'
+import { gridsOn, needsOtherRows, nextWindow, provenWindow, type RowWindow } from './row-window'
 import { callWebApi } from './table'
 
 /** Asks for a data set at its address, has its script make data of the reply and hands them on. */
@@ -30,12 +30,12 @@ export async function loadAjaxData1(
     console.error(text, code)
     return toast.warning(text)
   }
-  const question = ask(host, code, params ?? dataSet.params)
+  const question = ask(host, code, params ?? dataSet.params, dataSet.reqtype ? undefined : provenWindow)
   if (!dataSet.url && !dataSet.reqtype) return
 
   let received: unknown
   try {
-    received = await askAddress(dataSet, question.params)
+    received = await askAddress(dataSet, withWindow(question))
   } catch {
     // The request has written it to the log. Screens that refresh themselves would fill up with messages.
     host.dataRules?.faults?.add(code)
@@ -46,8 +46,9 @@ export async function loadAjaxData1(
     if (!answer) return
     const { data } = answer
     if (question.take()) {
+      const isOther = !dataSet.reqtype && needsOtherRows(host, code, question.window, data)
+      if (isOther) return await loadAjaxData1(host, code, question.params, onData)
       host.remotedata[code] = data
-      if (!dataSet.reqtype) showTotal(host, code, data)
     }
     onData?.(data)
   } catch (error) {
@@ -100,14 +101,14 @@ function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown):
 /** Loads a user-defined data set and gives its rows; nothing after a refusal, which the user reads. */
 export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?: unknown): Promise<unknown> {
   const { tellsTimers, refusal } = host.dataRules ?? {}
-  const question = ask(host, code, params ?? host.filterpara[code] ?? {})
+  const question = ask(host, code, params ?? host.filterpara[code] ?? {}, nextWindow)
   const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
   const rows = await userDefRows(host, code, question, { more, refusal }).finally(() => {
-    if (question.isLatest()) for (const grid of gridsOf(host, code)) grid.loading = '0'
+    if (question.isLatest()) for (const grid of gridsOn(host, code)) grid.loading = '0'
   })
   if (rows === undefined || !question.take()) return rows
+  if (needsOtherRows(host, code, question.window, rows)) return loadUserDefDataAnsyc(host, code)
   host.remotedata[code] = rows
-  showTotal(host, code, rows)
   return host.remotedata[code]
 }
 
@@ -115,14 +116,11 @@ export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?
 export async function userDefRows(
   host: DataHost,
   code: string,
-  { params }: Pick<Question, 'params'>,
+  { params, window }: Pick<Question, 'params'> & Partial<Pick<Question, 'window'>>,
   { more = {}, refusal = '' }: { more?: Params; refusal?: string | undefined } = {},
 ): Promise<unknown> {
-  const reply = await callOperation(
-    'sysrun_userdefdata',
-    { formid: host.formid, dscode: code, params: JSON.stringify(params), ...more },
-    ...timedCall(params),
-  )
+  const query = { formid: host.formid, dscode: code, params: JSON.stringify(params), ...window, ...more }
+  const reply = await callOperation('sysrun_userdefdata', query, ...timedCall(params))
   if (!isRefused(reply)) return reply.result ?? []
   // Whose session has ended is asked to sign in again.
   if (!reply.nosession) {
@@ -134,6 +132,13 @@ export async function userDefRows(
 /** One load of a data set. */
 export interface Question extends Run {
   params: unknown
+  /** The rows that are wanted, where grids page them. */
+  window: RowWindow | undefined
+}
+
+/** The parameters for who finds the rows by them alone. */
+export function withWindow({ params, window }: Pick<Question, 'params' | 'window'>): unknown {
+  return window && typeof (params ?? {}) === 'object' ? { ...window, ...(params as object | null) } : params
 }
 
 const loads = new WeakMap<object, LatestByName>()
@@ -145,9 +150,9 @@ function loadsOf(host: DataHost): LatestByName {
 }
 
 /** Begins a load of a data set. The host remembers the parameters for the next one. */
-export function ask(host: DataHost, code: string, params: unknown): Question {
+export function ask(host: DataHost, code: string, params: unknown, windowOf?: typeof nextWindow): Question {
   host.filterpara[code] = params
-  return { ...loadsOf(host).start(code), params }
+  return { ...loadsOf(host).start(code), params, window: windowOf?.(host, code, isTimed(params)) }
 }
 
 /** Tells what failed, but not each time that a timer fails, and nobody whose page has gone. */
@@ -169,16 +174,4 @@ export const timedCall = (params: unknown) => (isTimed(params) ? [{ timeout: 120
 /** Timers mark the parameters that they load with. */
 export function isTimed(params: unknown): boolean {
   return String((params as { sys_auto?: unknown } | null | undefined)?.sys_auto ?? '') === '1'
-}
-
-/** Lets the grids page over all rows of the server, whose number stands in the first row. */
-function showTotal(host: DataHost, code: string, data: unknown): void {
-  const [first] = Array.isArray(data) ? (data as ({ zolva_totalcount?: unknown } | null)[]) : []
-  const total = first?.zolva_totalcount ?? ''
-  if (total === '') return
-  for (const grid of gridsOf(host, code)) grid.totalcount = Number(total)
-}
-
-function gridsOf(host: DataHost, code: string): ControlDescriptor[] {
-  return host.gridControls.filter((grid) => grid.datasource === code)
 }

@@ -42,6 +42,8 @@ export interface DataHost {
   filterpara: Record<string, unknown>
   /** The data, by data set. */
   remotedata: Record<string, unknown>
+  /** Which page of a data set is shown, by its code; lists keep their filter here. */
+  remotefilter?: Record<string, unknown>
   gridControls: readonly ControlDescriptor[]
 }
 

@@ -9,7 +9,8 @@ import {
   type Ref,
   type ShallowRef,
 } from 'vue'
-import type { ControlDescriptor } from '@common/design'
+import { freeName } from '@common/control-names'
+import { walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { copyObject } from '@/lib/format/text'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
@@ -107,16 +108,23 @@ function select(designer: Designer, control: ControlDescriptor): void {
 
 /** Completes a control that has just come into a list of the design. False: it is not allowed there. */
 export function takeIn(designer: Designer, control: ControlDescriptor, { rule, owner }: Receiver): boolean {
+  const isFresh = !control.key
   const { isRefused, selects, warning } = receive(control, rule, {
     newKey: keysFor(designer.controls.list),
     now: Date.now,
   })
   if (warning) toast.warning(asMarkup(warning))
   if (isRefused) return false
+  if (isFresh && control.name) control.name = freeName(control.name, namesBeside(designer, control))
   designer.touch()
   if (selects === 'control') select(designer, control)
   if (selects === 'holder' && owner) select(designer, owner)
   return true
+}
+
+function namesBeside({ controls }: Designer, control: ControlDescriptor): Set<unknown> {
+  const others = [...walkControls(controls.list)].filter((other) => toRaw(other) !== toRaw(control))
+  return new Set(others.map(({ name }) => name))
 }
 
 export function placeIn(list: readonly ControlDescriptor[], control: ControlDescriptor): number {

@@ -1,3 +1,4 @@
+import { nameListsApart } from '@common/control-names'
 import type { FormDesign } from '@common/design'
 import { isOn } from '@common/design'
 import { parseRecord } from '@common/record-text'
@@ -41,7 +42,9 @@ export function readDesign(host: FormHost, { msg: refusal = '', ...reply }: Desi
 export function parseDesign(formid: string, text: unknown): FormDesign {
   try {
     const { form, list } = parseRecord<Partial<FormDesign>>(text)
-    return { form: form ?? {}, list: list ?? [] }
+    const design = { form: form ?? {}, list: list ?? [] }
+    nameListsApart(design.list)
+    return design
   } catch (error) {
     console.error(error)
     return stopWith(`Form[${formid}]格式错误:${failureText(error)}`)

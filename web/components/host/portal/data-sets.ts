@@ -13,7 +13,7 @@ export interface PortalDataSets {
   takesFilters: boolean
 }
 
-export function portalBuilders({ emptyRows, takesFilters }: PortalDataSets): Partial<Record<string, Build>> {
+export function portalBuilders({ emptyRows }: PortalDataSets): Partial<Record<string, Build>> {
   return {
     datalist(host, { DsCode, bodyitems = [] }) {
       for (const { name, item = {} } of bodyitems) {
@@ -48,8 +48,6 @@ export function portalBuilders({ emptyRows, takesFilters }: PortalDataSets): Par
       host.remotedata[code] = emptyData(definition)
       return () => host.loadMasterData(code, host.datapara)
     },
-
-    ...(takesFilters && { filter: builders.filter }),
   }
 }
 

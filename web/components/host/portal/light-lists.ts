@@ -1,17 +1,14 @@
-import { isRefused, type OpReply } from '@common/reply'
-import { parseRecord } from '@common/record-text'
 import type { TableDescriptor } from '@common/design'
 import { encode } from '@/lib/encoding'
 import { uuid } from '@/lib/format/keys'
-import { isTimed, tellRefusal, timedCall } from '@/lib/actions/data-sets'
-import { failureText, TransportError } from '@/lib/request/failure'
-import { callOperation } from '@/lib/request/operation'
-import { latestByName } from '@/lib/request/latest-by-name'
+import { isTimed, tellRefusal } from '@/lib/actions/data-sets'
+import { Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { sourceOf } from '../bodies'
 import { runCallback } from '../callbacks'
 import type { HostFeature, Row } from '../host'
 import { limitValues } from '../limit-values'
+import { listLoader, listOperation } from '../list-loader'
 import type { ListResult } from '../lists'
 
 export interface LightLists {
@@ -33,10 +30,7 @@ export interface LightListRules {
 export const lightLists =
   ({ takesLists, takesLocks, isOnly }: LightListRules = {}): HostFeature<LightLists> =>
   (host) => {
-    const { faults } = host.dataRules
-    const loads = latestByName(true, faults)
-    /** By grid: the request that it shows its waiting state for. Grids may show the same list. */
-    const awaited = new Map<string, Promise<unknown>>()
+    const loader = listLoader(host, { takesStale: true })
 
     function findList(name: string): List | undefined {
       const grid = host.gridControls.find((control) => control.name === name)
@@ -47,42 +41,19 @@ export const lightLists =
     async function load(name: string, options: Row | undefined): Promise<ListResult> {
       const list = findList(name)
       if (!list) return undefined
-      const source = sourceOf(list)
-      try {
-        return await loadSource(name, list, source, options)
-      } catch (error) {
-        console.error(error)
-        const isQuiet = faults && error instanceof TransportError
-        tell(name, source, () => isQuiet || tellFailure(error))
-        return { bsuc: false, msg: failureText(error) }
-      }
-    }
-
-    /** A timer's faults are told once, until the list has loaded again. */
-    function tell(name: string, source: string, tellUser: () => unknown): void {
-      if (host.scope.active) loads.tellFault(source, isTimed(host.filterpara[name]), tellUser)
-    }
-
-    async function loadSource(
-      name: string,
-      list: List,
-      source: string,
-      options: Row | undefined,
-    ): Promise<ListResult> {
-      const known = host.bodyitems[source]
+      const dataSource = sourceOf(list)
+      const known = host.bodyitems[dataSource]
       if (!known) {
         console.error(`表格${name}未找到指定数据源`)
         return undefined
       }
       const { where, ...asked } = keep(name, options)
-      const kept = `${source}_where`
+      const kept = `${dataSource}_where`
       if (where) host.remotefilter[kept] = encode(where)
       list.guid ||= uuid()
       const lockwhere = (takesLocks && asked.lockwhere) || host.remotefilter[kept]
-      const run = loads.start(source)
-      if (isOnly) list.loading = '1'
       const query = {
-        typeid: source,
+        typeid: dataSource,
         listkey: list.guid,
         filtermemo: '',
         ...limitValues(host, ({ DsCode }) => DsCode === known.dscode),
@@ -91,21 +62,21 @@ export const lightLists =
         ...(isOnly && where ? { where } : {}),
         ...(lockwhere ? { lockwhere } : {}),
       }
-      const request = callOperation<unknown>('sysrun_getvolistdata', query, ...timedCall(asked))
-      awaited.set(name, request)
-      const reply = await request.finally(() => {
-        if (awaited.get(name) === request) list.loading = '0'
-      })
-      if (!host.scope.active) return undefined
-      const page = parseRecord<OpReply & { data?: Row[] | null }>(reply)
-      if (isRefused(page)) {
-        // Whose session has ended is asked to sign in again.
-        if (!page.nosession) tell(name, source, () => tellRefusal(host, asked, page.msg ?? ''))
-        return { bsuc: false, msg: page.msg ?? '' }
+      const request = { dataSource, control: list, isTimed: isTimed(asked) }
+      if (isOnly) list.loading = '1'
+      try {
+        const page = await loader.load({ ...request, operation: listOperation, query })
+        if (!page) return undefined
+        host.remotedata[dataSource] = page.data ?? []
+        return { bsuc: true }
+      } catch (error) {
+        console.error(error)
+        const msg = loader.tellFault(request, error, (text) => {
+          if (error instanceof Refusal) tellRefusal(host, asked, text)
+          else tellFailure(error)
+        })
+        return { bsuc: false, msg }
       }
-      if (!run.take()) return undefined
-      host.remotedata[source] = page.data ?? []
-      return { bsuc: true }
     }
 
     /** The options are remembered for the next call without any. */

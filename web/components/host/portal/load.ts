@@ -9,7 +9,7 @@ import { takeUser, askUser } from '@/lib/session'
 import { earlyFormEvents, laterFormEvents } from '../events'
 import type { Lists } from '../lists'
 import type { Host, HostFeature } from '../host'
-import { buildDataSets, definitionsOf, waits, type Definition } from '../load/data-sets'
+import { buildDataSets, builders, definitionsOf, waits, type Definition } from '../load/data-sets'
 import { parseDesign, stopWith, takeFormParameters } from '../load/design'
 import { awaitedLater, LoadStop, whileActive, takeFailure, type LoadState } from '../load/stop'
 import { readStored } from '../load/stored'
@@ -43,8 +43,8 @@ export interface PortalKind extends PortalDataSets {
   parametersFilter?: boolean
   /** What a parameter is that the opener did not give. */
   defaultOf(host: Host, parameter: FormParameter): unknown
-  /** Default values of inputs are there before the first lists are asked for, or come after. Without it there are none. */
-  defaults?: 'first' | 'last'
+  /** Inputs begin with their default values. */
+  entersDefaults: boolean
   /** The default of a box that is not ticked. */
   unticked?: string
   /** The data sets that are to refresh themselves. Asked before anything is drawn. */
@@ -164,7 +164,9 @@ function takeFormData(host: Host, reply: OpReply, isMissing: boolean): void {
 async function show(host: PortalHost, kind: PortalKind, settings: FormSettings): Promise<void> {
   const refreshes = kind.refreshes?.(host) ?? []
   addFields(host)
-  if (kind.defaults === 'first') enterDefaults(host, kind.unticked)
+  // What stands in a filter when its list first loads, filters it.
+  if (kind.takesFilters) enterFilterValues(host)
+  if (kind.entersDefaults) enterDefaults(host, kind.unticked)
   if (definitionsOf(host).some(loadsByScript)) {
     // Scripts find all controls, also the scripts that bring data.
     draw(host)
@@ -175,12 +177,17 @@ async function show(host: PortalHost, kind: PortalKind, settings: FormSettings):
   loadFirstLists(host)
   if (kind.isPart) loadOtherLists(host)
   if (kind.refreshes) startRefreshing(host, refreshes)
-  if (kind.defaults === 'last') enterDefaults(host, kind.unticked)
   if (!host.visible) draw(host)
 
   await whileActive(host, host.whenReady())
   kind.drawn?.(host, settings)
   host.afterFormInit?.()
+}
+
+/** Those that the data sets of the kind "filter" give. */
+function enterFilterValues(host: Host): void {
+  for (const definition of definitionsOf(host))
+    if (definition.DataType === 'filter') builders.filter(host, definition)
 }
 
 const loadsByScript = (definition: Definition) => definition.DataType === 'script' && !waits(definition)

@@ -4,7 +4,7 @@ import { sourceOf } from '../bodies'
 import type { Host, Row } from '../host'
 import { definitionsOf, type Definition } from '../load/data-sets'
 import { parametersOf } from './data-sets'
-import { firstPage } from './first-lists'
+import { keptFilter } from '../list-query'
 import type { PortalWalks } from './walks'
 
 /** What a control says of its data set: that it is to load again, and after how many seconds. */
@@ -30,18 +30,35 @@ const retryPeriod = 30
 /** Loads the data sets again and again that their controls ask it for, until the host goes. */
 export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[]): void {
   const soon = new Set<string>()
+  /** Those whose answer is still out: who asked again would ask faster than the server answers. */
+  const waiting = new Set<string>()
+  const refresh = async (name: string, load: Refresh) => {
+    if (waiting.has(name)) return
+    waiting.add(name)
+    try {
+      await load()
+    } finally {
+      waiting.delete(name)
+    }
+  }
   for (const [name, seconds] of periods(host, refreshes)) {
-    const refresh = refreshOf(host, name)
-    if (!refresh) continue
+    const load = refreshOf(host, name)
+    if (!load) continue
     if (seconds <= retryPeriod) soon.add(name)
-    every(host, seconds, refresh)
+    every(host, seconds, () => refresh(name, load))
   }
   const { faults } = host.dataRules
   if (!faults) return
   every(host, retryPeriod, () => {
-    for (const name of faults) if (!soon.has(name)) refreshOf(host, name)?.()
+    for (const name of faults) {
+      const load = soon.has(name) ? undefined : refreshOf(host, name)
+      if (load) void refresh(name, load)
+    }
   })
 }
+
+/** Ends when its answer has come. */
+type Refresh = () => Promise<unknown>
 
 /** The browser takes a longer one for none at all. */
 const longestPeriod = 2 ** 31 - 1
@@ -63,10 +80,10 @@ function periods({ bodyitems }: Host, refreshes: readonly AutoRefresh[]): Map<st
   return found
 }
 
-function refreshOf(host: Host, name: string): (() => unknown) | undefined {
+function refreshOf(host: Host, name: string): Refresh | undefined {
   const definitions = definitionsOf(host)
   const isList = ({ DataType, bodyitems }: Definition) =>
-    DataType === 'datalist' && bodyitems?.[0]?.name.toLowerCase() === name
+    DataType === 'datalist' && bodyitems?.some((list) => list.name.toLowerCase() === name)
   const definition = definitions.find(({ DsCode }) => DsCode === name) ?? definitions.find(isList)
   try {
     return definition && refreshes[definition.DataType]?.(host, name, definition)
@@ -79,11 +96,16 @@ function refreshOf(host: Host, name: string): (() => unknown) | undefined {
 
 /** By the kind of a data set: what each tick does. */
 const refreshes: Partial<
-  Record<string, (host: Host, name: string, definition: Definition) => (() => unknown) | undefined>
+  Record<string, (host: Host, name: string, definition: Definition) => Refresh | undefined>
 > = {
   datalist(host, name) {
     const grid = host.gridControls.find((control) => sourceOf(control) === name.toLowerCase())
-    return grid && (() => host.loadListData(grid.name, { sys_auto: '1', ...firstPage(grid) }))
+    if (!grid) return undefined
+    // Readers stay on their page.
+    const shownPage = () => ({ start: keptFilter(host, sourceOf(grid)).start, ispaging: true })
+    const options = { sys_auto: '1', bsearch: '1', binit: '1', limit: grid.pagesize }
+    return () =>
+      new Promise((resolve) => host.loadListData(grid.name, { ...options, ...shownPage() }, resolve))
   },
 
   /** With what it was asked for last, a filter for instance. */

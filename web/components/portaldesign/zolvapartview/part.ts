@@ -29,7 +29,7 @@ const kind = {
   isPart: true,
   takesFilters: false,
   scripts: ['afterFormInit', 'afterListLoad'],
-  defaults: 'first',
+  entersDefaults: true,
 } as const satisfies Partial<PortalKind>
 
 const placed: PortalKind = {
@@ -77,7 +77,7 @@ export function createPart({ config, form, bdev, preload }: PlacedPart) {
     features: [
       portalWalks,
       lightLists({ takesLists: true, takesLocks: true }),
-      portalLoad(bdev ? { ...placed, defaults: undefined } : placed),
+      portalLoad(bdev ? { ...placed, entersDefaults: false } : placed),
       itself,
       ofForm,
     ] as const,

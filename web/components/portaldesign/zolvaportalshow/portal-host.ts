@@ -31,7 +31,7 @@ const page: PortalKind = {
   scripts: ['loginfail', 'afterListLoad', 'afterFormInit', 'valueChanged1'],
   asksUser: true,
   defaultOf: (host, { cdefvalue }) => host.transLateValue(cdefvalue),
-  defaults: 'last',
+  entersDefaults: true,
   refreshes: pageRefreshes,
 
   async begin(host) {

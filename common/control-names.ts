@@ -1,0 +1,21 @@
+import { walkStored, type ControlDescriptor } from './design'
+
+/** The name, or the next one that is free: "table", "table2", "table3". */
+export function freeName(name: string, taken: ReadonlySet<unknown>): string {
+  let free = name
+  for (let number = 2; taken.has(free); number++) free = name + number
+  return free
+}
+
+/** What loads rows is found by its name. Where a design gives several the same one, the first keeps it. */
+export function nameListsApart(controls: readonly ControlDescriptor[]): void {
+  const all = [...walkStored(controls)]
+  const taken = new Set<unknown>(all.map(({ name }) => name))
+  const found = new Set<string>()
+  for (const control of all) {
+    const { type = '', name } = control
+    if (!name || !['table', 'tableview', 'card'].includes(type)) continue
+    if (found.has(name)) taken.add((control.name = freeName(name, taken)))
+    found.add(name)
+  }
+}

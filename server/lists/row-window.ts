@@ -1,0 +1,50 @@
+import { parameterNames, quotedPieces, tokensOf, type StoredQuery } from '../company/parameters'
+import { columnOf } from '../company/where'
+import type { Row } from '../core/database'
+import type { SortEntry } from '../core/fields'
+import type { Caller } from '../rights/forms'
+import { runDesignerSql } from './designer-sql'
+
+/** The rows that a grid shows of a query. */
+interface RowWindow {
+  start?: unknown
+  limit?: unknown
+  sort?: SortEntry[]
+}
+
+/** A query that counts its rows in this column has more than one page of them. */
+const totalColumn = 'zolva_totalcount'
+const longestPage = 100_000
+
+/**
+ * The rows of a query, or a page of them. One that counts its rows may name its window, as `:start` and `:limit`; around
+ * any other the window is laid here.
+ */
+export function windowedRows(
+  caller: Caller,
+  query: StoredQuery,
+  given: Record<string, unknown>,
+  { sort = [], ...window }: RowWindow,
+): Promise<Row[]> {
+  const [start, limit] = [wholeNumber(window.start), Math.min(wholeNumber(window.limit), longestPage)]
+  if (!limit || !countsRows(query)) return runDesignerSql(caller, query, given)
+  const names = new Set(parameterNames(query.sql))
+  if (names.has('start') && names.has('limit'))
+    return runDesignerSql(caller, query, { ...given, start, limit })
+
+  // Rows that are equal in what is sorted by keep their places from page to page.
+  const order = sort.length ? ` order by ${[...sort.map(orderOf), '1'].join(', ')}` : ''
+  const sql = `select * from (${withoutEnd(query.sql)}\n)${order} limit ${limit} offset ${start}`
+  return runDesignerSql(caller, { ...query, sql }, given)
+}
+
+const quotedOrEnd = new RegExp(`${quotedPieces.source}|;`, 'gu')
+const withoutEnd = (sql: string) => sql.replace(quotedOrEnd, (piece) => (piece === ';' ? '' : piece))
+
+const wholeNumber = (value: unknown) => Math.max(0, Math.trunc(Number(value) || 0))
+
+const countsRows = ({ sql }: StoredQuery) =>
+  tokensOf(sql).some((token) => token.replace(/^["`[](.*).$/s, '$1').toLowerCase() === totalColumn)
+
+const orderOf = ({ property, direction }: SortEntry) =>
+  `${columnOf({ name: property.replaceAll('"', '') })} ${direction === 'desc' ? 'desc' : 'asc'}`

@@ -1,0 +1,53 @@
+import { isOn, type ControlDescriptor } from '@common/design'
+import type { DateKind } from '@common/read-date'
+import { readDate } from '@common/read-date'
+import type { FilterMeaning } from '@common/wire/filter-meaning'
+import { getDate } from '@/lib/format/dates'
+import { textOf } from '@/lib/format/text'
+import { dateKindOf } from './record/field-values'
+
+type Meaning = (control: ControlDescriptor, value: string) => FilterMeaning
+
+const text: Meaning = () => ({ kind: 'text' })
+const whole: Meaning = (_control, value) => ({ kind: 'any', values: [value] })
+const several: Meaning = (_control, value) => ({ kind: 'any', values: value.split(',').filter(Boolean) })
+const severalIf =
+  (setting: string): Meaning =>
+  (control, value) =>
+    (isOn(control.options?.[setting]) ? several : whole)(control, value)
+
+/** By the type of the input that the value comes from. What somebody writes is looked for inside of longer texts. */
+const meanings: Partial<Record<string, Meaning>> = {
+  select: severalIf('multiple'),
+  refer: severalIf('multisel'),
+  checkboxgroup: several,
+  radiogroup: whole,
+  checkbox: whole,
+  switch: whole,
+  number: whole,
+  rate: whole,
+  slider: whole,
+  color: whole,
+  date: daysOf,
+}
+
+/** What the value of a filter input stands for, as the server is told. */
+export const filterMeaning = (control: ControlDescriptor, value: unknown): FilterMeaning =>
+  (meanings[control.type ?? ''] ?? text)(control, textOf(value))
+
+/** From the first day of each period to the first one after it, in years, months and days. */
+const lengths: Partial<Record<DateKind, [number, number, number]>> = {
+  year: [1, 0, 0],
+  month: [0, 1, 0],
+  week: [0, 0, 7],
+  date: [0, 0, 1],
+}
+
+function daysOf(control: ControlDescriptor, value: string): FilterMeaning {
+  const first = readDate(value)
+  const length = lengths[dateKindOf(control)]
+  if (!first || !length) return { kind: 'text' }
+  const [years, months, days] = length
+  const last = new Date(first.getFullYear() + years, first.getMonth() + months, first.getDate() + days - 1)
+  return { kind: 'days', from: getDate(first), to: getDate(last) }
+}

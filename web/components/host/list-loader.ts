@@ -1,0 +1,109 @@
+import type { Params } from '@common/operations'
+import { parseRecord } from '@common/record-text'
+import { isRefused, type OpReply } from '@common/reply'
+import { timedCall } from '@/lib/actions/data-sets'
+import { failureText, TransportError } from '@/lib/request/failure'
+import { latestByName } from '@/lib/request/latest-by-name'
+import { accepted, callOperation, Refusal } from '@/lib/request/operation'
+import type { Host, Row } from './host'
+
+/** A page of rows. */
+export interface ListPage {
+  data?: Row[] | null
+  totalCount?: unknown
+  /** Sums over all rows of a list. */
+  summary?: Row
+}
+
+/** How one kind of list is asked for its rows. */
+export interface ListOperation {
+  name: string
+  /** Throws the server's refusal. */
+  read(reply: unknown): ListPage
+}
+
+export interface ListRequest {
+  operation: ListOperation
+  query: Params
+  /** The name of its rows. */
+  dataSource: string
+  /** What shows the rows, and until then that it waits for them. */
+  control: { loading?: string }
+  /** A timer asks, and will ask again. */
+  isTimed: boolean
+}
+
+export interface ListLoader {
+  /** The rows, or nothing when a newer load has taken its place or the host has gone. Throws what went wrong. */
+  load(request: ListRequest): Promise<ListPage | undefined>
+  /** Tells why there are no rows, and gives the reason. Of what a timer loads the user reads one fault. */
+  tellFault(request: Pick<ListRequest, 'dataSource' | 'isTimed'>, error: unknown, tell: TellFault): string
+}
+
+export type TellFault = (text: string, error: unknown) => unknown
+
+export const listOperation: ListOperation = {
+  name: 'sysrun_getvolistdata',
+  read(reply) {
+    const page = parseRecord<ListPage & OpReply & { success?: OpReply['bsuc'] }>(reply)
+    if (isRefused(page) || isRefused({ bsuc: page.success })) throw new Refusal(page)
+    return { ...page, summary: page.summary ?? {} }
+  },
+}
+
+export const referOperation: ListOperation = {
+  name: 'sysrun_getreferdata',
+  read: (reply) => parseRecord<ListPage>(accepted(reply as OpReply).result),
+}
+
+export interface LoaderRules {
+  /** A stale page is shown until a newer one is there; see `latest`. */
+  takesStale?: boolean
+}
+
+/** The way of every list to its rows, wherever they are shown. */
+export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader {
+  const { faults } = host.dataRules
+  const loads = latestByName(takesStale, faults)
+  /** The request that each control shows its waiting state for. Several may show the same list. */
+  const awaited = new WeakMap<object, Promise<unknown>>()
+
+  return {
+    async load({ operation, query, dataSource, control, isTimed }) {
+      const run = loads.start(dataSource)
+      // Answers that arrive after the host has gone are nobody's concern.
+      const isStale = () => run.isStale() || !host.scope.active
+      const timed = timedCall({ sys_auto: isTimed ? '1' : '' })
+      const request = callOperation<unknown>(operation.name, query, ...timed)
+      awaited.set(control, request)
+      try {
+        const reply = await request
+        if (isStale()) return undefined
+        const page = operation.read(reply)
+        // An empty list would tell the user that there is nothing.
+        if (!isPage(page)) throw new TransportError('garbled')
+        run.take()
+        return page
+      } catch (error) {
+        if (isStale()) return undefined
+        throw error
+      } finally {
+        if (awaited.get(control) === request) control.loading = '0'
+      }
+    },
+
+    tellFault({ dataSource, isTimed }, error, tell) {
+      const text = failureText(error)
+      if (!host.scope.active) return text
+      // Whose session has ended is asked to sign in again; a screen says itself that it has no server.
+      const isTold =
+        (error instanceof Refusal && error.reply.nosession) || (faults && error instanceof TransportError)
+      loads.tellFault(dataSource, isTimed, () => isTold || tell(text, error))
+      return text
+    },
+  }
+}
+
+function isPage(page: ListPage | undefined): page is ListPage {
+  return Array.isArray(page?.data) || page?.data === null || page?.totalCount !== undefined
+}

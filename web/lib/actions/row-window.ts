@@ -1,0 +1,84 @@
+import type { DataHost } from './host'
+
+/** The rows of a data set that its grids show, where whoever finds the rows pages them. */
+export interface RowWindow {
+  /** Counted from 0. */
+  start: number
+  limit: number
+  /** As lists are told it. */
+  sort?: string
+}
+
+/** What is kept of a paged data set, where lists have their filter. */
+export interface PageState {
+  /** From 1. */
+  start?: number
+  sort?: unknown[]
+  /** The next load is that of another page. All others begin at the first one. */
+  ispaging?: boolean
+  /** Its rows have come with their total number, and were not all. */
+  isPaged?: boolean
+}
+
+type Host = Pick<DataHost, 'gridControls' | 'remotefilter'>
+
+export const gridsOn = ({ gridControls }: Host, code: string) =>
+  gridControls.filter(({ datasource }) => datasource === code)
+
+const pagedGrid = (host: Host, code: string) =>
+  host.remotefilter && gridsOn(host, code).find(({ pagetype }) => pagetype === 'remote')
+
+const stateOf = (host: Host, code: string) => (host.remotefilter?.[code] ?? {}) as PageState
+
+/** The window of the load that begins now; nothing where no grid pages the data set. */
+export function nextWindow(host: Host, code: string, isTimed: boolean): RowWindow | undefined {
+  const grid = pagedGrid(host, code)
+  if (!grid) return undefined
+  const { ispaging, ...state } = stateOf(host, code)
+  if (!ispaging && !isTimed) toFirstPage(host, code)
+  else if (ispaging) keep(host, code, state)
+  const { start = 1, sort } = stateOf(host, code)
+  const limit = Number(grid.pagesize) || 100
+  return { start: limit * (start - 1), limit, ...(sort?.length && { sort: JSON.stringify(sort) }) }
+}
+
+/** The same for who would take a window for something else: only those get one who have shown that they page. */
+export function provenWindow(host: Host, code: string, isTimed: boolean): RowWindow | undefined {
+  return stateOf(host, code).isPaged ? nextWindow(host, code, isTimed) : undefined
+}
+
+/** Shows the number of all rows, which stands in the first one, and tells whether the grids need other rows than these. */
+export function needsOtherRows(
+  host: Host,
+  code: string,
+  window: RowWindow | undefined,
+  data: unknown,
+): boolean {
+  const rows = Array.isArray(data) ? (data as ({ zolva_totalcount?: unknown } | null)[]) : []
+  // The rows have become fewer than those before the window.
+  if (window?.start && !rows.length) {
+    toFirstPage(host, code)
+    return true
+  }
+  const total = rows.length ? (rows[0]?.zolva_totalcount ?? '') : 0
+  if (total === '') return false
+  const isPart = Number(total) > rows.length
+  for (const grid of gridsOn(host, code)) {
+    // Who brings all rows at once leaves nothing to page through.
+    grid.totalcount = isPart || rows.length <= Number(grid.pagesize || 100) ? Number(total) : 0
+  }
+  if (!isPart || window || !pagedGrid(host, code)) return false
+  keep(host, code, { ...stateOf(host, code), isPaged: true })
+  return true
+}
+
+function toFirstPage(host: Host, code: string): void {
+  const { start = 1, ...state } = stateOf(host, code)
+  if (start === 1) return
+  keep(host, code, state)
+  for (const grid of gridsOn(host, code)) grid.resetpage = Number(grid.resetpage ?? 0) + 1
+}
+
+function keep({ remotefilter }: Host, code: string, state: PageState): void {
+  if (remotefilter) remotefilter[code] = state
+}
