@@ -1,5 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
 import { capsule, scrollranking, scrolltable } from '@/components/formitem/controls/boards/design'
+import { border } from '@/components/formitem/controls/border/design'
 import { decoration } from '@/components/formitem/controls/decoration/design'
 import { digital } from '@/components/formitem/controls/digital/design'
 import { circle, percent, percentguage, ring, water } from '@/components/formitem/controls/gauges/design'
@@ -49,6 +50,9 @@ export const samples: Sample[] = [
     scrolltable.defaults,
     { datasource: 'sales', header, index: true, autowidth: false, align: 'left' },
     2,
+  ),
+  ...Array.from({ length: 13 }, (_, at) =>
+    sample(border.defaults, { bordertype: at + 1, title: '经营概览', cols: [] }, at),
   ),
   ...Array.from({ length: 12 }, (_, at) =>
     sample(decoration.defaults, { displaytype: String(at + 1), text: '经营概览', fontcolor: '#7ce7fd' }, at),
