@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { rowList } from './rows'
 
 /** A row that holds others. */
 export interface ChartNode {
@@ -10,9 +11,7 @@ export interface ChartNode {
 
 /** The roots that a data set holds: a list of them or one. */
 export function rootNodes(rows: unknown): ChartNode[] {
-  const roots = (Array.isArray(rows) ? rows : [rows]).filter(
-    (node): node is ChartNode => typeof node === 'object' && node !== null,
-  )
+  const roots: ChartNode[] = rowList(rows)
   readAll(roots)
   return roots.map((root) => toRaw(root))
 }

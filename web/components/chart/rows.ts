@@ -1,10 +1,11 @@
+import { rowsIn } from '@/components/host/data-set-at'
 import { textOf } from '@/lib/format/text'
 
 export type Row = Readonly<Record<string, unknown>>
 
-/** The rows of a data set that holds a list. */
+/** The rows of a data set. */
 export function rowList(rows: unknown): Row[] {
-  return Array.isArray(rows) ? rows.filter((row) => typeof row === 'object' && row !== null) : []
+  return rowsIn(rows).filter((row) => typeof row === 'object' && row !== null)
 }
 
 /** The values of a field as texts, in order of first appearance. */

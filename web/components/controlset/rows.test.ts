@@ -140,13 +140,13 @@ test('a grid pages the lines of a record itself, and leaves lists to the server'
   expect([choose('vobody'), choose('datalist')]).toEqual(['inner', 'remote'])
 })
 
-test('designers read when nothing loads the list that a chart is to show', () => {
-  const form = { kind: { storage: { kind: 'screen' } } } as Designer
-  const warningWith = (gridcontrols: { datasource?: string }[], code = 'datalist') => {
-    const { panel } = createPanel({ config: {}, datasource, gridcontrols }, form)
+test('designers read how much of a list a chart shows', () => {
+  const hintWith = (gridcontrols: { datasource: string; pagetype?: string }[], code = 'datalist') => {
+    const { panel } = createPanel({ config: {}, datasource, gridcontrols }, {} as Designer)
     const editor = dataSet()
     return 'warning' in editor && editor.warning?.(code, panel)
   }
-  expect(warningWith([{ datasource: 'other' }])).toMatch('列表由表格加载')
-  expect([warningWith([{ datasource: 'DataList' }]), warningWith([], 'ajax')]).toEqual(['', ''])
+  expect(hintWith([{ datasource: 'other' }])).toMatch('前100行')
+  expect(hintWith([{ datasource: 'DataList' }])).toMatch('当前页')
+  expect([hintWith([{ datasource: 'datalist', pagetype: 'inner' }]), hintWith([], 'ajax')]).toEqual(['', ''])
 })

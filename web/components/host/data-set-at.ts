@@ -18,3 +18,17 @@ export function untilAnswered<Data extends object>(data: Data): Data {
 export function isUnanswered(data: unknown): boolean {
   return data === undefined || (typeof data === 'object' && data !== null && unanswered.has(toRaw(data)))
 }
+
+/** What the first of the records holds of a data set. Where it is still awaited counts only when no other has it. */
+export function findDataSet(records: readonly (Row | null | undefined)[], code: unknown): unknown {
+  const found = records
+    .map((record) => dataSetAt(record, code))
+    .filter((data) => typeof data === 'object' && data !== null)
+  return found.find((data) => !isUnanswered(data)) ?? found[0]
+}
+
+/** The rows of a data set. One that holds a single record has one row. */
+export function rowsIn(data: unknown): Row[] {
+  if (Array.isArray(data)) return data as Row[]
+  return typeof data === 'object' && data !== null && Object.keys(data).length ? [data as Row] : []
+}

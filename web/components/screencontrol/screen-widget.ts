@@ -19,7 +19,7 @@ export function screenWidget({ type, view, waitForRows, events, faults }: Screen
     view,
     waitForRows,
     events,
-    rows: { code: 'datasource', from: ['remotedata'] },
+    rows: { code: 'datasource' },
     start(widget, { compile, mark }) {
       const fault = faults?.(widget).find(([isFault]) => isFault)
       if (fault) return void alertBox(fault[1])

@@ -110,7 +110,7 @@ export function createScreenHost(options: Partial<HostOptions>) {
     },
     features: [
       screenWalks,
-      lightLists({ isOnly: true }),
+      lightLists({ isOnly: true, takesLists: true }),
       shortLists,
       portalDialogs,
       dialogsOnly,

@@ -4,6 +4,7 @@ import {
   list,
   onByDefault,
   onOff,
+  partOfList,
   readOnly,
   select,
   text,
@@ -83,7 +84,7 @@ export const anyDataSet = (): Editor =>
   select(
     (_target, { datasource }) =>
       datasource.filter(({ type }) => type !== 'filter').map(({ sourcecode, title }) => [sourcecode, title]),
-    { free: true },
+    { free: true, warning: partOfList },
   )
 
 /** The field of the record, or of the filter, that a control is bound to. */

@@ -158,10 +158,7 @@ export const buttonsOf = (choices: Choices, more: { isMany?: boolean; unset?: un
   choices,
   ...more,
 })
-export const select = (
-  choices: Choices,
-  more: Omit<Extract<Editor, { kind: 'select' }>, 'kind' | 'choices'> = {},
-): Editor => ({
+export const select = (choices: Choices, more: SelectOptions = {}): Editor => ({
   kind: 'select',
   choices,
   ...more,
@@ -176,29 +173,30 @@ export const heading = (): Editor => ({ kind: 'heading' })
 export const own = (component: OwnEditor): Editor => ({ kind: 'own', component })
 export const list = (editor: ListEditor): Editor => ({ kind: 'list', list: editor })
 
+type SelectOptions = Omit<Extract<Editor, { kind: 'select' }>, 'kind' | 'choices'>
+
 /** The data sets of the given types; all but those of a record and of filters when none are given. */
 export const dataSet = (
   types?: readonly DataSource['type'][],
-  more = { free: true, clearable: true },
+  more: SelectOptions = { free: true, clearable: true },
 ): Editor => ({
   kind: 'select',
   choices: (_target, { datasource }) =>
     datasource
       .filter(({ type }) => types?.includes(type) ?? !['vohead', 'vobody', 'filter'].includes(type))
       .map(({ sourcecode, title }) => [sourcecode, title]),
+  warning: partOfList,
   ...more,
-  ...(!types && { warning: unloadedList }),
 })
 
-/** Grids load their lists, and other controls only share them. Parts load all of theirs. */
-function unloadedList(code: unknown, { datasource, gridcontrols, form }: Panel): string {
-  const isList = datasource.some(({ type, sourcecode }) => type === 'datalist' && sourcecode === code)
-  const isLoaded = gridcontrols.some(
-    (grid) => textOf(grid.datasource).toLowerCase() === textOf(code).toLowerCase(),
-  )
-  return isList && !isLoaded && form.kind.storage.kind !== 'part'
-    ? '列表由表格加载，页面中没有表格使用它时没有数据。可以改用自定义查询。'
-    : ''
+/** Controls without pages share the rows that a grid has loaded of its list, and get the first ones where none has. */
+export function partOfList(code: unknown, { datasource, gridcontrols }: Panel): string {
+  const name = textOf(code).toLowerCase()
+  const isNamed = (other: unknown) => textOf(other).toLowerCase() === name
+  if (!datasource.some(({ type, sourcecode }) => type === 'datalist' && isNamed(sourcecode))) return ''
+  const grids = gridcontrols.filter((grid) => isNamed(grid.datasource))
+  if (!grids.length) return '只显示列表的前100行'
+  return grids.some(({ pagetype }) => pagetype === 'inner') ? '' : '只显示表格当前页的行'
 }
 
 /** The names of the design's grids. */

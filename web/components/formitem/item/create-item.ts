@@ -1,6 +1,7 @@
 import { nextTick, onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
+import { askForList, unloadedLists } from '@/components/host/asked-lists'
 import { followHidden } from '@/components/host/on-page'
 import type { Renderers } from '../renderers'
 import { access } from './access'
@@ -82,10 +83,21 @@ export function createItem(
   renderers.items.prepare?.(item)
   control.created?.(item)
   if (props.config.field) follow(item)
+  if (!props.bdev && (props.config.datasource || props.config.options?.datasource)) loadLists(item)
   if (!props.parentrow)
     followHidden(form, () => (item.isShown ? (control.hides?.(item) ?? []) : [item.config]))
   onMounted(() => renderers.items.setUp(item))
   return item
+}
+
+/** Lists that no grid shows are loaded for whoever draws them. The data sets may come after the control. */
+function loadLists({ config, form, part }: FormItem): void {
+  const hosts = part ? [part, form] : [form]
+  watch(
+    () => hosts.flatMap((host) => unloadedLists(host, config).map((list) => ({ host, list }))),
+    (unloaded) => unloaded.forEach(({ host, list }) => askForList(host, list)),
+    { immediate: true },
+  )
 }
 
 function goTo(item: FormItem, stopsSave: boolean): void {

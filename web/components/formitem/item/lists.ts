@@ -3,16 +3,15 @@ import { parseRecord } from '@common/record-text'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import type { Row } from '@/components/host'
-import { dataSetAt } from '@/components/host/data-set-at'
+import { dataSetAt, rowsIn } from '@/components/host/data-set-at'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
 
 const isTrue = (flag: unknown) => ['1', 'true'].includes(textOf(flag).toLowerCase())
 
-/** A list of rows, or the text of one. */
-function rowsIn(value: unknown, field = ''): Row[] {
+/** Rows, or the text of some. */
+function readRows(value: unknown, field = ''): Row[] {
   try {
-    const rows = isBlank(value) ? [] : parseRecord(value)
-    return Array.isArray(rows) ? (rows as Row[]) : []
+    return isBlank(value) ? [] : rowsIn(parseRecord(value))
   } catch (error) {
     console.error(`行数据源不合法，字段:${field}`, error)
     return []
@@ -29,8 +28,8 @@ export const lists: ItemLists & ThisType<FormItem> = {
   get itemdata() {
     const { browdata, datasourcefield, datasource } = optionsOf(this.config)
     const record = this.formdata ?? this.form.data
-    if (browdata) return rowsIn(record[textOf(datasourcefield)], this.config.field)
-    return rowsIn(dataSetAt(record, datasource) ?? dataSetAt(this.remotedata, datasource))
+    if (browdata) return readRows(record[textOf(datasourcefield)], this.config.field)
+    return readRows(dataSetAt(record, datasource) ?? dataSetAt(this.remotedata, datasource))
   },
   get groupItems() {
     const options = optionsOf(this.config)
@@ -40,7 +39,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
   get transferdata() {
     const { datasource = '', ckey, clabel, cdisabled } = this.config
     const [key, label, disabled] = [ckey, clabel, cdisabled].map((name) => textOf(name).trim())
-    return rowsIn(this.remotedata?.[datasource]).map((row) => ({
+    return readRows(this.remotedata?.[datasource]).map((row) => ({
       key: row[key ?? ''],
       label: row[label ?? ''],
       disabled: isTrue(row[disabled ?? '']),
@@ -60,7 +59,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
     const run = newest.start()
     this.isSearching = true
     try {
-      const rows = rowsIn(await script?.(query))
+      const rows = readRows(await script?.(query))
       if (!run.isStale()) this.searchoptions = rows
     } catch (error) {
       if (run.isStale()) return

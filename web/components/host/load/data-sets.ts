@@ -189,6 +189,6 @@ function addRows(
   { name, item }: BodyDefinition,
   source: Omit<RowSource, 'items' | 'dscode'>,
 ): void {
-  host.data[name] = []
+  host.data[name] = source.type === 'datamodel' ? [] : untilAnswered([])
   host.bodyitems[name] = { items: item ?? {}, dscode: DsCode, ...source }
 }

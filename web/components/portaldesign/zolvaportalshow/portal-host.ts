@@ -61,7 +61,14 @@ export function createPortalHost(options: Partial<HostOptions>) {
       members: members({ designer: 'pdesign' }),
       dialogs: hostDialogs(portalDialogRules),
     },
-    features: [portalWalks, lightLists(), portalDialogs, portalLook, portalLoad(page), pageMembers] as const,
+    features: [
+      portalWalks,
+      lightLists({ takesLists: true }),
+      portalDialogs,
+      portalLook,
+      portalLoad(page),
+      pageMembers,
+    ] as const,
     ...options,
   })
 }

@@ -1,23 +1,20 @@
 import { isOn } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
-import { dataSetAt } from '@/components/host/data-set-at'
 import { callMember, rowsOf, type Widget } from '../widget'
 
 const examples = ['项目立项', '项目规划', '项目开发', '项目测试', '项目上线']
 
 export function entriesOf(widget: Widget): Row[] {
-  const { config, bdev, formdata, form } = widget
+  const { config, bdev, formdata } = widget
   if (bdev) {
     return examples.map((title) => ({
       [textOf(config.valuefield)]: '01',
       [textOf(config.titlefield)]: title,
     }))
   }
-  if (!isOn(config.containerbind)) return rowsOf(widget)
-  const found = widget.rowfilterevent
-    ? callMember(widget, 'rowfilterevent', formdata)
-    : (dataSetAt(formdata, config.datasource) ?? dataSetAt(form?.remotedata, config.datasource))
+  if (!isOn(config.containerbind) || !widget.rowfilterevent) return rowsOf(widget)
+  const found = callMember(widget, 'rowfilterevent', formdata)
   return Array.isArray(found) ? (found as Row[]) : []
 }
 

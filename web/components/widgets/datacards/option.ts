@@ -1,11 +1,11 @@
 import { bMobile } from '@/lib/environment'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
-import { callMember, type Widget } from '../widget'
+import { callMember, rowsOf, type Widget } from '../widget'
 import { cardKinds, type CardEntry, type CardOption } from './exampledata'
 
-/** What a widget's cards are drawn from; nothing where its data set holds no list. Designers see examples. */
-export function cardOption(widget: Widget): CardOption | undefined {
+/** What a widget's cards are drawn from. Designers see examples. */
+export function cardOption(widget: Widget): CardOption {
   const { type = '', options = {} } = widget.config
   const kind = cardKinds[type]
   const { animation, decimals } = options
@@ -16,21 +16,23 @@ export function cardOption(widget: Widget): CardOption | undefined {
 
   const span1 = Number(options.span1) || 24
   const span = bMobile() ? span1 : options.span
-  const { rows } = widget
-  if (!kind || rows === undefined) return { animation, span, span1, decimals, data: [] }
-  if (!Array.isArray(rows)) return undefined
   const entries = type === 'data-price' ? priceEntries : rowEntries
-  return { animation, span, span1, decimals, data: entries(rows as Row[], kind.item, widget) }
+  return { animation, span, span1, decimals, data: kind ? entries(rowsOf(widget), kind.item, widget) : [] }
 }
+
+/** What a card has without its row. The other values of the examples would pass for data. */
+const looks = ['icon', 'color']
 
 function rowEntries(rows: readonly Row[], item: CardEntry, widget: Widget): CardEntry[] {
   const { type, options = {} } = widget.config
+  const fields = Object.keys({ ...item, append: '', title: '', price: null })
   return rows.map((row) => {
-    const entry: CardEntry = { ...item, append: '', title: '', price: null }
-    for (const field of Object.keys(entry)) {
+    const valueOf = (field: string) => {
       const source = options[field]
-      if (source !== undefined && source !== null) entry[field] = row[textOf(source)]
+      if (source !== undefined && source !== null) return row[textOf(source)]
+      return looks.includes(field) ? item[field] : ''
     }
+    const entry: CardEntry = Object.fromEntries(fields.map((field) => [field, valueOf(field)]))
     if (type === 'data-tabs') entry.key = [...textOf(entry.key)][0] ?? ''
     return {
       ...entry,

@@ -26,7 +26,7 @@ test('rows become tasks, and stay as they are', () => {
   }
   const rows = [row, { ...row, folded: '', done: 'soon', kind: 'project' }, { ...row, name: '' }]
   const before = structuredClone(rows)
-  const tasks = tasksOf(rows, { options }, now)
+  const tasks = tasksOf(rows, { options })
 
   expect(rows).toEqual(before)
   expect(tasks).toHaveLength(2)
@@ -40,10 +40,6 @@ test('rows become tasks, and stay as they are', () => {
     collapsed: false,
   })
   expect(tasks[1]).toMatchObject({ percent: 0, type: 'project', collapsed: true })
-})
-
-test('an empty data set gives a task to begin with', () => {
-  expect(tasksOf([], { options }, now)).toMatchObject([{ id: 1, label: 'a', start: now, percent: 10 }])
 })
 
 const task = (id: unknown, parentId?: unknown, start = now) =>

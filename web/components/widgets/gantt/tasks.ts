@@ -23,8 +23,7 @@ export interface GanttTask extends Row {
 
 export const DAY = 86_400_000
 
-export function tasksOf(rows: readonly Row[], config: ControlDescriptor, now: number): GanttTask[] {
-  if (!rows.length) return [placeholder(config, now)]
+export function tasksOf(rows: readonly Row[], config: ControlDescriptor): GanttTask[] {
   const options = config.options ?? {}
   const valueIn = (row: Row, field: unknown): unknown => (field ? row[textOf(field)] : undefined)
   const { labelfield, idfield, startfield, durationfield, percentfield, typefield } = options
@@ -56,20 +55,6 @@ function barStyle({ options = {} }: ControlDescriptor, colour?: unknown): GanttT
   return {
     fill: textOf(colour) || textOf(options.fillcolor) || '#1EBC61',
     stroke: textOf(options.strokecolor) || '#0EAC51',
-  }
-}
-
-/** Stands in an empty data set, so that there is something to add the first task to. */
-function placeholder(config: ControlDescriptor, now: number): GanttTask {
-  return {
-    id: 1,
-    label: 'a',
-    user: '',
-    start: now,
-    duration: 7 * DAY,
-    percent: 10,
-    type: 'project',
-    style: barStyle(config),
   }
 }
 

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { expect, it, vi } from 'vitest'
 import { createApp, h, type Slots } from 'vue'
+import type { Host } from '@/components/host'
 import { createWidget } from '../widget/widget'
 import type { Graph } from './graph'
 import OrgRelation from './OrgRelation.vue'
@@ -17,11 +18,11 @@ it('draws what a format script makes of a row, once it is cleaned', () => {
   const entry = {
     type: 'orgrelation',
     view: vi.fn<never>(),
-    rows: { code: 'datasource', from: ['remotedata'] as const },
+    rows: { code: 'datasource' },
   }
   const config = { datasource: 'people', idfield: 'id' }
   const remotedata = { people: [{ id: 1, name: '<img src="x" onerror="alert(1)">' }] }
-  const widget = createWidget(entry, { config, remotedata }, { form: null, part: null })
+  const widget = createWidget(entry, { config }, { form: { remotedata } as unknown as Host, part: null })
   widget.nodeFormat = ({ name }: { name: string }) => `<b>${name}</b>`
 
   const page = document.createElement('div')

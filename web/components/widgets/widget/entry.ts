@@ -3,10 +3,6 @@ import type { ControlDescriptor } from '@common/design'
 import type { EventScript } from '@/lib/scripts/events'
 import type { Widget } from './widget'
 
-/** Where a widget looks for its rows: among what it was given, or in its host or its part. */
-export type RowPlace =
-  'formdata' | 'remotedata' | 'host.data' | 'host.remotedata' | 'part.data' | 'part.remotedata'
-
 /** The registries of a host that widgets enter by their name. */
 export type WidgetRegistry = 'calendar' | 'timerrefs' | 'treerefs' | 'videorefs'
 
@@ -18,8 +14,11 @@ export interface WidgetEntry {
   type: string
   /** Draws the widget, which it gets as `widget`; adds to it by `addMembers` what scripts call. */
   view: () => Promise<{ default: Component }>
-  /** The setting with the data set's code, and the places that are looked through for its rows. */
-  rows?: { code: string; from: readonly RowPlace[] }
+  /**
+   * The setting with the data set's code. A set that stands in the record too, as the page of a grid, is taken from there
+   * if `recordFirst` says so.
+   */
+  rows?: { code: string; recordFirst?: boolean }
   /** There is no widget before its rows exist, as with charts. */
   waitForRows?: boolean
   /** The pixels that are kept free for it until then, so that the page doesn't jump. */

@@ -1,2 +1,2 @@
 export type * from './entry'
-export { addMembers, callMember, rowsOf, type Widget } from './widget'
+export { addMembers, callMember, rowsAt, rowsOf, type Widget } from './widget'

@@ -1,10 +1,10 @@
-import { computed, markRaw, type ComputedRef, type InjectionKey } from 'vue'
+import { computed, markRaw, toRaw, type ComputedRef, type InjectionKey } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { compileEvents, type EventScript } from '@/lib/scripts/events'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
-import { dataSetAt, isUnanswered } from '@/components/host/data-set-at'
-import type { RowPlace, StartSteps, WidgetEntry } from './entry'
+import { findDataSet, isUnanswered, rowsIn } from '@/components/host/data-set-at'
+import type { StartSteps, WidgetEntry } from './entry'
 
 /** What whoever places a widget hands to it. */
 export interface WidgetProps {
@@ -37,7 +37,7 @@ interface WidgetState {
   readonly form: Host | null
   readonly parent: Host | null
   readonly part: Host | null
-  /** What the widget's places hold at its code: mostly a list, and never to be written. */
+  /** What its data set holds: mostly a list, and never to be written. */
   readonly rows: unknown
 }
 
@@ -52,26 +52,14 @@ export function createWidget(
   given: Readonly<WidgetProps>,
   { form, part }: Surroundings,
 ): Widget {
-  const places: Record<RowPlace, () => Row | undefined> = {
-    formdata: () => given.formdata,
-    remotedata: () => given.remotedata ?? form?.remotedata,
-    'host.data': () => form?.data,
-    'host.remotedata': () => form?.remotedata,
-    'part.data': () => part?.data,
-    'part.remotedata': () => part?.remotedata,
-  }
   const rows = computed(() => {
-    const code = settingAt(given.config, entry.rows?.code)
-    for (const place of entry.rows?.from ?? []) {
-      const found = dataSetAt(places[place](), code)
-      if (found !== undefined && found !== null) return found
-    }
-    return undefined
+    const { code, recordFirst } = entry.rows ?? {}
+    return dataAt({ formdata: given.formdata, form, part }, settingAt(given.config, code), recordFirst)
   })
   const state = {
     config: computed(() => given.config),
     bdev: computed(() => Boolean(given.bdev)),
-    remotedata: computed(() => places.remotedata() ?? {}),
+    remotedata: computed(() => given.remotedata ?? form?.remotedata ?? {}),
     formdata: computed(() => given.formdata),
     container: computed(() => given.container),
     form,
@@ -84,10 +72,28 @@ export function createWidget(
   return widget
 }
 
-/** The rows of a widget that draws a list. */
-export function rowsOf({ rows }: Widget): Row[] {
-  return Array.isArray(rows) ? (rows as Row[]) : []
+/** The nearest data set of that code: of the row of the card around the widget, of its part, of its host. */
+function dataAt(
+  { formdata, form, part }: Pick<Widget, 'formdata' | 'form' | 'part'>,
+  code: unknown,
+  recordFirst = false,
+): unknown {
+  const isRow = toRaw(formdata) !== toRaw(form?.data)
+  const places = [part, form].map((host) =>
+    recordFirst ? [host?.data, host?.remotedata] : [host?.remotedata, host?.data],
+  )
+  for (const records of [isRow ? [formdata] : [], ...places]) {
+    const found = findDataSet(records, code)
+    if (found !== undefined) return found
+  }
+  return undefined
 }
+
+/** The rows that a widget draws. */
+export const rowsOf = ({ rows }: Widget): Row[] => rowsIn(rows)
+
+/** The rows of a second data set. */
+export const rowsAt = (widget: Widget, code: unknown): Row[] => rowsIn(dataAt(widget, code))
 
 /** For what a widget shows without rows: whether they may still be on their way. */
 export const awaitsRowsKey: InjectionKey<ComputedRef<boolean>> = Symbol('awaitsRows')

@@ -7,8 +7,8 @@ import type { LineOptions, MapKit, ServiceMap } from '@/lib/places'
 import { pictureAddress } from '@/lib/files/picture-address'
 import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
-import type { Host, Row } from '@/components/host'
-import { dataSetAt } from '@/components/host/data-set-at'
+import type { Host } from '@/components/host'
+import { findDataSet, rowsIn } from '@/components/host/data-set-at'
 import { mapEvents } from './events'
 import { marksOf, nearMarks, pairOf, pointOf, type Mark } from './marks'
 
@@ -81,8 +81,8 @@ export function addScripts(map: MapControl): void {
 /** The rows that the map shows: those of a body of the record, or of a data set. */
 export function shownMarks({ form, config }: MapControl): Mark[] {
   const { showmarker, datasource } = config
-  const rows = dataSetAt(form?.data, datasource) ?? dataSetAt(form?.remotedata, datasource)
-  return isOn(showmarker) && Array.isArray(rows) ? marksOf(rows as Row[], config) : []
+  const rows = findDataSet([form?.data, form?.remotedata], datasource)
+  return isOn(showmarker) ? marksOf(rowsIn(rows), config) : []
 }
 
 /** Draws the map into its area. */

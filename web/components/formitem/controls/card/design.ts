@@ -81,7 +81,12 @@ const boundRows: readonly PanelRow[] = [
   {
     label: '数据源名称',
     path: 'datasource',
-    editor: dataSet(['datalist', 'vobody', 'refer', 'userdef', 'ajax']),
+    // It has pages of its own.
+    editor: dataSet(['datalist', 'vobody', 'refer', 'userdef', 'ajax'], {
+      free: true,
+      clearable: true,
+      warning: undefined,
+    }),
     when: isBound,
   },
   {

@@ -4,6 +4,6 @@ import { widgetControl } from '../widget-control'
 export const cardblock = widgetControl({
   type: 'cardblock',
   view: () => import('@/components/widgets/datacards/TextBlocks.vue'),
-  rows: { code: 'options.datasource', from: ['part.data', 'part.remotedata', 'host.data', 'remotedata'] },
+  rows: { code: 'options.datasource', recordFirst: true },
   events: cardEvents,
 })

@@ -5,10 +5,7 @@ import { carouselEvents } from './events'
 export const carouselEntry: WidgetEntry = {
   type: 'carousel',
   view: () => import('@/components/widgets/carousel/ZolvaCarousel.vue'),
-  rows: {
-    code: 'options.datasource',
-    from: ['part.remotedata', 'part.data', 'host.remotedata', 'host.data'],
-  },
+  rows: { code: 'options.datasource' },
   events: carouselEvents,
 }
 

@@ -8,8 +8,7 @@ const chart = (type: string, view: WidgetEntry['view'], start?: WidgetEntry['sta
   widgetControl({
     type,
     view,
-    // The rows of lists stand in the record.
-    rows: { code: 'options.datasource', from: ['part.data', 'part.remotedata', 'host.data', 'remotedata'] },
+    rows: { code: 'options.datasource' },
     waitForRows: true,
     heightOf: ({ options }) => Number(options?.height) || 400,
     events: chartEvents,

@@ -5,7 +5,7 @@ const cards = (type: string) =>
   widgetControl({
     type,
     view: () => import('@/components/widgets/datacards/DataCards.vue'),
-    rows: { code: 'options.datasource', from: ['remotedata', 'host.data'] },
+    rows: { code: 'options.datasource' },
     events: dataCardEvents,
   })
 

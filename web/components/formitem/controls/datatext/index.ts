@@ -4,6 +4,6 @@ import { widgetControl } from '../widget-control'
 export const datatext = widgetControl({
   type: 'datatext',
   view: () => import('@/components/widgets/zolvadatatext/DataText.vue'),
-  rows: { code: 'options.datasource', from: ['host.data', 'remotedata', 'host.remotedata'] },
+  rows: { code: 'options.datasource', recordFirst: true },
   events: cardEvents,
 })

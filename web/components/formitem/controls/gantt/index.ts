@@ -14,7 +14,7 @@ const required = [
 export const gantt = widgetControl({
   type: 'gantt',
   view: () => import('@/components/widgets/gantt/ZolvaGantt.vue'),
-  rows: { code: 'datasource', from: ['remotedata'] },
+  rows: { code: 'datasource' },
   events: ganttEvents,
   start({ config }, { compile }) {
     const [, fault] = required.find(([key]) => !textOf(config.options?.[key])) ?? []

@@ -4,7 +4,7 @@ import { widgetControl } from '../widget-control'
 export const marqueeEntry: WidgetEntry = {
   type: 'marquee',
   view: () => import('@/components/widgets/marquee/Marquee.vue'),
-  rows: { code: 'datasource', from: ['remotedata'] },
+  rows: { code: 'datasource' },
 }
 
 export const marquee = widgetControl(marqueeEntry)

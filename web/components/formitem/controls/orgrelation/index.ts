@@ -13,7 +13,7 @@ const needed = {
 export const orgrelation = widgetControl({
   type: 'orgrelation',
   view: () => import('@/components/widgets/treemap/OrgRelation.vue'),
-  rows: { code: 'datasource', from: ['part.data', 'part.remotedata', 'host.data', 'host.remotedata'] },
+  rows: { code: 'datasource', recordFirst: true },
   events: relationEvents,
   register: 'treerefs',
   calls: ['addData', 'removeNode'],

@@ -4,6 +4,6 @@ import { cardEvents } from './events'
 export const statistic = widgetControl({
   type: 'statistic',
   view: () => import('@/components/widgets/datacards/StatisticCards.vue'),
-  rows: { code: 'options.datasource', from: ['part.data', 'part.remotedata', 'host.data', 'remotedata'] },
+  rows: { code: 'options.datasource', recordFirst: true },
   events: cardEvents,
 })

@@ -13,7 +13,7 @@ export const tableView = (type: string, view: WidgetEntry['view'] = pageTable) =
     {
       type,
       view,
-      rows: { code: 'datasource', from: ['part.data', 'part.remotedata', 'host.data', 'host.remotedata'] },
+      rows: { code: 'datasource', recordFirst: true },
       events: tableViewEvents,
     },
     { box: (config) => ({ height: isWhole(config) ? '100%' : 'auto' }) },

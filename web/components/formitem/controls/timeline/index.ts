@@ -5,10 +5,7 @@ export const timeline = widgetControl(
   {
     type: 'timeline',
     view: () => import('@/components/widgets/zolvatimeline/ZolvaTimeline.vue'),
-    rows: {
-      code: 'options.datasource',
-      from: ['part.remotedata', 'part.data', 'host.remotedata', 'host.data'],
-    },
+    rows: { code: 'options.datasource' },
     events: timelineEvents,
   },
   { framed: 'group' },

@@ -7,7 +7,7 @@ import { boxMenuEvents } from './events'
 export const zolvaboxmenu = widgetControl({
   type: 'zolvaboxmenu',
   view: () => import('@/components/widgets/zolvaboxmenu/ZolvaBoxMenu.vue'),
-  rows: { code: 'options.datasource', from: ['part.data', 'host.data', 'remotedata', 'host.remotedata'] },
+  rows: { code: 'options.datasource' },
   events: boxMenuEvents,
   start({ config }, { compile }) {
     config.colors ??= []

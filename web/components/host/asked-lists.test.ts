@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { askForList, unloadedLists } from './asked-lists'
+import type { Host } from './host'
+import { formHost } from './testing'
+
+const list = { type: 'datalist', dscode: 'ds', items: {} } as const
+
+function host(members: Partial<Host> = {}): Host {
+  return formHost({ bodyitems: { orders: list }, gridControls: [], cardControls: [], ...members } as never)
+}
+
+test.each<[string, Host, string[]]>([
+  ['that nobody shows', host(), ['orders']],
+  ['of a grid', host({ gridControls: [{ name: 'grid', datasource: 'ORDERS', cols: [] }] } as never), []],
+  [
+    'that waits to be asked for',
+    host({
+      dsconfig: [{ DataType: 'datalist', DsCode: 'ds', NotAutoLoad: true, bodyitems: [{ name: 'Orders' }] }],
+    } as never),
+    [],
+  ],
+  ['that is another data set', host({ bodyitems: {} }), []],
+])('a chart on a list %s', (_what, form, expected) => {
+  expect(unloadedLists(form, { options: { datasource: 'Orders' } })).toEqual(expected)
+})
+
+test('a list is loaded once for all who draw it', () => {
+  const form = host()
+  form.loadListData1 = vi.fn((name: string) => void (form.filterpara[name] = {}))
+  askForList(form, 'orders')
+  askForList(form, 'orders')
+  expect(form.loadListData1).toHaveBeenCalledOnce()
+})
