@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest'
-import { askForList, unloadedLists } from './asked-lists'
+import { expect, test } from 'vitest'
+import { unloadedLists } from './asked-lists'
 import type { Host } from './host'
 import { formHost } from './testing'
 
@@ -23,12 +23,4 @@ test.each<[string, Host, string[]]>([
   ['that is another data set', host({ bodyitems: {} }), []],
 ])('a chart on a list %s', (_what, form, expected) => {
   expect(unloadedLists(form, { options: { datasource: 'Orders' } })).toEqual(expected)
-})
-
-test('a list is loaded once for all who draw it', () => {
-  const form = host()
-  form.loadListData1 = vi.fn((name: string) => void (form.filterpara[name] = {}))
-  askForList(form, 'orders')
-  askForList(form, 'orders')
-  expect(form.loadListData1).toHaveBeenCalledOnce()
 })

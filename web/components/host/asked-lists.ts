@@ -17,8 +17,3 @@ export function unloadedLists(
       ![...waitingLists(host)].some((name) => name.toLowerCase() === list),
   )
 }
-
-/** Loads the first rows of a list, once for all who draw it. */
-export function askForList(host: Host, list: string): void {
-  if (!(list in host.filterpara)) host.loadListData1?.(list)
-}

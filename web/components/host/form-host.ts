@@ -10,7 +10,6 @@ import { formulaDialog } from './formula'
 import type { FormHost, HostOptions } from './host'
 import { listExport } from './list-export'
 import { load } from './load'
-import { lightLists } from './portal/light-lists'
 import { previews } from './previews'
 import { printing } from './printing'
 import { record } from './record'
@@ -34,7 +33,6 @@ const formFeatures = [
   approval,
   printing,
   listExport,
-  lightLists({ takesLists: true }),
   formulaDialog,
   previews,
   excelImport,

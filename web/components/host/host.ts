@@ -21,7 +21,6 @@ import type { Lists } from './lists'
 import type { FormLoad } from './load'
 import type { Look } from './look'
 import type { HostMembers } from './members'
-import type { LightLists } from './portal/light-lists'
 import type { Previews } from './previews'
 import type { Printing } from './printing'
 import type { HasPending } from './pending'
@@ -41,8 +40,7 @@ import type { Walks } from './walks'
  *
  * Any host may be a form, so a form's members are optional here.
  */
-export interface Host
-  extends HostState, Registries, CommonMembers, Partial<FormMembers & LightLists>, ScriptLibrary {}
+export interface Host extends HostState, Registries, CommonMembers, Partial<FormMembers>, ScriptLibrary {}
 
 /** The host of a business form. */
 export type FormHost = Host & FormMembers

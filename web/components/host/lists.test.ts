@@ -211,6 +211,19 @@ test('nothing is asked when something is missing, and every caller hears of it',
   expect(reply).not.toHaveBeenCalled()
 })
 
+test('a list that only widgets draw is loaded once, and filtered as others are', async () => {
+  const host = makeHost({ gridControls: [], cardControls: [], filterdata: {} })
+  host.drawList('orders')
+  host.drawList('orders')
+  await vi.waitFor(() => expect(host.data.orders).toEqual([{ id: 1 }]))
+  host.filterdata.day_ds1 = '2024/01/01'
+  host.autoListFilter('day_ds1')
+  await vi.waitFor(() =>
+    expect(asked()).toMatchObject({ typeid: 'orders', selfields: '*', day: '2024/01/01' }),
+  )
+  expect(reply).toHaveBeenCalledTimes(2)
+})
+
 test.each(['from_day_orders', 'day_ds1'])(
   'the filter %s reloads the list that it ends with',
   async (filter) => {

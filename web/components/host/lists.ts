@@ -76,6 +76,8 @@ export interface Lists {
     onLoaded?: (result?: ListResult) => void,
     forPrint?: boolean,
   ): void
+  /** Loads the first rows of a list that no grid or card shows, once for all who draw it. It goes by its own name then. */
+  drawList(list: string): void
   /** Whether the last load of a data source would ask for something else now. */
   hasQueryChanged(dataSource: string): boolean
   toPage(page: number, gridName: string, exportFlag?: string, onLoaded?: (result?: ListResult) => void): void
@@ -139,6 +141,8 @@ function followFilters(part: Host, form: Host): void {
 function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   if (toRaw(host.form) !== toRaw(host)) followFilters(host, host.form)
   const loader = listLoader(host, rules)
+  /** What stands for the grids of the lists that have none. */
+  const drawn = new Map<string, ListControl>()
   /** By data source: the last load that was to be shown, and its query as text. */
   const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
 
@@ -227,13 +231,19 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       const given = options ?? {}
       const isShown = !forPrint && !isExport(given)
       const hasName = ({ name }: ListControl) => name === gridName
-      const control = host.gridControls.find(hasName) ?? host.cardControls.find(hasName)
+      const control =
+        host.gridControls.find(hasName) ?? host.cardControls.find(hasName) ?? drawn.get(gridName)
       const loadOther = control && isShown ? pageLoader(host, control) : undefined
       const loading = loadOther ? loadOther(given) : control && load(control, given, isShown)
       void Promise.resolve(loading).then((result) => {
         runCallback(faultText, () => onLoaded?.(result))
         if (isShown && result?.bsuc) host.afterLoadListData(gridName)
       })
+    },
+    drawList(list) {
+      if (drawn.has(list)) return
+      drawn.set(list, { name: list, datasource: list })
+      host.loadListData(list, { bsearch: '1', binit: '1' })
     },
     hasQueryChanged(dataSource) {
       const last = lastLoads.get(dataSource)
@@ -251,7 +261,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
         const dataSource = sourceOf(grid)
         return [dataSource, host.bodyitems[dataSource]?.dscode.toLowerCase()].includes(rest)
       }
-      const controls: ListControl[] = [...host.gridControls, ...host.cardControls]
+      const controls: ListControl[] = [...host.gridControls, ...host.cardControls, ...drawn.values()]
       for (let from = 1; from < parts.length; from++) {
         const found = controls.filter(isFrom(parts.slice(from).join('_')))
         // Those of one list show the same rows.

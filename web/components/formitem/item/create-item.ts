@@ -1,7 +1,7 @@
 import { nextTick, onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
-import { askForList, unloadedLists } from '@/components/host/asked-lists'
+import { unloadedLists } from '@/components/host/asked-lists'
 import { followHidden } from '@/components/host/on-page'
 import type { Renderers } from '../renderers'
 import { access } from './access'
@@ -95,7 +95,7 @@ function loadLists({ config, form, part }: FormItem): void {
   const hosts = part ? [part, form] : [form]
   watch(
     () => hosts.flatMap((host) => unloadedLists(host, config).map((list) => ({ host, list }))),
-    (unloaded) => unloaded.forEach(({ host, list }) => askForList(host, list)),
+    (unloaded) => unloaded.forEach(({ host, list }) => host.drawList(list)),
     { immediate: true },
   )
 }

@@ -99,13 +99,13 @@ const refreshes: Partial<
   Record<string, (host: Host, name: string, definition: Definition) => Refresh | undefined>
 > = {
   datalist(host, name) {
-    const grid = host.gridControls.find((control) => sourceOf(control) === name.toLowerCase())
-    if (!grid) return undefined
+    const list = name.toLowerCase()
+    const grid = host.gridControls.find((control) => sourceOf(control) === list)
     // Readers stay on their page.
-    const shownPage = () => ({ start: keptFilter(host, sourceOf(grid)).start, ispaging: true })
-    const options = { sys_auto: '1', bsearch: '1', binit: '1', limit: grid.pagesize }
+    const shownPage = () => ({ start: keptFilter(host, list).start, ispaging: true })
+    const options = { sys_auto: '1', bsearch: '1', binit: '1', limit: grid?.pagesize }
     return () =>
-      new Promise((resolve) => host.loadListData(grid.name, { ...options, ...shownPage() }, resolve))
+      new Promise((resolve) => host.loadListData(grid?.name ?? list, { ...options, ...shownPage() }, resolve))
   },
 
   /** With what it was asked for last, a filter for instance. */

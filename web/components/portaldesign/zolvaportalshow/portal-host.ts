@@ -61,14 +61,7 @@ export function createPortalHost(options: Partial<HostOptions>) {
       members: members({ designer: 'pdesign' }),
       dialogs: hostDialogs(portalDialogRules),
     },
-    features: [
-      portalWalks,
-      lightLists({ takesLists: true }),
-      portalDialogs,
-      portalLook,
-      portalLoad(page),
-      pageMembers,
-    ] as const,
+    features: [portalWalks, lightLists(), portalDialogs, portalLook, portalLoad(page), pageMembers] as const,
     ...options,
   })
 }
