@@ -124,8 +124,7 @@ test('a page stands with its parameters, its lists on the way and its defaults b
   expect(host.data).toMatchObject({ note: '2024 年', on: true, empty: null, orders: [{ id: 1 }] })
   const queries = asked('sysrun_getvolistdata')
   expect(queries).toHaveLength(1)
-  expect(queries[0]).toMatchObject({ typeid: 'orders', start: 0, limit: 20 })
-  expect(queries[0]).not.toHaveProperty('city')
+  expect(queries[0]).toMatchObject({ typeid: 'orders', start: 0, limit: 20, city: '' })
   expect([queries[0]?.listflag, document.title, host.tableControls.length]).toEqual([undefined, '看板', 2])
 })
 
