@@ -156,3 +156,6 @@ export function columnsByField(
   }
   return Object.fromEntries(found)
 }
+
+/** The first of the choices that a new control offers until its designer has written others. */
+export const firstChoice = 'Option 1'

@@ -141,9 +141,9 @@ function timesOf(field: ModelField, value: string): [string, string] {
   return [moment, moment]
 }
 
-/** Only "%" stands for other characters. Dates are written with either sign. */
+/** Only "%" stands for other characters, and in brackets for itself. Dates are written with either sign. */
 function likePattern(field: ModelField, value: string): string {
-  const pattern = value.replace(/[\\_]/g, '\\$&')
+  const pattern = value.replace(/\[([[%_])\]|[\\_]/g, (found, letter?: string) => '\\' + (letter ?? found))
   return isDate(field) ? pattern.replaceAll('/', '-') : pattern
 }
 

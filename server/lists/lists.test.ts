@@ -86,6 +86,7 @@ it.each([
   [`dsince < '2018/1/1'`, `dsince <> '' and dsince < '2018-01-01'`],
   [`dsince like '2023/06%'`, `dsince like '2023-06%'`],
   [`cname like '%\\%' or ccity like '_%'`, '0'],
+  [`cname like '%[%]%' or ccity like '[_]%' or ctrade like '%[[]%'`, '0'],
   [`not (clevel in ('A', 'B') or clevel != 'C')`, `clevel = 'C'`],
   ['false', '0'],
 ])('filters by %s', async (condition, sql) => {

@@ -16,6 +16,7 @@ import { signOnByPlatform, signOnByToken, takeParameters } from './load/address'
 import { buildDataSets } from './load/data-sets'
 import { askDesign, readDesign } from './load/design'
 import { planFirstLists } from './load/first-lists'
+import { enterFilters } from './load/filters'
 import { askFormData, askHiddenFields, takeFormData } from './load/form-data'
 import { awaitedLater, LoadStop, refuse, whileActive, takeFailure, type LoadState } from './load/stop'
 import { initVoucher } from './load/voucher'
@@ -71,6 +72,7 @@ export const load: FormFeature<FormLoad> = (host) => {
         const settings = await prepare(host)
         buildDataSets(host)
         takeFilterValues(host)
+        enterFilters(host)
         await show(host, settings, scriptRequests)
       } catch (error) {
         takeFailure(host, error)

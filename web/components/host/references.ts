@@ -115,7 +115,9 @@ async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promi
     written = fillFrom(target, pairs, rows[0] ?? {}, headKeep(opener, isFilter, tellLimited))
   }
   opener.validateField?.(written)
-  await callerOf(request)?.afterRefer?.()
+  const caller = callerOf(request)
+  await caller?.afterRefer?.()
+  await caller?.loadFiltered?.()
 }
 
 async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {

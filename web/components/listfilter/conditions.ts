@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import { isOn } from '@common/design'
 import { toast } from '@/lib/messages'
 import { store } from '@/lib/store'
@@ -11,7 +12,11 @@ export interface Conditions {
   filteritems: ConditionRow[]
   /** Made of the rows when they were applied; every later search sends it again, unlike a solution's fields. */
   filterstr1: string
+  /** The same of a solution's fields, which go with no later search. */
+  fieldstr: string
   dialogVisible: boolean
+  /** Whether the list is filtered by what stands in the dialog. */
+  readonly isApplied: boolean
   addFilterItem(): void
   delFilterItem(index: number): void
   setDBType(field: string, row: ConditionRow): void
@@ -29,14 +34,27 @@ export interface Conditions {
 
 export const conditions: FilterFeature<Conditions> = (filter, variant) => {
   const gridName = () => filter.gridinfo?.name ?? ''
-  const load = (where: string) => ({ where, start: 1, bsearch: 1 })
+  const fromFirstPage = (where: string) => ({ where, start: 1, bsearch: 1 })
   const trimmed = (row: ConditionRow) =>
     typeof row.value === 'string' ? { ...row, value: row.value.trim() } : row
+  const rowsText = () => {
+    const { filteritems } = filter
+    return advancedText(
+      variant.trimsValues ? filteritems.map(trimmed) : filteritems,
+      filter.conditionFields(),
+    )
+  }
+  const fieldsText = () => commonText(filter.myfilterfields, filter.conditionFields())
 
   return {
     filteritems: [freshRow(contains)],
     filterstr1: '',
+    fieldstr: '',
     dialogVisible: false,
+    isApplied: computed(() => {
+      const [rows, fields] = filter.isInForce ? [filter.filterstr1, filter.fieldstr] : ['', '']
+      return rowsText() === rows && fieldsText() === fields
+    }),
 
     addFilterItem() {
       filter.filteritems.push(freshRow(containsPlain))
@@ -70,16 +88,17 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
 
     applyConditions() {
       const { filteritems, myfilterfields: items, curmysolution } = filter
-      const fields = filter.conditionFields()
-      const advanced = advancedText(variant.trimsValues ? filteritems.map(trimmed) : filteritems, fields)
+      const advanced = rowsText()
       if (advanced === undefined) return toast.note('左右括号不匹配')
       store.set('advfilter_' + gridName(), filteritems)
       filter.filterstr1 = advanced
       // While a solution is on its way, the values used last stay as they are.
       if (curmysolution) store.set('myadvfilter_' + gridName(), { id: curmysolution.id, items })
-      const options = load([advanced, filter.filterstr, commonText(items, fields)].join(' '))
+      const common = fieldsText()
+      const options = fromFirstPage([advanced, filter.filterstr, common].join(' '))
       if (filter.isStopped(options)) return
-      filter.form.loadListData(gridName(), options)
+      filter.load(options)
+      filter.fieldstr = common
       filter.dialogVisible = false
     },
 
@@ -89,7 +108,8 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
     },
     dropValues() {
       for (const field of filter.myfilterfields) Object.assign(field, { value: '', value1: '' })
-      filter.form.loadListData(gridName(), load(filter.filterstr))
+      filter.load(fromFirstPage(filter.filterstr))
+      filter.fieldstr = ''
       filter.dialogVisible = false
     },
 

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
+import { decode, encode } from '@/lib/encoding'
 import { callOperation } from '@/lib/request/operation'
 import type { FormHost } from '@/components/host'
+import { keptFilter } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
 import { fakeHost } from '@/components/host/testing'
 import { createFilterPanel } from './zolvafilter/filter-panel'
@@ -26,18 +28,21 @@ function hostWith(members: Partial<FormHost> = {}): FormHost {
     { field: 'unnamed', visible: false },
   ]
   const kinds = { name: 'Name', level: '枚举${"code":"A","name":"High"},{"code":"B","name":"Low"}' }
-  return fakeHost([], {
+  const host: FormHost = fakeHost([], {
     gridControls: [{ name: 'grid', key: 'g1', datasource: 'orders', cols }],
     cardControls: [],
     ismobile: false,
     bodyitems: { orders: { type: 'datalist', dscode: 'd', items: {}, items1: kinds, fields: kinds } },
     transLateValue: (value) => value,
-    loadListData: (_name, options, done) => {
-      loads.push(options ?? {})
+    hasQueryChanged: () => false,
+    loadListData(_name, options = {}, done) {
+      loads.push(options)
+      if (options.where !== undefined) host.remotefilter.orders = { where: encode(options.where) }
       finish = () => done?.()
     },
     ...members,
   })
+  return host
 }
 const inScope = <Made>(make: () => Made) => effectScope().run(make) as Made
 
@@ -47,7 +52,7 @@ beforeEach(() => {
   vi.mocked(callOperation).mockReset().mockResolvedValue({ bsuc: true, result: [] })
 })
 
-test('the quick search sends a field with its text, one search at a time, and remembers it', () => {
+test('the quick search sends a field with the text that stands there now, and remembers it', () => {
   const open = (more: object = {}) => {
     const props = { config: { name: 'f', gridconfig: 'grid', ...more } }
     const panel = inScope(() => createFilterPanel(hostWith(), props))
@@ -58,21 +63,53 @@ test('the quick search sends a field with its text, one search at a time, and re
   expect(panel.gridcols.map(({ field }) => field)).toEqual(['name', 'level'])
   Object.assign(panel, { filterText: "o'neill", filterfield: 'level' })
   panel.doFilter()
+  const finishFirst = finish
+  panel.filterText = '50%'
   panel.doFilter()
-  expect(loads).toEqual([{ where: " and level like N'%o''neill%'", start: 1, bsearch: 1, cvalue: '' }])
-  finish?.()
+  expect(loads).toEqual(
+    ["o''neill", '50[%]'].map((text) => ({
+      where: ` and level like N'%${text}%'`,
+      start: 1,
+      bsearch: 1,
+      cvalue: '',
+    })),
+  )
+  finishFirst?.()
+  expect(panel.issearching).toBe(true)
   panel.filterText = 'stop'
   panel.doFilter()
-  expect(loads).toHaveLength(1)
+  expect(loads).toHaveLength(2)
   panel.filterText = ''
   panel.doFilter()
-  expect(loads[1]).toMatchObject({ where: '' })
+  expect(loads[2]).toMatchObject({ where: '' })
 
   panel.filterText = 'kept'
-  finish?.()
   panel.doFilter()
   expect(open()).toMatchObject({ filterText: 'kept', filterfield: 'level' })
   expect(open({ nocache: 1 })).toMatchObject({ filterText: '', filterfield: 'level' })
+})
+
+test('a text that comes back filters the list from its first load on, until another filter takes its place', async () => {
+  const open = (host: FormHost) => {
+    const panel = inScope(() => createFilterPanel(host, { config: { name: 'f', gridconfig: 'grid' } }))
+    panel.start()
+    return panel
+  }
+  Object.assign(open(hostWith()), { filterText: 'kept', filterfield: 'level' }).doFilter()
+  loads.length = 0
+  const where = " and level like N'%kept%'"
+
+  const host = hostWith()
+  const panel = open(host)
+  expect([loads, decode(keptFilter(host, 'orders').where)]).toEqual([[], where])
+  open(hostWith({ hasQueryChanged: () => true }))
+  expect(loads).toMatchObject([{ where }])
+  expect(open(hostWith({ formpara: { filterfield: 'name' } })).filterText).toBe('')
+
+  await nextTick()
+  host.remotefilter.orders = { where: encode('') }
+  await nextTick()
+  expect(panel.filterText).toBe('')
 })
 
 test('conditions that were applied go with every later search, and stand there again after a restart', async () => {
@@ -95,9 +132,21 @@ test('conditions that were applied go with every later search, and stand there a
   expect(loads.map((load) => load.where?.trimEnd())).toEqual([where, where])
 
   const again = await open()
-  expect(again).toMatchObject({ filteritems: [{ field: 'level', value: 'A' }], filterstr1: '' })
+  expect(again).toMatchObject({ filteritems: [{ field: 'level', value: 'A' }], isApplied: false })
   again.clearFilter()
   expect(loads[2]?.where).toBe('')
+})
+
+test('the second press of a double click asks for nothing, unless the filters have changed since', async () => {
+  const host = hostWith()
+  const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
+  await button.start()
+  button.doFilter()
+  button.doFilter()
+  expect(loads).toHaveLength(1)
+  host.hasQueryChanged = () => true
+  button.doFilter()
+  expect(loads).toHaveLength(2)
 })
 
 test('sets of filter values change only when the server has kept them', async () => {
@@ -160,7 +209,10 @@ test('the fields that count are those of the solution that is ticked, whatever b
   await settled()
   expect(button.cursolutionid).toBe('a')
 
+  expect(button.isApplied).toBe(false)
   button.doAdvanceFilter()
+  expect(button.isApplied).toBe(true)
   button.doFilter()
   expect(loads.map(({ where }) => where?.trim())).toEqual(["and m.name = N'a'", ''])
+  expect(button.isApplied).toBe(false)
 })

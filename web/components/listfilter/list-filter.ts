@@ -1,8 +1,11 @@
-import { computed, reactive, type ComputedRef } from 'vue'
+import { computed, reactive, ref, watch, type ComputedRef } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import { compileEvents } from '@/lib/scripts/events'
 import { library, type Library } from '@/lib/scripts/library'
-import { sourceOf, type Host, type Row, type RowSource } from '@/components/host'
+import { decode, encode } from '@/lib/encoding'
+import { sourceOf, type Host, type RowSource } from '@/components/host'
+import { keptFilter } from '@/components/host/list-query'
+import type { ListOptions } from '@/components/host/lists'
 import { refuses } from '@/components/zolvatable'
 import { filterColumns, type FilterColumn } from './columns'
 import { comparetext, contains, defaultValues } from './comparisons'
@@ -66,8 +69,14 @@ interface Searching {
   compileClick(): boolean
   /** Whether the script stops what is about to be done. */
   isStopped(filterinfo: unknown): boolean
-  /** Loads the list from its first page; one search at a time. */
-  search(options: Row): void
+  /** Whether the list is filtered by what this control has asked for, and not by what others have. */
+  readonly isInForce: boolean
+  /** Loads the list from its first page. */
+  load(options: ListOptions, onLoaded?: () => void): void
+  /** The same, unless the script stops it. */
+  search(options: ListOptions): void
+  /** For a list that may not have been asked for yet: its first load is filtered already. */
+  searchFromStart(options: ListOptions): void
   showFilterPanel(isShown: boolean): void
   openFilter(): void
 }
@@ -119,29 +128,65 @@ export function createListFilter(form: Host, props: FilterProps, variant: Filter
   return filter
 }
 
-const searching: FilterFeature<Searching> = (filter) => ({
-  compileClick() {
-    const { clickevent, name = '' } = filter.config
-    if (clickevent === undefined || clickevent === null) return true
-    const methods = compileEvents(filterEvents, filter.config, { owner: name, host: filter })
-    Object.assign(filter, methods)
-    return Boolean(methods.userdef_click)
-  },
+const searching: FilterFeature<Searching> = (filter) => {
+  const source = () => (filter.gridinfo ? sourceOf(filter.gridinfo) : '')
+  const held = computed(() => {
+    const { form } = filter
+    // Big screens keep the bare condition.
+    return decode(keptFilter(form, source()).where ?? form.remotefilter[`${source()}_where`] ?? '').trim()
+  })
+  const asked = ref('')
+  let searches = 0
 
-  isStopped: (filterinfo) => refuses(filter.userdef_click?.(filterinfo)),
+  // What others have taken out of force doesn't go on standing in the box.
+  watch(held, (now) => {
+    if (now !== asked.value && filter.filterstr) Object.assign(filter, { filterText: '', filterstr: '' })
+  })
 
-  search(options) {
-    if (filter.isStopped(options)) return
-    filter.issearching = true
-    filter.form.loadListData(filter.gridinfo?.name ?? '', options, () => (filter.issearching = false))
-  },
+  return {
+    compileClick() {
+      const { clickevent, name = '' } = filter.config
+      if (clickevent === undefined || clickevent === null) return true
+      const methods = compileEvents(filterEvents, filter.config, { owner: name, host: filter })
+      Object.assign(filter, methods)
+      return Boolean(methods.userdef_click)
+    },
 
-  showFilterPanel(isShown) {
-    const { filterpanel } = filter.config
-    if (filterpanel) filter.form.drawvisibles[`v_${String(filterpanel)}`] = isShown
-  },
+    isStopped: (filterinfo) => refuses(filter.userdef_click?.(filterinfo)),
 
-  openFilter() {
-    filter.showFilterPanel(true)
-  },
-})
+    isInForce: computed(() => held.value === asked.value),
+
+    load(options, onLoaded) {
+      asked.value = (options.where ?? '').trim()
+      filter.form.loadListData(filter.gridinfo?.name ?? '', options, onLoaded)
+    },
+
+    search(options) {
+      if (filter.isStopped(options)) return
+      const search = ++searches
+      filter.issearching = true
+      filter.load(options, () => {
+        if (search === searches) filter.issearching = false
+      })
+      filter.fieldstr = ''
+    },
+
+    searchFromStart(options) {
+      const { form } = filter
+      asked.value = (options.where ?? '').trim()
+      const { where, cvalue } = options
+      const kept = keptFilter(form, source())
+      form.remotefilter[source()] = { ...kept, where: encode(where), cvalue: encode(cvalue) }
+      if (form.hasQueryChanged(source())) filter.load(options)
+    },
+
+    showFilterPanel(isShown) {
+      const { filterpanel } = filter.config
+      if (filterpanel) filter.form.drawvisibles[`v_${String(filterpanel)}`] = isShown
+    },
+
+    openFilter() {
+      filter.showFilterPanel(true)
+    },
+  }
+}

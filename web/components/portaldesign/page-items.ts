@@ -60,9 +60,6 @@ export const pageItemMembers: ItemMembers = {
     }
   },
 
-  /** The page enters the defaults of its filters itself. */
-  enterFilters: () => undefined,
-
   /** A button does what its script says, and nothing else. */
   async btnclick({ key = '' }: ControlDescriptor) {
     try {

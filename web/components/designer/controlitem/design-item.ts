@@ -5,6 +5,7 @@ import { bindings } from '@/components/formitem/item/bindings'
 import { readEntered } from '@/components/formitem/item/change'
 import { isOn, optionsOf, type Choice, type FormItem, type ItemState } from '@/components/formitem/item/item'
 import type { Renderers } from '@/components/formitem/renderers'
+import { isUnchosen } from '@/components/host/record/defaults'
 import type { Designer } from '../core/designer'
 
 /**
@@ -42,7 +43,8 @@ const nothing = () => undefined
 
 const members: Partial<FormItem> & ThisType<FormItem> = {
   get value() {
-    return bindingOf(this).read(optionsOf(this.config).defaultValue, this)
+    const { config } = this
+    return bindingOf(this).read(isUnchosen(config) ? undefined : optionsOf(config).defaultValue, this)
   },
   set value(value) {
     const { config, form } = this
@@ -89,6 +91,7 @@ const members: Partial<FormItem> & ThisType<FormItem> = {
   keyEnter: nothing,
   keyEnterEvent: nothing,
   autoListFilter: nothing,
+  loadFiltered: () => Promise.resolve(),
   labelClick: nothing,
 }
 

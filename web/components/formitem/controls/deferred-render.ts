@@ -16,10 +16,8 @@ export interface Part {
  */
 export function useDeferredRender(item: FormItem, parts: () => readonly Part[]): ReadonlySet<string> {
   const { form } = item
-  const closed = parts().flatMap(({ isOpen, items }) => (!isOpen && items) || [])
-  const isPutOff = ref(!form.hasStarted && closed.length > 0)
+  const isPutOff = ref(!form.hasStarted && parts().some(({ isOpen, items }) => !isOpen && items?.length))
   if (isPutOff.value) {
-    item.enterFilters(closed)
     // To insist on the browser's painting would cost a whole frame when the record is there already.
     form.waitFor(nextTask().then(() => (isPutOff.value = false)))
   }

@@ -24,6 +24,7 @@ import {
   type Target,
 } from '@/components/designer/panel/rows'
 import { numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
+import { isUnchosen } from '@/components/host/record/defaults'
 import { anyDefault, pageDefault } from './default-values'
 
 /** The groups of rows in the panel of an input, in this order. */
@@ -54,7 +55,10 @@ const filterSwitch: PanelRow = {
   label: '查询条件',
   path: 'isfilter',
   editor: onOff(),
-  afterEdit: emptyField,
+  afterEdit(target, panel) {
+    emptyField(target, panel)
+    if (isUnchosen(target)) panel.edit(target, 'options.defaultValue', '')
+  },
 }
 
 /** The field that an input of a form edits, which can be taken away again. */

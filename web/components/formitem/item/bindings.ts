@@ -64,7 +64,8 @@ export const bindings: Record<BindingName, Binding> = {
   /** Paths travel as JSON text; what is no such text shows no choice and stays until the user picks one. */
   cascaderData: {
     read: pathsIn,
-    write: (value) => JSON.stringify(value ?? []),
+    write: (value, { filtering }) =>
+      filtering && !(value as unknown[] | null)?.length ? '' : JSON.stringify(value ?? []),
   },
   switchdata: {
     read: (stored) => (Number(stored) === 1 ? String(stored) : stored),

@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { isMovedByMask } from '@/kit/keyboard-hold'
 import { confirm, toast } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
@@ -13,7 +14,7 @@ import { tellClickFault } from './scripts'
 
 const clickGuard = 300
 
-export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
+export const changes: ItemChange & ThisType<FormItem> = {
   async valueChanged(value) {
     const { config, form, parentrow, formdata, target } = this
     const field = config.field ?? ''
@@ -40,7 +41,15 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
     this.write(value)
     // An error goes as soon as it is mended; new ones wait until the user is done.
     if (this.fault) this.form.validateField?.(this.config.field ?? '')
-    this.valueChanged(value).catch((error: unknown) => toast.warning(failureText(error)))
+    const followed = this.valueChanged(value).catch((error: unknown) => toast.warning(failureText(error)))
+    if (!this.control.isTyped) void followed.then(() => this.loadFiltered())
+  },
+
+  async loadFiltered() {
+    if (!this.filtering || this.isScreen) return
+    // The form's script may set other filters by this one.
+    await nextTick()
+    this.autoListFilter(this.config.field ?? '')
   },
 
   leave() {
@@ -60,8 +69,9 @@ export const changes: Omit<ItemChange, 'enterFilters'> & ThisType<FormItem> = {
   },
 
   keyEnter() {
-    if (this.filtering) this.autoListFilter(this.config.field ?? '')
-    else this.keyEnterEvent()
+    if (!this.filtering) return this.keyEnterEvent()
+    // Lists wait for what a reference brings along: its change loads them then.
+    if (!this.form.pending.isOpen([this.target])) this.autoListFilter(this.config.field ?? '')
   },
 
   keyEnterEvent() {

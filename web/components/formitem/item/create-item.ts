@@ -11,7 +11,6 @@ import type { FormItem, ItemProps, ItemState } from './item'
 import { lists } from './lists'
 import { look } from './look'
 import { addScripts } from './scripts'
-import { filterDefaults } from './set-up'
 
 const givenNames = [
   'config',
@@ -48,7 +47,7 @@ const given: PropertyDescriptorMap & ThisType<FormItem> = Object.fromEntries(
 export const itemPrototype = Object.create(library, {
   ...given,
   ...valueAccessors,
-  ...[values, access, lists, look, changes, filterDefaults].reduce<PropertyDescriptorMap>(
+  ...[values, access, lists, look, changes].reduce<PropertyDescriptorMap>(
     (all, members) => ({ ...all, ...Object.getOwnPropertyDescriptors(members) }),
     {},
   ),

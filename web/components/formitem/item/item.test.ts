@@ -77,15 +77,6 @@ test('stored values are read as their controls need them', () => {
   ]).toEqual([['a', 'b'], '', [], '1', [], '2024/03/05'])
 })
 
-test("what the form's address says of a filter goes before its default", () => {
-  const host = formHost({ formpara: { urlquery: { f: '2023', g: '' } } })
-  Object.assign(host.filterdata, { f: '2023', g: '' })
-  for (const name of ['f', 'g']) {
-    itemOf(host, field('number', { field: name, isfilter: true, options: { defaultValue: '2024' } }))
-  }
-  expect(host.filterdata).toMatchObject({ f: '2023', g: 2024 })
-})
-
 test("the data model's precision wins over the design's, but not in filters", () => {
   const host = formHost()
   host.headitems.f = { field: 'f', title: '', type: 'string', dbtype: 'number', precision: '4' }

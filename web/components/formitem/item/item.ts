@@ -133,8 +133,6 @@ export interface ItemLook {
 
 export interface ItemChange {
   valueChanged(value: unknown): Promise<void>
-  /** For controls that are drawn later: lists are filtered by their defaults from the beginning. */
-  enterFilters(controls: readonly ControlDescriptor[]): void
   /** Stores what is still being typed. */
   write(value: unknown): void
   /** The way of every value that the user has entered: it is read, stored and told to the form. */
@@ -146,7 +144,10 @@ export interface ItemChange {
   /** Enter in the input: on to the next one, or, in a filter, load the list. */
   keyEnter(): void
   keyEnterEvent(): void
+  /** Loads the lists that a filter's field names. */
   autoListFilter(field: string): void
+  /** What was chosen in a filter counts at once, as a typed text does on Enter. Lists of big screens have scripts for it. */
+  loadFiltered(): Promise<void>
   labelClick(): void
   /** Runs a button, link or linked label. */
   btnclick(button: ControlDescriptor): Promise<void>

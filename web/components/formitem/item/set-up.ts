@@ -1,10 +1,7 @@
-import { toRaw } from 'vue'
-import { walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
-import { checkLateDefaults, defaultOf, hasDefault, type Host, type Row } from '@/components/host'
-import { fillFromDefaults } from '@/components/host/references'
+import { enterFilter } from '@/components/host/load/filters'
 import type { ItemSteps } from '../renderers'
 import { labelClick, visibleFormula } from './events'
 import { addScripts } from './scripts'
@@ -56,35 +53,11 @@ export function addOwnScripts(item: FormItem): void {
 /** The items of forms. */
 export const formItems: ItemSteps = { prepare, setUp }
 
+/** A control that a script has added comes without an entry. */
 function prepareValue({ target, filtering, config, form }: FormItem, field: string): void {
-  if (!(field in target)) target[field] = null
-  if (filtering && !entered.delete(toRaw(config))) enterDefault(form, config, target, field)
-}
-
-function enterDefault(form: Host, control: ControlDescriptor, target: Row, field: string): void {
-  // A link to the form may have said what to look for.
-  if (!isBlank(target[field]) && field in (form.formpara.urlquery ?? {})) return
-  if (hasDefault(control)) {
-    target[field] = defaultOf(form, control)
-    checkLateDefaults(form, [control], target)
-    void fillFromDefaults(form, [control], target)
-  } else if (control.type === 'number') target[field] = undefined
-}
-
-/** Filter inputs whose default was entered before they are drawn. */
-const entered = new WeakSet<ControlDescriptor>()
-
-export const filterDefaults: Pick<FormItem, 'enterFilters'> & ThisType<FormItem> = {
-  enterFilters(controls) {
-    const { form } = this
-    for (const control of walkControls(controls)) {
-      const { isfilter, field } = control
-      if (!isfilter || !field || entered.has(toRaw(control))) continue
-      entered.add(toRaw(control))
-      if (!(field in form.filterdata)) form.filterdata[field] = null
-      enterDefault(form, control, form.filterdata, field)
-    }
-  },
+  if (field in target) return
+  target[field] = null
+  if (filtering) enterFilter(form, config, target)
 }
 
 const rowSettings = [

@@ -7,9 +7,9 @@ import { fillFromDefaults } from '../references'
 
 /** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
 export function addFields({ form, inputControls }: Host): void {
-  if (form.voucherinfo.voucherno) return
   for (const { field = '', isfilter } of inputControls) {
-    if (!isOn(isfilter) && !(field in form.data)) form.data[field] = null
+    if (isOn(isfilter)) form.filterdata[field] ??= null
+    else if (!form.voucherinfo.voucherno && !(field in form.data)) form.data[field] = null
   }
 }
 

@@ -49,7 +49,7 @@ export const lightLists =
       }
       const { where, ...asked } = keep(name, options)
       const kept = `${dataSource}_where`
-      if (where) host.remotefilter[kept] = encode(where)
+      if ((where ?? undefined) !== undefined) host.remotefilter[kept] = encode(where)
       list.guid ||= uuid()
       const lockwhere = (takesLocks && asked.lockwhere) || host.remotefilter[kept]
       const query = {

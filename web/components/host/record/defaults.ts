@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn, type ControlDescriptor } from '@common/design'
+import { firstChoice, isOn, type ControlDescriptor } from '@common/design'
 import { limitsOf } from '@common/input-limits'
 import { readTime } from '@common/read-date'
 import { readNumber } from '@common/read-number'
@@ -20,8 +20,25 @@ export const takesCursor = ({ type = '' }: ControlDescriptor) => typedInto.inclu
 /** They show a field and enter nothing: what their designs call a default is a text of theirs. */
 const showing = ['label', 'tag', 'progress', 'qrcode']
 
-export const hasDefault = ({ type = '', options }: ControlDescriptor) =>
-  !showing.includes(type) && !isBlank(options?.defaultValue)
+export const hasDefault = (control: ControlDescriptor) =>
+  !showing.includes(control.type ?? '') && !isBlank(control.options?.defaultValue) && !isUnchosen(control)
+
+/** The default of a filter that begins with the unticked: "0" and false are what every new box has. */
+export const unticked = '否'
+
+/**
+ * New controls come with a default of their own: 0, not ticked, or their first choice. In a filter it is no condition,
+ * unless the filter has to have one. Who wants to find 0 has typed it, as a text.
+ */
+export function isUnchosen(control: ControlDescriptor): boolean {
+  const { type, isfilter, options = {} } = control
+  const { defaultValue, required } = options
+  if (!isOn(isfilter) || isOn(required)) return false
+  if (['', firstChoice].includes(textOf(defaultValue))) return true
+  if (type === 'rate') return Number(defaultValue) === 0
+  if (type !== 'checkbox' && type !== 'switch') return defaultValue === 0
+  return defaultValue !== unticked && readTick(defaultValue, control) === tickEndsOf(control).off
+}
 
 /** A control's default value as its field stores it; new records and filters start with it. */
 export function defaultOf(host: Host, control: ControlDescriptor): unknown {
@@ -47,12 +64,12 @@ const readDay: Read = (value, control) =>
   isDate(value) ? storedDate(new Date(timestampOf(value as DateValue)), { kind: dateKindOf(control) }) : value
 
 /** A box that says what it stands for may still have the default of one that doesn't. */
-const readTick: Read = (value, control) => {
+export const readTick: Read = (value, control) => {
   const { on, off } = tickEndsOf(control)
   const end = [on, off].find((one) => textOf(one) === textOf(value))
   if (end !== undefined) return end
   if (isOn(value)) return on === true ? value : on
-  if (['0', 'false'].includes(textOf(value))) return off === false ? value : off
+  if (['0', 'false', unticked].includes(textOf(value))) return off === false ? value : off
   return ''
 }
 

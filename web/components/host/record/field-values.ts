@@ -42,10 +42,11 @@ export function dateKindOf({ type, options = {} }: ControlDescriptor): DateKind 
   return periods[textOf(options.datetype) || textOf(options.viewtype)] ?? 'date'
 }
 
-/** What a box or a switch stands for when it is ticked and when it is not. */
-export function tickEndsOf({ options = {} }: ControlDescriptor): { on: unknown; off: unknown } {
+/** What a box or a switch stands for when it is ticked and when it is not. Lists are asked in texts. */
+export function tickEndsOf({ isfilter, options = {} }: ControlDescriptor): { on: unknown; off: unknown } {
   const { trueval, falseval } = options
-  return { on: isBlank(trueval) ? true : trueval, off: isBlank(falseval) ? false : falseval }
+  const [on, off] = isOn(isfilter) ? ['1', '0'] : [true, false]
+  return { on: isBlank(trueval) ? on : trueval, off: isBlank(falseval) ? off : falseval }
 }
 
 /**

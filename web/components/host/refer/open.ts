@@ -15,6 +15,8 @@ export interface ReferCaller {
   /** A row was filled; `before` is a copy of it as it was. */
   referWritten?(row: Row, before: Row, written: readonly string[]): void
   afterRefer?(reftype?: string, row?: Row, field?: string, fromtmp?: string): unknown
+  /** In a filter: loads its lists. */
+  loadFiltered?(): Promise<void>
 }
 
 /** What a reference form is opened with. */

@@ -1,8 +1,10 @@
 import { isOn } from '@common/design'
 import { printComparison } from '@common/condition/print'
+import { textOf } from '@/lib/format/text'
 import { alertBox, toast } from '@/lib/messages'
 import { store } from '@/lib/store'
 import type { Host } from '@/components/host'
+import type { ListOptions } from '@/components/host/lists'
 import {
   createListFilter,
   isComparison,
@@ -40,20 +42,35 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
   const quickKey = () => `advfilter_${form.loginInfo.loginCode}_${gridName()}`
   const isOffered = (name: unknown) => filter.gridcols.some(({ field }) => field === name)
 
+  /**
+   * A text comes back when the list can begin with it: in its own field, and without a script that may stop the search or
+   * ask the user.
+   */
   function restoreQuick(): void {
-    const kept = readKept(quickKey()) as { text?: string; field?: string; compare?: string } | undefined
-    if (!kept) return
-    if (!isOn(config.nocache)) filter.filterText = kept.text ?? ''
-    if (kept.compare) filter.compare = kept.compare
-    if (kept.field && isOffered(kept.field)) filter.filterfield = kept.field
+    const { text = '', field, compare } = (readKept(quickKey()) ?? {}) as Partial<Record<string, string>>
+    const { filterfield: asked } = form.formpara
+    const isScripted = Boolean(textOf(config.clickevent).trim())
+    if (compare && isComparison(compare)) filter.compare = compare
+    if (isOffered(field)) {
+      filter.filterfield = String(field)
+      const isMeant = !isOffered(asked) || asked === field
+      if (isMeant && !isScripted && !isOn(config.nocache)) filter.filterText = text
+    }
+    if (isOffered(asked)) filter.filterfield = String(asked)
   }
 
-  /** On phones the server searches the text by itself. */
   function quickCondition(): string {
     const { filterText, filterfield, compare } = filter
     const text = valueText(filterText, 'text')
     if (!text || !isOffered(filterfield) || !isComparison(compare)) return ''
     return ` and ${filterfield} ${printComparison(compare, text)}`
+  }
+
+  /** On phones the server searches the text by itself. */
+  function quickSearch(): ListOptions {
+    if (!filter.ismobile) filter.filterstr = quickCondition()
+    const where = filter.filterstr1 + filter.filterstr
+    return { where, start: 1, bsearch: 1, cvalue: filter.ismobile ? filter.filterText : '' }
   }
 
   const panel: Panel = {
@@ -66,25 +83,23 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
       filter.filterfield = filter.gridcols[0]?.field ?? ''
       filter.restoreRows()
       restoreQuick()
-      const { filterfield } = form.formpara
-      if (isOffered(filterfield)) filter.filterfield = String(filterfield)
-      if (!filterval) return
-      filter.filterText = filterval
-      filter.doFilter()
+      if (filterval) {
+        filter.filterText = filterval
+        filter.doFilter()
+      } else if (filter.filterText) {
+        filter.searchFromStart(quickSearch())
+      }
     },
 
     doFilter() {
-      if (form.design || filter.issearching || !filter.gridinfo) return
-      if (!filter.ismobile) {
-        filter.filterstr = quickCondition()
-        if (!form.formpara.filterfield) {
-          const { filterText: text, filterfield: field, compare } = filter
-          store.set(quickKey(), { text, field, compare })
-        }
+      if (form.design || !filter.gridinfo) return
+      const options = quickSearch()
+      if (!filter.ismobile && !form.formpara.filterfield) {
+        const { filterText: text, filterfield: field, compare } = filter
+        store.set(quickKey(), { text, field, compare })
       }
       filter.showFilterPanel(false)
-      const where = filter.filterstr1 + filter.filterstr
-      filter.search({ where, start: 1, bsearch: 1, cvalue: filter.ismobile ? filter.filterText : '' })
+      filter.search(options)
     },
 
     showAdvance() {

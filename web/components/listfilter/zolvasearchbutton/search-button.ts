@@ -105,10 +105,11 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
     doFilter() {
       if (!filter.gridinfo) return missing()
       if (form.design) return
-      if (filter.btnstate) return console.info('按钮点击频率太高')
+      // The second press of a double click asks for nothing new.
+      if (filter.btnstate && !form.hasQueryChanged(sourceOf(filter.gridinfo)))
+        return console.info('按钮点击频率太高')
       filter.btnstate = 1
       setTimeout(() => (filter.btnstate = 0), clickGuard)
-      if (filter.issearching) return
       filter.showFilterPanel(false)
       filter.search({ where: filter.filterstr1, ...fromFirstPage })
     },

@@ -125,7 +125,7 @@ test('on a canvas a part shows its data and leaves design and record as they are
   expect(part.data.orders).toHaveLength(1)
   expect(config.params).toEqual({ dept: 'D5' })
   expect(form.data).toMatchObject({ kept: 'record', maker: null })
-  expect(form.filterdata).not.toHaveProperty('city')
+  expect(form.filterdata.city).toBeNull()
   part.scope.stop()
 })
 

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { controlOptions, without } from '@common/control-options'
+import { firstChoice, type ControlDescriptor } from '@common/design'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
 import { all, blank, filled, off, on, valueAt } from '@/components/designer/panel/conditions'
@@ -13,6 +14,7 @@ import {
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
+import { isUnchosen, unticked } from '@/components/host/record/defaults'
 import CheckPreview from './CheckPreview.vue'
 import { formChoices, isRemote, pageChoices, remote } from '../../design/choice-rows'
 import { defaultValue } from '../../design/default-values'
@@ -79,6 +81,24 @@ const nameBothEnds =
     panel.edit(target, 'options.defaultValue', false)
   }
 
+/** What a filter by yes or no begins with: neither, until its designer says so. */
+const filterDefault: PanelRow = {
+  ...defaultValue(
+    buttonsOf((target) => {
+      const { options } = target as ControlDescriptor
+      const stored = options?.defaultValue
+      const isNone = isUnchosen(target)
+      return [
+        [isNone ? stored : '', '全部'],
+        [isNone || stored === unticked ? '1' : stored, '是'],
+        [unticked, '否'],
+      ]
+    }),
+  ),
+  when: on('isfilter'),
+}
+const ofRecord = off('isfilter')
+
 const checksInForms = inputRows('form', {
   ...noBox,
   defaultValue: [
@@ -96,8 +116,9 @@ const checksInForms = inputRows('form', {
       placeholder: '默认false',
       afterTyping: nameBothEnds('options.falseval'),
     },
-    { ...defaultValue(onOff()), when: blank('options.trueval') },
-    { ...defaultValue(text()), when: filled('options.trueval') },
+    { ...defaultValue(onOff()), when: all(ofRecord, blank('options.trueval')) },
+    { ...defaultValue(text()), when: all(ofRecord, filled('options.trueval')) },
+    filterDefault,
   ],
 })
 
@@ -109,7 +130,7 @@ function ownChoices(target: Target): Choice[] {
 
 const tickedDefault = {
   ...defaultValue(buttonsOf(ownChoices, { isMany: true })),
-  when: off('options.bremote'),
+  when: all(ofRecord, off('options.bremote')),
 }
 
 const checkDefaults = {
@@ -125,11 +146,11 @@ const checkDefaults = {
 export const checkbox = defineDesign({
   type: 'checkbox',
   defaults: checkDefaults,
-  variants: pageInput(checkDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
+  variants: pageInput(checkDefaults, { ...controlOptions.checkboxgroup, defaultValue: [firstChoice] }),
   preview: { labelled: true, component: CheckPreview },
   rows: {
     form: checksInForms,
-    ...pageRows({ ...noBox, defaultValue: [tickedDefault] }),
+    ...pageRows({ ...noBox, defaultValue: [tickedDefault, filterDefault] }),
   },
   events: { form: [labelClickEvent] },
 })
@@ -147,7 +168,7 @@ const checksDefaults = {
 export const checkboxgroup = defineDesign({
   type: 'checkboxgroup',
   defaults: checksDefaults,
-  variants: pageInput(checksDefaults, { ...controlOptions.checkboxgroup, defaultValue: ['Option 1'] }),
+  variants: pageInput(checksDefaults, { ...controlOptions.checkboxgroup, defaultValue: [firstChoice] }),
   preview: { labelled: true },
   rows: {
     form: inputRows('form', { defaultValue: [], content: choicesInForms(remote) }),
@@ -176,7 +197,10 @@ export const switchControl = defineDesign({
   preview: { labelled: true },
   rows: {
     form: checksInForms,
-    ...pageRows({ ...noBox, defaultValue: [defaultValue(onOff())] }),
+    ...pageRows({
+      ...noBox,
+      defaultValue: [{ ...defaultValue(onOff()), when: ofRecord }, filterDefault],
+    }),
   },
   events: { form: [labelClickEvent] },
 })

@@ -15,7 +15,8 @@ export function numberMembers(
   return {
     get rule() {
       const { min, max, step } = optionsOf(item.config)
-      return { min, max, step, precision: item.zolva_precision }
+      // What is looked for may have more decimals than what the form writes.
+      return { min, max, step, precision: item.filtering ? 'any' : item.zolva_precision }
     },
     get valueForm() {
       return numberForm(this.rule)

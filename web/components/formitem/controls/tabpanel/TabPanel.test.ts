@@ -10,18 +10,18 @@ import { show } from '../../item/testing'
 vi.mock('@/lib/messages')
 vi.useFakeTimers()
 
-const filter = { type: 'text', key: 'f', field: 'f', isfilter: true, options: { defaultValue: '上海' } }
+const filter = { type: 'text', key: 'f', field: 'f', isfilter: true }
 const tabs = ['a', 'b', 'c'].map((name) => ({ name, label: name, items: name === 'b' ? [filter] : [] }))
 
-test('a tab that nobody has seen filters lists already and is drawn when it is opened', async () => {
+test('a tab that nobody has seen is drawn when it is opened', async () => {
   const host = formHost()
   const page = show(host, FormItem, { config: { type: 'tabpanel', key: 't', value: 'a', cols: tabs } })
-  expect([host.filterdata.f, page.querySelector('input')]).toEqual(['上海', null])
+  expect(page.querySelector('input')).toBeNull()
 
   host.filterdata.f = '北京'
   page.querySelectorAll<HTMLElement>('[role=tab]')[1]?.click()
   await nextTick()
-  expect([host.filterdata.f, page.querySelector('input')?.value]).toEqual(['北京', '北京'])
+  expect(page.querySelector('input')?.value).toBe('北京')
 })
 
 test('tabs that stay closed are drawn in time, for scripts that reach their controls', async () => {

@@ -10,6 +10,7 @@ export const text = defineControl({
   value,
   asksFor: 'text',
   takesFocus: true,
+  isTyped: true,
   underlined: true,
   component: Text,
   events: textEvents,
@@ -20,6 +21,7 @@ export const textarea = defineControl({
   framed: true,
   value,
   asksFor: 'text',
+  isTyped: true,
   underlined: true,
   component: Text,
 })

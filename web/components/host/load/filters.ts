@@ -1,0 +1,24 @@
+import { isBlank } from '@common/blank'
+import { isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
+import type { Host, Row } from '../host'
+import { checkLateDefaults, defaultOf, hasDefault } from '../record/defaults'
+import { fillFromDefaults } from '../references'
+
+/** Lists are filtered from their first load on, whether an input is drawn already or waits in a tab or a drawer. */
+export function enterFilters(host: Host): void {
+  const inRows = rowControls(walkControls(host.controls.list))
+  const filters = host.inputControls.filter((control) => isOn(control.isfilter) && !inRows.has(control))
+  for (const filter of filters) enterFilter(host, filter, host.filterdata)
+}
+
+/** References write only into entries that are there. */
+export function enterFilter(host: Host, control: ControlDescriptor, values: Row): void {
+  const { field = '' } = control
+  values[field] ??= null
+  // A link to the form may have said what to look for.
+  if (!isBlank(values[field]) && field in (host.formpara.urlquery ?? {})) return
+  if (!hasDefault(control)) return
+  values[field] = defaultOf(host, control)
+  checkLateDefaults(host, [control], values)
+  void fillFromDefaults(host, [control], values)
+}
