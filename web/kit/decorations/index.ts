@@ -12,15 +12,7 @@ function late<Piece extends Component>(loader: AsyncComponentLoader<Piece>): Pie
   })
 }
 
-export const ActiveRing = late(() => import('./ActiveRing.vue'))
-export const CapsuleChart = late(() => import('./CapsuleChart.vue'))
 export const Decoration = late(() => import('./Decoration.vue'))
-export const DigitalFlop = late(() => import('./DigitalFlop.vue'))
-export const GaugeChart = late(() => import('./GaugeChart.vue'))
-export const PercentPond = late(() => import('./PercentPond.vue'))
-export const ScrollBoard = late(() => import('./ScrollBoard.vue'))
-export const ScrollRanking = late(() => import('./ScrollRanking.vue'))
-export const WaterPond = late(() => import('./WaterPond.vue'))
 
 /** A frame around what stands in its slot, which doesn't wait for the kit. */
 export { default as BorderBox } from './BorderBox.vue'

@@ -2,7 +2,6 @@
 declare module '@kjgl77/datav-vue3' {
   import type { Component } from 'vue'
 
-  export const ActiveRingChart: Component
   export const BorderBox1: Component
   export const BorderBox2: Component
   export const BorderBox3: Component
@@ -16,8 +15,6 @@ declare module '@kjgl77/datav-vue3' {
   export const BorderBox11: Component
   export const BorderBox12: Component
   export const BorderBox13: Component
-  export const CapsuleChart: Component
-  export const Charts: Component
   export const Decoration1: Component
   export const Decoration2: Component
   export const Decoration3: Component
@@ -30,9 +27,4 @@ declare module '@kjgl77/datav-vue3' {
   export const Decoration10: Component
   export const Decoration11: Component
   export const Decoration12: Component
-  export const DigitalFlop: Component
-  export const PercentPond: Component
-  export const ScrollBoard: Component
-  export const ScrollRankingBoard: Component
-  export const WaterLevelPond: Component
 }
