@@ -18,7 +18,7 @@ const sales = [
 const remotedata = { sales, rates: [{ name: '完成率', rate: 62 }] }
 const fields = { datasource: 'sales', namefield: 'name', valuefield: 'total' }
 const rate = { datasource: 'rates', valuefield: 'rate', numfield: 'rate', field: 'name' }
-const quotients = { kpi: [{ name: '完成率', rate: 100 / 3, total: 1234567.89 }] }
+const quotients = { kpi: [{ name: '完成率', rate: 100 / 3, total: 1234567.89, long: '本月目标完成率' }] }
 const many = Array.from({ length: 13 }, (_, at) => ({ name: `第${at + 1}营业部`, total: 980.5 - at * 61 }))
 const orders = Array.from({ length: 6 }, (_, at) => ({
   code: `SO-20261228-00${at}`,
@@ -65,7 +65,11 @@ export const samples: Sample[] = [
     { datasource: 'sales', header, index: true, autowidth: false, align: 'left' },
     2,
   ),
-  hard(digital.defaults, { valuefield: 'total', content: '约', unit: '元' }, 200),
+  hard(
+    digital.defaults,
+    { valuefield: 'total', content: '约', unit: '元', description: '集团本年累计销售额（含税、含运费）' },
+    200,
+  ),
   hard(percentguage.defaults, {
     showaxistick: true,
     showaxislabel: true,
@@ -73,7 +77,7 @@ export const samples: Sample[] = [
     startangle: 135,
     endangle: 405,
   }),
-  hard(circle.defaults, { isbind: true }),
+  hard(circle.defaults, { isbind: true, numfield: 'total', field: 'long' }),
   hard(percent.defaults, { height: 30, localgradient: true }, 160),
   hard(water.defaults, { shape: 'roundRect', height: 90 }, 160),
   ...[capsule, scrollranking].map(({ defaults }) => ({
@@ -82,7 +86,11 @@ export const samples: Sample[] = [
     width: 320,
   })),
   {
-    ...sample(scrolltable.defaults, { datasource: 'orders', header: orderHeader, carousel: 'page' }, 9),
+    ...sample(
+      scrolltable.defaults,
+      { datasource: 'orders', header: orderHeader, carousel: 'page', clickevent: 'document.title = cell' },
+      9,
+    ),
     remotedata: { orders },
     width: 360,
   },

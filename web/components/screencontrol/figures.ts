@@ -1,15 +1,10 @@
-import { fixedText, plainText, shownNumber } from '@common/rounding'
+import { plainText, shownFigure } from '@common/rounding'
 import { textOf } from '@/lib/format/text'
 
-/** A value as widgets write it. Quotients without an end are rounded, other figures are written as they are stored. */
+/** A value as widgets write it. */
 export function figureText(value: unknown): string {
-  const shown = shownNumber(value)
-  const text = typeof shown === 'number' ? plainText(shown) : textOf(shown)
-  if (!/^-?\d+\.\d{7,}$/.test(text) || text.replace(/^[-0.]+|\./g, '').length < 11) return text
-  const number = Number(text)
-  return Math.abs(number) < 1
-    ? plainText(Number(number.toPrecision(2)))
-    : plainText(Number(fixedText(number, 2)))
+  const shown = shownFigure(value)
+  return typeof shown === 'number' ? plainText(shown) : textOf(shown)
 }
 
 const widths = new Map<string, number>()

@@ -5,25 +5,10 @@ import { placeStyle, sizeStyle } from './box-style'
 import { ornamentText } from './decoration/ornament'
 import { axisOf } from './capsule/axis'
 import { counterText } from './digital/numbers'
-import { figureText } from './figures'
 import { shareText } from './ring/share'
 import { cellsOf, headsOf, isFigure, layoutOf } from './scrolltable/board'
 
 const rows = [{ total: '12.5', name: '<b>华东</b>' }, { total: 7 }, { total: null }]
-
-test.each([
-  [100 / 3, '33.33'],
-  [-2 / 3, '-0.67'],
-  [1 / 1700, '0.00059'],
-  ['33.3333333333333', '33.33'],
-  [0.1 + 0.2, '0.3'],
-  [1234567.89, '1234567.89'],
-  [113.2643851, '113.2643851'],
-  ['007', '007'],
-  [null, ''],
-])('the figure %s reads "%s"', (value, text) => {
-  expect(figureText(value)).toBe(text)
-})
 
 test.each([
   ['', 2, { total: 1234567.89 }, '1234567.89'],

@@ -29,7 +29,8 @@ export function headsOf(config: ControlDescriptor): string[] {
 }
 
 /** Figures, dates and codes are never written on two lines. */
-export const isFigure = (text: string) => /^[\w\s.,:/%+-]*\d[\w\s.,:/%+-]*$/.test(text) && text.length <= 30
+export const isFigure = (text: string) =>
+  text.length <= 30 && /\d/.test(text) && /^[\w\s.,:/%+-]+$/.test(text)
 
 /** A long text has room for at least so many characters on a line, and asks for no more than so many. */
 const narrowestText = 5
