@@ -1,7 +1,6 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { alias } from './scripts/aliases.ts'
-import { mendedDrawingKit } from './scripts/drawing-kit.ts'
 import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
 import { pageChunks } from './scripts/page-chunks.ts'
@@ -23,7 +22,6 @@ export default defineConfig(({ command }) => ({
     iconSheets(),
     packageFiles(Object.fromEntries(pdfFolders.map((name) => ['pdf/web/' + name, 'pdfjs-dist/' + name]))),
     regionMapFiles(),
-    mendedDrawingKit(),
     entryPages(['go', 'iconfont/iconset', 'pdf/web/viewer']),
     earlyPages('web/main/pages.ts'),
     compiledEarly(),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fixedText, shownNumber } from './rounding'
+import { fixedText, shownFigure, shownNumber } from './rounding'
 
 test.each([
   [1.005, 2, '1.01'],
@@ -45,4 +45,18 @@ test.each([
   ['1.0499999999999998', '1.0499999999999998'],
 ])('%j is shown as %j', (value, shown) => {
   expect(shownNumber(value)).toBe(shown)
+})
+
+test.each([
+  [100 / 3, 33.33],
+  [-2 / 3, -0.67],
+  [1 / 1700, 0.00059],
+  ['33.3333333333333', 33.33],
+  [0.1 + 0.2, 0.3],
+  [1234567.89, 1234567.89],
+  [113.2643851, 113.2643851],
+  ['007', '007'],
+  [null, null],
+])('in a widget %j is the figure %j', (value, shown) => {
+  expect(shownFigure(value)).toBe(shown)
 })

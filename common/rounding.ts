@@ -52,3 +52,14 @@ export function shownNumber(value: unknown): unknown {
     ? Number(value.toPrecision(significantDigits))
     : Math.round(value)
 }
+
+/** A value as a chart or another widget shows it: quotients without an end are rounded, others are left as they are. */
+export function shownFigure(value: unknown): unknown {
+  const shown = shownNumber(value)
+  const text = typeof shown === 'number' ? plainText(shown) : shown
+  if (typeof text !== 'string' || !/^-?\d+\.\d{7,}$/.test(text) || digitsOf(text) < 11) return shown
+  const number = Number(text)
+  return Math.abs(number) < 1 ? Number(number.toPrecision(2)) : Number(fixedText(number, 2))
+}
+
+const digitsOf = (text: string) => text.replace(/^[-0.]+|\./g, '').length

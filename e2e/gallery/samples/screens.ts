@@ -19,6 +19,15 @@ const sales = [
 const remotedata = { sales, rates: [{ name: '完成率', rate: 62 }] }
 const fields = { datasource: 'sales', namefield: 'name', valuefield: 'total' }
 const rate = { datasource: 'rates', valuefield: 'rate', numfield: 'rate', field: 'name' }
+const quotients = { kpi: [{ name: '完成率', rate: 100 / 3, total: 1234567.89, long: '本月目标完成率' }] }
+const many = Array.from({ length: 13 }, (_, at) => ({ name: `第${at + 1}营业部`, total: 980.5 - at * 61 }))
+const orders = Array.from({ length: 6 }, (_, at) => ({
+  code: `SO-20261228-00${at}`,
+  customer: at % 2 ? '松澜市第七实验中学' : '临汐市丰收节农机销售服务有限公司北泽分公司',
+  total: 1234567.89 / (at + 1),
+  day: '2026-12-28 10:30',
+}))
+const orderHeader = ['code', 'customer', 'total', 'day'].map((field) => ({ label: field, field, width: 90 }))
 const header = [
   { label: '大区', field: 'name', width: '180' },
   { label: '销售额', field: 'total', width: 120 },
@@ -29,6 +38,12 @@ const sample = (defaults: ControlDescriptor, more: ControlDescriptor, index: num
   config: { ...defaults, ...more, key: `${String(defaults.type)}${index}` },
   remotedata,
   isOnScreen: true,
+})
+
+const hard = (defaults: ControlDescriptor, more: ControlDescriptor, width?: number): Sample => ({
+  ...sample(defaults, { datasource: 'kpi', numfield: 'rate', valuefield: 'rate', field: 'name', ...more }, 9),
+  remotedata: quotients,
+  width,
 })
 
 export const samples: Sample[] = [
@@ -51,6 +66,35 @@ export const samples: Sample[] = [
     { datasource: 'sales', header, index: true, autowidth: false, align: 'left' },
     2,
   ),
+  hard(
+    digital.defaults,
+    { valuefield: 'total', content: '约', unit: '元', description: '集团本年累计销售额（含税、含运费）' },
+    200,
+  ),
+  hard(percentguage.defaults, {
+    showaxistick: true,
+    showaxislabel: true,
+    showpointer: true,
+    startangle: 135,
+    endangle: 405,
+  }),
+  hard(circle.defaults, { isbind: true, numfield: 'total', field: 'long' }),
+  hard(percent.defaults, { height: 30, localgradient: true }, 160),
+  hard(water.defaults, { shape: 'roundRect', height: 90 }, 160),
+  ...[capsule, scrollranking].map(({ defaults }) => ({
+    ...sample(defaults, { ...fields, unit: '万元' }, 9),
+    remotedata: { sales: many },
+    width: 320,
+  })),
+  {
+    ...sample(
+      scrolltable.defaults,
+      { datasource: 'orders', header: orderHeader, carousel: 'page', clickevent: 'document.title = cell' },
+      9,
+    ),
+    remotedata: { orders },
+    width: 360,
+  },
   ...Array.from({ length: 13 }, (_, at) =>
     sample(border.defaults, { bordertype: at + 1, title: '经营概览', cols: [] }, at),
   ),

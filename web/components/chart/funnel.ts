@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { funnelParts } from '@/kit/chart/parts/funnel'
-import { shownNumber } from '@/lib/format/numbers'
+import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
@@ -37,7 +37,7 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
   const value = textOf(stored.yfield)
   const stages = bdev
     ? examples
-    : list.map((row) => ({ value: shownNumber(row[value]), name: textOf(row[name]) }))
+    : list.map((row) => ({ value: shownFigure(row[value]), name: textOf(row[name]) }))
   const names = bdev ? ['展现', '点击', '访问', '咨询', '订单'] : stages.map((stage) => stage.name)
   const settings = fitted(stored, names, width)
   const own = group(settings, 'series')

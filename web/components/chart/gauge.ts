@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { gaugeParts } from '@/kit/chart/parts/gauge'
-import { shownNumber } from '@/lib/format/numbers'
+import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
@@ -32,7 +32,7 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
   const [first] = list
   const { min, max } = scale(settings, first)
   const value = bdev ? (min + max) / 2 : first?.[textOf(settings.yfield)]
-  const shown = number(shownNumber(value))
+  const shown = number(shownFigure(value))
   const name = text(settings.seriesname) ?? (bdev ? '完成率' : '')
   const width = numberNot0(settings.circlewidth) ?? 30
   // One without a colour is on its way.

@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { pieParts } from '@/kit/chart/parts/pie'
-import { shownNumber } from '@/lib/format/numbers'
+import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
@@ -38,7 +38,7 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
   const value = textOf(stored.yfield)
   const slices = bdev
     ? examples
-    : list.map((row) => ({ name: textOf(row[name]), value: shownNumber(row[value]) }))
+    : list.map((row) => ({ name: textOf(row[name]), value: shownFigure(row[value]) }))
   const names = slices.map((slice) => slice.name)
   const label = group(group(stored, 'series'), 'label')
   const isOutside = isOn(label.show) && !['inside', 'inner', 'center'].includes(textOf(label.position))

@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { scatterParts } from '@/kit/chart/parts/scatter'
-import { shownNumber } from '@/lib/format/numbers'
+import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { bound } from './bound'
 import { chartView } from './chart-view'
@@ -185,7 +185,7 @@ function template(settings: Settings, shown: number | undefined) {
         position: 'top',
         ...(!isSet(raised.color) && outline),
         formatter: ({ data }: { data: unknown[] }) =>
-          shown === undefined ? '' : textOf(shownNumber(data[shown])),
+          shown === undefined ? '' : textOf(shownFigure(data[shown])),
       },
     },
   }

@@ -1,12 +1,47 @@
-import { shownNumber } from '@/lib/format/numbers'
+import { plainText, shownFigure } from '@common/rounding'
 import { textOf } from '@/lib/format/text'
 
-export const figureText = (value: unknown) => textOf(shownNumber(value))
-
-/** About how wide a text is, in parts of its font's size. */
-export const textWidth = (text: string) => [...text].reduce((sum, character) => sum + partOf(character), 0.1)
-
-function partOf(character: string): number {
-  if (/[., ]/.test(character)) return 0.28
-  return character < '\u0100' ? 0.57 : 1
+/** A value as widgets write it. */
+export function figureText(value: unknown): string {
+  const shown = shownFigure(value)
+  return typeof shown === 'number' ? plainText(shown) : textOf(shown)
 }
+
+const widths = new Map<string, number>()
+let pen: CanvasRenderingContext2D | null | undefined
+
+/** How wide a text is at most, in parts of its font's size. */
+export const textWidth = (text: string) =>
+  [...text].reduce((sum, character) => sum + characterWidth(character), 0)
+
+function characterWidth(character: string): number {
+  const known = widths.get(character)
+  if (known !== undefined) return known
+  pen ??= document.createElement('canvas').getContext('2d')
+  if (!pen) return 1
+  pen.font = `bold 100px ${getComputedStyle(document.body).fontFamily}`
+  const width = pen.measureText(character).width / 100
+  widths.set(character, width)
+  return width
+}
+
+const palette = [
+  '#37a2da',
+  '#32c5e9',
+  '#67e0e3',
+  '#9fe6b8',
+  '#ffdb5c',
+  '#ff9f7f',
+  '#fb7293',
+  '#e062ae',
+  '#e690d1',
+  '#e7bcf3',
+  '#9d96f5',
+  '#8378ea',
+]
+
+/** The colour of a row's bar or segment. */
+export const paletteColour = (index: number) => palette[index % palette.length]
+
+/** White is what designs hold when nobody chose a colour. It would not be read on a light page. */
+export const chosenColour = (stored: unknown) => (stored === '#fff' ? undefined : textOf(stored) || undefined)

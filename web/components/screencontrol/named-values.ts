@@ -2,11 +2,22 @@ import { textOf } from '@/lib/format/text'
 import { rowsOf, type Widget } from '@/components/widgets/widget'
 import { figureText } from './figures'
 
+export interface NamedValue {
+  name: string
+  value: number
+  /** The value as it is written. */
+  shown: string
+}
+
 /** An entry for each row of a widget that draws names and values. */
-export function namedValues(widget: Widget) {
+export function namedValues(widget: Widget): NamedValue[] {
   const { namefield, valuefield } = widget.config
   return rowsOf(widget).map((row) => {
-    const shown = figureText(row[textOf(valuefield)])
-    return { name: textOf(row[textOf(namefield)]), value: Number(shown) || 0, shown }
+    const value = row[textOf(valuefield)]
+    return { name: textOf(row[textOf(namefield)]), value: Number(value) || 0, shown: figureText(value) }
   })
 }
+
+/** What designers see. */
+export const exampleValues = (values: Readonly<Record<string, number>>): NamedValue[] =>
+  Object.entries(values).map(([name, value]) => ({ name, value, shown: String(value) }))

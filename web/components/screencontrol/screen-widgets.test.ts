@@ -1,19 +1,43 @@
+// @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { placeStyle, sizeStyle } from './box-style'
 import { ornamentText } from './decoration/ornament'
-import { numbersOf, widthOf } from './digital/numbers'
-import { boardOf, cellsOf } from './scrolltable/board'
+import { axisOf } from './capsule/axis'
+import { counterText } from './digital/numbers'
+import { shareText } from './ring/share'
+import { cellsOf, headsOf, isFigure, layoutOf } from './scrolltable/board'
 
 const rows = [{ total: '12.5', name: '<b>华东</b>' }, { total: 7 }, { total: null }]
 
 test.each([
-  ['', rows, [12.5]],
-  ['{nt}\\n{nt}\\n{nt}', rows, [12.5, 7, 0]],
-  ['{nt}个', { total: 3 }, [3]],
-  ['', [], []],
-])('a flip counter with the template "%s" has a number for each of its marks', (content, data, numbers) => {
-  expect(numbersOf({ valuefield: 'total', content }, data)).toEqual(numbers)
+  ['', 2, { total: 1234567.89 }, '1234567.89'],
+  ['约', 2, { total: 1234567.89 }, '约1234567.89'],
+  ['{nt}\\n{nt}个', 1, rows, '12.5\n7.0个'],
+  ['{nt}/{nt}/{nt}/{nt}', 0, rows, '13/7/0/'],
+  ['', 0, { total: '12%' }, '12%'],
+])('a flip counter with the template "%s" and %i decimals', (content, tofixed, data, text) => {
+  expect(counterText({ valuefield: 'total', content, tofixed }, data)).toBe(text)
+})
+
+test.each([
+  [0, '0%'],
+  [0.004, '0.4%'],
+  [0.000001, '0.01%'],
+  [0.2449, '24%'],
+  [0.99999, '99.99%'],
+  [1, '100%'],
+])('a share of %d reads %s', (share, text) => {
+  expect(shareText(share)).toBe(text)
+})
+
+test.each([
+  [11.3, ['0', '2', '4', '6', '8', '10']],
+  [0.7, ['0', '0.1', '0.2', '0.3', '0.4', '0.5', '0.6', '0.7']],
+  [48210.5, ['0', '10000', '20000', '30000', '40000']],
+  [-3, ['0']],
+])('the scale up to %d', (largest, texts) => {
+  expect(axisOf(largest).map(({ text }) => text)).toEqual(texts)
 })
 
 test.each<[ControlDescriptor, box: string | undefined, drawing: string]>([
@@ -25,30 +49,34 @@ test.each<[ControlDescriptor, box: string | undefined, drawing: string]>([
   expect([placeStyle(config).width, sizeStyle(config).width]).toEqual([box, drawing])
 })
 
-test('a flip counter has room for its longest line', () => {
-  expect(widthOf('', [1234567], 2)).toBeGreaterThan(widthOf('', [12], 2))
-  expect(widthOf('合计{nt}\n{nt}', [1, 2], 0)).toBe(widthOf('合计{nt}', [1], 0))
-})
-
 const header = [
   { label: '大区', field: 'name', width: '80' },
   { label: '销售额', field: 'total', width: 120 },
 ]
 
-test.each<[ControlDescriptor, object]>([
-  [
-    { index: true, indexHeader: '#', autowidth: false, align: 'left' },
-    {
-      header: ['#', '大区', '销售额'],
-      columnWidth: [50, 80, 120],
-      align: ['left', 'left', 'left'],
-      data: [['1', '&lt;b>华东&lt;/b>', '12.5']],
-    },
-  ],
-  [{ autowidth: true }, { header: ['大区', '销售额'], columnWidth: undefined, align: ['center', 'center'] }],
-])('a scroll table with %j', (settings, board) => {
-  const config = { ...settings, header }
-  expect(boardOf(config, cellsOf(config, rows.slice(0, 1), false))).toMatchObject(board)
+test('a scroll table has its row numbers and the widths of its designer, where it does not share the room itself', () => {
+  const config = { header, index: true, indexHeader: '#', autowidth: false }
+  const cells = cellsOf(config, rows.slice(0, 1), false)
+  expect(cells).toEqual([['1', '<b>华东</b>', '12.5']])
+  expect(headsOf(config)).toEqual(['#', '大区', '销售额'])
+  const widths = (settings: ControlDescriptor) =>
+    layoutOf(settings, cells)['--columns'].match(/[\d.]+(px|fr)/g)
+  expect(widths(config)).toEqual(['50px', '80px', '120px'])
+  expect(widths({ ...config, autowidth: 1 })).toEqual([
+    expect.stringContaining('fr'),
+    expect.anything(),
+    expect.anything(),
+  ])
+})
+
+test.each([
+  ['-1,234.50', true],
+  ['2026-12-28 10:30', true],
+  ['SO-2026/0012', true],
+  ['松澜市 3 号', false],
+  ['on time', false],
+])('"%s" stays on one line: %s', (text, stays) => {
+  expect(isFigure(text)).toBe(stays)
 })
 
 test.each<[ControlDescriptor, unknown, string]>([

@@ -1,6 +1,6 @@
 import { decimalText, fixedText, plainText } from '@common/rounding'
 
-export { fixedText, shownNumber } from '@common/rounding'
+export { fixedText, shownFigure, shownNumber } from '@common/rounding'
 
 /** Puts the rounding rule in place of the standard conversion for the whole page, libraries included. */
 export function installNumberRule(): void {

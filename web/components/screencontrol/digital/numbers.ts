@@ -1,23 +1,27 @@
 import type { ControlDescriptor } from '@common/design'
+import { fixedText } from '@common/rounding'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
-import { textWidth } from '../figures'
+import { figureText } from '../figures'
 
 const mark = '{nt}'
 
-/** The display's template. Designers type its line breaks as two characters. */
-export const templateOf = ({ content }: ControlDescriptor) => textOf(content).replaceAll('\\n', '\n')
-
-/** A number for each mark of the template: the display would append one that has no place. */
-export function numbersOf(config: ControlDescriptor, data: unknown): number[] {
+/** What a flip counter shows. Each mark of its template is replaced by the number of the next row; one without a mark stands before its number. */
+export function counterText(config: ControlDescriptor, data: unknown): string {
+  // Designers type line breaks as two characters.
+  const content = textOf(config.content).replaceAll('\\n', '\n')
+  const template = content.includes(mark) ? content : content + mark
   const rows = (Array.isArray(data) ? data : [data]) as (Row | undefined)[]
-  const places = templateOf(config).split(mark).length - 1 || 1
-  return rows.slice(0, places).map((row) => Number(row?.[textOf(config.valuefield)]) || 0)
+  const places = Math.min(Math.max(Math.trunc(Number(config.tofixed)) || 0, 0), 20)
+  let next = 0
+  return template.replaceAll(mark, () => {
+    const row = rows[next++]
+    return row ? numberText(row[textOf(config.valuefield)], places) : ''
+  })
 }
 
-/** About how wide the display's longest line is, in parts of the font's size. */
-export function widthOf(template: string, numbers: readonly number[], decimals: number): number {
-  let next = 0
-  const text = (template || mark).replaceAll(mark, () => (numbers[next++] ?? 0).toFixed(decimals))
-  return Math.max(...text.split('\n').map(textWidth))
+/** Nothing counts as 0. What is no number is shown as it came. */
+function numberText(value: unknown, places: number): string {
+  const number = Number(value ?? 0)
+  return Number.isFinite(number) ? fixedText(number, places) : figureText(value)
 }

@@ -9,18 +9,7 @@ import FormItem from '../../FormItem.vue'
 import { show } from '../../item/testing'
 import * as gauges from '.'
 
-/** What the drawing kit was asked for last. */
-const drawn = vi.hoisted(() => vi.fn())
-
 vi.mock('@/lib/messages')
-vi.mock('@/kit/decorations', () => {
-  const piece = ({ config, option }: { config?: unknown; option?: { series: unknown[] } }) => {
-    drawn(config ?? option?.series[0])
-    return null
-  }
-  piece.props = ['config', 'option']
-  return { ActiveRing: piece, GaugeChart: piece, PercentPond: piece, WaterPond: piece }
-})
 beforeEach(() => vi.clearAllMocks())
 
 const controls = formRenderers.with(Object.values(gauges))
@@ -40,26 +29,25 @@ const own = { datasource: 'rows', numfield: 'rate', valuefield: 'rate', namefiel
 /** The row of a card stands where the data sets are. */
 const ofCard = { ...own, datasource: '', isbindparent: true }
 
-test.each<[type: string, settings: object, data: Record<string, unknown>, shown: object]>([
-  ['percentguage', own, { rows }, { data: [{ value: 40 }], max: 100, arcLineWidth: 20 }],
-  ['percentguage', own, {}, { data: [{ value: 65 }] }],
-  ['percentguage', ofCard, { rate: 12 }, { data: [{ value: 12 }] }],
-  ['percentguage', own, { rows: [] }, { data: [{ value: 0 }], details: { show: false } }],
-  ['ring', own, { rows }, { data: [{ value: 40 }, { name: '西', value: 70 }] }],
-  ['water', own, { rows }, { data: [40, 70], shape: 'roundRect' }],
-  ['water', ofCard, { rate: 12 }, { data: [12] }],
-  ['percent', own, { rows }, { value: 40, lineDash: [10, 2] }],
-  ['percent', own, { rows: [] }, { value: 0 }],
-])('%s with %j shows %j', async (type, settings, data, shown) => {
-  await draw({ type, ...settings }, data)
-  expect(drawn.mock.lastCall?.[0]).toMatchObject(shown)
+test.each<[type: string, settings: object, data: Record<string, unknown>, shown: string]>([
+  ['percentguage', { ...own, formatter: '占比{value}%' }, { rows }, '占比40%'],
+  ['percentguage', ofCard, { rate: 100 / 3 }, '33.33'],
+  ['percentguage', own, {}, ''],
+  ['percentguage', own, { rows: [] }, ''],
+  ['circle', own, {}, ''],
+  ['ring', own, { rows }, '36%<b>东</b>'],
+  ['ring', { ...own, showoriginvalue: true }, { rows }, '40<b>东</b>'],
+  ['ring', own, { rows: [{ name: '东', rate: 0 }] }, '暂无数据'],
+  ['water', own, { rows }, '70%'],
+  ['water', ofCard, { rate: 100 / 3 }, '33.33%'],
+  ['water', own, {}, ''],
+  ['percent', own, { rows }, '40%'],
+  ['percent', own, {}, ''],
+  ['percent', own, { rows: [] }, '0%'],
+])('%s with %j and %j reads "%s"', async (type, settings, data, shown) => {
+  const page = await draw({ type, ...settings }, data)
+  expect(page.textContent).toBe(shown)
   expect(alertBox).not.toHaveBeenCalled()
-})
-
-test('a ring is not drawn of zeros, which have no shares', async () => {
-  const page = await draw({ type: 'ring', ...own }, { rows: [{ name: '东', rate: 0 }] })
-  expect(page.textContent).toBe('暂无数据')
-  expect(drawn).not.toHaveBeenCalled()
 })
 
 test('a panel shows what its row holds as text, and its click script gets the whole row', async () => {

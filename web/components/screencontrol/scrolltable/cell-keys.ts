@@ -5,17 +5,14 @@ const steps: Readonly<Record<string, readonly [rows: number, cells: number]>> = 
   ArrowRight: [0, 1],
 }
 
-/** The cells of a scrolling board by keyboard: arrows choose one, Enter clicks it, and meanwhile the board stands still. */
+/** The cells of a scrolling table by keyboard: arrows choose one, Enter clicks it. */
 export function cellKeys() {
   let chosen: Element | null = null
 
   function choose(cell: Element | null): void {
     chosen?.classList.remove('chosen')
-    // The board waits for the pointer to leave.
-    chosen?.dispatchEvent(new MouseEvent('mouseleave'))
     chosen = cell
     chosen?.classList.add('chosen')
-    chosen?.dispatchEvent(new MouseEvent('mouseenter'))
   }
 
   return {
@@ -23,8 +20,8 @@ export function cellKeys() {
     onKeydown(event: KeyboardEvent) {
       const board = event.currentTarget as Element
       const { bottom } = board.getBoundingClientRect()
-      const rows = [...board.querySelectorAll('.row-item')].filter(
-        (one) => one.clientHeight && one.getBoundingClientRect().top < bottom - 1,
+      const rows = [...board.querySelectorAll('.line')].filter(
+        (one) => one.getBoundingClientRect().top < bottom - 1,
       )
       const step = steps[event.key]
       const row = rows.findIndex((one) => chosen && one.contains(chosen))

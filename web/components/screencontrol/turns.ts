@@ -1,0 +1,14 @@
+import { onScopeDispose, ref, watchEffect, type Ref } from 'vue'
+
+/** Counts on after each pause, as long as somebody may see it. Without a pause it stands still. */
+export function useTurns(pause: () => number | undefined): Ref<number> {
+  const turn = ref(0)
+  let timer: ReturnType<typeof setInterval> | undefined
+  watchEffect(() => {
+    clearInterval(timer)
+    const time = pause()
+    if (time) timer = setInterval(() => void (document.hidden || turn.value++), Math.max(time, 300))
+  })
+  onScopeDispose(() => clearInterval(timer))
+  return turn
+}
