@@ -1,4 +1,6 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, toRaw, watch } from 'vue'
+import type { Row } from '@/components/host/host'
+import { countText } from '../core/count-text'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 
@@ -16,7 +18,13 @@ export interface Paging {
   readonly pagesizes: number[]
   readonly totalCount: number
   readonly pageCount: number
+  /** The server has more rows of the list than the page that is here. */
+  readonly isPartOfList: boolean
+  /** What the user has to know of such a page: it alone is filtered, or sorted. */
+  readonly partNote: string
   toPage(page: number): void
+  /** To the page with a row, where the grid pages by itself. */
+  toPageOf(row: Row): void
   handleSizeChange(size: number): void
   doShowAll(): void
 }
@@ -53,12 +61,15 @@ export const paging: GridFeature<Paging> = (grid) => {
     pagerdisabled: false,
     pageSize: firstSize,
     pagesizes: [1, 2, 3, 4, 5].map((times) => times * firstSize),
-    totalCount: computed(() => {
-      if (isLocal()) return grid.keptRows.length
-      // Filters of the page narrow the rows that are here alone: there is nothing to page through.
-      return grid.scriptFilterKey || grid.headerFilterKey ? 1 : Number(grid.config.totalcount) || 0
-    }),
+    totalCount: computed(() => (isLocal() ? grid.keptRows.length : Number(grid.config.totalcount) || 0)),
     pageCount: computed(() => Math.ceil(grid.totalCount / grid.pageSize)),
+    isPartOfList: computed(() => !isLocal() && grid.totalCount > grid.boundRows.length),
+    partNote: computed(() => {
+      const { isPartOfList, isFiltered, isSortedHere, boundRows, totalCount } = grid
+      if (!isPartOfList || !(isFiltered || isSortedHere)) return ''
+      const text = isFiltered ? '仅筛选本页的 {0} 条，共 {1} 条' : '仅排序本页的 {0} 条，共 {1} 条'
+      return countText(text, boundRows.length, totalCount)
+    }),
     toPage(page) {
       const {
         currentPage: before,
@@ -86,6 +97,11 @@ export const paging: GridFeature<Paging> = (grid) => {
         // The list has become shorter since its pages were counted.
         else if (page > last) grid.toPage(last)
       })
+    },
+    toPageOf(row) {
+      const place = isLocal() ? grid.orderedRows.indexOf(toRaw(row)) : -1
+      const page = Math.floor(place / grid.pageSize) + 1
+      if (place >= 0 && page !== grid.localPage) grid.toPage(page)
     },
     handleSizeChange(size) {
       grid.commitCell()
