@@ -4,6 +4,9 @@ const figure = /^(?=\D*\d)[-+¥$€£(]?[\da-z][\w.,:/%+()-]{0,19}( \d[\d:.]*)?$
 /** What a table's cell keeps free beside its text, in pixels. */
 export const cellPadding = 17
 
+/** How much wider bold figures are: those of groups and sums, see `--weight`. */
+export const boldWidth = 1.1
+
 let canvas: CanvasRenderingContext2D | null | undefined
 const widths = new Map<string, number>()
 
@@ -27,6 +30,8 @@ function widthOf(written: string): number {
  */
 export function figureLength(text: string): number | undefined {
   if (text.length < 4 || !figure.test(text)) return undefined
-  const lengths = text.split(' ').map((word) => Array.from(word, widthOf).reduce((sum, width) => sum + width, 0))
+  const lengths = text
+    .split(' ')
+    .map((word) => Array.from(word, widthOf).reduce((sum, width) => sum + width, 0))
   return Math.ceil(Math.max(...lengths) * 100) / 100
 }

@@ -37,7 +37,8 @@ async function allRows(grid: Grid): Promise<readonly Row[] | undefined> {
   if (!grid.isPartOfList) return grid.withChildren(grid.orderedRows)
   const { rows, hasFailed } = await wholeList(grid)
   if (hasFailed) return undefined
-  if (!rows) toast.warning(countText('仅导出本页的 {0} 条，共 {1} 条', grid.boundRows.length, grid.totalCount))
+  if (!rows)
+    toast.warning(countText('仅导出本页的 {0} 条，共 {1} 条', grid.boundRows.length, grid.totalCount))
   return grid.withChildren(rows ? grid.arranged(rows) : grid.orderedRows)
 }
 

@@ -20,8 +20,9 @@ export interface Paging {
   readonly pageCount: number
   /** The server has more rows of the list than the page that is here. */
   readonly isPartOfList: boolean
-  /** What the user has to know of such a page: it alone is filtered, or sorted. */
+  /** What the user has to know of a page: it alone is filtered, grouped or sorted. */
   readonly partNote: string
+  readonly pageFilterNote: string
   toPage(page: number): void
   /** To the page with a row, where the grid pages by itself. */
   toPageOf(row: Row): void
@@ -35,6 +36,9 @@ export const paging: GridFeature<Paging> = (grid) => {
   const firstSize = Number(grid.config.pagesize) || 100
 
   const lastPage = (total: unknown) => Math.max(1, Math.ceil((Number(total) || 0) / grid.pageSize))
+
+  const pageLength = () => (isLocal() ? grid.pageRows : grid.boundRows).length
+  const countOfPage = (text: string) => countText(text, pageLength(), grid.totalCount)
 
   /** A page number that goes back to the last page when the rows of its own have gone, and stays there. */
   function pageNumber() {
@@ -65,11 +69,12 @@ export const paging: GridFeature<Paging> = (grid) => {
     pageCount: computed(() => Math.ceil(grid.totalCount / grid.pageSize)),
     isPartOfList: computed(() => !isLocal() && grid.totalCount > grid.boundRows.length),
     partNote: computed(() => {
-      const { isPartOfList, isFiltered, isSortedHere, boundRows, totalCount } = grid
-      if (!isPartOfList || !(isFiltered || isSortedHere)) return ''
-      const text = isFiltered ? '仅筛选本页的 {0} 条，共 {1} 条' : '仅排序本页的 {0} 条，共 {1} 条'
-      return countText(text, boundRows.length, totalCount)
+      const { isPartOfList, isFiltered, isGrouped, isSortedHere, totalCount } = grid
+      if (isPartOfList && isFiltered) return grid.pageFilterNote
+      if (isGrouped && totalCount > pageLength()) return countOfPage('仅分组本页的 {0} 条，共 {1} 条')
+      return isPartOfList && isSortedHere ? countOfPage('仅排序本页的 {0} 条，共 {1} 条') : ''
     }),
+    pageFilterNote: computed(() => countOfPage('仅筛选本页的 {0} 条，共 {1} 条')),
     toPage(page) {
       const {
         currentPage: before,

@@ -24,10 +24,13 @@ export interface Sorting {
 }
 
 export const sorting: GridFeature<Sorting> = (grid) => {
-  const source = () => grid.listHost?.bodyitems[sourceOf(grid.config)]
+  const list = () => grid.listHost?.bodyitems[sourceOf(grid.config)]
 
-  /** Lists and references can be sorted by the server; rows of records and of other data sets can't. */
-  const isServerList = () => ['datalist', 'refer'].includes(source()?.type ?? '')
+  /** Lists and references are sorted by the server, and so are the pages of other data sets; lines of records can't be. */
+  function isSortedByServer(): boolean {
+    const type = list()?.type
+    return type ? type !== 'datamodel' : !grid.isRecordBody && grid.isPartOfList
+  }
 
   /** A design that leaves it open means whoever cuts the pages: nobody else has all rows. */
   function isLeftToGrid(): boolean {
@@ -43,27 +46,32 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     grid.currentPage = currentPage
   }
 
-  /** Has the server sort a list as its design says, until the user sorts. */
+  /** Has the server sort the rows as their design says, until the user sorts. */
   function askDesignedOrder(): void {
     const { listHost, config } = grid
-    const fields = Object.keys(source()?.items ?? {})
-    const sort = designedSort(config.cols).filter(({ property }) => fields.includes(property))
-    if (!listHost || isLeftToGrid() || !isServerList() || !sort.length) return
-    const asked = listHost.remotefilter[sourceOf(config)] as ListFilter | undefined
+    const items = list()?.items
+    const sort = designedSort(config.cols).filter(({ property }) => !items || property in items)
+    if (!listHost || grid.isUserSorted || isLeftToGrid() || !isSortedByServer() || !sort.length) return
+    const source = items ? sourceOf(config) : config.datasource
+    const asked = listHost.remotefilter[source] as ListFilter | undefined
     if (asked?.sort) return
-    // The first load takes it along. One that was out before the grid was drawn has to come again.
-    if (asked) listHost.loadListData(config.name, { sort, bsearch: '1', start: 1 })
-    else listHost.remotefilter[sourceOf(config)] = { sort }
+    // The first load of a list takes it along. What was asked for before has to come again.
+    if (asked || !items) listHost.loadListData(config.name, { sort, bsearch: '1', start: 1 })
+    else listHost.remotefilter[source] = { sort }
   }
 
-  // A page may be drawn before its data sets are known, and loads its lists at once then.
-  if (!grid.props.bdev) watch(source, askDesignedOrder, { immediate: true, flush: 'sync' })
+  if (!grid.props.bdev) {
+    // A page may be drawn before its lists are known, and loads them at once then.
+    watch(list, askDesignedOrder, { immediate: true, flush: 'sync' })
+    // Other data sets show only by their rows that there are more.
+    watch(() => !list() && grid.isPartOfList, askDesignedOrder)
+  }
 
   return {
     sortlist: [],
     sortinfo: { field: '', sorttype: '' },
     isUserSorted: false,
-    localSort: computed(() => isLeftToGrid() || !isServerList()),
+    localSort: computed(() => isLeftToGrid() || !isSortedByServer()),
     isSortedHere: computed(() => {
       const { localSort, isUserSorted, sortlist, config } = grid
       return localSort && (isUserSorted ? sortlist : designedSort(config.cols)).length > 0
