@@ -62,9 +62,13 @@ export const sorting: GridFeature<Sorting> = (grid) => {
 
   if (!grid.props.bdev) {
     // A page may be drawn before its lists are known, and loads them at once then.
-    watch(list, askDesignedOrder, { immediate: true, flush: 'sync' })
+    watch(list, (found) => found && askDesignedOrder(), { immediate: true, flush: 'sync' })
     // Other data sets show only by their rows that there are more.
-    watch(() => !list() && grid.isPartOfList, askDesignedOrder)
+    watch(
+      () => !list() && grid.isPartOfList,
+      (isPart) => isPart && askDesignedOrder(),
+      { immediate: true },
+    )
   }
 
   return {

@@ -99,6 +99,8 @@ test('the first load of a list is sorted as its design says, and one that came b
   expect(seen(grid.pageData)).toEqual([0, 1])
   const late = open({ cols }, 'datalist', { remotefilter: { lines: { start: 1 } } })
   expect(late.loadListData).toHaveBeenCalledWith('grid', expect.objectContaining({ sort }))
+  const own = open({ cols: cols.slice(0, 1) }, 'userdef')
+  expect(own.loadListData).toHaveBeenCalledExactlyOnceWith('grid', expect.objectContaining({ sort }))
 })
 
 test('a filter over one page of a list says so, and the sums do too', () => {
@@ -149,6 +151,20 @@ test('an export has all rows of the list that the filters leave, and leaves the 
   expect(await exported()).toEqual([1, 2, 3, 4])
   expect(loadListData).toHaveBeenCalledTimes(3)
   expect([grid.config.pagesize, host.remotefilter.lines, seen(grid.boundRows)]).toEqual([2, kept, [0, 1]])
+})
+
+test("a query of the designer's own is exported whole too, and then shows the former page", async () => {
+  const { grid, loadListData, send } = open({}, 'userdef')
+  loadListData.mockImplementation((_name, { start = 1 } = {}, done) => {
+    const size = Number(grid.config.pagesize)
+    void send(numbered((start - 1) * size, Math.min(start * size, 5))).then(() => done?.({ bsuc: true }))
+  })
+  grid.currentPage = 2
+  await grid.doExport()
+  expect([await exported(), seen(grid.boundRows)]).toEqual([
+    [0, 1, 2, 3, 4],
+    [2, 3],
+  ])
 })
 
 test.each([
