@@ -82,7 +82,9 @@ beforeEach(() => {
 
 test('a new record starts with its defaults, its rows, and the cursor in the first empty field', async () => {
   const afteraddrow1 = vi.fn()
-  const host = formOf({ tbrefs: { grid: { afteraddrow1, commitCell: vi.fn() } as never } })
+  const host = formOf({
+    tbrefs: { grid: { afteraddrow1, commitCell: vi.fn(), showAdded: vi.fn() } as never },
+  })
   const adding = host.addVoucher('button_add')
   // Whoever saves before the references have answered must not meet the old record.
   expect([host.data.keyid, host.oldkeyid, host.vostate, host.formlock]).toEqual(['', '7', 'add', false])

@@ -23,6 +23,8 @@ export interface GridHandle {
   readonly editedCell?: unknown
   /** Brings a cell into sight, ready for typing. */
   leadTo(row: Row, field: string): void
+  /** Leads to lines that were just added. */
+  showAdded(rows: readonly Row[]): void
   displayByGroup(fields: string[], expand: boolean): void
   showDetailRowForMobil(row: Row): void
   doFilter(filter: unknown): void

@@ -111,6 +111,7 @@ export const rows: FormFeature<Rows> = (host) => {
     })
     const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
     rows.splice(before < 0 ? rows.length : before, 0, ...copies)
+    host.tbrefs[place.grid.name]?.showAdded(copies)
     return true
   }
 
@@ -142,11 +143,13 @@ export const rows: FormFeature<Rows> = (host) => {
         await tellAdded(gridName, added, onAdded)
         if (pattern) handle.pivotData.push(...added)
         else rows.splice(Math.max(position, 0), 0, ...added)
+        handle.showAdded(added)
         return rows
       }
       rows.push(...newRows(host, place, number, position))
       // Read back from the record, so that what a script writes into them is seen.
       const added = rows.slice(rows.length - number)
+      host.tbrefs[gridName]?.showAdded(added)
       if (onAdded && number && !isOn(grid.bpivot)) await tellAdded(gridName, added, onAdded)
       return rows
     },

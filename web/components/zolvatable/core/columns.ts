@@ -84,6 +84,8 @@ export interface Width {
   pixels: number
   /** Grows with the others like it into the free room. */
   flexible: boolean
+  /** What it needs in any case. */
+  least?: number
 }
 
 /** A width without "%" holds; the number of the others is their weight, and the pixels that they want at least. */
@@ -94,8 +96,8 @@ export function columnWidth(width: unknown): Width {
 }
 
 /** What a column gets without free room: a flexible one enough to be read, however small its number is. */
-export function leastWidth({ pixels, flexible }: Width): number {
-  return flexible ? Math.max(pixels, defaultWidth) : pixels
+export function leastWidth({ pixels, flexible, least = 0 }: Width): number {
+  return Math.max(pixels, flexible ? defaultWidth : 0, least)
 }
 
 /** Flexible columns share what the others leave, in proportion to their numbers. */
@@ -103,7 +105,7 @@ export function shareRoom(widths: readonly Width[], room: number): number[] {
   const sum = (some: readonly Width[], of: (width: Width) => number) =>
     some.reduce((total, width) => total + of(width), 0)
   let sharing = widths.filter(({ flexible }) => flexible)
-  let free = Math.floor(room) - sum(widths, ({ pixels, flexible }) => (flexible ? 0 : pixels))
+  let free = Math.floor(room) - sum(widths, (width) => (width.flexible ? 0 : leastWidth(width)))
   for (;;) {
     const weight = sum(sharing, ({ pixels }) => pixels)
     const wide = sharing.filter((width) => (free * width.pixels) / weight >= leastWidth(width))

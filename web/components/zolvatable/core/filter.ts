@@ -57,13 +57,15 @@ function testOf(filter: HeaderFilter): Test {
   return (own) => textOf(own).includes(text) && (!chosen || chosen.has(trimmed(own)))
 }
 
-/** The rows that pass the filters of all columns. */
+/** The rows that pass the filters of all columns, and those that are spared. */
 export function filteredRows(
   rows: readonly Row[],
   filters: Record<string, HeaderFilter | null | undefined>,
+  spared: WeakSet<Row> = new WeakSet(),
 ): readonly Row[] {
   const tests = Object.entries(filters).flatMap(([field, filter]) =>
     filter ? [{ field, passes: testOf(filter) }] : [],
   )
-  return tests.length ? rows.filter((row) => tests.every(({ field, passes }) => passes(row[field]))) : rows
+  if (!tests.length) return rows
+  return rows.filter((row) => tests.every(({ field, passes }) => passes(row[field])) || spared.has(row))
 }

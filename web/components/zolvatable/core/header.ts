@@ -17,12 +17,19 @@ export interface PlacedColumn extends LeafColumn {
 const sideOf = ({ column: { fixed }, group }: LeafColumn): Side =>
   !group && (fixed === 'left' || fixed === 'right') ? fixed : ''
 
-/** The columns as the table has them: fixed ones at the edges, and with widths that fill the room. */
-export function placeColumns(columns: readonly LeafColumn[], room: number): PlacedColumn[] {
+/**
+ * The columns as the table has them: fixed ones at the edges, and with widths that fill the room. What their figures
+ * need goes before the design.
+ */
+export function placeColumns(
+  columns: readonly LeafColumn[],
+  room: number,
+  least?: ReadonlyMap<GridColumn, number>,
+): PlacedColumn[] {
   const sides: Side[] = ['left', '', 'right']
   const ordered = sides.flatMap((side) => columns.filter((column) => sideOf(column) === side))
   const widths = shareRoom(
-    ordered.map(({ column }) => columnWidth(column.width)),
+    ordered.map(({ column }) => ({ ...columnWidth(column.width), least: least?.get(column) ?? 0 })),
     room,
   )
   const whole = widths.reduce((sum, width) => sum + width, 0)

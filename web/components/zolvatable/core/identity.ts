@@ -24,3 +24,25 @@ export function identify(rows: readonly Row[], start = 0): void {
   }
   if (end < rows.length) setTimeout(() => identify(rows, end), start ? 0 : firstPause)
 }
+
+/**
+ * Gives rows that have been sent again the identities that they had, so that the user finds them as they were. Equal
+ * ones keep their order.
+ */
+export function recognise(rows: readonly Row[], before: readonly Row[], keyFields: readonly string[]): void {
+  if (!before.length || !rows.some((row) => !row.sys_zolvaguid)) return
+  // Comparing whole rows takes too long in a long list.
+  if (keyFields.length > 1 && rows.length > pieceLength) return
+  const textOfKey = (row: Row) => JSON.stringify(keyFields.map((field) => row[field] ?? null))
+  const here = new Set(rows)
+  const known = new Map<string, unknown[]>()
+  for (const row of before) {
+    if (here.has(row) || !row.sys_zolvaguid) continue
+    const key = textOfKey(row)
+    const same = known.get(key)
+    if (same) same.push(row.sys_zolvaguid)
+    else known.set(key, [row.sys_zolvaguid])
+  }
+  if (!known.size) return
+  for (const row of rows) if (!row.sys_zolvaguid) row.sys_zolvaguid = known.get(textOfKey(row))?.shift()
+}

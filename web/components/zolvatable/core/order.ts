@@ -92,22 +92,30 @@ export function sortedRows(
   )
 }
 
+const isDesigned = ({ coltype, field, sortinfo }: GridColumn) =>
+  !coltype && !!field && !!sortinfo && sortinfo !== 'center'
+
 /** By the columns that the designer chose. */
 export function designedOrder(
   rows: readonly Row[],
   columns: readonly GridColumn[],
   emptyLast: boolean,
 ): readonly Row[] {
-  const steps = columns
-    .filter(({ coltype, field, sortinfo }) => !coltype && field && sortinfo && sortinfo !== 'center')
-    .map(({ field = '', viewtype, sortinfo }) => ({
-      field,
-      viewtype: textOf(viewtype),
-      descending: sortinfo !== 'asc',
-      plain: true,
-      emptyLast,
-    }))
+  const steps = columns.filter(isDesigned).map(({ field = '', viewtype, sortinfo }) => ({
+    field,
+    viewtype: textOf(viewtype),
+    descending: sortinfo !== 'asc',
+    plain: true,
+    emptyLast,
+  }))
   return inOrder(rows, steps)
+}
+
+/** The same order for whoever sorts the whole list. */
+export function designedSort(columns: readonly GridColumn[]): SortEntry[] {
+  return columns
+    .filter(isDesigned)
+    .map(({ field = '', sortinfo }) => ({ property: field, direction: sortinfo === 'asc' ? 'asc' : 'desc' }))
 }
 
 /** Two rows for one column, as a table control compares them. */

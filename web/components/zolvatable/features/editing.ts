@@ -46,7 +46,7 @@ export interface Editing {
   cellClick(row: Row, column: EventColumn, cell: Element | undefined, event: unknown): void
   /** Scripts name the cell by its field alone. */
   setCellEditable(row: Row, field: string, column?: GridColumn): void
-  /** Brings a cell of this page into sight, ready for typing. */
+  /** Brings a cell into sight, ready for typing. */
   leadTo(row: Row, field: string): void
   /** Ends the edit state; what was typed is kept. */
   commitCell(): void
@@ -146,8 +146,8 @@ export const editing: GridFeature<Editing> = (grid) => {
     },
 
     leadTo(row, field) {
+      grid.reveal([row])
       if (placeOf(row) < 0) return
-      grid.reveal(row)
       if (!grid.isPhoneList) grid.setCellEditable(row, field)
     },
 

@@ -1,4 +1,6 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, toRaw, watch } from 'vue'
+import type { Row } from '@/components/host/host'
+import { countText } from '../core/count-text'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
 
@@ -16,7 +18,14 @@ export interface Paging {
   readonly pagesizes: number[]
   readonly totalCount: number
   readonly pageCount: number
+  /** The server has more rows of the list than the page that is here. */
+  readonly isPartOfList: boolean
+  /** What the user has to know of a page: it alone is filtered, grouped or sorted. */
+  readonly partNote: string
+  readonly pageFilterNote: string
   toPage(page: number): void
+  /** To the page with a row, where the grid pages by itself. */
+  toPageOf(row: Row): void
   handleSizeChange(size: number): void
   doShowAll(): void
 }
@@ -27,6 +36,9 @@ export const paging: GridFeature<Paging> = (grid) => {
   const firstSize = Number(grid.config.pagesize) || 100
 
   const lastPage = (total: unknown) => Math.max(1, Math.ceil((Number(total) || 0) / grid.pageSize))
+
+  const pageLength = () => (isLocal() ? grid.pageRows : grid.boundRows).length
+  const countOfPage = (text: string) => countText(text, pageLength(), grid.totalCount)
 
   /** A page number that goes back to the last page when the rows of its own have gone, and stays there. */
   function pageNumber() {
@@ -53,12 +65,16 @@ export const paging: GridFeature<Paging> = (grid) => {
     pagerdisabled: false,
     pageSize: firstSize,
     pagesizes: [1, 2, 3, 4, 5].map((times) => times * firstSize),
-    totalCount: computed(() => {
-      if (isLocal()) return grid.keptRows.length
-      // Filters of the page narrow the rows that are here alone: there is nothing to page through.
-      return grid.scriptFilterKey || grid.headerFilterKey ? 1 : Number(grid.config.totalcount) || 0
-    }),
+    totalCount: computed(() => (isLocal() ? grid.keptRows.length : Number(grid.config.totalcount) || 0)),
     pageCount: computed(() => Math.ceil(grid.totalCount / grid.pageSize)),
+    isPartOfList: computed(() => !isLocal() && grid.totalCount > grid.boundRows.length),
+    partNote: computed(() => {
+      const { isPartOfList, isFiltered, isGrouped, isSortedHere, totalCount } = grid
+      if (isPartOfList && isFiltered) return grid.pageFilterNote
+      if (isGrouped && totalCount > pageLength()) return countOfPage('仅分组本页的 {0} 条，共 {1} 条')
+      return isPartOfList && isSortedHere ? countOfPage('仅排序本页的 {0} 条，共 {1} 条') : ''
+    }),
+    pageFilterNote: computed(() => countOfPage('仅筛选本页的 {0} 条，共 {1} 条')),
     toPage(page) {
       const {
         currentPage: before,
@@ -86,6 +102,11 @@ export const paging: GridFeature<Paging> = (grid) => {
         // The list has become shorter since its pages were counted.
         else if (page > last) grid.toPage(last)
       })
+    },
+    toPageOf(row) {
+      const place = isLocal() ? grid.orderedRows.indexOf(toRaw(row)) : -1
+      const page = Math.floor(place / grid.pageSize) + 1
+      if (place >= 0 && page !== grid.localPage) grid.toPage(page)
     },
     handleSizeChange(size) {
       grid.commitCell()

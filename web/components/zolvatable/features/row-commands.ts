@@ -1,3 +1,4 @@
+import { shallowRef, watch } from 'vue'
 import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
 import { beginRows } from '@/components/host/record/changes'
@@ -11,6 +12,8 @@ export interface RowCommands {
   /** The answer tells whether there are copies. */
   copyRow(): boolean | Promise<boolean>
   delRow(after?: unknown): Promise<void>
+  /** Leads the user to lines that somebody has just added. */
+  showAdded(rows: readonly Row[]): void
 }
 
 const defaultCount = 5
@@ -26,6 +29,17 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       : -1
 
   const keeperOf = () => grid.props.rowkeeper ?? grid.parent
+
+  /** Lines that are still being filled may be sorted elsewhere. */
+  const added = shallowRef<readonly Row[]>([])
+  watch([added, () => !!grid.parent?.massWrites], ([rows, isFilling]) => {
+    const [first] = rows
+    if (isFilling || !first) return
+    added.value = []
+    // A phone's page would leave what the user is at, to scroll to its cards.
+    if (grid.isPhoneList) grid.toPageOf(first)
+    else grid.reveal(rows)
+  })
 
   return {
     async addRow(after) {
@@ -44,8 +58,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (!rows) return
       const [first] = newRows
       if (first && grid.isPhoneList) grid.rowEditClick(first)
-      // As many of the new rows as there is room for.
-      for (const row of [newRows.at(-1), first]) if (row) grid.reveal(row)
+      grid.reveal(newRows)
       asAfter(after)?.()
     },
 
@@ -57,6 +70,11 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (!rowselection.length || !keeper?.copyRow) return false
       grid.commitCell()
       return keeper.copyRow(config.name, [...rowselection])
+    },
+
+    showAdded(rows) {
+      grid.spareRows(rows)
+      added.value = [...added.value, ...rows]
     },
 
     async delRow(after) {

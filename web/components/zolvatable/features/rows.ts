@@ -1,8 +1,8 @@
-import { computed } from 'vue'
+import { computed, toRaw } from 'vue'
 import { uuid } from '@/lib/format/keys'
 import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
-import { identify } from '../core/identity'
+import { identify, recognise } from '../core/identity'
 import { designedOrder, sortedRows } from '../core/order'
 import { followed, rawRows } from '../core/raw-rows'
 import type { GridFeature } from '../grid'
@@ -11,7 +11,7 @@ import type { GridFeature } from '../grid'
  * The rows on their way from the host to the screen. Each stage is a list made of the one above it:
  *
  *   props.innerdata, or props.griddata
- *        │  every row gets an identity
+ *        │  every row gets an identity, the one that it had before if the server has sent it again
  *   boundRows
  *        │  pivot.ts: a pivoted grid makes its rows of them; there a script's filter comes first
  *   pivotedRows
@@ -52,6 +52,10 @@ export interface GridRows {
   readonly pageRows: readonly Row[]
   /** The rows of the page in any order: the same list after they were only sorted. */
   readonly summedRows: readonly Row[]
+  /** Rows from elsewhere as they would stand here: filtered and in order. */
+  arranged(rows: readonly Row[]): readonly Row[]
+  /** Headers or a script keep rows out, or would if there were some. */
+  readonly isFiltered: boolean
   /** Goes up when edited rows are to be filtered, sorted and grouped again. */
   rowsVersion: number
   /** Header filters by field. */
@@ -59,6 +63,8 @@ export interface GridRows {
   /** New with each filter that a header sets, empty once one is reset. */
   headerFilterKey: string
   scriptFilterKey: string
+  /** Header filters let these rows pass until one is set anew: the user has just added them, or is led to them. */
+  spareRows(rows: readonly Row[]): void
   selectChange(filter: HeaderFilter): void
   resetChange(filter: HeaderFilter): void
   clearFilter(): void
@@ -69,30 +75,44 @@ export interface GridRows {
 
 export const rows: GridFeature<GridRows> = (grid) => {
   let scriptFilter: RowFilter | undefined
+  let bound: readonly Row[] = []
+  let spared = new WeakSet<Row>()
+
+  /** Lists bring the keys of their records; other rows are known by what the columns show of them. */
+  const keyFields = ([first]: readonly Row[]) =>
+    first && 'keyid' in first ? ['keyid'] : grid.config.cols.flatMap(({ field }) => field || [])
+
+  const passHeaders = (list: readonly Row[]) => filteredRows(list, grid.headerFilters, spared)
+
+  function sortAndPassScript(list: readonly Row[]): readonly Row[] {
+    const { localSort, sortlist, columnsByField } = grid
+    const sorted = localSort ? sortedRows(list, sortlist, columnsByField) : list
+    return grid.scriptFilterKey && !grid.isPivoted ? rawRows(grid.userrowfilter([...sorted])) : sorted
+  }
+
+  const inDesignedOrder = (list: readonly Row[]) =>
+    grid.isUserSorted || !grid.localSort ? list : designedOrder(list, grid.config.cols, grid.hasEditCols)
 
   return {
     boundRows: computed(() => {
       const { pagetype, innerdata, griddata } = grid.props
       const found = followed((pagetype === 'inner' ? innerdata : griddata) ?? [])
+      if (!grid.isRecordBody) recognise(found, bound, keyFields(found))
       identify(found)
+      bound = found
       return found
     }),
     filteredRows: computed(() => {
       void grid.rowsVersion
       // Header filters are about the body's own columns.
-      return grid.isPivoted ? grid.pivotedRows : filteredRows(grid.pivotedRows, grid.headerFilters)
+      return grid.isPivoted ? grid.pivotedRows : passHeaders(grid.pivotedRows)
     }),
     keptRows: computed(() => {
       void grid.rowsVersion
-      const { localSort, sortlist, columnsByField } = grid
-      const sorted = localSort ? sortedRows(grid.filteredRows, sortlist, columnsByField) : grid.filteredRows
-      return grid.scriptFilterKey && !grid.isPivoted ? rawRows(grid.userrowfilter([...sorted])) : sorted
+      return sortAndPassScript(grid.filteredRows)
     }),
-    orderedRows: computed(() => {
-      const { keptRows, config } = grid
-      if (grid.isUserSorted) return keptRows
-      return designedOrder(keptRows, config.cols, grid.hasEditCols)
-    }),
+    orderedRows: computed(() => inDesignedOrder(grid.keptRows)),
+    arranged: (list) => inDesignedOrder(sortAndPassScript(passHeaders(list))),
     pageRows: computed(() => {
       const { pageSize, localPage, props, orderedRows } = grid
       const end = pageSize * localPage
@@ -104,14 +124,22 @@ export const rows: GridFeature<GridRows> = (grid) => {
         ? grid.filteredRows
         : grid.groupedRows,
     ),
+    isFiltered: computed(() => !!grid.scriptFilterKey || Object.values(grid.headerFilters).some(hasBounds)),
     rowsVersion: 0,
     headerFilters: {},
     headerFilterKey: '',
     scriptFilterKey: '',
+    spareRows(list) {
+      if (!grid.isFiltered) return
+      for (const row of list) spared.add(toRaw(row))
+      grid.rowsVersion++
+    },
     selectChange(filter) {
-      grid.localPage = grid.currentPage = 1
+      // The server's pages stay where they are: the filter narrows the one that is here.
+      if (grid.props.pagetype === 'inner') grid.localPage = grid.currentPage = 1
       grid.headerFilterKey = hasBounds(filter) ? uuid() : ''
       grid.headerFilters[filter.type] = filter
+      spared = new WeakSet()
     },
     resetChange({ type }) {
       grid.headerFilterKey = ''

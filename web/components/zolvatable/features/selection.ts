@@ -3,6 +3,7 @@ import { isOn } from '@common/design'
 import { referPairs, type ReferRequest } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import { takesSeveral } from '@/components/host/references'
+import { finderIn } from '../core/again'
 import { foundAgain } from '../core/picks'
 import type { GridFeature } from '../grid'
 
@@ -74,8 +75,11 @@ export const selection: GridFeature<Selecting> = (grid) => {
   /** Rows that are gone can't stay selected: the next deletion would take them along unseen. */
   function remaining(chosen: readonly Row[], rows: readonly Row[]): readonly Row[] {
     if (grid.keepsPicks) return foundAgain(chosen, rows, knownBy())
-    const here = new Set(rows)
-    return chosen.every((row) => here.has(row)) ? chosen : chosen.filter((row) => here.has(row))
+    const find = finderIn(rows)
+    const found = chosen.map(find).filter((row) => row !== undefined)
+    return found.length === chosen.length && found.every((row, place) => row === chosen[place])
+      ? chosen
+      : found
   }
 
   watch(
@@ -90,7 +94,28 @@ export const selection: GridFeature<Selecting> = (grid) => {
       const now = remaining(before, grid.selectableRows)
       if (now === before) return
       change(now)
-      report()
+      if (now.length < before.length || grid.keepsPicks) return report()
+      // The same rows have been sent again: to the user nothing has happened.
+      grid.rowselection = grid.selection
+      handOver(grid.selection)
+    },
+  )
+
+  // So are the row under the cursor and the one that is open alone, unless the user is writing into it.
+  watch(
+    () => grid.boundRows,
+    (rows) => {
+      const { currow, highlightedRow, editedCell } = grid
+      const [open] = grid.rowtable
+      if (editedCell || !(currow || highlightedRow || open)) return
+      const find = finderIn(rows)
+      const again = (row: Row | undefined) => {
+        const found = row && find(row)
+        return found ? reactive(found) : row
+      }
+      grid.currow = again(currow)
+      grid.highlightedRow = again(highlightedRow)
+      if (open && open.sys_zolvaflag !== '1') grid.rowtable = [again(open) ?? open]
     },
   )
 

@@ -1,6 +1,8 @@
-import { computed, nextTick } from 'vue'
+import { computed, nextTick, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
-import type { SortEntry } from '@/components/host/lists'
+import { sourceOf } from '@/components/host/bodies'
+import type { ListFilter, SortEntry } from '@/components/host/lists'
+import { designedSort } from '../core/order'
 import type { GridFeature } from '../grid'
 
 export type SortOrder = 'ascending' | 'descending'
@@ -12,25 +14,28 @@ export interface Sorting {
   sortinfo: { field: string; sorttype: string }
   /** The user has sorted: the designer's order holds no more. */
   isUserSorted: boolean
-  /** The page sorts its rows; otherwise the server does. */
+  /** The grid sorts the rows that it has; otherwise the server sorts the whole list. */
   readonly localSort: boolean
+  /** The rows that are here stand in an order of their own, whoever asked for it. */
+  readonly isSortedHere: boolean
   colSortable(column: GridColumn): boolean
   tableSortChange(sort: { prop: string; order?: SortOrder | null }): void
   clearSort(): void
 }
 
 export const sorting: GridFeature<Sorting> = (grid) => {
-  /** Lists and references can be sorted by the server; rows of records and of other data sets can't. */
-  function isServerList(): boolean {
-    const { datasource } = grid.config
-    const sets = (grid.listHost?.dsconfig ?? []).filter(
-      ({ DsCode, DataType, bodyitems }) =>
-        DsCode === datasource ||
-        (DataType === 'datalist' &&
-          Array.isArray(bodyitems) &&
-          bodyitems.some(({ name }: { name?: string }) => name === datasource)),
-    )
-    return ['datalist', 'refer'].includes(sets.at(-1)?.DataType ?? '')
+  const list = () => grid.listHost?.bodyitems[sourceOf(grid.config)]
+
+  /** Lists and references are sorted by the server, and so are the pages of other data sets; lines of records can't be. */
+  function isSortedByServer(): boolean {
+    const type = list()?.type
+    return type ? type !== 'datamodel' : !grid.isRecordBody && grid.isPartOfList
+  }
+
+  /** A design that leaves it open means whoever cuts the pages: nobody else has all rows. */
+  function isLeftToGrid(): boolean {
+    const { config, props } = grid
+    return (config.sorttype || ((props.pagetype ?? 'remote') === 'remote' ? 'remote' : 'inner')) === 'inner'
   }
 
   async function sortByServer(): Promise<void> {
@@ -41,11 +46,40 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     grid.currentPage = currentPage
   }
 
+  /** Has the server sort the rows as their design says, until the user sorts. */
+  function askDesignedOrder(): void {
+    const { listHost, config } = grid
+    const items = list()?.items
+    const sort = designedSort(config.cols).filter(({ property }) => !items || property in items)
+    if (!listHost || grid.isUserSorted || isLeftToGrid() || !isSortedByServer() || !sort.length) return
+    const source = items ? sourceOf(config) : config.datasource
+    const asked = listHost.remotefilter[source] as ListFilter | undefined
+    if (asked?.sort) return
+    // The first load of a list takes it along. What was asked for before has to come again.
+    if (asked || !items) listHost.loadListData(config.name, { sort, bsearch: '1', start: 1 })
+    else listHost.remotefilter[source] = { sort }
+  }
+
+  if (!grid.props.bdev) {
+    // A page may be drawn before its lists are known, and loads them at once then.
+    watch(list, (found) => found && askDesignedOrder(), { immediate: true, flush: 'sync' })
+    // Other data sets show only by their rows that there are more.
+    watch(
+      () => !list() && grid.isPartOfList,
+      (isPart) => isPart && askDesignedOrder(),
+      { immediate: true },
+    )
+  }
+
   return {
     sortlist: [],
     sortinfo: { field: '', sorttype: '' },
     isUserSorted: false,
-    localSort: computed(() => !grid.config.sorttype || grid.config.sorttype === 'inner'),
+    localSort: computed(() => isLeftToGrid() || !isSortedByServer()),
+    isSortedHere: computed(() => {
+      const { localSort, isUserSorted, sortlist, config } = grid
+      return localSort && (isUserSorted ? sortlist : designedSort(config.cols)).length > 0
+    }),
     colSortable: ({ sortable }) => !isOn(grid.config.disablesortcol) && isOn(sortable),
     tableSortChange({ prop, order }) {
       grid.isUserSorted = true
@@ -55,12 +89,12 @@ export const sorting: GridFeature<Sorting> = (grid) => {
       else if (entry) entry.direction = direction
       else grid.sortlist.push({ property: prop, direction })
       if (grid.localSort) grid.sortinfo = { field: prop, sorttype: direction }
-      else if (isServerList()) void sortByServer()
+      else void sortByServer()
     },
     clearSort() {
       if (!grid.sortlist.length) return
       grid.sortlist = []
-      if (!grid.localSort && isServerList()) void sortByServer()
+      if (!grid.localSort) void sortByServer()
     },
   }
 }

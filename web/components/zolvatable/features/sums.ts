@@ -18,12 +18,17 @@ export interface Sums {
 
 const longestWatched = 500
 
+/** Stands where there is no sum. */
+const none = 'N/A'
+
 /** Scripts write into rows that aren't in sight too. Sums of an ordinary page follow them; longer ones wait for a sign. */
 const watched = (rows: readonly Row[]) =>
   rows.length > longestWatched ? rows : rows.map((row) => reactive(row))
 
 export const sums: GridFeature<Sums> = (grid) => {
   const shownSum = (column: GridColumn, sum: unknown) => sumText(column, sum, grid.shownDigits(column))
+
+  const isServerSum = () => grid.config.summarytype === 'server' && !grid.isPivoted
 
   function customSum(field: string, rows: readonly Row[], text: string): string {
     // Rows hold amounts as texts too, which a script's "+" would join.
@@ -34,10 +39,13 @@ export const sums: GridFeature<Sums> = (grid) => {
     return answer === undefined || answer === null ? text : String(shownNumber(answer))
   }
 
-  /** The server's sum over the whole list; without one that of the rows that are here. */
-  function wholeSum(field: string): unknown {
-    const found = grid.listHost?.data[`${grid.config.datasource}_summary`] as Row | undefined
-    return found?.[field] ?? sumOf(grid.keptRows, field) ?? 0
+  /** The sum over the whole list: the server's, unless all rows are here and some are filtered out. */
+  function wholeSum(column: GridColumn): string {
+    const { field = '' } = column
+    const { listHost, config, isPartOfList, isFiltered, keptRows } = grid
+    const found = listHost?.data[`${config.datasource}_summary`] as Row | undefined
+    if (isPartOfList) return isBlank(found?.[field]) ? none : shownSum(column, found?.[field])
+    return shownSum(column, (isFiltered ? undefined : found?.[field]) ?? sumOf(keptRows, field) ?? 0)
   }
 
   const pageSums = computed(() => {
@@ -51,15 +59,16 @@ export const sums: GridFeature<Sums> = (grid) => {
     void grid.sumsVersion
     const rows = watched(grid.keptRows)
     // The sum of one page must not pass for that of the list.
-    const isPart = grid.config.summarytype === 'server' && grid.totalCount > rows.length
+    const { isPartOfList, config } = grid
+    const hasWhole = config.summarytype === 'server'
     const parts = grid.config.cols.filter(isSummed).flatMap((column) => {
       const { field = '', label = '' } = column
       const sum = sumOf(rows, field)
       if (sum === undefined) return []
-      const text = shownSum(column, sum) + (isPart ? `/${shownSum(column, wholeSum(field))}` : '')
+      const text = shownSum(column, sum) + (isPartOfList && hasWhole ? `/${wholeSum(column)}` : '')
       return `${getLang(label)}: ${customSum(field, rows, text)}`
     })
-    return parts.join(' ')
+    return [isPartOfList && !hasWhole && parts.length ? getLang('本页合计') : '', ...parts].join(' ').trim()
   }
 
   return {
@@ -76,12 +85,12 @@ export const sums: GridFeature<Sums> = (grid) => {
         const column = property && columnOf(grid, event)
         if (!column || !isSummed(column)) return ''
         const sum = pageSums.value.get(property) ?? (grid.isPivoted ? 0 : undefined)
-        let text = sum === undefined ? 'N/A' : shownSum(column, sum)
-        if (grid.config.summarytype === 'server' && !grid.isPivoted)
-          text += `/${shownSum(column, wholeSum(property))}`
+        let text = sum === undefined ? none : shownSum(column, sum)
+        if (isServerSum()) text += `/${wholeSum(column)}`
         return customSum(property, grid.summedRows, text)
       })
-      if (isBlank(texts[0])) texts[0] = getLang('合计')
+      const isPageSum = (grid.isPartOfList || grid.pageCount > 1) && !isServerSum()
+      if (isBlank(texts[0])) texts[0] = getLang(isPageSum ? '本页合计' : '合计')
       return texts
     },
   }

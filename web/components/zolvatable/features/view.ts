@@ -1,7 +1,8 @@
-import { computed, nextTick } from 'vue'
+import { computed, nextTick, toRaw } from 'vue'
 import { isOn } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import type { GridFeature } from '../grid'
 import type { ToolbarButton } from './actions'
@@ -19,8 +20,10 @@ export interface View {
   myguid: string
   /** A script that gives it a new value gets a new table. */
   tableKey: string
-  /** Brings a row into sight once it is drawn. */
-  reveal(row: Row): void
+  /** Brings rows into sight once they are drawn: the first one, and as many of the others as there is room for. */
+  reveal(rows: readonly Row[]): void
+  /** What stands in place of rows. */
+  readonly emptyText: string
   /** The design's own buttons above the rows. */
   readonly toolbarButtons: ToolbarButton[]
   /** There is a bar above the rows. */
@@ -33,7 +36,18 @@ export const view: GridFeature<View> = (grid) => ({
   rowsView: undefined,
   myguid: uuid(),
   tableKey: '',
-  reveal: (row) => void nextTick(() => grid.rowsView?.reveal(row)),
+  reveal(rows) {
+    const [first] = rows
+    if (!first) return
+    grid.spareRows(rows)
+    grid.toPageOf(first)
+    const group = grid.groupedRows.find((one) => grid.membersOf(one)?.includes(toRaw(first)))
+    if (group) grid.toggleRowExpansion(group, true)
+    void nextTick(() => {
+      for (const row of [rows.at(-1) ?? first, first]) grid.rowsView?.reveal(row)
+    })
+  },
+  emptyText: computed(() => getLang(grid.isFiltered && grid.boundRows.length ? '无匹配数据' : '暂无数据')),
   toolbarButtons: computed(() => {
     const buttons = grid.props.toolbarbtns ?? grid.config.btns
     return Array.isArray(buttons) ? (buttons as ToolbarButton[]) : []

@@ -105,7 +105,7 @@ export const writing: GridFeature<Writing> = (grid) => {
   function placeRows(): void {
     if (!hasWrittenRows || massWrites || grid.editedCell) return
     hasWrittenRows = false
-    const isMoved = grid.sortlist.length > 0 || grid.scriptFilterKey || grid.headerFilterKey || grid.isGrouped
+    const isMoved = grid.sortlist.length > 0 || grid.isFiltered || grid.isGrouped
     if (isMoved) grid.rowsVersion++
   }
 

@@ -77,8 +77,9 @@ export function tableBody(
   let options: BodyOptions = { rowHeight: 36, frameHeight: 0, rowClass: () => '' }
   let rows: readonly Row[] = []
   let heights: RowHeights = rowHeights(0, 36)
-  /** Heights outlive a new list: rows that come or go must not move the others. */
-  let tallRows = new Map<Row, number>()
+  /** Heights outlive a new list: rows that come, go or are sent again must not move the others. */
+  let tallRows = new Map<unknown, number>()
+  const identityOf = (row: Row) => row.sys_zolvaguid ?? row
   const lines: Line[] = []
   const waiting = new Set<Line>()
   /** Which columns have their cells filled, as a text to tell changes by. */
@@ -257,8 +258,8 @@ export function tableBody(
       const height = element.offsetHeight
       if (!raw || !height || !heights.set(index, height)) continue
       isMoved = true
-      if (height > options.rowHeight) tallRows.set(raw, height)
-      else tallRows.delete(raw)
+      if (height > options.rowHeight) tallRows.set(identityOf(raw), height)
+      else tallRows.delete(identityOf(raw))
     }
     if (!isMoved) return
     setGaps()

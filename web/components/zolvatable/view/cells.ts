@@ -165,7 +165,10 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
 
 function formulaCell(grid: Grid, column: GridColumn): MakeCell {
   const key = grid.formulaKey(column)
-  return (cell) => (row) => (cell.textContent = textOf(shownNumber(grid.formulaVal(key, row))))
+  return (cell) => {
+    const text = document.createTextNode('')
+    return (row) => putContent(cell, text, textOf(shownNumber(grid.formulaVal(key, row))), false)
+  }
 }
 
 /** Whether a column's cells may need more room than a line of text; numbers and dates hardly do. */

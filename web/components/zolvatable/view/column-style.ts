@@ -1,5 +1,6 @@
 import { isOn } from '@common/design'
 import { textOf } from '@/lib/format/text'
+import { cellPadding } from '../core/figure'
 import type { PlacedColumn } from '../core/header'
 
 export function fixedClass({ side, isInner }: PlacedColumn): string {
@@ -12,6 +13,11 @@ export function cellClass(placed: PlacedColumn): string {
   const kind = !coltype || coltype === 'link' ? 'value' : coltype === 'custom' && coltype
   const names = [textOf(align) || 'center', kind, fixedClass(placed), isOn(showoverflow) && 'line']
   return names.filter(Boolean).join(' ')
+}
+
+/** Figures that are longer than their column have to know its room: see `.figure`. */
+export function cellStyle(placed: PlacedColumn): string {
+  return `--room:${placed.width - cellPadding}px;${stickyStyle(placed)}`
 }
 
 export function stickyStyle({ side, offset }: PlacedColumn): string {

@@ -10,7 +10,7 @@ import { codeText, type CellText } from '../core/cell-text'
 import type { CustomElement } from '../features/display'
 import type { Grid } from '../grid'
 import type { MakeCell } from './body'
-import { element } from './elements'
+import { element, putText } from './elements'
 import { withMenu } from './split-button'
 import { templateCell } from './tree-cells'
 
@@ -68,7 +68,7 @@ const kinds: Record<string, Kind> = {
         type: `tag ${grid.getTagType(row, part) || 'primary'} ${(!variant.isBare && textOf(part.effect)) || 'light'} ${sizeClass(part)}`,
       }
     },
-    draw: ({ text, type }) => element('span', { className: String(type), textContent: String(text) }),
+    draw: ({ text, type }) => putText(element('span', { className: String(type) }), String(text)),
   },
   link: {
     look: (grid, row, part, variant) => ({
@@ -79,13 +79,15 @@ const kinds: Record<string, Kind> = {
       ),
     }),
     draw: ({ text, type, address }) =>
-      element('a', {
-        className: String(type),
-        textContent: String(text),
-        href: safeUrl(address),
-        target: '_blank',
-        rel: 'noopener',
-      }),
+      putText(
+        element('a', {
+          className: String(type),
+          href: safeUrl(address),
+          target: '_blank',
+          rel: 'noopener',
+        }),
+        String(text),
+      ),
   },
   linkbutton: {
     look: (grid, row, part, variant) => ({
@@ -161,12 +163,8 @@ const kinds: Record<string, Kind> = {
 }
 
 function drawButton({ text, type, name, style }: Drawing, act: () => void): HTMLElement {
-  const button = element('button', {
-    type: 'button',
-    className: String(type),
-    textContent: String(text),
-    onclick: act,
-  })
+  const button = element('button', { type: 'button', className: String(type), onclick: act })
+  putText(button, String(text))
   if (style) button.style.cssText = String(style)
   if (name) button.title = button.ariaLabel = String(name)
   return button

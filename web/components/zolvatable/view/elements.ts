@@ -1,3 +1,7 @@
+import type { Directive } from 'vue'
+import { textOf } from '@/lib/format/text'
+import { figureLength } from '../core/figure'
+
 /** An element with its properties set. */
 export function element<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
@@ -8,9 +12,13 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
 
 const mayBeTall = /^[^]{60}|\n/
 
-function boxed(node: Text): HTMLElement {
-  const box = element('span', { className: 'long-text' })
+/** The element in a cell that holds its text. */
+function boxOf(cell: HTMLElement, node: Text): HTMLElement {
+  const { parentElement: parent } = node
+  if (parent?.parentElement === cell) return parent
+  const box = element('span', {})
   box.append(node)
+  cell.replaceChildren(box)
   return box
 }
 
@@ -20,8 +28,14 @@ function boxed(node: Text): HTMLElement {
  */
 export function putContent(cell: HTMLElement, node: Text, text: string, mayHoldMarkup: boolean): void {
   node.data = text
+  const length = figureLength(text)
+  if (length) {
+    const box = boxOf(cell, node)
+    box.className = text.includes(' ') ? 'figure pair' : 'figure'
+    box.style.setProperty('--length', String(length))
+  }
   // A cell is as high as its text. Few are long enough to need a box that keeps their row in sight.
-  if (mayBeTall.test(text)) cell.replaceChildren(boxed(node))
+  else if (mayBeTall.test(text)) boxOf(cell, node).className = 'long-text'
   else if (node.parentNode !== cell) cell.replaceChildren(node)
   if (!mayHoldMarkup || !/[<&]/.test(text)) return
   void import('@/kit/markup').then(
@@ -30,4 +44,15 @@ export function putContent(cell: HTMLElement, node: Text, text: string, mayHoldM
     },
     () => undefined,
   )
+}
+
+/** Shows a value as cells show a text. */
+export const cellText: Directive<HTMLElement, unknown> = (cell, { value, oldValue }) => {
+  if (value !== oldValue || !cell.firstChild) putText(cell, textOf(value))
+}
+
+/** The same once and for all. */
+export function putText<Cell extends HTMLElement>(cell: Cell, text: string): Cell {
+  putContent(cell, document.createTextNode(''), text, false)
+  return cell
 }

@@ -37,7 +37,8 @@ export function treeCell(grid: Grid, make: MakeCell): MakeCell {
       show(row)
       const level = grid.linePlace(row)?.level ?? 0
       // Columns have room for their values: below a group, which shows none here, they need no more.
-      branch.style.paddingLeft = grid.isGrouped ? '' : `${level * 18}px`
+      const padding = grid.isGrouped ? 0 : level * 18
+      branch.style.cssText = `padding-left:${padding}px;--indent:${padding + 20}px`
       branch.className = grid.childrenOf(row).length ? 'branch' : 'branch bare'
       fill(row, index)
     }

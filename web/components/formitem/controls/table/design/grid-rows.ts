@@ -1,5 +1,5 @@
 import { isOn } from '@common/design'
-import { all, is, off, on } from '@/components/designer/panel/conditions'
+import { all, is, not, off, on } from '@/components/designer/panel/conditions'
 import { colourKinds, mobileHidden, nameRow, sizes } from '@/components/designer/panel/common-rows'
 import type { Panel } from '@/components/designer/panel/panel'
 import {
@@ -28,11 +28,25 @@ const asCards = on('cardview')
 const asTable = off('cardview')
 const asTree = all(asTable, on('istree'))
 const pagedHere = is('pagetype', 'inner')
+const pagedByServer = is('pagetype', 'remote')
 const pivoted = all(pagedHere, on('bpivot'))
 
 const sources = ['datalist', 'vobody', 'refer', 'userdef', 'script', 'ajax']
 const isSummed = ({ cols }: Target) =>
   Array.isArray(cols) && (cols as Target[]).some(({ autosum }) => isOn(autosum))
+
+/** Whoever cuts the pages sorts too, unless the design says otherwise. */
+const sortedBy = (unset: 'inner' | 'remote') => ({
+  label: '排序方式',
+  path: 'sorttype',
+  editor: buttonsOf(
+    [
+      ['inner', '本地'],
+      ['remote', '远程'],
+    ],
+    { unset },
+  ),
+})
 
 /** All lines of a record are there from the start, and new ones would be lost if pages came from the server. */
 function pageLinesHere(grid: Target, panel: Panel): void {
@@ -128,7 +142,8 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
     placeholder: '如 iquan,imoney',
     when: pivoted,
   },
-  { label: '排序方式', path: 'sorttype', editor: buttons(['inner', '本地'], ['remote', '远程']) },
+  { ...sortedBy('remote'), when: pagedByServer },
+  { ...sortedBy('inner'), when: not(pagedByServer) },
 
   {
     label: '移动显示方式',
