@@ -1,5 +1,6 @@
 import { joinConditions } from '@common/condition/join'
 import { isOn, type ControlDescriptor, type GridColumn, type TableDescriptor } from '@common/design'
+import { designedSort } from '@common/designed-sort'
 import type { Params } from '@common/operations'
 import { decode, encode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
@@ -50,6 +51,15 @@ export function nextFilter(kept: ListFilter, options: ListOptions): ListFilter {
     binit: options.binit ?? 0,
     bsearch: options.bsearch ?? 1,
   }
+}
+
+/** Until its user sorts it, a list is sorted as its design says. */
+export function firstOrder({
+  control,
+  source,
+}: Pick<ListLoad, 'control' | 'source'>): Pick<ListFilter, 'sort'> {
+  const sort = designedSort(control).filter(({ property }) => property in source.items)
+  return sort.length ? { sort } : {}
 }
 
 export function keptFilter(host: Pick<ListState, 'remotefilter'>, dataSource: string): ListFilter {
@@ -120,12 +130,16 @@ export function pageSize(control: ListControl): number {
 }
 
 function rowLimit(control: ListControl): number {
-  return control.pagetype === 'inner' ? allRows : pageSize(control)
+  return pagesItself(control) ? allRows : pageSize(control)
 }
+
+/** Tables that don't leave their pages to the host cut them themselves. */
+const pagesItself = ({ type, pagetype }: ListControl) =>
+  pagetype === 'inner' || (pagetype !== 'remote' && /^table/.test(type ?? ''))
 
 /** A grid that pages by itself has all rows, whatever page it shows. */
 function rowOffset(control: ListControl, filter: ListFilter): number {
-  return control.pagetype === 'inner' ? 0 : pageSize(control) * ((filter.start ?? 1) - 1)
+  return pagesItself(control) ? 0 : pageSize(control) * ((filter.start ?? 1) - 1)
 }
 
 function sortText({ sort }: ListFilter): string | undefined {

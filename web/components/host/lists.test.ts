@@ -107,6 +107,23 @@ test.each([
   expect(asked()).toMatchObject(query)
 })
 
+test('a list is sorted as its design says until its user sorts it', async () => {
+  const cols = [
+    { field: 'n', sortinfo: 'desc' },
+    { field: 'unknown', sortinfo: 'asc' },
+  ]
+  const host = makeHost({
+    gridControls: [grid('a', { cols, pagetype: 'remote' }), grid('b', { cols, pagetype: 'inner' })],
+  })
+  Object.assign(host.bodyitems.orders?.items ?? {}, { n: { field: 'n' } })
+  await load(host, 'b')
+  expect(asked().sort).toBeUndefined()
+  await load(host, 'a')
+  expect(asked().sort).toBe('[{"property":"n","direction":"desc"}]')
+  await load(host, 'a', { sort: [] })
+  expect(asked().sort).toBe('[]')
+})
+
 test('a grid asks for the fields that bound its merged cells and title its cards, once it needs them', async () => {
   const names = { mergeby: 'bound', cardtitlefield: 'title' }
   const plain = grid('a', names)

@@ -18,6 +18,7 @@ import {
   type LoaderRules,
 } from './list-loader'
 import {
+  firstOrder,
   keptFilter,
   listQuery,
   missingInput,
@@ -177,7 +178,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     const { control, dataSource, kind } = list
     control.datasource = dataSource
     control.guid ||= uuid()
-    const filter = nextFilter(keptFilter(host, dataSource), options)
+    const filter = nextFilter({ ...firstOrder(list), ...keptFilter(host, dataSource) }, options)
     const query = queryOf(list, options, filter)
     host.remotefilter[dataSource] = filter
     if (isShown) lastLoads.set(dataSource, { list, options, query: JSON.stringify(query) })
@@ -189,7 +190,8 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
 
   async function loadPage(list: List, query: Params, options: ListOptions): Promise<ListResult> {
     const { control, dataSource, kind } = list
-    control.loading = '1'
+    // Readers are not held up by a refresh that they haven't asked for.
+    if (!isTimed(options)) control.loading = '1'
     if (!options.ispaging) control.resetpage = (control.resetpage ?? 0) + 1
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load(request)

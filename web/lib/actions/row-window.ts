@@ -1,3 +1,4 @@
+import { designedSort } from '@common/designed-sort'
 import type { DataHost } from './host'
 
 /** The rows of a data set that its grids show, where whoever finds the rows pages them. */
@@ -37,9 +38,9 @@ export function nextWindow(host: Host, code: string, isTimed: boolean): RowWindo
   const { ispaging, ...state } = stateOf(host, code)
   if (!ispaging && !isTimed) toFirstPage(host, code)
   else if (ispaging) keep(host, code, state)
-  const { start = 1, sort } = stateOf(host, code)
+  const { start = 1, sort = designedSort(grid) } = stateOf(host, code)
   const limit = Number(grid.pagesize) || 100
-  return { start: limit * (start - 1), limit, ...(sort?.length && { sort: JSON.stringify(sort) }) }
+  return { start: limit * (start - 1), limit, ...(sort.length && { sort: JSON.stringify(sort) }) }
 }
 
 /** The same for who would take a window for something else: only those get one who have shown that they page. */

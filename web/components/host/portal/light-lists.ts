@@ -63,7 +63,7 @@ export const lightLists =
         ...(lockwhere ? { lockwhere } : {}),
       }
       const request = { dataSource, control: list, isTimed: isTimed(asked) }
-      if (isOnly) list.loading = '1'
+      if (isOnly && !isTimed(asked)) list.loading = '1'
       try {
         const page = await loader.load({ ...request, operation: listOperation, query })
         if (!page) return undefined

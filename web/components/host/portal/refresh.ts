@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { sourceOf } from '../bodies'
+import { gridsOf, sourceOf } from '../bodies'
 import type { Host, Row } from '../host'
 import { definitionsOf, type Definition } from '../load/data-sets'
 import { parametersOf } from './data-sets'
@@ -33,7 +33,7 @@ export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[]): 
   /** Those whose answer is still out: who asked again would ask faster than the server answers. */
   const waiting = new Set<string>()
   const refresh = async (name: string, load: Refresh) => {
-    if (waiting.has(name)) return
+    if (waiting.has(name) || isTypedInto(host, name)) return
     waiting.add(name)
     try {
       await load()
@@ -56,6 +56,10 @@ export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[]): 
     }
   })
 }
+
+/** New rows would take away what somebody types into a cell. */
+const isTypedInto = (host: Host, name: string) =>
+  gridsOf(host, name).some((grid) => host.tbrefs[grid.name]?.editedCell)
 
 /** Ends when its answer has come. */
 type Refresh = () => Promise<unknown>

@@ -42,6 +42,7 @@ const grid = (name: string, datasource: string, options: object = {}) => ({
   type: 'table',
   name,
   datasource,
+  pagetype: 'remote',
   pagesize: 20,
   cols: [{ field: 'id' }],
   options,

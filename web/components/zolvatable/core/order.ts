@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { isSortedByDesign } from '@common/designed-sort'
 import { getTime, stringToTime, type DateValue } from '@/lib/format/dates'
 import type { Row } from '@/components/host/host'
 import type { SortEntry } from '@/components/host/lists'
@@ -92,16 +93,13 @@ export function sortedRows(
   )
 }
 
-const isDesigned = ({ coltype, field, sortinfo }: GridColumn) =>
-  !coltype && !!field && !!sortinfo && sortinfo !== 'center'
-
 /** By the columns that the designer chose. */
 export function designedOrder(
   rows: readonly Row[],
   columns: readonly GridColumn[],
   emptyLast: boolean,
 ): readonly Row[] {
-  const steps = columns.filter(isDesigned).map(({ field = '', viewtype, sortinfo }) => ({
+  const steps = columns.filter(isSortedByDesign).map(({ field = '', viewtype, sortinfo }) => ({
     field,
     viewtype: textOf(viewtype),
     descending: sortinfo !== 'asc',
@@ -109,13 +107,6 @@ export function designedOrder(
     emptyLast,
   }))
   return inOrder(rows, steps)
-}
-
-/** The same order for whoever sorts the whole list. */
-export function designedSort(columns: readonly GridColumn[]): SortEntry[] {
-  return columns
-    .filter(isDesigned)
-    .map(({ field = '', sortinfo }) => ({ property: field, direction: sortinfo === 'asc' ? 'asc' : 'desc' }))
 }
 
 /** Two rows for one column, as a table control compares them. */

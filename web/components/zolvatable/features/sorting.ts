@@ -1,8 +1,8 @@
-import { computed, nextTick, watch } from 'vue'
+import { computed, nextTick } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
+import { isSortedByDesign, sortsItself } from '@common/designed-sort'
 import { sourceOf } from '@/components/host/bodies'
-import type { ListFilter, SortEntry } from '@/components/host/lists'
-import { designedSort } from '../core/order'
+import type { SortEntry } from '@/components/host/lists'
 import type { GridFeature } from '../grid'
 
 export type SortOrder = 'ascending' | 'descending'
@@ -24,19 +24,14 @@ export interface Sorting {
 }
 
 export const sorting: GridFeature<Sorting> = (grid) => {
-  const list = () => grid.listHost?.bodyitems[sourceOf(grid.config)]
-
   /** Lists and references are sorted by the server, and so are the pages of other data sets; lines of records can't be. */
   function isSortedByServer(): boolean {
-    const type = list()?.type
+    const type = grid.listHost?.bodyitems[sourceOf(grid.config)]?.type
     return type ? type !== 'datamodel' : !grid.isRecordBody && grid.isPartOfList
   }
 
-  /** A design that leaves it open means whoever cuts the pages: nobody else has all rows. */
-  function isLeftToGrid(): boolean {
-    const { config, props } = grid
-    return (config.sorttype || ((props.pagetype ?? 'remote') === 'remote' ? 'remote' : 'inner')) === 'inner'
-  }
+  const isLeftToGrid = () =>
+    sortsItself({ sorttype: grid.config.sorttype, pagetype: grid.props.pagetype ?? 'remote' })
 
   async function sortByServer(): Promise<void> {
     const { currentPage } = grid
@@ -46,31 +41,6 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     grid.currentPage = currentPage
   }
 
-  /** Has the server sort the rows as their design says, until the user sorts. */
-  function askDesignedOrder(): void {
-    const { listHost, config } = grid
-    const items = list()?.items
-    const sort = designedSort(config.cols).filter(({ property }) => !items || property in items)
-    if (!listHost || grid.isUserSorted || isLeftToGrid() || !isSortedByServer() || !sort.length) return
-    const source = items ? sourceOf(config) : config.datasource
-    const asked = listHost.remotefilter[source] as ListFilter | undefined
-    if (asked?.sort) return
-    // The first load of a list takes it along. What was asked for before has to come again.
-    if (asked || !items) listHost.loadListData(config.name, { sort, bsearch: '1', start: 1 })
-    else listHost.remotefilter[source] = { sort }
-  }
-
-  if (!grid.props.bdev) {
-    // A page may be drawn before its lists are known, and loads them at once then.
-    watch(list, (found) => found && askDesignedOrder(), { immediate: true, flush: 'sync' })
-    // Other data sets show only by their rows that there are more.
-    watch(
-      () => !list() && grid.isPartOfList,
-      (isPart) => isPart && askDesignedOrder(),
-      { immediate: true },
-    )
-  }
-
   return {
     sortlist: [],
     sortinfo: { field: '', sorttype: '' },
@@ -78,7 +48,7 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     localSort: computed(() => isLeftToGrid() || !isSortedByServer()),
     isSortedHere: computed(() => {
       const { localSort, isUserSorted, sortlist, config } = grid
-      return localSort && (isUserSorted ? sortlist : designedSort(config.cols)).length > 0
+      return localSort && (isUserSorted ? sortlist : config.cols.filter(isSortedByDesign)).length > 0
     }),
     colSortable: ({ sortable }) => !isOn(grid.config.disablesortcol) && isOn(sortable),
     tableSortChange({ prop, order }) {

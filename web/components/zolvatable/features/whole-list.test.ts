@@ -88,21 +88,6 @@ test.each([
   expect(grid.partNote).toBe(who === 'grid' && pagetype === 'remote' ? '仅排序本页的 2 条，共 5 条' : '')
 })
 
-test('the first load of a list is sorted as its design says, and one that came before is repeated', () => {
-  const cols = [
-    { ...amount, sortinfo: 'desc' },
-    { field: 'unknown', sortinfo: 'asc' },
-  ]
-  const sort = [{ property: 'n', direction: 'desc' }]
-  const { host, grid, loadListData } = open({ cols })
-  expect([host.remotefilter.lines, loadListData.mock.calls]).toEqual([{ sort }, []])
-  expect(seen(grid.pageData)).toEqual([0, 1])
-  const late = open({ cols }, 'datalist', { remotefilter: { lines: { start: 1 } } })
-  expect(late.loadListData).toHaveBeenCalledWith('grid', expect.objectContaining({ sort }))
-  const own = open({ cols: cols.slice(0, 1) }, 'userdef')
-  expect(own.loadListData).toHaveBeenCalledExactlyOnceWith('grid', expect.objectContaining({ sort }))
-})
-
 test('a filter over one page of a list says so, and the sums do too', () => {
   const { grid } = open()
   grid.isPhone = false
