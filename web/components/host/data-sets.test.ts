@@ -34,12 +34,12 @@ test('user-defined rows go to their callers, and the parameters are remembered',
   const host = makeHost()
   const onData = vi.fn()
   answer({ bsuc: true, result: [{ id: 1 }] })
-  host.loadUserDefData('ds1', { a: 1 }, onData)
+  void host.loadUserDefData('ds1', { a: 1 }, onData)
   await vi.waitFor(() => expect(onData).toHaveBeenCalledWith([{ id: 1 }]))
   expect(host.remotedata.ds1).toEqual([{ id: 1 }])
 
   answer({ bsuc: false, msg: '不行' })
-  host.loadUserDefData('ds1', undefined, onData)
+  void host.loadUserDefData('ds1', undefined, onData)
   await vi.waitFor(() => expect(alertBox).toHaveBeenCalledWith('不行'))
   expect(callOperation).toHaveBeenLastCalledWith('sysrun_userdefdata', {
     formid: 'f1',
@@ -47,7 +47,7 @@ test('user-defined rows go to their callers, and the parameters are remembered',
     params: '{"a":1}',
   })
   vi.mocked(callOperation).mockRejectedValueOnce(new Error('lost'))
-  host.loadUserDefData('ds1')
+  void host.loadUserDefData('ds1')
   await vi.waitFor(() => expect(toast.warning).toHaveBeenCalledWith('lost'))
   expect(onData).toHaveBeenCalledOnce()
 })
@@ -57,9 +57,9 @@ test('the first row of master data fills the record, unless the question has cha
   const onData = vi.fn()
   let answerOld: (reply: OpReply) => void = vi.fn()
   vi.mocked(callOperation).mockReturnValueOnce(new Promise((resolve) => (answerOld = resolve)))
-  host.loadMasterData('m', { k: 'same' }, onData)
+  void host.loadMasterData('m', { k: 'same' }, onData)
   answer({ bsuc: true, result: [{ cname: 'new' }, { cname: 'second' }] })
-  host.loadMasterData('m', undefined, onData)
+  void host.loadMasterData('m', undefined, onData)
   await vi.waitFor(() => expect(onData).toHaveBeenCalledOnce())
   answerOld({ bsuc: true, result: [{ cname: 'old' }] })
   await vi.waitFor(() => expect(onData).toHaveBeenCalledTimes(2))

@@ -170,7 +170,7 @@ test('data sets are refreshed for marked widgets and charts, the first of which 
       { DataType: 'datamaster', DsCode: 'master' },
     ],
   })
-  host.loadUserDefData('sales', { city: 'a' })
+  void host.loadUserDefData('sales', { city: 'a' })
   vi.mocked(callOperation).mockClear()
   await vi.advanceTimersByTimeAsync(10_500)
   expect(codes()).toEqual(['sales'])
@@ -202,7 +202,7 @@ test('while the server is away the screen waits without messages, then everythin
     },
   })
   isAway = true
-  host.loadUserDefData('once')
+  void host.loadUserDefData('once')
   await vi.advanceTimersByTimeAsync(3_600_000)
   const { faults } = host.dataRules
   expect([...(faults ?? [])].sort()).toEqual(['daily', 'once', 'sales', 'script'])

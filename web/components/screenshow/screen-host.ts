@@ -83,8 +83,8 @@ function screenRefreshes({
 
 /** The short load is the only one. */
 const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) => ({
-  loadListData(name, { ispaging: _, ...options } = {}, onLoaded) {
-    host.loadListData1(name, options, async (result) => {
+  loadListData(name, options, onLoaded) {
+    host.loadListData1(name, options && { ...options, ispaging: undefined }, async (result) => {
       if (result?.bsuc) {
         host.afterLoadListData(name)
         // The screen's own script comes before the caller's.

@@ -223,7 +223,7 @@ test('data sets refresh themselves as last asked, tell one fault, and end with t
     sysrun_userdefdata: () => (fails ? { bsuc: false, msg: '不行' } : { bsuc: true, result: [] }),
   })
   await host.load()
-  host.loadUserDefData('sales', { city: 'a' })
+  void host.loadUserDefData('sales', { city: 'a' })
   vi.mocked(callOperation).mockClear()
 
   await vi.advanceTimersByTimeAsync(10_500)
@@ -294,7 +294,7 @@ test('a stale answer counts until a newer one is there, for lists and other data
   await host.load()
   for (let load = 0; load < 3; load++) {
     host.loadListData('g', {})
-    host.loadUserDefData('u', {})
+    void host.loadUserDefData('u', {})
   }
   await vi.waitFor(() => expect(answers).toHaveLength(6))
   const answer = async (load: number) => {

@@ -297,10 +297,10 @@ export function tableBody(
         const known = tallRows
         tallRows = new Map()
         rows.forEach((row, index) => {
-          const height = known.get(row)
+          const height = known.get(identityOf(row))
           if (height === undefined) return
           heights.set(index, height)
-          tallRows.set(row, height)
+          tallRows.set(identityOf(row), height)
         })
       }
       if (!rows.length) drop(lines.splice(0))
