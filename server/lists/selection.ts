@@ -101,11 +101,14 @@ function filtersOf(
 const guessed = ({ choices, type }: ModelField, value: string): FilterMeaning =>
   choices && type !== 'list' ? { kind: 'any', values: value.split(',') } : { kind: 'text' }
 
+const everything: Sql = { text: '1', values: [] }
+
 function filterOf(field: ModelField, value: string, meaning: FilterMeaning): Sql {
   const test = (condition: Condition) => whereOf([condition], new Map([[field.name, field]]))
   const { name } = field
   switch (meaning.kind) {
     case 'any':
+      if (!meaning.values.length) return everything
       return field.type === 'list'
         ? sharingOf(field, meaning.values)
         : test({ kind: 'in', field: name, values: meaning.values })

@@ -4,6 +4,7 @@ import {
   loadUserDefDataAnsyc,
   tellFault,
   userDefRows,
+  whileWaiting,
   withWindow,
 } from '@/lib/actions/data-sets'
 import type { DataRules } from '@/lib/actions/host'
@@ -65,8 +66,6 @@ export interface DataSetOptions extends Omit<DataRules, 'faults'> {
   unknownMacros?: readonly string[]
   /** A script that is given no parameters runs with those of the last time. */
   scriptsRemember?: boolean
-  /** Keeps `faults`. */
-  showsFaults?: boolean
 }
 
 export const dataSets =
@@ -76,9 +75,9 @@ export const dataSets =
 
 const dataSetsOf = (
   host: Host,
-  { unknownMacros = [], scriptsRemember, showsFaults, ...dataRules }: DataSetOptions,
+  { unknownMacros = [], scriptsRemember, ...dataRules }: DataSetOptions,
 ): DataSets => ({
-  dataRules: { ...dataRules, ...(showsFaults && { faults: new Set() }) },
+  dataRules: { ...dataRules, faults: new Set() },
 
   loadAjaxData: (code, parameters, onData) => loadAjaxData1(host, code, parameters, onData),
 
@@ -116,7 +115,7 @@ const dataSetsOf = (
     try {
       const answer = script.call(host, withWindow(question))
       // What is there at once can be read at once.
-      data = answer instanceof Promise ? await answer : answer
+      data = answer instanceof Promise ? await whileWaiting(host, code, question, answer) : answer
     } catch (error) {
       console.error(code, error)
       const text = asMarkup(`数据集[${code}]脚本执行错误:${failureText(error)}`)

@@ -4,7 +4,9 @@ import { readDate } from '@common/read-date'
 import type { FilterMeaning } from '@common/wire/filter-meaning'
 import { getDate } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
+import { storedDate } from '@/lib/read-value'
 import { dateKindOf } from './record/field-values'
+import { pathsIn } from './record/offered'
 
 type Meaning = (control: ControlDescriptor, value: string) => FilterMeaning
 
@@ -16,11 +18,18 @@ const severalIf =
   (control, value) =>
     (isOn(control.options?.[setting]) ? several : whole)(control, value)
 
+/** Each path as records hold it. */
+const paths: Meaning = (control, value) =>
+  isOn(control.options?.multisel)
+    ? { kind: 'any', values: pathsIn(value).map((path) => JSON.stringify(path)) }
+    : { kind: 'any', values: [value] }
+
 /** By the type of the input that the value comes from. What somebody writes is looked for inside of longer texts. */
 const meanings: Partial<Record<string, Meaning>> = {
   select: severalIf('multiple'),
   refer: severalIf('multisel'),
   checkboxgroup: several,
+  cascader: paths,
   radiogroup: whole,
   checkbox: whole,
   switch: whole,
@@ -44,8 +53,11 @@ const lengths: Partial<Record<DateKind, [number, number, number]>> = {
 }
 
 function daysOf(control: ControlDescriptor, value: string): FilterMeaning {
-  const first = readDate(value)
-  const length = lengths[dateKindOf(control)]
+  const kind = dateKindOf(control)
+  const day = readDate(value)
+  // Openers and scripts write any day of the period.
+  const first = day && readDate(storedDate(day, { kind }))
+  const length = lengths[kind]
   if (!first || !length) return { kind: 'text' }
   const [years, months, days] = length
   const last = new Date(first.getFullYear() + years, first.getMonth() + months, first.getDate() + days - 1)

@@ -63,7 +63,7 @@ export interface LoaderRules {
 
 /** The way of every list to its rows, wherever they are shown. */
 export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader {
-  const { faults } = host.dataRules
+  const { faults, showsFaults } = host.dataRules
   const loads = latestByName(takesStale, faults)
   /** The request that each control shows its waiting state for. Several may show the same list. */
   const awaited = new WeakMap<object, Promise<unknown>>()
@@ -97,7 +97,8 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
       if (!host.scope.active) return text
       // Whose session has ended is asked to sign in again; a screen says itself that it has no server.
       const isTold =
-        (error instanceof Refusal && error.reply.nosession) || (faults && error instanceof TransportError)
+        (error instanceof Refusal && error.reply.nosession) ||
+        (showsFaults && error instanceof TransportError)
       loads.tellFault(dataSource, isTimed, () => isTold || tell(text, error))
       return text
     },

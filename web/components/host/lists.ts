@@ -184,7 +184,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     if (isShown) lastLoads.set(dataSource, { list, options, query: JSON.stringify(query) })
     const obstacle = kind.obstacle(host, options)
     if (!obstacle) return query
-    loader.tellFault({ dataSource, isTimed: isTimed(options) }, obstacle, () => warn(asMarkup(obstacle)))
+    if (!isTimed(options)) warn(asMarkup(obstacle))
     return undefined
   }
 

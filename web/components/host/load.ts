@@ -137,9 +137,10 @@ function nameForm(host: FormHost, { title }: FormSettings): void {
 }
 
 /** Filter inputs begin with what the page's address says of them. */
-function takeFilterValues({ formpara, filterdata }: FormHost): void {
+function takeFilterValues({ formpara, filterdata, inputControls }: FormHost): void {
   const { urlquery = {} } = formpara
-  for (const field of Object.keys(filterdata)) {
+  const inputs = inputControls.filter(({ isfilter }) => isOn(isfilter)).map(({ field = '' }) => field)
+  for (const field of new Set([...Object.keys(filterdata), ...inputs])) {
     if (field in urlquery) filterdata[field] = decoded(String(urlquery[field]))
   }
 }

@@ -35,7 +35,7 @@ export async function loadAjaxData1(
 
   let received: unknown
   try {
-    received = await askAddress(dataSet, withWindow(question))
+    received = await whileWaiting(host, code, question, askAddress(dataSet, withWindow(question)))
   } catch {
     // The request has written it to the log. Screens that refresh themselves would fill up with messages.
     host.dataRules?.faults?.add(code)
@@ -103,9 +103,8 @@ export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?
   const { tellsTimers, refusal } = host.dataRules ?? {}
   const question = ask(host, code, params ?? host.filterpara[code] ?? {}, nextWindow)
   const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
-  const rows = await userDefRows(host, code, question, { more, refusal }).finally(() => {
-    if (question.isLatest()) for (const grid of gridsOn(host, code)) grid.loading = '0'
-  })
+  const answer = userDefRows(host, code, question, { more, refusal })
+  const rows = await whileWaiting(host, code, question, answer)
   if (rows === undefined || !question.take()) return rows
   if (needsOtherRows(host, code, question.window, rows)) return loadUserDefDataAnsyc(host, code)
   host.remotedata[code] = rows
@@ -155,16 +154,34 @@ export function ask(host: DataHost, code: string, params: unknown, windowOf?: ty
   return { ...loadsOf(host).start(code), params, window: windowOf?.(host, code, isTimed(params)) }
 }
 
+/** Its grids show that they wait for the answer, but for one that nobody has asked for. */
+export async function whileWaiting<Answer>(
+  host: DataHost,
+  code: string,
+  { params, isLatest }: Question,
+  answer: Promise<Answer>,
+): Promise<Answer> {
+  const setLoading = (loading: string) => {
+    for (const grid of gridsOn(host, code)) grid.loading = loading
+  }
+  if (!isTimed(params)) setLoading('1')
+  try {
+    return await answer
+  } finally {
+    if (isLatest()) setLoading('0')
+  }
+}
+
 /** Tells what failed, but not each time that a timer fails, and nobody whose page has gone. */
 export function tellFault(host: DataHost, code: string, tell: () => void, error?: unknown): void {
   if (host.scope?.active === false) return
-  const isQuiet = host.dataRules?.faults && error instanceof TransportError
+  const isQuiet = host.dataRules?.showsFaults && error instanceof TransportError
   loadsOf(host).tellFault(code, isTimed(host.filterpara[code]), isQuiet ? () => undefined : tell)
 }
 
 /** In a box, but not what a timer asked for on a screen: nobody may be there to close it when all is well again. */
 export function tellRefusal({ dataRules }: DataHost, params: unknown, text: string): void {
-  if (dataRules?.faults && isTimed(params)) toast.warning(text)
+  if (dataRules?.showsFaults && isTimed(params)) toast.warning(text)
   else void alertBox(text)
 }
 

@@ -24,11 +24,10 @@ export interface DataRules {
   tellsTimers?: boolean
   /** Stands before the server's reason when it refuses user-defined data. */
   refusal?: string
-  /**
-   * The data sets whose newest answer failed, where the page itself shows that and asks again. Then no message tells
-   * each time that a timer finds no server.
-   */
+  /** The data sets whose newest answer failed. */
   faults?: Set<string>
+  /** The page itself shows these and asks again: no message tells each time that a timer finds no server. */
+  showsFaults?: boolean
 }
 
 /** What the data-set actions know of a host. */

@@ -47,8 +47,8 @@ export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[]): 
     if (seconds <= retryPeriod) soon.add(name)
     every(host, seconds, () => refresh(name, load))
   }
-  const { faults } = host.dataRules
-  if (!faults) return
+  const { faults, showsFaults } = host.dataRules
+  if (!faults || !showsFaults) return
   every(host, retryPeriod, () => {
     for (const name of faults) {
       const load = soon.has(name) ? undefined : refreshOf(host, name)

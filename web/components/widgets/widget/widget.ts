@@ -1,6 +1,7 @@
 import { computed, markRaw, toRaw, type ComputedRef, type InjectionKey } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { compileEvents, type EventScript } from '@/lib/scripts/events'
+import { textOf } from '@/lib/format/text'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
 import { findDataSet, isUnanswered, rowsIn } from '@/components/host/data-set-at'
@@ -97,6 +98,14 @@ export const rowsAt = (widget: Widget, code: unknown): Row[] => rowsIn(dataAt(wi
 
 /** For what a widget shows without rows: whether they may still be on their way. */
 export const awaitsRowsKey: InjectionKey<ComputedRef<boolean>> = Symbol('awaitsRows')
+/** Whether their last load has failed. */
+export const lacksRowsKey: InjectionKey<ComputedRef<boolean>> = Symbol('lacksRows')
+
+export function lacksRows({ rows }: WidgetEntry, { config, part, form }: Widget): boolean {
+  const code = textOf(settingAt(config, rows?.code))
+  const names = [code, code.toLowerCase()]
+  return Boolean(code) && [part, form].some((host) => names.some((name) => host?.dataRules.faults?.has(name)))
+}
 
 export function awaitsRows({ rows }: WidgetEntry, widget: Widget): boolean {
   const { config, bdev } = widget

@@ -4,6 +4,7 @@ import { uuid } from '@/lib/format/keys'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
+import { sourceOf } from '@/components/host/bodies'
 import type { GridFeature } from '../grid'
 import type { ToolbarButton } from './actions'
 
@@ -47,7 +48,12 @@ export const view: GridFeature<View> = (grid) => ({
       for (const row of [rows.at(-1) ?? first, first]) grid.rowsView?.reveal(row)
     })
   },
-  emptyText: computed(() => getLang(grid.isFiltered && grid.boundRows.length ? '无匹配数据' : '暂无数据')),
+  emptyText: computed(() => {
+    if (grid.isFiltered && grid.boundRows.length) return getLang('无匹配数据')
+    const { faults } = grid.listHost?.dataRules ?? {}
+    const hasFailed = faults?.has(grid.config.datasource) || faults?.has(sourceOf(grid.config))
+    return getLang(hasFailed ? '加载失败' : '暂无数据')
+  }),
   toolbarButtons: computed(() => {
     const buttons = grid.props.toolbarbtns ?? grid.config.btns
     return Array.isArray(buttons) ? (buttons as ToolbarButton[]) : []

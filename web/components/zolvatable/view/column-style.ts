@@ -15,7 +15,7 @@ export function cellClass(placed: PlacedColumn): string {
   return names.filter(Boolean).join(' ')
 }
 
-/** Figures that are longer than their column have to know its room: see `.figure`. */
+/** Figures that are longer than their column have to know its room: see `.unbroken`. */
 export function cellStyle(placed: PlacedColumn): string {
   return `--room:${placed.width - cellPadding}px;${stickyStyle(placed)}`
 }

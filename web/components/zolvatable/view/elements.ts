@@ -31,7 +31,7 @@ export function putContent(cell: HTMLElement, node: Text, text: string, mayHoldM
   const length = figureLength(text)
   if (length) {
     const box = boxOf(cell, node)
-    box.className = text.includes(' ') ? 'figure pair' : 'figure'
+    box.className = text.includes(' ') ? 'unbroken pair' : 'unbroken'
     box.style.setProperty('--length', String(length))
   }
   // A cell is as high as its text. Few are long enough to need a box that keeps their row in sight.

@@ -1,0 +1,18 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { filterMeaning } from './filter-meaning'
+
+test.each<[type: string, options: object, value: string, meaning: object]>([
+  ['text', {}, 'a,b', { kind: 'text' }],
+  ['select', {}, 'a,b', { kind: 'any', values: ['a,b'] }],
+  ['select', { multiple: true }, 'a,b', { kind: 'any', values: ['a', 'b'] }],
+  ['cascader', {}, '["a","b"]', { kind: 'any', values: ['["a","b"]'] }],
+  ['cascader', { multisel: true }, '[["a","b"],["c"]]', { kind: 'any', values: ['["a","b"]', '["c"]'] }],
+  ['date', {}, '2026/02/10', { kind: 'days', from: '2026/02/10', to: '2026/02/10' }],
+  ['date', { datetype: 'month' }, '2026/02/10', { kind: 'days', from: '2026/02/01', to: '2026/02/28' }],
+  ['date', { datetype: 'year' }, '2026/02/10', { kind: 'days', from: '2026/01/01', to: '2026/12/31' }],
+  ['date', { datetype: 'week' }, '2026/12/30', { kind: 'days', from: '2026/12/28', to: '2027/01/03' }],
+  ['date', {}, 'soon', { kind: 'text' }],
+])('a filter of the type %s with %j and the value %s', (type, options, value, meaning) => {
+  expect(filterMeaning({ type, options }, value)).toEqual(meaning)
+})
