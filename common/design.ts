@@ -53,6 +53,10 @@ export interface TableDescriptor extends ControlDescriptor {
   resetpage?: number
   pagecount?: number
   totalcount?: number
+  /** The page that is here, from 1: grids of one data source share their rows. */
+  shownpage?: number
+  /** How many rows the list has, where only the first ones can be shown. */
+  listcount?: number
   /** The fields that the approver at work may edit. */
   approveeditablecols?: string[]
 }

@@ -145,7 +145,17 @@ test(
     await button(orders, '3').click()
     await expect.poll(async () => (await column(orders, '订单金额')).slice(0, 3)).toEqual(sorted(40))
 
-    // A refresh brings what has changed, and readers keep their page.
+    // A refresh brings what has changed, and readers keep their page and their place.
+    const scroller = orders.locator('table').locator('..')
+    const place = () => scroller.evaluate(({ scrollTop }) => scrollTop)
+    await rows(orders).nth(1).hover()
+    await page.mouse.wheel(0, 250)
+    const refresh = () => page.waitForResponse(/listdata&typeid=order_list/)
+    await refresh()
+    const before = await place()
+    for (let times = 0; times < 3; times++) await refresh()
+    expect(await place()).toBe(before)
+    await scroller.evaluate((element) => element.scrollTo({ top: 0 }))
     const db = new Database(server.file('platform.db'))
     db.exec("update vo_order set itotal = itotal + 1000000 where itotal > 0 and keyid like '%7'")
     db.close()

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { filterMeaning } from './filter-meaning'
 
-test.each<[type: string, options: object, value: string, meaning: object]>([
+test.each<[type: string, options: Record<string, unknown>, value: string, meaning: object]>([
   ['text', {}, 'a,b', { kind: 'text' }],
   ['select', {}, 'a,b', { kind: 'any', values: ['a,b'] }],
   ['select', { multiple: true }, 'a,b', { kind: 'any', values: ['a', 'b'] }],

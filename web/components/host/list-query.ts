@@ -86,7 +86,7 @@ export function listQuery(
     formid: host.formid,
     export: options.export,
     cols: options.hidecols,
-    ...summaryFields(control),
+    ...summaryFields(new Set([control, ...gridsOf(host, dataSource)])),
     selfields: selectedFields(host, control, dataSource),
     filterval: decode(filter.cvalue),
     repflag: options.repflag || undefined,
@@ -184,10 +184,14 @@ function meaningsOf(filters: FilterValue[]): string | undefined {
   return known.length ? JSON.stringify(Object.fromEntries(known)) : undefined
 }
 
-function summaryFields({ cols = [], summarytype }: ListControl): Params {
-  const summed = cols.filter((column) => isOn(column.autosum))
-  return summarytype === 'server' && summed.some((column) => column.visible !== false)
-    ? { summarytype: 'server', summarycols: summed.map((column) => column.field).join(',') }
+/** What some grid of the data source wants summed over the whole list. */
+function summaryFields(grids: ReadonlySet<ListControl>): Params {
+  const summed = [...grids].flatMap(({ cols = [], summarytype }) => {
+    const columns = summarytype === 'server' ? cols.filter((column) => isOn(column.autosum)) : []
+    return columns.some((column) => column.visible !== false) ? columns.map(({ field }) => field) : []
+  })
+  return summed.length
+    ? { summarytype: 'server', summarycols: [...new Set(summed)].join(',') }
     : { summarytype: 'client', summarycols: '' }
 }
 

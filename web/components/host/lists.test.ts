@@ -100,7 +100,7 @@ test('a list is asked for its page with everything that narrows it', async () =>
 })
 
 test.each([
-  ['inner', { start: 2 }, { limit: '1000000', start: '0', summarytype: 'client' }],
+  ['inner', { start: 2 }, { limit: '1000000', start: '0' }],
   ['card', { start: 2 }, { limit: '100', start: '100', selfields: '*' }],
 ])('%s asks for %j as %j', async (name, options, query) => {
   await load(makeHost(), name, options)

@@ -147,12 +147,16 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   /** By data source: the last load that was to be shown, and its query as text. */
   const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
 
-  function show(control: ListControl, dataSource: string, { data, summary, totalCount }: ListPage): void {
+  function show({ control, dataSource }: List, { start }: ListFilter, page: ListPage): void {
+    const { data, summary, totalCount } = page
     host.data[dataSource] = data ?? []
     if (summary) host.data[dataSource + '_summary'] = summary
-    // The rows are those of every grid of the data source, and so is their number.
+    // The rows are those of every grid of the data source, and so are their number and the page.
     for (const shown of new Set([control, ...gridsOf(host, dataSource)])) {
       shown.totalcount = Number(totalCount ?? 0)
+      if (control.pagetype === 'remote' && shown.pagetype === 'remote') {
+        Object.assign(shown, { shownpage: start ?? 1, pagesize: pageSize(control) })
+      }
       shown.pagecount = Math.ceil(shown.totalcount / pageSize(shown))
     }
   }
@@ -193,13 +197,14 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     // Readers are not held up by a refresh that they haven't asked for.
     if (!isTimed(options)) control.loading = '1'
     if (!options.ispaging) control.resetpage = (control.resetpage ?? 0) + 1
+    const filter = keptFilter(host, dataSource)
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load(request)
     if (!page) return undefined
     // The list has become shorter than the page that was shown.
     const isPastEnd = Number(query.start) > 0 && !page.data?.length && Number(page.totalCount) > 0
     if (isPastEnd && isTimed(options)) return load(control, { ...options, start: 1, ispaging: false }, true)
-    show(control, dataSource, page)
+    show(list, filter, page)
     return { bsuc: true }
   }
 

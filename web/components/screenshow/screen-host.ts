@@ -1,4 +1,4 @@
-import { isOn, type ControlDescriptor, type FormSettings } from '@common/design'
+import { isOn, type ControlDescriptor, type FormSettings, type TableDescriptor } from '@common/design'
 import { bMobile } from '@/lib/environment'
 import { setPageTitle } from '@/lib/page/title'
 import { jsconfig } from '@/lib/platforms'
@@ -6,7 +6,9 @@ import { isProduc } from '@/lib/server'
 import { store } from '@/lib/store'
 import { createHost, type Host, type HostFeature, type HostOptions } from '@/components/host'
 import { hostDialogs, type HostDialogs } from '@/components/host/dialogs'
-import type { Lists } from '@/components/host/lists'
+import { sourceOf } from '@/components/host/bodies'
+import { firstOrder, keptFilter } from '@/components/host/list-query'
+import type { Lists, SortEntry } from '@/components/host/lists'
 import { signOnByPlatform } from '@/components/host/load/address'
 import { refuse } from '@/components/host/load/stop'
 import { members } from '@/components/host/members'
@@ -81,19 +83,35 @@ function screenRefreshes({
   ].filter((one) => !isMaster(one))
 }
 
-/** The short load is the only one. */
-const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) => ({
-  loadListData(name, options, onLoaded) {
-    host.loadListData1(name, options && { ...options, ispaging: undefined }, async (result) => {
-      if (result?.bsuc) {
-        host.afterLoadListData(name)
-        // The screen's own script comes before the caller's.
-        await host.whenReady()
-      }
-      onLoaded?.(result)
-    })
-  },
-})
+/** The short load is the only one of lists. Other data sets page their rows as they do anywhere. */
+const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) => {
+  const { loadListData } = host
+
+  /** As the user has sorted the list, or its design. */
+  function sortOf(grid: TableDescriptor, asked: SortEntry[] | undefined): string | undefined {
+    const source = host.bodyitems[sourceOf(grid)]
+    const { sort = source && firstOrder({ control: grid, source }).sort } = keptFilter(host, sourceOf(grid))
+    const wanted = asked ?? sort
+    if (wanted) host.remotefilter[sourceOf(grid)] = { sort: wanted }
+    return wanted && JSON.stringify(wanted)
+  }
+
+  return {
+    loadListData(name, options, onLoaded, forPrint) {
+      const grid = host.gridControls.find((control) => control.name === name)
+      if (grid && !(sourceOf(grid) in host.bodyitems)) return loadListData(name, options, onLoaded, forPrint)
+      const asked = options && { ...options, ispaging: undefined, sort: grid && sortOf(grid, options.sort) }
+      host.loadListData1(name, asked, async (result) => {
+        if (result?.bsuc) {
+          host.afterLoadListData(name)
+          // The screen's own script comes before the caller's.
+          await host.whenReady()
+        }
+        onLoaded?.(result)
+      })
+    },
+  }
+}
 
 /** Screens have no drawers: what asks for one opens in a dialog. */
 const dialogsOnly: HostFeature<Pick<HostDialogs, 'openDrawer'>> = (host) => ({

@@ -15,6 +15,8 @@ export interface PageState {
   /** From 1. */
   start?: number
   sort?: unknown[]
+  /** The rows of a page. Grids of one data set share them. */
+  limit?: number
   /** The next load is that of another page. All others begin at the first one. */
   ispaging?: boolean
   /** Its rows have come with their total number, and were not all. */
@@ -38,8 +40,7 @@ export function nextWindow(host: Host, code: string, isTimed: boolean): RowWindo
   const { ispaging, ...state } = stateOf(host, code)
   if (!ispaging && !isTimed) toFirstPage(host, code)
   else if (ispaging) keep(host, code, state)
-  const { start = 1, sort = designedSort(grid) } = stateOf(host, code)
-  const limit = Number(grid.pagesize) || 100
+  const { start = 1, sort = designedSort(grid), limit = Number(grid.pagesize) || 100 } = stateOf(host, code)
   return { start: limit * (start - 1), limit, ...(sort.length && { sort: JSON.stringify(sort) }) }
 }
 
@@ -65,6 +66,9 @@ export function needsOtherRows(
   if (total === '') return false
   const isPart = Number(total) > rows.length
   for (const grid of gridsOn(host, code)) {
+    if (window && grid.pagetype === 'remote') {
+      Object.assign(grid, { shownpage: window.start / window.limit + 1, pagesize: window.limit })
+    }
     // Who brings all rows at once leaves nothing to page through.
     grid.totalcount = isPart || rows.length <= Number(grid.pagesize || 100) ? Number(total) : 0
   }

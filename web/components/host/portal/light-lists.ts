@@ -4,7 +4,7 @@ import { uuid } from '@/lib/format/keys'
 import { isTimed, tellRefusal } from '@/lib/actions/data-sets'
 import { Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
-import { sourceOf } from '../bodies'
+import { gridsOf, sourceOf } from '../bodies'
 import { runCallback } from '../callbacks'
 import type { HostFeature, Row } from '../host'
 import { limitValues } from '../limit-values'
@@ -68,6 +68,8 @@ export const lightLists =
         const page = await loader.load({ ...request, operation: listOperation, query })
         if (!page) return undefined
         host.remotedata[dataSource] = page.data ?? []
+        if (isOnly)
+          for (const grid of gridsOf(host, dataSource)) grid.listcount = Number(page.totalCount ?? 0)
         return { bsuc: true }
       } catch (error) {
         console.error(error)

@@ -35,7 +35,9 @@ const partCode: PanelRow = { label: '组件编号', path: 'formid', editor: read
 
 /** Ornaments have these rows after their own. */
 const refreshes = (type: string) =>
-  /^(data-|chart|(map|marquee|capsule|scrolltable|scrollranking|ring|percent|water|digital|table|tableview)$)/.test(type)
+  /^(data-|chart|(map|marquee|capsule|scrolltable|scrollranking|ring|percent|water|digital|table|tableview)$)/.test(
+    type,
+  )
 
 /** The property panel of big screens. */
 export const screenPanel: PanelKind = {

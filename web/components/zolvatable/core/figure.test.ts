@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { figureLength } from './figure'
+import { figureLength, figureRoom } from './figure'
 
 test.each([
   ['113,229,139.32', true],
@@ -14,6 +14,11 @@ test.each([
   ['international', false],
 ])('%s is a figure or a code: %s', (text, isWhole) => {
   expect(!!figureLength(text)).toBe(isWhole)
+})
+
+test('a text has room for the codes in it', () => {
+  expect(figureRoom('订单SO2026120033已发货')).toBeCloseTo(figureRoom('SO2026120033'))
+  expect(figureRoom('已发货')).toBe(0)
 })
 
 test('a date may have its time below it', () => {

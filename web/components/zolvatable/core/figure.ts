@@ -24,14 +24,25 @@ function widthOf(written: string): number {
   return width
 }
 
+const textWidth = (text: string) => Array.from(text, widthOf).reduce((sum, width) => sum + width, 0)
+
+/** Figures and codes within a text. */
+const within = /[\w.,:/%+-]*\d[\w.,:/%+-]*/g
+
+/** The room that a text needs so that no figure in it breaks, in units of its font size. */
+export function figureRoom(text: string): number {
+  const known = figureLength(text)
+  if (known) return known
+  const found = text.slice(0, 200).match(within) ?? []
+  return Math.max(0, ...found.filter((word) => word.length > 3 && word.length <= 20).map(textWidth))
+}
+
 /**
  * How long a figure is, in units of its font size: that of its longest word. Nothing for other texts, which may break
  * anywhere, and for the shortest, which fit everywhere.
  */
 export function figureLength(text: string): number | undefined {
   if (text.length < 4 || !figure.test(text)) return undefined
-  const lengths = text
-    .split(' ')
-    .map((word) => Array.from(word, widthOf).reduce((sum, width) => sum + width, 0))
+  const lengths = text.split(' ').map(textWidth)
   return Math.ceil(Math.max(...lengths) * 100) / 100
 }

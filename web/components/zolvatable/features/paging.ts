@@ -59,17 +59,33 @@ export const paging: GridFeature<Paging> = (grid) => {
     () => (grid.localPage = grid.currentPage = 1),
   )
 
+  // Another grid of the same rows may have been paged.
+  watch([() => grid.config.shownpage, () => grid.config.pagesize], ([page, size]) => {
+    if (!isRemote() || !page) return
+    grid.currentPage = page
+    grid.pageSize = Number(size) || grid.pageSize
+  })
+
   return {
     localPage: pageNumber(),
     currentPage: pageNumber(),
     pagerdisabled: false,
     pageSize: firstSize,
-    pagesizes: [1, 2, 3, 4, 5].map((times) => times * firstSize),
+    pagesizes: computed(() => {
+      const sizes = [1, 2, 3, 4, 5].map((times) => times * firstSize)
+      const isOther = isRemote() && !sizes.includes(grid.pageSize)
+      return isOther ? [...sizes, grid.pageSize].sort((a, b) => a - b) : sizes
+    }),
     totalCount: computed(() => (isLocal() ? grid.keptRows.length : Number(grid.config.totalcount) || 0)),
     pageCount: computed(() => Math.ceil(grid.totalCount / grid.pageSize)),
-    isPartOfList: computed(() => !isLocal() && grid.totalCount > grid.boundRows.length),
+    isPartOfList: computed(() => {
+      const total = Math.max(isLocal() ? 0 : grid.totalCount, grid.config.listcount ?? 0)
+      return total > grid.boundRows.length
+    }),
     partNote: computed(() => {
-      const { isPartOfList, isFiltered, isGrouped, isSortedHere, totalCount } = grid
+      const { isPartOfList, isFiltered, isGrouped, isSortedHere, totalCount, config, boundRows } = grid
+      if (isPartOfList && config.listcount)
+        return countText('仅显示前 {0} 条，共 {1} 条', boundRows.length, config.listcount)
       if (isPartOfList && isFiltered) return grid.pageFilterNote
       if (isGrouped && totalCount > pageLength()) return countOfPage('仅分组本页的 {0} 条，共 {1} 条')
       return isPartOfList && isSortedHere ? countOfPage('仅排序本页的 {0} 条，共 {1} 条') : ''

@@ -8,6 +8,7 @@ import { server } from '@/lib/server'
 import type { ListResult } from '@/components/host/lists'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
+import { wholeList } from './whole-list'
 
 export interface Report {
   /** Opens the server's analysis of the grid's rows. */
@@ -50,7 +51,10 @@ export const report: GridFeature<Report> = (grid) => {
     const { listHost, config, isRecordBody, props } = grid
     const source = config.datasource.toLowerCase()
     if (isRecordBody || listHost?.bodyitems[source]?.type !== 'datalist') {
-      const rows = listHost?.data[source] ?? listHost?.remotedata[source] ?? grid.boundRows
+      const whole = grid.isPartOfList ? await wholeList(grid) : {}
+      if (whole.hasFailed) return undefined
+      const here = listHost?.data[source] ?? listHost?.remotedata[source] ?? grid.boundRows
+      const rows = whole.rows ?? here
       return { key: await send(rows, describedColumns()), isSent: true }
     }
     if (server().edition === 'core' && props.pagetype === 'inner') {

@@ -49,12 +49,13 @@ async function listInParts(grid: Grid): Promise<WholeList> {
 
 /** Queries of the designer's own can only be shown: all at once, and then the former page again. */
 async function queryOnOnePage(grid: Grid): Promise<WholeList> {
-  const { totalCount, currentPage, config } = grid
+  const { totalCount, currentPage } = grid
+  const pageSize = Number(grid.config.pagesize)
   const result = await load(grid, totalCount, { start: 1 })
   if (!result?.bsuc) return { hasFailed: !!result }
   await nextTick()
   const rows = grid.boundRows
-  await load(grid, Number(config.pagesize), { start: currentPage })
+  await load(grid, pageSize, { start: currentPage })
   return rows.length < totalCount ? {} : { rows }
 }
 

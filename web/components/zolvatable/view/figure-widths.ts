@@ -3,7 +3,7 @@ import type { GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { eventColumn } from '../core/event-column'
-import { boldWidth, cellPadding, figureLength } from '../core/figure'
+import { boldWidth, cellPadding, figureRoom } from '../core/figure'
 import type { Grid } from '../grid'
 
 /** The first rows tell how long the figures of a column are. One that is longer gets smaller. */
@@ -16,7 +16,7 @@ const mostRows = 50
 export function figureWidths(grid: Grid): ComputedRef<ReadonlyMap<GridColumn, number>> {
   const fontSize = Number.parseFloat(getComputedStyle(document.body).fontSize) || 14
   function widthOf(text: string, weight = 1): number {
-    const length = figureLength(text)
+    const length = figureRoom(text)
     return length ? Math.ceil(length * weight * fontSize) + cellPadding : 0
   }
 
