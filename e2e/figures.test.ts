@@ -178,6 +178,34 @@ const reading = (datasource: string, title: string, figure: string) => ({
   options: { datasource, title, number: figure, count: figure, price: figure },
 })
 
+/** A page or screen with all of them, which read these fields. */
+async function openWidgets(name: keyof typeof widgets, source: string, title: string, figure: string) {
+  const { palette } = catalogues[name]
+  const entries = palette.groups.flatMap((group) =>
+    typeof group.entries === 'function' ? [] : group.entries,
+  )
+  const { options, ...settings } = reading(source, title, figure)
+  const list = Object.keys(widgets[name]).map((type) => {
+    const entry = entries.find((one) => one.type === type)
+    if (!entry) throw new Error(`The palette has no ${type}`)
+    const own = { ...entry.options, ...options }
+    const control = {
+      ...entry,
+      ...settings,
+      key: type,
+      name: type,
+      usercssname: `shows-${type}`,
+      options: own,
+    }
+    return name === 'screen' ? { type: 'layout', key: `row-${type}`, cols: [{ items: [control] }] } : control
+  })
+  const page = await openAs('chenhai', '/welcome')
+  await serveDesign(page, { form: {}, list })
+  await page.setViewportSize({ width: 1366, height: 5000 })
+  await page.goto(server.page(`/${name === 'screen' ? 'sc' : 'p'}show?formid=walk`))
+  return page
+}
+
 test.each([
   ['portal', 'cities', 'ccity', 'orders'],
   ['portal', 'customer_list', 'ccontact', 'icredit'],
@@ -187,32 +215,7 @@ test.each([
   'all widgets of a %s show the figures of %s that the database holds',
   { timeout: 120_000 },
   async (name, source, title, figure) => {
-    const { palette } = catalogues[name]
-    const entries = palette.groups.flatMap((group) =>
-      typeof group.entries === 'function' ? [] : group.entries,
-    )
-    const { options, ...settings } = reading(source, title, figure)
-    const list = Object.keys(widgets[name]).map((type) => {
-      const entry = entries.find((one) => one.type === type)
-      if (!entry) throw new Error(`The palette has no ${type}`)
-      const own = { ...entry.options, ...options }
-      const control = {
-        ...entry,
-        ...settings,
-        key: type,
-        name: type,
-        usercssname: `shows-${type}`,
-        options: own,
-      }
-      return name === 'screen'
-        ? { type: 'layout', key: `row-${type}`, cols: [{ items: [control] }] }
-        : control
-    })
-    const page = await openAs('chenhai', '/welcome')
-    await serveDesign(page, { form: {}, list })
-    await page.setViewportSize({ width: 1366, height: 5000 })
-    await page.goto(server.page(`/${name === 'screen' ? 'sc' : 'p'}show?formid=walk`))
-
+    const page = await openWidgets(name, source, title, figure)
     const rows = stored<Record<string, string | number>>(
       source === 'cities' ? cities : 'select * from vo_customer order by ccode',
     )
@@ -224,3 +227,31 @@ test.each([
     }
   },
 )
+
+/** Figures that stand on two lines, or outside the window. */
+function brokenFigures(): string[] {
+  const nodes = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  const found: string[] = []
+  while (nodes.nextNode()) {
+    const { currentNode: node } = nodes
+    const { parentElement: element, textContent: text } = node
+    if (!element?.closest('[class*="shows-"]') || !element.checkVisibility()) continue
+    if (!text || !/\d{4}/.test(text)) continue
+    range.selectNodeContents(node)
+    const { left, right } = range.getBoundingClientRect()
+    if (range.getClientRects().length > 1 || left < 0 || right > innerWidth) found.push(text)
+  }
+  return found
+}
+
+test.each([
+  ['portal', 'total'],
+  // Screens shorten names.
+  ['screen', 'ccity'],
+] as const)('no figure of a %s breaks in a narrow column', { timeout: 120_000 }, async (name, title) => {
+  const page = await openWidgets(name, 'cities', title, 'total')
+  await page.getByText(/\d{4}/).first().waitFor()
+  await page.setViewportSize({ width: 120, height: 5000 })
+  await expect.poll(() => page.evaluate(brokenFigures)).toEqual([])
+})

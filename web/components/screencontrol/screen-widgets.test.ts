@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { effectScope, shallowRef } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { placeStyle, sizeStyle } from './box-style'
 import { ornamentText } from './decoration/ornament'
@@ -7,6 +8,7 @@ import { axisOf } from './capsule/axis'
 import { counterText } from './digital/numbers'
 import { shareText } from './ring/share'
 import { cellsOf, headsOf, isFigure, layoutOf } from './scrolltable/board'
+import { useTurns } from './turns'
 
 const rows = [{ total: '12.5', name: '<b>华东</b>' }, { total: 7 }, { total: null }]
 
@@ -38,6 +40,30 @@ test.each([
   [-3, ['0']],
 ])('the scale up to %d', (largest, texts) => {
   expect(axisOf(largest).map(({ text }) => text)).toEqual(texts)
+})
+
+test('figures of a scale go by halves, and those that are left never come closer', () => {
+  const scale = axisOf(0.7)
+  for (const narrow of [10, 25, 50]) {
+    const places = scale.filter(({ free }) => free > narrow).map(({ place }) => place)
+    expect(places[0]).toBe(0)
+    for (const [at, place] of places.slice(1).entries())
+      expect(place - (places[at] ?? 0)).toBeGreaterThan(narrow)
+  }
+})
+
+test('new data does not begin a pause anew', async () => {
+  vi.useFakeTimers()
+  const rows = shallowRef([1, 2])
+  const scope = effectScope()
+  const turn = scope.run(() => useTurns(() => (rows.value.length > 1 ? 3000 : undefined)))
+  for (let second = 0; second < 7; second += 2) {
+    await vi.advanceTimersByTimeAsync(2000)
+    rows.value = [...rows.value]
+  }
+  expect(turn?.value).toBe(2)
+  scope.stop()
+  vi.useRealTimers()
 })
 
 test.each<[ControlDescriptor, box: string | undefined, drawing: string]>([

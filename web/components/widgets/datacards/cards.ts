@@ -72,18 +72,24 @@ const exampleBlocks: readonly BlockEntry[] = [
 export function blocksOf(widget: Widget): readonly BlockEntry[] {
   if (widget.bdev) return exampleBlocks
   const { title, content, note, icon, color } = widget.config.options ?? {}
-  return rowsOf(widget).map((row) => ({
+  return rowsOf(widget).map((row, at) => ({
     title: row[textOf(title)],
     content: row[textOf(content)],
     note: row[textOf(note)],
     icon: textOf(row[textOf(icon)]),
-    color: textOf(row[textOf(color)]) || drawnColour(widget.config.colors),
+    color: textOf(row[textOf(color)]) || drawnColour(widget, at),
     data: row,
   }))
 }
 
-/** Any of a design's collection of colours. */
-export function drawnColour(collection: unknown): string {
-  const colours = Array.isArray(collection) ? (collection as { color?: string }[]) : []
-  return textOf(colours[Math.floor(Math.random() * colours.length)]?.color)
+const lots = new WeakMap<Widget, number[]>()
+
+/** Any of the design's collection of colours, and at each place the same one after every refresh. */
+export function drawnColour(widget: Widget, place: number): string {
+  const { colors } = widget.config
+  const colours = Array.isArray(colors) ? (colors as { color?: string }[]) : []
+  const drawn = lots.get(widget) ?? []
+  lots.set(widget, drawn)
+  const lot = (drawn[place] ??= Math.random())
+  return textOf(colours[Math.floor(lot * colours.length)]?.color)
 }

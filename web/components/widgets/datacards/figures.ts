@@ -1,3 +1,4 @@
+import { figuresIn } from '@/kit/whole-figures'
 import { formatMoney } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import type { CardOption } from './exampledata'
@@ -14,12 +15,8 @@ export function countText(value: unknown, { decimals }: CardOption, onTheWay?: n
   )
 }
 
-/** Beyond that it is an address or a key, which may be broken. */
-const longestFigure = 30
-
 /** The length of the longest figure in a text or in markup, with the signs that belong to it. */
 export function figureLength(text: string): number {
-  const parts = text.replace(/<[^>]*>/g, ' ').split(/[\s\u2e80-\uffff]+/)
-  const figures = parts.filter((part) => /\d/.test(part) && part.length <= longestFigure)
-  return Math.max(1, ...figures.map(({ length }) => length))
+  const figures = figuresIn(text.replace(/<[^>]*>/g, ' '))
+  return Math.max(1, ...figures.map(({ figure }) => figure.length))
 }

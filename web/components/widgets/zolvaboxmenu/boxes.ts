@@ -21,15 +21,15 @@ const examples: readonly Box[] = ['green', 'blue', 'orange', 'skyblue', '#3f6f3f
 }))
 
 export function boxesOf(widget: Widget): readonly Box[] {
-  const { options = {}, colors } = widget.config
+  const { options = {} } = widget.config
   const isRemote = isOn(options.bremote)
   const field = (setting: string) => (isRemote ? textOf(options[`${setting}field`]) : setting)
   const stored = Array.isArray(options.options) ? (options.options as Row[]) : []
   if (widget.bdev && (isRemote || !stored.length)) return examples
-  return (isRemote ? rowsOf(widget) : stored).map((item) => ({
+  return (isRemote ? rowsOf(widget) : stored).map((item, at) => ({
     label: item[field('label')],
     icon: textOf(item[field('icon')]),
-    color: textOf(item[field('color')]) || drawnColour(colors),
+    color: textOf(item[field('color')]) || drawnColour(widget, at),
     item,
   }))
 }

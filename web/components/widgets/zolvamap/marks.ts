@@ -41,6 +41,14 @@ export function marksOf(rows: readonly Row[], config: ControlDescriptor): Mark[]
   })
 }
 
+/** Whether marks look the same on the map, whatever else their rows hold. */
+export const isSameDrawing = (some: readonly Mark[], others: readonly Mark[]) =>
+  some.length === others.length &&
+  some.every(({ lng, lat, label }, at) => {
+    const other = others[at]
+    return lng === other?.lng && lat === other.lat && label === other.label
+  })
+
 /** The marks within the design's distance of its centre. */
 export function nearMarks(marks: readonly Mark[], { markdistance, centerpos }: ControlDescriptor): Mark[] {
   const limit = Number(markdistance)
