@@ -59,10 +59,8 @@ function watchSize(element: HTMLElement): void {
 
 /** For a text whose box may be too narrow for one of its figures: it is written smaller, since a broken figure reads as two. */
 export const wholeFigures: ObjectDirective<HTMLElement> = {
-  mounted(element) {
-    fit(element)
-    watchSize(element)
-  },
+  // The first look comes with the first size, for all of a page at once.
+  mounted: watchSize,
   updated: fit,
   beforeUnmount: (element) => sizes?.unobserve(element),
 }
