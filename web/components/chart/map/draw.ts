@@ -1,5 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { isLight } from '@/kit/chart/parts/map'
+import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import type { ChartSource } from '../drawing'
 import { readable } from '../frame'
@@ -61,7 +62,10 @@ export function drawMap({ config, rows, bdev }: ChartSource, { map, parts }: Reg
           borderColor: text(config.bordercolor) ?? '#1dc199',
           borderWidth: 1,
         },
-        data: [...points, ...withoutValue(parts, points)],
+        data: [
+          ...points.map(({ name, value }) => ({ name, value: shownFigure(value) })),
+          ...withoutValue(parts, points),
+        ],
       },
     ],
     media: isOn(config.showvisulmap) ? [beside, narrow, low] : [],
