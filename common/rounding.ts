@@ -45,19 +45,32 @@ export function plainText(value: number): string {
     : sign + whole + fraction.padEnd(shift, '0')
 }
 
-/** A value as it is shown without a pattern: numbers have twelve significant digits at most, but all before the point. */
+/** More than these digits or places only computed numbers have. */
+const storedDigits = 15
+const storedPlaces = 6
+
+function isAsStored(text: string): boolean {
+  const places = text.split('.')[1]?.length ?? 0
+  return places <= storedPlaces && digitsOf(text) <= storedDigits
+}
+
+/**
+ * A value as it is shown without a pattern. A number keeps all digits that an amount can have; in computed ones, what
+ * follows on the twelfth digit goes, but two places stay.
+ */
 export function shownNumber(value: unknown): unknown {
-  if (typeof value !== 'number' || Number.isInteger(value)) return value
-  return Math.abs(value) < 10 ** significantDigits
+  if (typeof value !== 'number' || Number.isInteger(value) || isAsStored(plainText(value))) return value
+  return Math.abs(value) < 10 ** (significantDigits - 2)
     ? Number(value.toPrecision(significantDigits))
-    : Math.round(value)
+    : Number(fixedText(value, 2))
 }
 
 /** A value as a chart or another widget shows it: quotients without an end are rounded, others are left as they are. */
 export function shownFigure(value: unknown): unknown {
-  const shown = shownNumber(value)
-  const text = typeof shown === 'number' ? plainText(shown) : shown
-  if (typeof text !== 'string' || !/^-?\d+\.\d{7,}$/.test(text) || digitsOf(text) < 11) return shown
+  const text = typeof value === 'number' ? plainText(value) : value
+  if (typeof text !== 'string' || !/^-?\d+\.\d{7,}$/.test(text)) return shownNumber(value)
+  const shown = shownNumber(Number(text))
+  if (digitsOf(plainText(Number(shown))) < 11) return typeof value === 'number' ? shown : value
   const number = Number(text)
   return Math.abs(number) < 1 ? Number(number.toPrecision(2)) : Number(fixedText(number, 2))
 }

@@ -2,10 +2,12 @@ import { barParts } from '@/kit/chart/parts/bar'
 import type { ChartOption } from '@/kit/chart/option'
 import { formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { withRoom } from './bar-figures'
 import { exampleFields, exampleRows } from './bar-example'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { fitted, grid, labelLayout, labelPlace, legend, readable, shortened, title } from './frame'
+import { fitted, grid, heightOf, legend, readable, title } from './frame'
+import { labelPlace, unmoved } from './labels'
 import { distinct, firstRows, grouped, rowList, type Row } from './rows'
 import {
   entries,
@@ -20,6 +22,7 @@ import {
   text,
   type Settings,
 } from './settings'
+import { shortened, textWidth } from './texts'
 
 type Series = Record<string, unknown>
 type Axis = Record<string, unknown>
@@ -42,34 +45,45 @@ export function drawBars({ config, rows, bdev, isOnDark, width }: ChartSource): 
 
   const isAutomatic = isOn(group(settings, 'series').auto)
   const content = bdev ? example(settings) : isAutomatic ? automatic(settings, list) : manual(settings, list)
-  const series = content.series.map((one) => (isOn(settings.stack) ? { ...one, stack: 'all' } : one))
-  const categoryAxis = { ...categoryAxisOf(settings, isOnDark), data: content.categories }
   const isTurned = isOn(settings.xtoy)
-  const names = content.titles ?? series.map(({ name }) => textOf(name))
+  const names = content.titles ?? content.series.map(({ name }) => textOf(name))
   const fit = fitted(settings, names, width)
+  const size = categorySize(settings)
+  const { axes, series, ...figures } = withRoom({
+    ...content,
+    grid: { ...grid(fit, names, { top: Math.min(70, heightOf(settings) / 4), width }) },
+    categoryWidth: Math.max(
+      0,
+      ...content.categories.map((name) => textWidth(categoryText(name, size), size)),
+    ),
+    isTurned,
+    isStacked: isOn(settings.stack),
+    width,
+  })
+  const categoryAxis = { ...categoryAxisOf(settings, isOnDark), data: content.categories }
   const option = {
     color: ['#80FFA5', '#00DDFF', '#37A2FF', '#FF0087', '#FFBF00'],
     title: title(settings, width),
     legend: legend(fit, content.titles),
-    grid: {
-      // The figures of average lines stand behind the lines' ends.
-      ...(!isTurned && series.some(({ markLine }) => markLine) && { right: 56 }),
-      ...grid(fit, names, { top: 70, width }),
-    },
+    grid: figures.grid,
     tooltip: {
       trigger: 'axis',
       confine: true,
       axisPointer: { type: 'cross', crossStyle: { color: '#999' } },
     },
-    xAxis: isTurned ? content.axes.map(turned) : categoryAxis,
-    yAxis: isTurned ? categoryAxis : content.axes,
+    xAxis: isTurned ? axes.map(turned) : categoryAxis,
+    yAxis: isTurned ? categoryAxis : axes,
     series: isTurned ? series.map(({ yAxisIndex, ...one }) => ({ ...one, xAxisIndex: yAxisIndex })) : series,
   } as ChartOption
   return { option, pointAt: content.pointAt }
 }
 
+const categorySize = (settings: Settings) => number(settings.axislabelsize) ?? 12
+
+const categoryText = (name: string, size: number) => shortened(name, size * 9, size)
+
 function categoryAxisOf(settings: Settings, isOnDark?: boolean): Axis {
-  const size = number(settings.axislabelsize) ?? 12
+  const size = categorySize(settings)
   return given({
     type: 'category',
     name: text(settings.xtitle),
@@ -79,7 +93,7 @@ function categoryAxisOf(settings: Settings, isOnDark?: boolean): Axis {
       fontSize: size,
       fontWeight: text(settings.axislabelweight) ?? 200,
       ...given({ color: isOnDark ? text(settings.axislabelcolor) : readable(settings.axislabelcolor) }),
-      formatter: (name: string) => shortened(name, size * 9, size),
+      formatter: (name: string) => categoryText(name, size),
     },
     axisLine: {
       lineStyle: given({ color: text(settings.axislinecolor), width: number(settings.axislinewidth) }),
@@ -102,7 +116,6 @@ function automatic(settings: Settings, rows: Row[]): Content {
     name: text(own.ytitle),
     min: numberNot0(own.min),
     max: numberNot0(own.max),
-    axisLabel: { formatter: (value: number) => value.toFixed(1) },
   })
   const seriesField = text(own.seriesfield)
   const valueField = text(own.valuefield)
@@ -214,13 +227,13 @@ function look(settings: Settings, own: Settings): Series {
     barGap: gap(settings.barCategoryGap),
     itemStyle: radius(own),
     label: given({
+      ...unmoved,
       show: isOn(label.show) && !isOn(own.notshowvalue),
       position: labelPlace(label.position, isOn(settings.xtoy) ? 'right' : 'top'),
       fontSize: number(own.fontsize) ?? 12,
       fontWeight: text(own.fontweight) ?? 'normal',
       minMargin: 4,
     }),
-    labelLayout,
     markPoint: marks.length ? { data: marks } : undefined,
     markLine: isOn(own.showavg) ? { data: [{ type: 'average', name: '平均值' }] } : undefined,
   })

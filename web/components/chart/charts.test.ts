@@ -16,10 +16,12 @@ import { drawBars } from './bar'
 import type { Draw } from './drawing'
 import { drawFunnel } from './funnel'
 import { drawGauge } from './gauge'
+import { keptWhole } from './labels'
 import { drawPie } from './pie'
 import { drawRadar } from './radar'
 import { drawScatter } from './scatter'
 import { drawSunburst } from './sunburst'
+import { tickText } from './ticks'
 import { drawTree } from './tree'
 
 interface Drawn {
@@ -133,10 +135,39 @@ test.each([
   expect(option?.series).toMatchObject([expected])
 })
 
-test('a radar holds values above the ends of its axes', () => {
+test('names make way for figures in labels', () => {
+  const label = { show: true, position: 'center', formatter: '{b}:{c}' }
+  const config: ControlDescriptor = {
+    options: { datasource: 'rows', xfield: 'name', yfield: 'amount', series: { label } },
+  }
+  const rows = [{ name: '很长的名称'.repeat(9), amount: 99999999999.99 }]
+  const { option } = drawFunnel({ config, rows, bdev: false, width: 345 })
+  const [funnel] = option?.series as unknown as [{ label: { formatter: (point: object) => string } }]
+  expect(funnel.label.formatter({ name: rows[0]?.name, value: rows[0]?.amount })).toMatch(
+    /^很长的名称.*…:99999999999\.99$/,
+  )
+})
+
+test.each([
+  ['left', 380, { dx: -44 }],
+  ['right', -20, { dx: 24 }],
+  ['center', 100, { dx: 0 }],
+])('a label with its %s at its mark, from %i on, moves into the chart', (align, x, expected) => {
+  expect(keptWhole({ align, labelRect: { x, width: 60 } }, { from: 4, to: 396 })).toMatchObject(expected)
+})
+
+test.each([
+  [1_400_000, 70, '1,200,000'],
+  [1_400_000, 35, '120万'],
+])('ticks up to %i are written in %i pixels', (reach, room, text) => {
+  expect(tickText(reach, room)(1_200_000)).toBe(text)
+  expect(tickText(0.35, room)(0.05)).toBe('0.05')
+})
+
+test('a radar begins at the smallest value, and holds values above the ends of its axes', () => {
   const indicator = ['a', 'b', 'c'].map((field) => ({ field, max: 10 }))
-  const { option } = draw(drawRadar, { xfield: 'name', indicator }, [{ name: 'x', a: 25, b: '7', c: null }])
-  expect(option).toMatchObject({ radar: { indicator: [{ max: 25 }, { max: 10 }, { max: 10 }] } })
+  const { option } = draw(drawRadar, { xfield: 'name', indicator }, [{ name: 'x', a: 25, b: '-7', c: null }])
+  expect(option).toMatchObject({ radar: { indicator: [{ max: 25 }, { min: -7, max: 10 }, { max: 10 }] } })
 })
 
 test('on a phone a legend stands above its chart, and labels of a pie end at the edge', () => {
@@ -153,9 +184,12 @@ test('on a phone a legend stands above its chart, and labels of a pie end at the
   const [pie] = drawPie({ config, rows, bdev: false, width: 300 }).option?.series as unknown as [
     { labelLayout: (label: object) => object },
   ]
+  const text = '一个很长的名称'
   const labelRect = { x: 220, width: 120 }
-  expect(pie.labelLayout({ align: 'left', labelRect })).toMatchObject({ width: 76 })
-  expect(pie.labelLayout({ align: 'right', labelRect: { x: -40, width: 120 } })).toMatchObject({ width: 76 })
+  expect(pie.labelLayout({ text, align: 'left', labelRect })).toMatchObject({ width: 76 })
+  expect(pie.labelLayout({ text, align: 'right', labelRect: { x: -40, width: 120 } })).toMatchObject({
+    width: 76,
+  })
 })
 
 test.each([

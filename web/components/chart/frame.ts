@@ -1,6 +1,7 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { textOf } from '@/lib/format/text'
 import { given, group, isOn, number, place, text, type Settings } from './settings'
+import { shortened, textWidth } from './texts'
 
 /** What all charts take from their settings alike. */
 
@@ -66,24 +67,6 @@ export const legendLine = (size = 12) => ({ lineHeight: size * 1.5 })
 
 const legendTextWidth = 132
 
-/** Chinese characters are as wide as their font's size, others about half of it. */
-export function textWidth(name: string, size: number): number {
-  return [...name].reduce((width, character) => width + (character > '\u2e80' ? size : size * 0.6), 0)
-}
-
-/** A long name up to a width in pixels. */
-export function shortened(name: string, width: number, size: number): string {
-  if (textWidth(name, size) <= width) return name
-  let end = 0
-  let used = 0
-  for (const character of name) {
-    used += textWidth(character, size)
-    if (used > width - size) break
-    end += character.length
-  }
-  return `${name.slice(0, end)}…`
-}
-
 /** Where both are at the top, they would meet on a phone. */
 export function belowTitle(settings: Settings): number | undefined {
   const title = group(settings, 'title')
@@ -127,19 +110,6 @@ export function colours(list: unknown): string[] | undefined {
   return found?.length ? found : undefined
 }
 
-/** A label that makes way for others. */
-export const labelLayout = { hideOverlap: true }
-
-/**
- * Where a label stands at its bar or bubble. These know neither "outside" nor the "center" that every new chart says: the
- * library's own place holds then.
- */
-export function labelPlace(position: unknown, outside = 'top'): string | undefined {
-  const place = text(position)
-  if (place === 'outside') return outside
-  return place === 'center' ? undefined : place
-}
-
 /** White was chosen for the dark screens of walls; on a ground of its own it can be read on light pages too. */
 export const onDark = {
   backgroundColor: 'rgba(42,49,64,0.75)',
@@ -147,28 +117,6 @@ export const onDark = {
   pageIconColor: '#fff',
   pageIconInactiveColor: '#98a2b1',
   pageTextStyle: { color: '#fff' },
-}
-
-/** The labels of slices and stages, at rest and under the pointer. */
-export function labels(settings: Settings) {
-  const series = group(settings, 'series')
-  const label = group(series, 'label')
-  const raised = group(group(series, 'emphasis'), 'label')
-  return {
-    label: given({
-      show: isOn(label.show),
-      position: text(label.position),
-      formatter: text(label.formatter),
-    }),
-    labelLayout,
-    emphasis: {
-      label: given({
-        show: isOn(raised.show),
-        fontSize: number(raised.fontSize),
-        fontWeight: text(raised.fontWeight),
-      }),
-    },
-  }
 }
 
 /** What title and legend leave free for a chart without axes. */
@@ -183,8 +131,8 @@ export function freeArea(
   const size = number(fontsize) ?? fontSize
   if (orient === 'vertical') {
     const longest = Math.max(0, ...legendNames.map((name) => textWidth(name, size)))
-    // Beside the text stand its mark and some space.
-    const width = Math.min(legendTextWidth, longest) + 34
+    // Beside the text stand its mark and some space, and below it the buttons that turn pages.
+    const width = Math.max(Math.min(legendTextWidth, longest) + 34, 72)
     const start = number(left) ?? 10
     if (isFar(left, 'right')) area.right = width + 10
     else if (start > chartWidth / 2) area.right = chartWidth - start + 10
@@ -198,6 +146,9 @@ export function freeArea(
   else area.top = start + size * 1.5 + 10
   return area
 }
+
+/** A legend, or labels beside the drawing, would leave a chart of this width nothing. */
+export const isTiny = (width = Infinity) => width < 160
 
 /** Of the whole chart, in pixels. */
 export const heightOf = (settings: Settings): number => number(settings.height) ?? 400
@@ -213,6 +164,7 @@ export function fitted(
   { fontSize, room = 0 }: { fontSize?: number; room?: number } = {},
 ): Settings {
   const legend = group(settings, 'legend')
+  if (isTiny(width)) return { ...settings, legend: { ...legend, show: false } }
   const { left, right } = freeArea(settings, names, { width, fontSize })
   if (width && left + right >= (width - room) * 0.4)
     return { ...settings, legend: { ...legend, orient: 'horizontal', left: 'center', top: undefined } }

@@ -4,9 +4,11 @@ import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { colours, fitted, freeArea, labels, legend, textWidth, title } from './frame'
+import { colours, fitted, freeArea, heightOf, isTiny, legend, title } from './frame'
+import { keptWhole, labels, type PlacedLabel, type Point } from './labels'
 import { rowList } from './rows'
 import { given, group, isOn, isSet, number, place, settingsOf, text, type Settings } from './settings'
+import { textWidth } from './texts'
 
 const examples = [
   { value: 60, name: '访问' },
@@ -42,8 +44,9 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
   const settings = fitted(stored, names, width)
   const own = group(settings, 'series')
   const area = freeArea(settings, names, { width })
-  const texts = labels(settings)
+  const free = { from: 4, to: (width ?? Infinity) - 4 }
   const labelWidth = isSet(own.width) ? 0 : widthBeside(group(own, 'label'), stages, width)
+  const texts = labels(settings, stages, labelWidth || free.to - free.from)
   const isPushed = !isSet(own.left) && !isSet(own.width) && area.left > 100
   const option = {
     ...given({ color: colours(settings.color) }),
@@ -58,7 +61,7 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
       {
         type: 'funnel',
         left: place(own.left) ?? Math.max(Math.min(100, (width ?? Infinity) * 0.15), area.left),
-        top: place(own.top) ?? Math.max(50, area.top),
+        top: place(own.top) ?? Math.max(Math.min(50, heightOf(settings) / 6), area.top),
         bottom: 20,
         ...(isPushed || labelWidth ? { right: labelWidth + 16 } : { width: place(own.width) ?? '70%' }),
         minSize: '0%',
@@ -67,7 +70,8 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
         labelLine: { length: 10, lineStyle: { width: 1, type: 'solid' } },
         itemStyle: { borderColor: '#fff', borderWidth: 1 },
         ...texts,
-        ...(labelWidth && { label: { ...texts.label, width: labelWidth, overflow: 'truncate' } }),
+        ...(isTiny(width) && { label: { ...texts.label, position: 'center' } }),
+        labelLayout: (label: PlacedLabel) => keptWhole(label, free, texts.label.fontSize),
         // In labels, the library would write "undefined" for a value that is missing.
         data: stages.map((stage) => ({ ...stage, value: stage.value ?? '-' })),
       },
@@ -79,16 +83,16 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
 /** What labels take beside the funnel: all they need, up to a good part of the chart. */
 function widthBeside(
   { show, position, formatter }: Settings,
-  stages: readonly { name: string; value: unknown }[],
+  stages: readonly Point[],
   chartWidth = Infinity,
 ): number {
-  if (!isOn(show) || position !== 'outside') return 0
+  if (!isOn(show) || position !== 'outside' || isTiny(chartWidth)) return 0
   const pattern = text(formatter) ?? '{b}'
   const widths = stages.map(({ name, value }) => {
     const label = pattern.replace('{b}', () => name).replace('{c}', () => textOf(value))
     return textWidth(label, 12)
   })
-  return Math.min(Math.ceil(Math.max(0, ...widths)) + 4, chartWidth * 0.35)
+  return Math.min(Math.ceil(Math.max(0, ...widths)) + 4, chartWidth * 0.4)
 }
 
 export default chartView(drawFunnel, funnelParts)

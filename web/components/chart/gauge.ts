@@ -1,10 +1,11 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { gaugeParts } from '@/kit/chart/parts/gauge'
+import { plainText } from '@common/rounding'
 import { shownFigure } from '@/lib/format/numbers'
-import { textOf } from '@/lib/format/text'
+import { stringFormat, textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { onDark, title } from './frame'
+import { heightOf, onDark, title } from './frame'
 import { rowList, type Row } from './rows'
 import {
   entries,
@@ -18,6 +19,8 @@ import {
   text,
   type Settings,
 } from './settings'
+import { textWidth } from './texts'
+import { tickText } from './ticks'
 
 const defaultBands = [
   [0.3, '#67e0e3'],
@@ -34,7 +37,10 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
   const value = bdev ? (min + max) / 2 : first?.[textOf(settings.yfield)]
   const shown = number(shownFigure(value))
   const name = text(settings.seriesname) ?? (bdev ? '完成率' : '')
-  const width = numberNot0(settings.circlewidth) ?? 30
+  const radius = Math.min(chartWidth ?? Infinity, heightOf(settings)) * 0.4
+  const width = Math.min(numberNot0(settings.circlewidth) ?? 30, radius * 0.4)
+  const ticks = tickText(Math.max(Math.abs(min), Math.abs(max)), radius * 0.3)
+  const figure = stringFormat(text(settings.formater) ?? '{value}', plainText(shown ?? 0))
   // One without a colour is on its way.
   const bands = entries(settings, 'rangecolor')
     .filter(({ color }) => isSet(color))
@@ -64,30 +70,57 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
         axisLine: { lineStyle: { width, color: bands.length ? bands : defaultBands } },
         axisTick: { distance: -width, length: Math.min(8, width), lineStyle: { color: '#fff', width: 1 } },
         splitLine: { distance: -width, length: width, lineStyle: { color: '#fff', width: 2 } },
-        axisLabel: { distance: width + 8 },
+        splitNumber: tickCount(settings, ticks(max * 0.9), radius - width - 20),
+        axisLabel: {
+          show: radius > 60,
+          distance: width + 8,
+          formatter: ticks,
+        },
         // It leaves the middle to name and value.
         pointer: { width: 6, length: '20%', offsetCenter: [0, '-38%'], itemStyle: { color: 'inherit' } },
         title: given({
           show: isOn(titleSettings.show),
           offsetCenter: [0, '-20%'],
-          fontSize: number(titleSettings.fontsize),
+          width: radius,
+          overflow: 'truncate',
+          ellipsis: '…',
+          fontSize: number(titleSettings.fontsize) ?? (radius < 60 ? 10 : undefined),
           color: text(titleSettings.color),
         }),
         detail: given({
           // Only big screens can switch it off.
           show: isOn(settings.detailshow ?? true),
-          offsetCenter: [0, '20%'],
+          ...placeOf(figure, settings, { radius, width: chartWidth }),
           valueAnimation: true,
           color: 'inherit',
           formatter: text(settings.formater),
-          // Beside it are the figures of the scale.
-          fontSize: number(settings.detailfontsize) ?? 22,
         }),
         data: shown === undefined ? [] : [{ value: shown, name }],
       },
     ],
   } as ChartOption
   return { option, pointAt: () => ({ value, name, row: first }) }
+}
+
+const startAngle = (settings: Settings) => number(settings.startangle) ?? 225
+const endAngle = (settings: Settings) => number(settings.endangle) ?? -45
+
+/** Ten, or half as many where their figures would meet. */
+function tickCount(settings: Settings, tick: string, radius: number): number {
+  const arc = (Math.abs(startAngle(settings) - endAngle(settings)) / 180) * Math.PI * radius
+  return arc / 10 > textWidth(tick, 12) + 4 ? 10 : 5
+}
+
+/** Between pointer and scale, or where that would make the figure small, below the dial if it is open there. */
+function placeOf(figure: string, settings: Settings, dial: { radius: number; width?: number }) {
+  const largest = number(settings.detailfontsize) ?? 22
+  // Bold digits are wider.
+  const length = textWidth(figure, 1) * 1.12
+  const inside = Math.min(largest, (dial.radius * 0.68) / length)
+  const isOpenBelow = startAngle(settings) <= 230 && endAngle(settings) >= -50
+  if (inside >= largest * 0.7 || !isOpenBelow) return { offsetCenter: [0, '20%'], fontSize: inside }
+  const below = Math.min(largest, dial.radius * 0.3, ((dial.width ?? Infinity) - 8) / length)
+  return { offsetCenter: [0, '92%'], fontSize: below }
 }
 
 function scale(settings: Settings, first: Row | undefined): { min: number; max: number } {

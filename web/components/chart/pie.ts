@@ -4,9 +4,11 @@ import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { colours, fitted, freeArea, labelLayout, labels, legend, onDark, title } from './frame'
+import { colours, fitted, freeArea, heightOf, isTiny, legend, onDark, title } from './frame'
+import { keptWhole, labelLayout, labels, type PlacedLabel, type Point, type Room } from './labels'
 import { rowList } from './rows'
-import { given, group, isOn, isSet, place, settingsOf } from './settings'
+import { given, group, isOn, isSet, place, settingsOf, text } from './settings'
+import { textWidth } from './texts'
 
 const examples = [
   { name: '直接访问', value: 335 },
@@ -16,17 +18,19 @@ const examples = [
   { name: '搜索引擎', value: 1548 },
 ]
 
-/** Beside the pie, for a short label. Longer ones take more lines. */
-const labelRoom = 60
-
-interface PlacedLabel {
-  align: string
-  labelRect: { x: number; width: number }
+/** Beside the pie, for the longest figure or a short name. Longer names take more lines. */
+function labelRoom(pattern: string, slices: readonly Point[], width = Infinity): number {
+  const figures = pattern.includes('{c}') ? slices.map(({ value }) => textWidth(`:${textOf(value)}`, 12)) : []
+  return Math.min(Math.max(60, ...figures), Math.max(60, width * 0.28))
 }
 
-/** Up to the chart's edge, from the side on which a label meets the pie. */
-const widthInside = ({ align, labelRect: { x, width } }: PlacedLabel, chartWidth: number) =>
-  Math.max(0, (align === 'right' ? x + width : chartWidth - x) - 4)
+/** A label outside ends at the room's edge, with its longest word in one piece. */
+function brokenInside({ align, labelRect, text }: PlacedLabel & { text: string }, { from, to }: Room) {
+  const { x, width } = labelRect
+  const room = Math.max(0, align === 'right' ? x + width - from : to - x)
+  const longest = Math.max(1, ...text.split(/[\s\u2e80-\uffff]+/).map((word) => textWidth(word, 1)))
+  return { ...labelLayout, width: room, ...(longest * 12 > room && { fontSize: room / longest }) }
+}
 
 /** One slice for each row, in a disc or a ring. */
 export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): Drawing {
@@ -41,14 +45,19 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
     : list.map((row) => ({ name: textOf(row[name]), value: shownFigure(row[value]) }))
   const names = slices.map((slice) => slice.name)
   const label = group(group(stored, 'series'), 'label')
-  const isOutside = isOn(label.show) && !['inside', 'inner', 'center'].includes(textOf(label.position))
-  const room = isOutside ? labelRoom : 0
+  const isOutside =
+    isOn(label.show) && !isTiny(width) && !['inside', 'inner', 'center'].includes(textOf(label.position))
+  const room = isOutside ? labelRoom(text(label.formatter) ?? '{b}', slices, width) : 0
   const settings = fitted(stored, names, width, { fontSize: 16, room: 2 * room })
   const radius = group(settings, 'radius')
   const area = freeArea(settings, names, { width, fontSize: 16 })
+  const free = { from: area.left + 4, to: (width ?? Infinity) - area.right - 4 }
   area.left += room
   area.right += room
-  const texts = labels(settings)
+  const across = free.to - free.from
+  // Outside, labels have two lines beside the pie.
+  const beside = Math.max(room, (across - heightOf(settings) * 0.75) / 2)
+  const texts = labels(settings, slices, isOutside ? 2 * beside : across)
   const option = {
     ...given({ color: colours(settings.color) }),
     title: title(settings, width),
@@ -68,12 +77,16 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
         // Between many slices there would be nothing but borders.
         itemStyle: { borderWidth: slices.length > 30 ? 0 : 1 },
         ...texts,
-        ...(isOutside &&
-          width && {
-            // On the page itself they need no rim.
-            label: { ...texts.label, overflow: 'break', textBorderColor: 'transparent' },
-            labelLayout: (label: PlacedLabel) => ({ ...labelLayout, width: widthInside(label, width) }),
-          }),
+        ...(isOutside
+          ? {
+              // On the page itself they need no rim.
+              label: { ...texts.label, overflow: 'break', textBorderColor: 'transparent' },
+              labelLayout: (label: PlacedLabel & { text: string }) => brokenInside(label, free),
+            }
+          : {
+              label: { ...texts.label, ...(isTiny(width) && { position: 'inside' }) },
+              labelLayout: (label: PlacedLabel) => keptWhole(label, free, texts.label.fontSize),
+            }),
         data: slices,
       },
     ],

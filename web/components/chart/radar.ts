@@ -42,6 +42,11 @@ export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
   // A shape that leaves the radar would lie over the title and everything else.
   const end = ({ max }: Indicator, index: number) =>
     max && Math.max(max, ...shapes.map(({ value }) => number(value[index]) ?? 0))
+  // Below it the axis would go on at the other side of the middle.
+  const start = ({ max }: Indicator, index: number) => {
+    const lowest = Math.min(0, ...shapes.map(({ value }) => number(value[index]) ?? 0))
+    return max && lowest ? lowest : undefined
+  }
   // There is no radar without axes.
   if (!indicators.length) return {}
 
@@ -78,6 +83,7 @@ export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
       indicator: indicators.map((indicator, index) =>
         given({
           name: indicator.name,
+          min: start(indicator, index),
           max: end(indicator, index),
           color: indicator.color,
           nameTruncate: { maxWidth: nameRoom(index), ellipsis: '…' },

@@ -2,10 +2,11 @@ import type { ChartOption } from '@/kit/chart/option'
 import { scatterParts } from '@/kit/chart/parts/scatter'
 import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
-import { bound } from './bound'
+import { bound, type Extent } from './bound'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { fitted, grid, labelLayout, labelPlace, legend, title } from './frame'
+import { fitted, grid, heightOf, legend, title } from './frame'
+import { keptWhole, labelPlace, unmoved, type PlacedLabel } from './labels'
 import { grouped, rowList } from './rows'
 import {
   entries,
@@ -20,6 +21,8 @@ import {
   type Settings,
 } from './settings'
 import { exampleSeries } from './scatter-example'
+import { textWidth } from './texts'
+import { tickText } from './ticks'
 
 /** Bubbles by two values of their rows; one series for each value of a class field. */
 export function drawScatter({ config, rows, bdev, isOnDark = false, width }: ChartSource): Drawing {
@@ -32,6 +35,7 @@ export function drawScatter({ config, rows, bdev, isOnDark = false, width }: Cha
   const points = [...classes.values()].map((group) =>
     group.map((row) => ({ row, values: fields.map((field) => row[field]) })),
   )
+  const shown = positionOf(fields, settings.displayfield)
   const colours = entries(settings, 'rangecolor')
   const series = bdev
     ? exampleSeries.map(({ size, ...one }, index) => ({
@@ -41,18 +45,32 @@ export function drawScatter({ config, rows, bdev, isOnDark = false, width }: Cha
         symbolSize: size,
       }))
     : [...classes.keys()].map((name, index) => ({
-        ...template(settings, positionOf(fields, settings.displayfield)),
+        ...template(settings, shown),
         name,
         ...bubbles(colours[index]),
         symbolSize: sizes(positionOf(fields, settings.sizefield)),
         data: points[index]?.map(({ values }) => values),
       }))
+  const labelLayout = (label: BubbleLabel) => {
+    const { seriesIndex, dataIndex } = label
+    const value = shown === undefined ? '' : points[seriesIndex]?.[dataIndex]?.values[shown]
+    return layoutOf(label, settings, textOf(shownFigure(value)), width)
+  }
   const classNames = series.map(({ name }) => name)
   const fit = fitted(settings, classNames, width)
   const head = title(settings, width) as { textStyle?: object }
   const paper = isOnDark ? darkPaper : lightPaper
   const { ground, ink } = paper
+  const xmin = bound(bdev ? '' : settings.xmin, ({ min }) => (bdev ? 0 : min))
+  const xmax = bound(bdev ? '' : settings.xmax, ({ max }) => max)
+  const ymin = bound(bdev ? '' : settings.ymin, ({ min }) => (bdev ? 0 : min))
+  const ymax = bound(bdev ? '' : settings.ymax, ({ max }) => max * (max < 0 ? 0.9 : 1.1))
+  const ticks = (position: number, min: typeof xmin, max: typeof xmin, share: number) => {
+    const extent = extentOf(series.flatMap(({ data = [] }) => data.map((point) => number(point[position]))))
+    return endTickText({ min: min(extent), max: max(extent) }, (width ?? Infinity) * share)
+  }
   const upwards = axis(settings, paper, {
+    ticks: ticks(1, ymin, ymax, 0.2),
     name: settings.ytitle,
     colour: settings.yaxiscolor,
     lineColour: settings.yaxislinecolor,
@@ -61,31 +79,28 @@ export function drawScatter({ config, rows, bdev, isOnDark = false, width }: Cha
     backgroundColor: ground,
     title: { ...head, textStyle: { color: ink, ...head.textStyle } },
     legend: legend(fit, classNames, { color: ink }),
-    grid: grid(fit, classNames, { width }),
+    grid: grid(fit, classNames, { top: Math.min(60, heightOf(settings) / 4), width }),
     tooltip: { show: false },
     xAxis: {
       ...axis(settings, paper, {
+        ticks: ticks(0, xmin, xmax, 0.12),
         name: settings.xtitle,
         colour: settings.axiscolor,
         lineColour: settings.axislinecolor,
         angle: settings.rotate,
       }),
-      ...(bdev
-        ? { min: 0, max: 'dataMax' }
-        : {
-            min: bound(settings.xmin, ({ min }) => min),
-            max: bound(settings.xmax, ({ max }) => max),
-          }),
+      min: xmin,
+      max: xmax,
     },
     yAxis: {
       ...upwards,
       // Above the highest value the axis ends at any figure.
       axisLabel: { ...upwards.axisLabel, showMaxLabel: isSet(settings.ymax) },
       scale: true,
-      min: bdev ? 0 : bound(settings.ymin, ({ min }) => min),
-      max: bound(bdev ? '' : settings.ymax, ({ max }) => max * (max < 0 ? 0.9 : 1.1)),
+      min: ymin,
+      max: ymax,
     },
-    series,
+    series: series.map((one) => ({ ...one, labelLayout })),
   } as ChartOption
   const pointAt: Drawing['pointAt'] = (series, index) => {
     const point = points[series]?.[index]
@@ -117,9 +132,23 @@ const darkPaper = { ground: 'transparent', ink: '#ccc', line: '#566173', grid: '
 /** The usual grey of labels can't be read on the ground without it. */
 const outline = { textBorderColor: lightPaper.ink, textBorderWidth: 3 }
 
-const shortNumber = new Intl.NumberFormat('en', { maximumSignificantDigits: 5 })
+/** The ends of these axes are values of the data, with more places than the ticks between them need. */
+function endTickText({ min, max }: Extent, room: number) {
+  const places = max > min ? 2 - Math.floor(Math.log10((max - min) / 5)) : 2
+  const longest = Math.max(Math.abs(min), Math.abs(max))
+  return tickText(Math.round(longest), room, Math.min(Math.max(places, 0), 10))
+}
+
+function extentOf(values: readonly (number | undefined)[]): Extent {
+  const found = values.filter((value) => value !== undefined)
+  return found.reduce(
+    (extent, value) => ({ min: Math.min(extent.min, value), max: Math.max(extent.max, value) }),
+    { min: found[0] ?? 0, max: found[0] ?? 0 },
+  )
+}
 
 interface AxisLook {
+  ticks: (value: number) => string
   name: unknown
   colour: unknown
   lineColour: unknown
@@ -129,7 +158,7 @@ interface AxisLook {
 function axis(
   settings: Settings,
   { ink, line, grid }: Pick<typeof lightPaper, 'ink' | 'line' | 'grid'>,
-  { name, colour, lineColour, angle }: AxisLook,
+  { ticks, name, colour, lineColour, angle }: AxisLook,
 ) {
   return given({
     type: 'value',
@@ -138,8 +167,7 @@ function axis(
     axisLabel: {
       color: text(colour) ?? ink,
       hideOverlap: true,
-      // The ends of the axis are values of the data, with all their places.
-      formatter: shortNumber.format,
+      formatter: ticks,
       rotate: number(angle) ?? 0,
     },
     axisLine: {
@@ -160,6 +188,23 @@ function sizes(position: number | undefined) {
   return (values: readonly unknown[]) => Math.max(0, number(values[position]) ?? 20)
 }
 
+interface BubbleLabel extends PlacedLabel {
+  seriesIndex: number
+  dataIndex: number
+  rect: { x: number; width: number }
+}
+
+/** The label under the pointer stands where the other one does, and has the room alone when that is hidden. */
+function layoutOf(label: BubbleLabel, settings: Settings, raisedText: string, width = Infinity) {
+  const series = group(settings, 'series')
+  const room = { from: 4, to: width - 4 }
+  if (isOn(group(series, 'label').show)) return keptWhole(label, room)
+  const size = number(group(group(series, 'emphasis'), 'label').fontSize) ?? 16
+  const raisedWidth = textWidth(raisedText, size)
+  const x = label.rect.x + (label.rect.width - raisedWidth) / 2
+  return keptWhole({ align: 'center', labelRect: { x, width: raisedWidth } }, room)
+}
+
 /** What all series begin with; the label under the pointer shows the value at a position of the point. */
 function template(settings: Settings, shown: number | undefined) {
   const series = group(settings, 'series')
@@ -169,12 +214,12 @@ function template(settings: Settings, shown: number | undefined) {
     type: 'scatter',
     ...bubbles(),
     label: given({
+      ...unmoved,
       show: isOn(label.show),
       color: text(label.color) ?? '#ccc',
       position: labelPlace(label.position),
       ...(!isSet(label.color) && outline),
     }),
-    labelLayout,
     emphasis: {
       focus: 'series',
       label: {

@@ -1,9 +1,12 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { treeParts } from '@/kit/chart/parts/tree'
 import { uuid } from '@/lib/format/keys'
+import { shownFigure } from '@/lib/format/numbers'
+import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
-import { belowTitle, labelLayout, title } from './frame'
+import { belowTitle, title } from './frame'
+import { labelLayout } from './labels'
 import { rootNodes, type ChartNode } from './nodes'
 import { given, group, number, place, settingsOf, text, type Settings } from './settings'
 
@@ -18,7 +21,12 @@ export function drawTree({ config, rows, bdev }: ChartSource): Drawing {
   const width = Math.floor(100 / roots.length)
   const option = {
     title: title(settings),
-    tooltip: { trigger: 'item', triggerOn: 'mousemove', confine: true },
+    tooltip: {
+      trigger: 'item',
+      triggerOn: 'mousemove',
+      confine: true,
+      valueFormatter: (value: unknown) => textOf(shownFigure(value)),
+    },
     series: roots.map((root, index) => ({
       ...own,
       top,

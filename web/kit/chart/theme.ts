@@ -62,6 +62,8 @@ function makeTheme(style: CSSStyleDeclaration) {
       borderColor: line,
       defaultBorderColor: line,
       textStyle: { color: text, fontSize: size('small') },
+      // Long names take more lines, so that the figure after them is never outside.
+      extraCssText: 'white-space: normal',
       axisPointer: { crossStyle: { color: faint } },
     },
     axisPointer: {

@@ -1,8 +1,10 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { isLight } from '@/kit/chart/parts/map'
+import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import type { ChartSource } from '../drawing'
-import { labelLayout, readable } from '../frame'
+import { readable } from '../frame'
+import { labelLayout } from '../labels'
 import { rowList } from '../rows'
 import { given, group, isOn, number, numberNot0, place, text } from '../settings'
 import type { Region } from './outlines'
@@ -60,7 +62,10 @@ export function drawMap({ config, rows, bdev }: ChartSource, { map, parts }: Reg
           borderColor: text(config.bordercolor) ?? '#1dc199',
           borderWidth: 1,
         },
-        data: [...points, ...withoutValue(parts, points)],
+        data: [
+          ...points.map(({ name, value }) => ({ name, value: shownFigure(value) })),
+          ...withoutValue(parts, points),
+        ],
       },
     ],
     media: isOn(config.showvisulmap) ? [beside, narrow, low] : [],

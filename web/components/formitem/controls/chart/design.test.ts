@@ -47,7 +47,7 @@ const rows = [{ name: '1', amount: 12.3456, kind: 'a', 7: 8, children: [{ name: 
 /** What the library gets, with an answer of its functions in their place. */
 function drawn(draw: Draw, given: Target, bdev: boolean): string {
   const { option } = draw({ config: { options: given }, rows, bdev })
-  const asked = { min: 1, max: 10, data: [0, 1, 2, 3] }
+  const asked = { min: 1, max: 10, name: '1', data: [0, 1, 2, 3] }
   return JSON.stringify(option, (_key, value: unknown) => {
     if (typeof value !== 'function') return value
     try {

@@ -1,0 +1,145 @@
+import { fixedText, plainText } from '@common/rounding'
+import { textOf } from '@/lib/format/text'
+import { isTiny } from './frame'
+import { keptWhole, type PlacedLabel, type Room } from './labels'
+import { number, type Settings } from './settings'
+import { textWidth } from './texts'
+import { tickText } from './ticks'
+
+/** Widths are estimates in pixels: the library tells none before it draws. */
+
+type Options = Record<string, unknown>
+
+const numbersOf = ({ data }: Options): number[] =>
+  Array.isArray(data) ? data.map((value) => number(value) ?? 0) : []
+
+const furthest = (values: readonly number[]) =>
+  values.reduce((most, value) => Math.max(most, Math.abs(value)), 0)
+
+/** How far series reach from 0. */
+function reachOf(series: readonly Options[], isStacked: boolean): number {
+  const ends = series.map((one) => furthest(numbersOf(one)))
+  return isStacked ? ends.reduce((sum, end) => sum + end, 0) : furthest(ends)
+}
+
+interface Figures {
+  axes: readonly Options[]
+  series: readonly Options[]
+  grid: Settings
+  /** The texts of the other axis. */
+  categoryWidth: number
+  /** Bars lie, and value axes below them. */
+  isTurned: boolean
+  isStacked: boolean
+  /** Of the chart. */
+  width?: number
+}
+
+/** Axes and series whose figures have room, each beside the others. */
+export function withRoom({ width = Infinity, ...given }: Figures) {
+  const { series, isTurned } = given
+  const averages = isTurned ? 0 : widthOfAverages(series)
+  const hasMarks = !isTiny(width)
+  const isBeside = averages < width / 4
+  const grid = { ...(averages && isBeside && { right: averages }), ...given.grid }
+  const axes = valueAxes({ ...given, width })
+  const sides = ['left', 'right'].map((side) => {
+    const own = axes.filter(({ option }) => (option.position ?? 'left') === side)
+    return own.length && (own.length - 1) * axisDistance + (own.at(-1)?.width ?? 0) + 8
+  })
+  const [left = 0, right = 0] = isTurned ? [given.categoryWidth + 12, 0] : sides
+  const room = plotRoom(grid, { left, right }, width)
+  return {
+    grid,
+    axes: axes.map(({ option }) => option),
+    series: series.map(({ markPoint, markLine, ...one }): Options => ({
+      ...one,
+      ...(given.isStacked && { stack: 'all' }),
+      ...(hasMarks &&
+        Boolean(markPoint) && { markPoint: isTurned ? markPoint : markPointIn(room, { ...one, markPoint }) }),
+      ...(hasMarks &&
+        Boolean(markLine) && {
+          markLine: { ...(markLine as object), label: { position: isBeside ? 'end' : 'insideEndTop' } },
+        }),
+      labelLayout: (label: BarLabel) => ({
+        ...keptWhole(label, room, number((one.label as Settings).fontSize)),
+        ...(!isTurned && isInside(one) && { dy: aboveLowBar(label) }),
+      }),
+    })),
+  }
+}
+
+interface BarLabel extends PlacedLabel {
+  rect: { height: number }
+}
+
+const isInside = ({ type, label }: Options) => type === 'bar' && !(label as Settings).position
+
+/** A label that is higher than its bar would lie on the names below. */
+const aboveLowBar = ({ rect }: BarLabel) => (rect.height < 14 ? -rect.height / 2 - 8 : 0)
+
+interface ValueAxis {
+  option: Options
+  /** Of its longest tick. */
+  width: number
+}
+
+function valueAxes({ axes, series, isTurned, isStacked, width = Infinity }: Figures): ValueAxis[] {
+  return axes.map((axis, index) => {
+    const own = series.filter(({ yAxisIndex = 0 }) => yAxisIndex === index)
+    const end = furthest([reachOf(own, isStacked), number(axis.min) ?? 0, number(axis.max) ?? 0])
+    const isAlone = axes.filter(({ position }) => position === axis.position).length === 1
+    // The axis ends at a round value above.
+    const last = Number((end * 1.1).toPrecision(2))
+    const format = tickText(last, isTurned ? width / 10 : isAlone ? width / 5 : axisDistance - 4)
+    const axisLabel = { hideOverlap: true, formatter: format, ...(axis.axisLabel as object | undefined) }
+    const gap = isTurned ? Math.min(0.5, widthAfterBars(own) / (width * 0.7)) : 0
+    return {
+      option: { ...axis, axisLabel, ...(gap && { boundaryGap: [0, gap] }) },
+      width: textWidth(format(last), 12),
+    }
+  })
+}
+
+/** Between axes on one side. */
+export const axisDistance = 48
+
+/** Labels that stand after their bars go on where these end. */
+function widthAfterBars(series: readonly Options[]): number {
+  const labelled = series.filter(({ label, markPoint }) => {
+    const { show, position } = label as Settings
+    return markPoint || (show && position === 'right')
+  })
+  return Math.max(0, ...labelled.flatMap(numbersOf).map((value) => textWidth(plainText(value), 12)))
+}
+
+/** Between the texts of the axes. */
+function plotRoom(grid: Settings, { left, right }: { left: number; right: number }, width: number): Room {
+  const pixels = (value: unknown, fallback: number) =>
+    textOf(value).endsWith('%') ? (parseFloat(textOf(value)) / 100) * width : (number(value) ?? fallback)
+  // Beside the plot is a margin, which labels may use.
+  return { from: pixels(grid.left, 8) + left, to: width - (right ? pixels(grid.right, 16) + right : 4) }
+}
+
+/** The marks of a series, with their figures moved into the room. */
+function markPointIn(room: Room, series: Options) {
+  const { data } = series.markPoint as { data: { type: string }[] }
+  const values = (series.data as unknown[]).map(number)
+  const known = values.filter((value) => value !== undefined)
+  return {
+    data: data.map((mark) => {
+      const value = mark.type === 'max' ? Math.max(...known) : Math.min(...known)
+      const middle = room.from + ((values.indexOf(value) + 0.5) / values.length) * (room.to - room.from)
+      const width = textWidth(plainText(value), 12)
+      const labelRect = { x: middle - width / 2, width }
+      const { dx, fontSize } = keptWhole({ align: 'center', labelRect }, room)
+      return { ...mark, label: { offset: [Number.isFinite(dx) ? dx : 0, 0], fontSize } }
+    }),
+  }
+}
+
+/** Behind the plot stand the figures of average lines. */
+function widthOfAverages(series: readonly Options[]): number {
+  const values = series.filter(({ markLine }) => markLine).flatMap(numbersOf)
+  return values.length && textWidth(fixedText(furthest(values), 2), 12) + 16
+}
