@@ -1,4 +1,5 @@
 import { plainText, shownFigure } from '@common/rounding'
+import { textWidth as widthOf } from '@/kit/text-width'
 import { textOf } from '@/lib/format/text'
 
 /** A value as widgets write it. */
@@ -7,23 +8,8 @@ export function figureText(value: unknown): string {
   return typeof shown === 'number' ? plainText(shown) : textOf(shown)
 }
 
-const widths = new Map<string, number>()
-let pen: CanvasRenderingContext2D | null | undefined
-
 /** How wide a text is at most, in parts of its font's size. */
-export const textWidth = (text: string) =>
-  [...text].reduce((sum, character) => sum + characterWidth(character), 0)
-
-function characterWidth(character: string): number {
-  const known = widths.get(character)
-  if (known !== undefined) return known
-  pen ??= document.createElement('canvas').getContext('2d')
-  if (!pen) return 1
-  pen.font = `bold 100px ${getComputedStyle(document.body).fontFamily}`
-  const width = pen.measureText(character).width / 100
-  widths.set(character, width)
-  return width
-}
+export const textWidth = (text: string) => widthOf(text, 'bold')
 
 const palette = [
   '#37a2da',

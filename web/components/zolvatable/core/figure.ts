@@ -1,3 +1,5 @@
+import { textWidth } from '@/kit/text-width'
+
 /** Figures and codes: one word with a digit, or the two of a date and its time. Addresses and the like are texts. */
 const figure = /^(?=\D*\d)[-+¥$€£(]?[\da-z][\w.,:/%+()-]{0,19}( \d[\d:.]*)?$/i
 
@@ -7,25 +9,6 @@ export const cellPadding = 17
 /** How much wider bold figures are: those of groups and sums, see `--weight`. */
 export const boldWidth = 1.1
 
-let canvas: CanvasRenderingContext2D | null | undefined
-const widths = new Map<string, number>()
-
-/** The width of a character, as a part of the font size. Digits are all as wide. */
-function widthOf(written: string): number {
-  const character = /\d/.test(written) ? '0' : written
-  const known = widths.get(character)
-  if (known !== undefined) return known
-  if (canvas === undefined) {
-    canvas = document.createElement('canvas').getContext('2d')
-    if (canvas) canvas.font = `100px ${getComputedStyle(document.body).fontFamily || 'sans-serif'}`
-  }
-  const width = (canvas?.measureText(character).width ?? 60) / 100
-  widths.set(character, width)
-  return width
-}
-
-const textWidth = (text: string) => Array.from(text, widthOf).reduce((sum, width) => sum + width, 0)
-
 /** Figures and codes within a text. */
 const within = /[\w.,:/%+-]*\d[\w.,:/%+-]*/g
 
@@ -34,7 +17,10 @@ export function figureRoom(text: string): number {
   const known = figureLength(text)
   if (known) return known
   const found = text.slice(0, 200).match(within) ?? []
-  return Math.max(0, ...found.filter((word) => word.length > 3 && word.length <= 20).map(textWidth))
+  return Math.max(
+    0,
+    ...found.filter((word) => word.length > 3 && word.length <= 20).map((word) => textWidth(word)),
+  )
 }
 
 /**
@@ -43,6 +29,6 @@ export function figureRoom(text: string): number {
  */
 export function figureLength(text: string): number | undefined {
   if (text.length < 4 || !figure.test(text)) return undefined
-  const lengths = text.split(' ').map(textWidth)
+  const lengths = text.split(' ').map((word) => textWidth(word))
   return Math.ceil(Math.max(...lengths) * 100) / 100
 }
