@@ -102,7 +102,7 @@ function valueAxes({ axes, series, isTurned, isStacked, width = Infinity }: Figu
 }
 
 /** Between axes on one side. */
-export const axisDistance = 48
+const axisDistance = 48
 
 /** Labels that stand after their bars go on where these end. */
 function widthAfterBars(series: readonly Options[]): number {
