@@ -39,8 +39,6 @@ export interface ControlDefinition {
   asksFor?: 'choice' | 'text'
   /** Its input can take the keyboard from the field before. The host names these types too, in `takesCursor`. */
   takesFocus?: boolean
-  /** Its value is typed letter by letter: in a filter it counts when Enter is pressed. */
-  isTyped?: boolean
   /** A line in place of a box, in a phone's form style. */
   underlined?: boolean
   /** Its choices may be the rows of a data set. */

@@ -8,8 +8,8 @@ import { itemOf, show } from './item/testing'
 
 vi.mock('@/lib/messages')
 
-const autoListFilter = vi.fn()
-beforeEach(() => autoListFilter.mockClear())
+const followFilter = vi.fn()
+beforeEach(() => followFilter.mockClear())
 
 const filter = (type: string, options = {}): ControlDescriptor => ({
   type,
@@ -47,7 +47,7 @@ test.each<[type: string, presses: [caption: string, holds: unknown][], options?:
     offered,
   ],
 ])('a filter by %s begins with no condition and can go back to it', async (type, presses, options) => {
-  const host = formHost({ autoListFilter })
+  const host = formHost({ followFilter })
   const page = show(host, FormItem, { config: filter(type, options), filterdata: host.filterdata })
   const labels = () => [...page.querySelectorAll('label:has(input)')]
   const pressed = () => labels().find((label) => label.querySelector('input')?.checked)?.textContent
@@ -58,29 +58,26 @@ test.each<[type: string, presses: [caption: string, holds: unknown][], options?:
     await new Promise((done) => setTimeout(done))
     expect([host.filterdata.f_list, pressed()]).toEqual([holds, caption])
   }
-  expect(autoListFilter).toHaveBeenCalledTimes(presses.length)
+  expect(followFilter).toHaveBeenCalledTimes(presses.length)
 })
 
-test.each<[type: string, entered: unknown, holds: unknown, loads: boolean, options?: object]>([
-  ['select', 'a', 'a', true],
-  ['checkboxgroup', [], '', true],
-  ['date', '2026/1/2', '2026/01/02', true],
-  ['cascader', [], '', true],
-  ['text', 'a', 'a', false],
-  ['number', '12.811', 12.811, false, { precision: 0 }],
-])(
-  'a filter by %s that is given %j holds %j; it loads its lists: %s',
-  async (type, entered, holds, loads, options) => {
-    const host = formHost({ autoListFilter })
-    itemOf(host, filter(type, options)).change(entered)
-    await new Promise((done) => setTimeout(done))
-    expect(host.filterdata.f_list).toEqual(holds)
-    expect(autoListFilter.mock.calls).toEqual(loads ? [['f_list']] : [])
-  },
-)
+test.each<[type: string, entered: unknown, holds: unknown, options?: object]>([
+  ['select', 'a', 'a'],
+  ['checkboxgroup', [], ''],
+  ['date', '2026/1/2', '2026/01/02'],
+  ['cascader', [], ''],
+  ['text', 'a', 'a'],
+  ['number', '12.811', 12.811, { precision: 0 }],
+])('a filter by %s that is given %j holds %j and loads its lists', async (type, entered, holds, options) => {
+  const host = formHost({ followFilter })
+  itemOf(host, filter(type, options)).change(entered)
+  await new Promise((done) => setTimeout(done))
+  expect(host.filterdata.f_list).toEqual(holds)
+  expect(followFilter.mock.calls).toEqual([['f_list']])
+})
 
 test('lists are loaded when the script that follows a choice has set the other filters', async () => {
-  const host = formHost({ autoListFilter: () => void (host.data.asked = host.filterdata.town_list) })
+  const host = formHost({ followFilter: () => void (host.data.asked = host.filterdata.town_list) })
   host.filterdata.town_list = 'old'
   host.valueChanged = (field) =>
     void Promise.resolve().then(() => (host.filterdata.town_list = `of ${field}`))

@@ -241,6 +241,22 @@ test('a list that only widgets draw is loaded once, and filtered as others are',
   expect(reply).toHaveBeenCalledTimes(2)
 })
 
+test('a changed filter loads the lists that it changes, unless another one is missing', async () => {
+  const host = makeHost({ filterdata: { day_ds1: '' }, inputControls: [{ field: 'day_ds1' }] })
+  await load(host, 'a')
+  host.followFilter('day_ds1')
+  host.filterdata.day_ds1 = '2024/01/01'
+  host.filterdata.dep = ''
+  host.inputControls.push({ field: 'dep', title: '部门', options: { required: true } })
+  host.followFilter('day_ds1')
+  expect(reply).toHaveBeenCalledOnce()
+  host.filterdata.dep = 'D1'
+  host.followFilter('day_ds1')
+  await vi.waitFor(() => expect(reply).toHaveBeenCalledTimes(2))
+  expect(asked().day).toBe('2024/01/01')
+  expect(toast.warning).not.toHaveBeenCalled()
+})
+
 test.each(['from_day_orders', 'day_ds1'])(
   'the filter %s reloads the list that it ends with',
   async (filter) => {

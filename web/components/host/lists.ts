@@ -82,7 +82,10 @@ export interface Lists {
   /** Whether the last load of a data source would ask for something else now. */
   hasQueryChanged(dataSource: string): boolean
   toPage(page: number, gridName: string, exportFlag?: string, onLoaded?: (result?: ListResult) => void): void
+  /** Loads the lists that a filter's field names. */
   autoListFilter(name: string): void
+  /** The same when the filter has changed by the way: lists that would find nothing else stay, and nobody is told what is missing. */
+  followFilter(name: string): void
   afterLoadListData(gridName: string): void
 }
 
@@ -147,7 +150,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   /** By data source: the last load that was to be shown, and its query as text. */
   const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
 
-  function show({ control, dataSource }: List, { start }: ListFilter, page: ListPage): void {
+  function show({ control, dataSource }: List, query: Params, page: ListPage): void {
     const { data, summary, totalCount } = page
     host.data[dataSource] = data ?? []
     if (summary) host.data[dataSource + '_summary'] = summary
@@ -155,7 +158,8 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     for (const shown of new Set([control, ...gridsOf(host, dataSource)])) {
       shown.totalcount = Number(totalCount ?? 0)
       if (control.pagetype === 'remote' && shown.pagetype === 'remote') {
-        Object.assign(shown, { shownpage: start ?? 1, pagesize: pageSize(control) })
+        const [start, limit] = [Number(query.start), Number(query.limit)]
+        Object.assign(shown, { shownpage: start / limit + 1, pagesize: limit })
       }
       shown.pagecount = Math.ceil(shown.totalcount / pageSize(shown))
     }
@@ -197,14 +201,13 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     // Readers are not held up by a refresh that they haven't asked for.
     if (!isTimed(options)) control.loading = '1'
     if (!options.ispaging) control.resetpage = (control.resetpage ?? 0) + 1
-    const filter = keptFilter(host, dataSource)
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load(request)
     if (!page) return undefined
     // The list has become shorter than the page that was shown.
     const isPastEnd = Number(query.start) > 0 && !page.data?.length && Number(page.totalCount) > 0
     if (isPastEnd && isTimed(options)) return load(control, { ...options, start: 1, ispaging: false }, true)
-    show(list, filter, page)
+    show(list, query, page)
     return { bsuc: true }
   }
 
@@ -230,6 +233,26 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       })
       return { bsuc: false, msg }
     }
+  }
+
+  /** One control for each list of the data set that the name ends with; those of one list show the same rows. */
+  function filteredLists(name: string): ListControl[] {
+    const parts = name.toLowerCase().split('_')
+    const isFrom = (rest: string) => (grid: ListControl) => {
+      const dataSource = sourceOf(grid)
+      return [dataSource, host.bodyitems[dataSource]?.dscode.toLowerCase()].includes(rest)
+    }
+    const controls: ListControl[] = [...host.gridControls, ...host.cardControls, ...drawn.values()]
+    for (let from = 1; from < parts.length; from++) {
+      const found = controls.filter(isFrom(parts.slice(from).join('_')))
+      if (found.length)
+        return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
+    }
+    return []
+  }
+
+  function loadFirstPages(lists: readonly ListControl[]): void {
+    for (const { name = '' } of lists) host.loadListData(name, { bsearch: '1', binit: '0', start: 1 })
   }
 
   return {
@@ -263,20 +286,14 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     },
     autoListFilter(name) {
       for (const part of partsOn.get(toRaw(host)) ?? []) part.autoListFilter(name)
-      const parts = name.toLowerCase().split('_')
-      const isFrom = (rest: string) => (grid: ListControl) => {
-        const dataSource = sourceOf(grid)
-        return [dataSource, host.bodyitems[dataSource]?.dscode.toLowerCase()].includes(rest)
-      }
-      const controls: ListControl[] = [...host.gridControls, ...host.cardControls, ...drawn.values()]
-      for (let from = 1; from < parts.length; from++) {
-        const found = controls.filter(isFrom(parts.slice(from).join('_')))
-        // Those of one list show the same rows.
-        const lists = new Map(found.reverse().map((control) => [sourceOf(control), control]))
-        for (const { name = '' } of lists.values())
-          host.loadListData(name, { bsearch: '1', binit: '0', start: 1 })
-        if (lists.size) return
-      }
+      loadFirstPages(filteredLists(name))
+    },
+    followFilter(name) {
+      for (const part of partsOn.get(toRaw(host)) ?? []) part.followFilter(name)
+      if (missingInput(host)) return
+      const isOther = (list: ListControl) =>
+        !lastLoads.has(sourceOf(list)) || host.hasQueryChanged(sourceOf(list))
+      loadFirstPages(filteredLists(name).filter(isOther))
     },
     afterLoadListData(gridName) {
       void host.afterListLoad?.(gridName)

@@ -42,14 +42,14 @@ export const changes: ItemChange & ThisType<FormItem> = {
     // An error goes as soon as it is mended; new ones wait until the user is done.
     if (this.fault) this.form.validateField?.(this.config.field ?? '')
     const followed = this.valueChanged(value).catch((error: unknown) => toast.warning(failureText(error)))
-    if (!this.control.isTyped) void followed.then(() => this.loadFiltered())
+    void followed.then(() => this.loadFiltered())
   },
 
   async loadFiltered() {
     if (!this.filtering || this.isScreen) return
     // The form's script may set other filters by this one.
     await nextTick()
-    this.autoListFilter(this.config.field ?? '')
+    this.form.followFilter(this.config.field ?? '')
   },
 
   leave() {

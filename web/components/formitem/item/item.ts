@@ -146,7 +146,7 @@ export interface ItemChange {
   keyEnterEvent(): void
   /** Loads the lists that a filter's field names. */
   autoListFilter(field: string): void
-  /** What was chosen in a filter counts at once, as a typed text does on Enter. Lists of big screens have scripts for it. */
+  /** What was entered in a filter counts at once. Lists of big screens have scripts for it. */
   loadFiltered(): Promise<void>
   labelClick(): void
   /** Runs a button, link or linked label. */

@@ -5,7 +5,9 @@ import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { sourceOf } from '@/components/host/bodies'
-import type { GridFeature } from '../grid'
+import { isUnanswered } from '@/components/host/data-set-at'
+import { waitingLists } from '@/components/host/load/data-sets'
+import type { Grid, GridFeature } from '../grid'
 import type { ToolbarButton } from './actions'
 
 /** What the table or the cards on the screen can do for their grid. */
@@ -33,6 +35,9 @@ export interface View {
   readonly toolbarPlain: boolean
 }
 
+const waits = ({ listHost, config }: Grid) =>
+  !!listHost && [...waitingLists(listHost)].some((name) => name.toLowerCase() === sourceOf(config))
+
 export const view: GridFeature<View> = (grid) => ({
   rowsView: undefined,
   myguid: uuid(),
@@ -52,7 +57,11 @@ export const view: GridFeature<View> = (grid) => ({
     if (grid.isFiltered && grid.boundRows.length) return getLang('无匹配数据')
     const { faults } = grid.listHost?.dataRules ?? {}
     const hasFailed = faults?.has(grid.config.datasource) || faults?.has(sourceOf(grid.config))
-    return getLang(hasFailed ? '加载失败' : '暂无数据')
+    if (hasFailed) return getLang('加载失败')
+    const { griddata = grid.props.innerdata } = grid.props
+    if (!griddata || !isUnanswered(griddata)) return getLang('暂无数据')
+    // Nobody knows yet whether there are rows. Some lists wait until somebody asks for them.
+    return waits(grid) ? getLang('尚未查询') : ''
   }),
   toolbarButtons: computed(() => {
     const buttons = grid.props.toolbarbtns ?? grid.config.btns

@@ -8,7 +8,6 @@ export const number = defineControl({
   value: { record: 'form_numvalue', filter: 'plain' },
   asksFor: 'text',
   takesFocus: true,
-  isTyped: true,
   underlined: true,
   component: NumberBox,
   members: numberMembers,

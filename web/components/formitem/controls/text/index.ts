@@ -10,7 +10,6 @@ export const text = defineControl({
   value,
   asksFor: 'text',
   takesFocus: true,
-  isTyped: true,
   underlined: true,
   component: Text,
   events: textEvents,
@@ -21,7 +20,6 @@ export const textarea = defineControl({
   framed: true,
   value,
   asksFor: 'text',
-  isTyped: true,
   underlined: true,
   component: Text,
 })
