@@ -4,10 +4,13 @@ import { pageSize, type ListControl } from './list-query'
 import type { ListOptions, ListResult } from './lists'
 
 /** Queries of the designer's own, requests and scripts, which may page their rows as lists do. */
-const loads: Partial<Record<string, (host: Host, code: string, onData: () => void) => Promise<void>>> = {
-  userdef: (host, code, onData) => host.loadUserDefData(code, undefined, onData),
-  ajax: (host, code, onData) => host.loadAjaxData(code, undefined, onData),
-  script: (host, code, onData) => host.loadScriptData(code, undefined, onData),
+const loaders = { userdef: 'loadUserDefData', ajax: 'loadAjaxData', script: 'loadScriptData' } as const
+
+/** Those of the last load, but for the mark of a timer. */
+function lastParameters({ filterpara }: Host, code: string): unknown {
+  const last = filterpara[code]
+  if (typeof last !== 'object' || !last) return last
+  return Object.fromEntries(Object.entries(last).filter(([name]) => name !== 'sys_auto'))
 }
 
 /** Brings another page of a data set that is no list, with the parameters of its last load. */
@@ -16,8 +19,8 @@ export function pageLoader(
   control: ListControl,
 ): ((options: ListOptions) => Promise<ListResult>) | undefined {
   const { datasource = '' } = control
-  const load = loads[host.dsconfig.find(({ DsCode }) => DsCode === datasource)?.DataType ?? '']
-  if (!load) return undefined
+  const { DataType = '' } = host.dsconfig.find(({ DsCode }) => DsCode === datasource) ?? {}
+  if (!(DataType in loaders)) return undefined
   return async ({ start, sort }) => {
     const kept = host.remotefilter[datasource] as PageState | undefined
     const page: PageState = {
@@ -29,7 +32,8 @@ export function pageLoader(
     }
     host.remotefilter[datasource] = page as ListOptions
     let hasCome = false
-    await load(host, datasource, () => (hasCome = true))
+    const load = loaders[DataType as keyof typeof loaders]
+    await host[load](datasource, lastParameters(host, datasource), () => (hasCome = true))
     return hasCome ? { bsuc: true } : { bsuc: false, msg: '' }
   }
 }

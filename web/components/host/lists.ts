@@ -157,6 +157,9 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     // The rows are those of every grid of the data source, and so are their number and the page.
     for (const shown of new Set([control, ...gridsOf(host, dataSource)])) {
       shown.totalcount = Number(totalCount ?? 0)
+      // One that pages by itself shows the page of another one as if that were all.
+      const isPart = shown.pagetype === 'inner' && shown.totalcount > (data?.length ?? 0)
+      shown.listcount = isPart ? shown.totalcount : 0
       if (control.pagetype === 'remote' && shown.pagetype === 'remote') {
         const [start, limit] = [Number(query.start), Number(query.limit)]
         Object.assign(shown, { shownpage: start / limit + 1, pagesize: limit })

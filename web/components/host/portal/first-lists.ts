@@ -1,17 +1,7 @@
-import type { TableDescriptor } from '@common/design'
 import { encode } from '@/lib/encoding'
 import { sourceOf } from '../bodies'
 import type { Host } from '../host'
 import { definitionsOf, waitingLists } from '../load/data-sets'
-import type { ListOptions } from '../lists'
-
-/** What the first load of a list and its refreshes ask for. */
-export const firstPage = ({ pagesize }: TableDescriptor): ListOptions => ({
-  bsearch: '1',
-  binit: '1',
-  start: 0,
-  limit: pagesize,
-})
 
 /** Loads the lists of the grids that don't wait for somebody, and keeps the conditions of the opener for them. */
 export function loadFirstLists(host: Host): void {
@@ -22,7 +12,9 @@ export function loadFirstLists(host: Host): void {
     if (!list) continue
     const where = host.formpara[`${list.dscode}_where`]
     if (where) host.remotefilter[source + '_where'] = encode(where)
-    if (!waiting.has(source)) host.loadListData(grid.name, firstPage(grid))
+    if (!waiting.has(source)) {
+      host.loadListData(grid.name, { bsearch: '1', binit: '1', start: 0, limit: grid.pagesize })
+    }
   }
 }
 

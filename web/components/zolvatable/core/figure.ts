@@ -1,4 +1,5 @@
 import { textWidth } from '@/kit/text-width'
+import { figuresIn } from '@/kit/whole-figures'
 
 /** Figures and codes: one word with a digit, or the two of a date and its time. Addresses and the like are texts. */
 const figure = /^(?=\D*\d)[-+¥$€£(]?[\da-z][\w.,:/%+()-]{0,19}( \d[\d:.]*)?$/i
@@ -9,19 +10,9 @@ export const cellPadding = 17
 /** How much wider bold figures are: those of groups and sums, see `--weight`. */
 export const boldWidth = 1.1
 
-/** Figures and codes within a text. */
-const within = /[\w.,:/%+-]*\d[\w.,:/%+-]*/g
-
 /** The room that a text needs so that no figure in it breaks, in units of its font size. */
-export function figureRoom(text: string): number {
-  const known = figureLength(text)
-  if (known) return known
-  const found = text.slice(0, 200).match(within) ?? []
-  return Math.max(
-    0,
-    ...found.filter((word) => word.length > 3 && word.length <= 20).map((word) => textWidth(word)),
-  )
-}
+export const figureRoom = (text: string) =>
+  Math.max(0, ...figuresIn(text.slice(0, 200)).map(({ figure }) => figureLength(figure) ?? 0))
 
 /**
  * How long a figure is, in units of its font size: that of its longest word. Nothing for other texts, which may break
