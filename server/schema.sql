@@ -376,6 +376,7 @@ create table flow_tasks (
   state text not null,
   memo text not null,
   signature text not null,
+  content text not null default '', -- a digest of the record that this person agreed to
   arrived text not null,
   done text not null,
   urged text not null default '', -- how urgently: "l", "m" or "h"

@@ -9,6 +9,8 @@ export interface ConditionRow {
   /** See `comparisons`. */
   compare?: string
   value?: unknown
+  /** What people know the value by, where it was chosen. */
+  valuename?: string
   right?: string
   /** "0": about the rows of the body named by `table`. */
   head?: string

@@ -1,8 +1,11 @@
 import type { Condition } from '../../common/condition/parse'
+import { isOn } from '../../common/design'
 import { safeUrl } from '../../common/safe-url'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
+import type { DesignUses } from '../rights/design-uses'
+import { formsWithModel } from '../rights/forms'
 import { personCondition } from './approvers'
 import { componentOf } from './automatic'
 import { readFlowCondition, type RecordCondition } from './conditions'
@@ -13,6 +16,7 @@ import {
   isVote,
   nodeName,
   nodesAfter,
+  type FieldRight,
   type Flow,
   type FlowNode,
   type NodeSettings,
@@ -57,7 +61,7 @@ function nodeFault(db: Db, { meta: { prop, data = {} } }: FlowNode, model: DataM
     conditionFault(() => entryCondition(data), '入口条件', model) ??
     (prop === 'condition' ? branchFault(data, model) : undefined) ??
     (prop === 'cc' ? undefined : decisionFault(prop, data)) ??
-    rightsFault(data, model)
+    rightsFault(db, data, model)
   )
 }
 
@@ -173,10 +177,29 @@ export function rolesOf(db: Db): string[] {
   return [...new Set(rights.flatMap((person) => person.rights.split(',')))].filter(Boolean).sort()
 }
 
-function rightsFault({ editinfo = [] }: NodeSettings, model: DataModel): string | undefined {
-  const unknown = editinfo.find(
-    ({ FieldName, IsHead, ViewName = '' }) =>
-      !fieldsOf(model, IsHead === '是' ? '' : ViewName)?.has(FieldName),
-  )
-  return unknown && `的修改设定中，字段[${unknown.FieldTitle ?? unknown.FieldName}]不存在`
+function rightsFault(db: Db, { editinfo = [] }: NodeSettings, model: DataModel): string | undefined {
+  const forms = formsWithModel(db, model.code).map(({ uses }) => uses)
+  for (const { FieldName, FieldTitle = FieldName, IsHead, ViewName = '', ...rights } of editinfo) {
+    const body = IsHead === '是' ? '' : ViewName
+    const fault = !fieldsOf(model, body)?.has(FieldName)
+      ? '不存在'
+      : // Nobody could agree any more.
+        isOn(rights.Notnull) && requiredFault(rights, isShown(forms, body, FieldName))
+    if (fault) return `的修改设定中，字段[${FieldTitle}]${fault}`
+  }
+  return undefined
 }
+
+function requiredFault({ Editable, Hidden }: Partial<FieldRight>, isOnForm: boolean): string | undefined {
+  if (!isOn(Editable)) return '是必填项，审批人却不能修改'
+  if (isOn(Hidden)) return '是必填项，审批人却看不到'
+  return isOnForm ? undefined : '是必填项，窗体上却没有该字段'
+}
+
+/** Whether some form over the model has the field. */
+export const isShown = (forms: readonly DesignUses[], body: string, name: string): boolean =>
+  forms.some(({ inputs, columns }) =>
+    body
+      ? columns.some(({ field, datasource }) => field === name && datasource.toLowerCase() === body)
+      : inputs.some(({ field }) => field === name),
+  )

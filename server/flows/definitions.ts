@@ -6,11 +6,12 @@ import { bare, operation, rawText, refuse, reply, required, text } from '../core
 import { mayUse } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import type { DesignUses } from '../rights/design-uses'
-import { allowedModel, allowedRecord, formsWithModel, namedModel } from '../rights/forms'
+import { allowedModel, allowedRecord, formsWithModel, namedModel, type Caller } from '../rights/forms'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import { findModel } from '../company/company'
 import { setState } from '../records/store'
-import { checkFlow, rolesOf } from './check'
+import { readCaptions } from './captions'
+import { checkFlow, isShown, rolesOf } from './check'
 import { agree } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
@@ -57,8 +58,9 @@ class TrialEnd extends Error {
 }
 
 /** Submits a record as somebody would, tells its way, and leaves nothing behind. */
-function tryFlow(db: Db, model: DataModel, key: string, submitter: string, now: Date): Trial {
-  const flow = checkFlow(db, storedFlow(db, model), model)
+function tryFlow(caller: Caller, model: DataModel, key: string, submitter: string, now: Date): Trial {
+  const { db } = caller
+  const flow = checkFlow(db, readCaptions(caller, storedFlow(db, model), model), model)
   const actor = { person: submitter, now, outside: nowhere }
   try {
     return db.transaction(() => {
@@ -97,14 +99,13 @@ const keyOf = (db: Db, model: DataModel, keyOrNumber: string): string =>
 
 /** What the designer's "测试" asks for: nothing is sent, and nothing stays. */
 export function trialOf(
-  db: Db,
+  { db, user, now }: Caller & { now: Date },
   { vo, key, userid }: { vo: string; key: string; userid: string },
-  { person, now }: Actor,
 ): string {
   const model = findModel(db, vo)
   if (!model.flow) refuse(`${model.title}不需要审批`)
   if (userid && !db.one('select 1 from people where code = ?', userid)) refuse(`人员[${userid}]不存在`)
-  return JSON.stringify(tryFlow(db, model, keyOf(db, model, key), userid || person, now))
+  return JSON.stringify(tryFlow({ db, user }, model, keyOf(db, model, key), userid || user.code, now))
 }
 
 const fieldEntry = (
@@ -126,11 +127,7 @@ const fieldEntry = (
       [fieldPath(body?.name ?? '', name)],
     ),
   ],
-  Absent: !forms.some(({ inputs, columns }) =>
-    body
-      ? columns.some(({ field, datasource }) => field === name && datasource.toLowerCase() === body.name)
-      : inputs.some(({ field }) => field === name),
-  ),
+  Absent: !isShown(forms, body?.name ?? '', name),
 })
 
 export const definitionOperations = [
@@ -180,7 +177,8 @@ export const definitionOperations = [
       if (!draft) return { icount: 0 }
       checkSeen(draftRow(voucherno), stamp, { db, user })
       db.transaction(() => {
-        publishFlow(db, findModel(db, voucherno), readFlow(draft), now)
+        const model = findModel(db, voucherno)
+        publishFlow(db, model, readCaptions({ db, user }, readFlow(draft), model), now)
         db.run("update flow_drafts set graph = '' where model = ?", voucherno)
       })
       return { icount: 1 }

@@ -14,6 +14,8 @@ import type { Flow, FlowNode, NodeSettings } from './flow'
 
 const opinion = { memo: '', signature: '' }
 let instance: FlowInstance
+/** What the record says. */
+let content = ''
 
 interface Node extends NodeSettings {
   prop?: FlowNode['meta']['prop']
@@ -35,6 +37,8 @@ function begin(...nodes: Node[]): string {
     meets: () => true,
     peopleAt: ({ meta }: FlowNode) => [[...((meta.data as Node | undefined)?.people ?? '')]],
     act: () => undefined,
+    content: () => content,
+    nameOf: (person: string) => person,
   }
   instance = { flow, tasks: [], world, time: 'now' }
   return start(instance)
@@ -160,6 +164,26 @@ it('hands a task over, with its weight', () => {
   says('C')
   expect(says('X')).toBe('running')
   expect(waiting()).toBe('D')
+})
+
+it('asks again who agreed to something else', () => {
+  begin({ people: 'A' }, { people: 'B' }, { people: 'A' })
+  says('A')
+  content = 'changed'
+  expect(says('B')).toBe('running')
+  expect(waiting()).toBe('A')
+})
+
+it('counts nobody twice in a step', () => {
+  begin({ people: 'ABC', ipasscount: 2 })
+  says('A')
+  expect(() => handOver(instance, taskOf('B'), ['X', 'A'], '')).toThrow('A已在这一步')
+  const how = { place: 'cur', rule: 'one', note: '' } as const
+  expect(() => addSigners(instance, taskOf('B'), ['A'], how)).toThrow('A已在这一步')
+  // Whoever has only passed a task on can get it back.
+  handOver(instance, taskOf('B'), ['X'], '')
+  handOver(instance, taskOf('X'), ['B'], '')
+  expect(says('B')).toBe('passed')
 })
 
 it('returns to a passed node and asks everybody anew', () => {

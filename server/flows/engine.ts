@@ -30,6 +30,8 @@ export interface Task {
   state: string
   memo: string
   signature: string
+  /** What the record said when this person agreed: see `World.content`. */
+  content: string
   arrived: string
   done: string
 }
@@ -56,6 +58,8 @@ export type SignerRule = 'all' | 'one' | 'onebyone'
 /** People decide on it. */
 const isAsked = ({ kind }: Task): boolean => kind !== 'notice' && kind !== 'auto'
 const isOpen = (task: Task): boolean => isAsked(task) && task.passed === 0 && !task.done
+/** With a yes or a no of their own. */
+const hasDecided = (task: Task): boolean => isAsked(task) && (task.passed === 1 || task.state === '驳回')
 
 export const waiting = '待审批'
 
@@ -79,8 +83,7 @@ export function start(instance: FlowInstance): Outcome {
 }
 
 export function agree(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
-  close(instance, task, '通过', opinion)
-  task.passed = 1
+  pass(instance, task, opinion)
   return judge(instance, task.grade)
 }
 
@@ -144,6 +147,7 @@ const unreached = {
   state: '',
   memo: '',
   signature: '',
+  content: '',
   arrived: '',
   done: '',
 } satisfies Partial<Task>
@@ -264,8 +268,8 @@ function arrive({ time }: FlowInstance, task: Task): void {
 }
 
 /**
- * Nobody is asked again for what they agreed to in an earlier step, unless the record came back since or the step wants
- * more of them than their word.
+ * Nobody is asked again for what they agreed to in an earlier step, unless the record came back or was changed since, or
+ * the step wants more of them than their word.
  */
 function mergeApprovals(instance: FlowInstance, step: Task[]): void {
   const data = nodeOf(instance.flow, step[0]?.node ?? '')?.meta.data ?? {}
@@ -275,18 +279,20 @@ function mergeApprovals(instance: FlowInstance, step: Task[]): void {
     -1,
     ...instance.tasks.filter(({ state }) => state === '退回').map(({ grade }) => grade),
   )
-  for (const task of step) {
-    const earlier = instance.tasks.some(
-      ({ person, passed, kind, grade }) =>
+  const mergeable = step.filter(({ ready, origin, kind }) => ready && !origin && kind === 'approval')
+  if (!mergeable.length) return
+  const now = instance.world.content()
+  for (const task of mergeable) {
+    const hasAgreed = instance.tasks.some(
+      ({ person, passed, kind, grade, content }) =>
         person === task.person &&
         passed === 1 &&
         kind === 'approval' &&
         grade > returned &&
-        grade < task.grade,
+        grade < task.grade &&
+        content === now,
     )
-    if (!earlier || !task.ready || task.origin || task.kind !== 'approval') continue
-    close(instance, task, '通过', { memo: mergedMemo, signature: '' })
-    task.passed = 1
+    if (hasAgreed) pass(instance, task, { memo: mergedMemo, signature: '' })
   }
 }
 
@@ -326,16 +332,25 @@ function judge(instance: FlowInstance, grade: number): Outcome {
 
 function verdictOf(panel: Task[], votes: boolean): Verdict {
   const voters = panel.filter(({ state }) => state !== '转发')
-  const need = Math.min(panel[0]?.need || voters.length, voters.length)
-  const hasAgreed = voters.filter(({ passed }) => passed === 1).length >= need
+  const asked = countPeople(voters)
+  const need = Math.min(panel[0]?.need || asked, asked)
+  const hasAgreed = countPeople(voters.filter(({ passed }) => passed === 1)) >= need
   if (votes) return voters.some(isOpen) ? 'open' : hasAgreed ? 'passed' : 'failed'
   if (voters.some(({ state }) => state === '驳回')) return 'failed'
   return hasAgreed ? 'passed' : 'open'
 }
 
+/** Nobody counts twice, whatever brought them a second task. */
+const countPeople = (tasks: Task[]): number => new Set(tasks.map(({ person }) => person)).size
+
 function callNext(instance: FlowInstance, panel: Task[]): void {
   const open = panel.filter(isOpen)
   if (open[0]?.in_turn && !open.some(({ ready }) => ready)) arrive(instance, open[0])
+}
+
+function pass(instance: FlowInstance, task: Task, opinion: Opinion): void {
+  close(instance, task, '通过', opinion)
+  Object.assign(task, { passed: 1, content: instance.world.content() })
 }
 
 function close({ time }: FlowInstance, task: Task, state: string, { memo, signature }: Opinion): void {
@@ -363,6 +378,12 @@ function newcomers(
   people: string[],
   looksBehind = false,
 ): string[] {
+  if (!looksBehind) {
+    const judges = stepOf(instance, grade).filter(hasDecided)
+    const again = people.filter((person) => judges.some((other) => other.person === person))
+    if (again.length)
+      refuse(`${again.map(instance.world.nameOf).join('、')}已在这一步表达过意见，不能再次审批`)
+  }
   const asked = instance.tasks.filter(
     (other) =>
       isOpen(other) && (other.grade === grade || (looksBehind && other.node === node && other.grade > grade)),

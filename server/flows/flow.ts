@@ -45,6 +45,8 @@ export function nodesAfter(flow: Flow, id: string): FlowNode[] {
   return flow.linkList.filter((link) => link.startId === id).flatMap((link) => nodeOf(flow, link.endId) ?? [])
 }
 
+export const isBranch = ({ meta }: FlowNode): boolean => meta.prop === 'condition'
+
 export const nodeName = ({ meta: { desc, name, prop } }: FlowNode): string => desc || name || prop
 
 /** The approvers of the node vote, and the count of votes decides. */

@@ -94,7 +94,7 @@ export const flowOperations = [
       const actor = { person: user.code, now }
       if (flowtest) {
         if (!mayUse(user, 'designer')) refuse('只有应用设计人员可以测试流程')
-        return trialOf(db, { vo, key, userid }, actor)
+        return trialOf(context, { vo, key, userid })
       }
       if (comtype === '0') {
         const model = allowedModel(vo, { db, user }, 'button_uncommit', key)

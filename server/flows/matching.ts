@@ -13,6 +13,7 @@ import type { RecordCondition } from './conditions'
 export type FlowValues = ReadonlyMap<string, SqlValue>
 
 const placeholder = /\{(\w+)\}|@@\w+/g
+export const holdsPlaceholder = (text: string): boolean => text.search(placeholder) >= 0
 
 /** The condition with what its constants stand for. */
 function filledCondition(condition: Condition, values: FlowValues): Condition {
@@ -140,7 +141,7 @@ function withoutPlaceholders(condition: Condition): Condition {
     case 'compare':
     case 'between':
     case 'in': {
-      const isOpen = JSON.stringify(condition).search(placeholder) >= 0
+      const isOpen = holdsPlaceholder(JSON.stringify(condition))
       return isOpen ? { kind: 'null', field: condition.field } : condition
     }
     default:

@@ -23,6 +23,9 @@ export interface World {
   peopleAt: (node: FlowNode) => string[][]
   /** Does what an automatic node is there for. When that fails, nothing of what led to it happens. */
   act: (node: FlowNode) => void
+  /** Tells what the record says now: two answers are the same as long as nobody has changed it. */
+  content: () => string
+  nameOf: (person: string) => string
 }
 
 /** The steps behind a node, as the record stands now. */

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { shortened } from '../../common/shortened'
 import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
@@ -6,7 +7,7 @@ import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { noteAction } from '../records/log'
-import { checkShown, readHead, setState, settledStates } from '../records/store'
+import { checkShown, readHead, readRecord, setState, settledStates } from '../records/store'
 import { approversOf, valuesOf } from './approvers'
 import * as engine from './engine'
 import type { FlowInstance, Outcome, Task } from './engine'
@@ -175,6 +176,8 @@ export function change(
         return refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
       },
       act: (node) => act(db, node, run, { outside, now }),
+      content: () => contentOf(db, model, run.record_key),
+      nameOf: (code) => personName(db, code),
     },
   }
   const known = new Set(instance.tasks.filter(({ ready }) => ready).map(({ id }) => id))
@@ -206,6 +209,13 @@ export function change(
   return result
 }
 
+/** Approvals write their state into the head, which is no content. */
+function contentOf(db: Db, model: DataModel, key: string): string {
+  const { head = {}, bodies = {} } = readRecord(db, model, key) ?? {}
+  const values = [model.fields.map(({ name }) => head[name]), bodies]
+  return createHash('sha256').update(JSON.stringify(values)).digest('base64')
+}
+
 export function tasksOf(db: Db, run: Run): Task[] {
   return db.all<Task>('select * from flow_tasks where run = ? order by grade, id', run.id)
 }
@@ -226,6 +236,7 @@ const columns = [
   'state',
   'memo',
   'signature',
+  'content',
   'arrived',
   'done',
 ] as const satisfies (keyof Task)[]

@@ -75,7 +75,7 @@ beforeEach(async () => {
   calls.length = 0
   const { result } = await call<{ KeyID: string }>('dengtao', 'sysrun_savevodata', {
     vo: 'request',
-    head: { keyid: '', ddate: '2026/03/02', cperson: '邓涛', itotal: 12000 },
+    head: { keyid: '', ddate: '2026/03/02', cperson: '邓涛', ctypecode: 'stock', itotal: 12000 },
     body: {
       request_lines: [
         { cproduct: 'P0102', iquantity: 5 },
@@ -141,6 +141,13 @@ it.each<[string, Node, people: string]>([
     { incondguide: 'guide', inguidetype: 'or', arrincond: [row('iquantity', ">'*'", 10, line)] },
     'huangbo',
   ],
+  [
+    'a choice by the name that forms show',
+    { incondguide: 'guide', arrincond: [row('ctypecode', "='*'", '补充库存')] },
+    'huangbo',
+  ],
+  ['such names in a text', { incond: "itotal > 5 and ctypecode in ('办公自用', '项目专用')" }, ''],
+  ['a department by its name', { pertype: '6', cond: "cdepcode = '采购部'" }, 'hezuo,wufang,zhaolei'],
   ['settings that are null', { incond: null, editinfo: null } as unknown as Node, 'huangbo'],
   [
     'people under a condition',
@@ -173,11 +180,21 @@ it.each<[string, Node]>([
   ['人员条件', { pertype: '6', spcondguide: 'guide', arrpercond: [] }],
   ['人员条件', { pertype: '6', cond: "copername = '{nofield}'" }],
   ['入口条件', { incond: "itotal > 'many'" }],
+  ['“申请类型”的值不会是“生产”，可以是：补充库存', { incond: "ctypecode = '生产'" }],
+  [
+    '“申请类型”的值不会是“库存”',
+    { incondguide: 'guide', arrincond: [row('ctypecode', "like '%*%'", '库存')] },
+  ],
   ['转入条件', { prop: 'condition', ifcondguide: 'guide', arrifcond: [row('itotal', ">'*'", '')] }],
   ['表决', { prop: 'work', checkjoin: '1' }],
   ['通过人数', { ipasscount: 0 }],
   ['通过比例', { checkjoin: '1', passtype: 'rate', ipassrate: 0 }],
   ['修改设定', { editinfo: [{ FieldName: 'nofield', IsHead: '是' }] }],
+  ['不能修改', { editinfo: [{ FieldName: 'cmemo', FieldTitle: '备注', IsHead: '是', Notnull: '1' }] }],
+  [
+    '看不到',
+    { editinfo: [{ FieldName: 'cmemo', IsHead: '是', Editable: true, Notnull: true, Hidden: true }] },
+  ],
   ['WebAPI地址', { prop: 'auto', eventtype: 'callapi', weburl: 'javascript:1' }],
   ['构件', { prop: 'auto', eventtype: 'calldll', assmname: 'a', classname: 'b' }],
   ['自动处理方式', { prop: 'auto', eventtype: 'outflow', weburl: neighbourAt }],
@@ -188,8 +205,8 @@ it.each<[string, Node]>([
 })
 
 it('a copy finds nobody and is passed over, reminders go out, and required fields are asked for', async () => {
-  const rights = [{ FieldName: 'cmemo', IsHead: '是', Notnull: true }]
-  const copies = { prop: 'cc', pertype: '6', cond: "copercode = 'nobody'" } as const
+  const rights = [{ FieldName: 'cmemo', IsHead: '是', Editable: true, Notnull: true }]
+  const copies = { prop: 'cc', pertype: '6', cond: "copercode = 'lina' and cdepcode = '采购部'" } as const
   expect(await publish(flowOf(copies, {}, { bwx: true, bmobile: true, editinfo: rights }))).toBe('')
   await commit()
   // Who agreed before is asked again where a field must be filled.
@@ -380,4 +397,14 @@ it('designers read what forms may change with a field, and which fields none sho
     'ireceived',
     'csales',
   ])
+})
+
+it.each([
+  ['request', 'ctypecode', { code: 'stock', name: '补充库存' }],
+  ['customer', 'bactive', { code: '0', name: '否' }],
+  ['request', 'cdept', { code: '采购部', name: '采购部' }],
+  ['order', 'ccustomer', expect.objectContaining({ code: 'C0003' })],
+])('conditions on %s.%s offer what records hold', async (vo, field, choice) => {
+  const answer = await server.ask('sysrun_getvofieldenum', { vo, field, held: '1' }, server.signIn('sheji'))
+  expect(answer.json()).toContainEqual(choice)
 })

@@ -2,8 +2,7 @@ import type { InputLimits } from '../../common/input-limits'
 import { companyOf } from '../company/company'
 import { columnFor, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import type { DesignInput } from '../rights/design-uses'
-import { formsWithModel } from '../rights/forms'
+import { choicesOf, inputsOf, referencesOf } from '../rights/field-inputs'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
 export interface ImportField extends ModelField {
@@ -75,49 +74,6 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
   for (const { name, fields } of model.bodies ?? []) {
     const taken = found.map(({ title }) => title)
     found.push(...fieldsOf(fields, name, taken))
-  }
-  return found
-}
-
-/** Where a form takes any text, so does an import. */
-function choicesOf(inputs: readonly DesignInput[]): ModelField['choices'] {
-  const offered = inputs.flatMap(({ choices }) => choices ?? [])
-  return offered.length && inputs.every(({ choices }) => choices) ? offered : undefined
-}
-
-interface Reference {
-  /** The field that rows are looked up by. */
-  name: string
-  refer: NonNullable<ModelField['refer']>
-  takesOthers: boolean
-}
-
-/** Those that the data model declares, then those that only its forms have. */
-function referencesOf(
-  fields: readonly ModelField[],
-  inputsOf: (field: string) => DesignInput[],
-): Reference[] {
-  const declared = fields.flatMap(({ name, refer }) => (refer ? [{ name, refer, takesOthers: false }] : []))
-  const filled = new Set(declared.flatMap(({ refer }) => refer.to.split(',')))
-  const designed = fields.flatMap(({ name }): Reference[] => {
-    const reference = inputsOf(name).find((input) => input.reference)?.reference
-    if (!reference || filled.has(name)) return []
-    const { type, isChecked } = reference
-    const [from, to] = [reference.from, reference.to].map((names) => names.replace(/\s/g, ''))
-    return [{ name, refer: { type, from: from ?? '', to: to ?? '' }, takesOthers: !isChecked }]
-  })
-  return [...declared, ...designed]
-}
-
-/** What the forms of a model have for its fields, by their names here. */
-function inputsOf(db: Db, model: DataModel): Map<string, DesignInput[]> {
-  const bodies = new Set(model.bodies?.map(({ name }) => name))
-  const found = new Map<string, DesignInput[]>()
-  const add = (name: string, input: DesignInput) => found.set(name, [...(found.get(name) ?? []), input])
-  for (const { uses } of formsWithModel(db, model.code)) {
-    for (const input of uses.inputs) if (!bodies.has(input.datasource)) add(input.field, input)
-    for (const input of uses.columns)
-      if (bodies.has(input.datasource)) add(`${input.datasource}.${input.field}`, input)
   }
   return found
 }

@@ -36,8 +36,25 @@ export interface DesignInput {
   /** Decimals of a number. */
   precision?: number | undefined
   reference?: DesignReference | undefined
-  /** All that can be chosen, where nothing else may stand. */
-  choices?: { code: string; name: string }[] | undefined
+  /** What can be chosen. */
+  choices?: Choice[]
+  /** Nothing but one of the choices may stand there. */
+  isListed?: boolean
+  /** Rows of a data set that can be chosen. */
+  choiceRows?: ChoiceRows | undefined
+}
+
+/** A value as it is stored and as it is shown. */
+export interface Choice {
+  code: string
+  name: string
+}
+
+export interface ChoiceRows {
+  dataSet: string
+  /** The columns that are stored and shown. */
+  code: string
+  name: string
 }
 
 /** A typed value stands for a row of a reference list, whose columns `from` fill the fields `to`. */
@@ -93,7 +110,7 @@ function inputOf(control: ControlDescriptor): DesignInput[] {
       limits: limitsOf(control),
       precision: type === 'number' ? decimalsOf(options) : undefined,
       reference: type === 'refer' ? referenceOf(options) : undefined,
-      choices: choicesOf(type, options),
+      ...choicesOf(type, options),
     },
   ]
 }
@@ -111,19 +128,42 @@ function columnInputOf({ datasource, column }: { datasource: string; column: Gri
       limits: columnLimits(column),
       precision: edittype === 'number' ? decimalsOf(options) : undefined,
       reference: edittype === 'refer' ? referenceOf(options) : undefined,
-      choices: choicesOf(edittype, options),
+      ...choicesOf(edittype, options),
     },
   ]
 }
 
-function choicesOf(type: unknown, options: Record<string, unknown>): DesignInput['choices'] {
-  const { bremote, browdata, bcreate, multiple } = options
-  const isFixed = ![bremote, browdata, bcreate, multiple].some(isOn)
-  if (!isFixed || !['select', 'radio', 'radiogroup'].includes(String(type))) return undefined
-  const choices = recordsIn<{ value?: unknown; label?: unknown }>(options.options)
-  return choices.length
-    ? choices.map(({ value, label }) => ({ code: String(value ?? ''), name: String(label ?? value ?? '') }))
-    : undefined
+const listTypes = new Set<unknown>(['select', 'radio', 'radiogroup', 'checkboxgroup'])
+const textIn = (value: unknown) => String(value ?? '')
+
+function choicesOf(
+  type: unknown,
+  options: Record<string, unknown>,
+): Pick<DesignInput, 'choices' | 'isListed' | 'choiceRows'> {
+  if (type === 'switch' || type === 'checkbox') {
+    const { trueval = options.truelabel, falseval = options.falselabel, trueview, falseview } = options
+    if (isBlank(trueval) || isBlank(falseval)) return {}
+    const choices = [
+      { code: textIn(trueval), name: textIn(trueview ?? '是') },
+      { code: textIn(falseval), name: textIn(falseview ?? '否') },
+    ]
+    return { choices }
+  }
+  if (!listTypes.has(type)) return {}
+  const { bremote, browdata, bcreate, multiple, datasource, valuename, labelname } = options
+  if (isOn(bremote)) {
+    const columns = { dataSet: textIn(datasource), code: textIn(valuename), name: textIn(labelname) }
+    return { choiceRows: columns.dataSet && columns.code ? columns : undefined }
+  }
+  if (isOn(browdata)) return {}
+  const choices = recordsIn<{ value?: unknown; label?: unknown }>(options.options).map(
+    ({ value, label }) => ({
+      code: textIn(value),
+      name: textIn(label ?? value),
+    }),
+  )
+  const isListed = choices.length > 0 && type !== 'checkboxgroup' && ![bcreate, multiple].some(isOn)
+  return { choices, isListed }
 }
 
 /** "any" stands for all that there are. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ApprovalFlow, ApprovalNode, FlowDetail, NodeKind, NodeSettings } from '@common/flow/approval'
 import { storedFlow } from '../kit/stored-flow'
+import { placesOf, swapped } from './branches'
 import { faultOf } from './check-flow'
 import { copyOf, newFlow, newNode } from './node-kinds'
 import { markWay, progressColours, progressOf, wayLook } from './way'
@@ -47,6 +48,24 @@ test('a branch needs its condition, and a flow its ends', () => {
   Object.assign(flow.nodeList.find(({ id }) => id === 'c')?.meta.data ?? {}, { ifcond: ' ' })
   expect(faultOf(flow)).toMatchObject({ text: '节点c未设置转入条件', node: { id: 'c' } })
   expect(faultOf({ ...flow, nodeList: flow.nodeList.slice(1) })?.text).toBe('未找到开始节点')
+})
+
+test('branches are tried in the order of their links, which can be changed', () => {
+  const flow = flowOf('sa ae ac ad ce de')
+  expect([...placesOf(flow)]).toEqual([
+    ['ac', 1],
+    ['ad', 2],
+  ])
+  const [, , first, second] = flow.linkList as [
+    unknown,
+    unknown,
+    (typeof flow.linkList)[0],
+    (typeof flow.linkList)[0],
+  ]
+  expect([...placesOf({ ...flow, linkList: swapped(flow.linkList, first, second) }).keys()]).toEqual([
+    'ad',
+    'ac',
+  ])
 })
 
 test('the way of a record leads over its nodes and both ends; a copy is no part of it', () => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { draftOf, entryCondition, faultOf, keepDraft, wordsOf } from './condition'
+import { entryCondition } from '@common/flow/condition-places'
+import { draftOf, faultOf, keepDraft, wordsOf } from './condition'
 import { followersOf, withRights } from './field-rights'
 import { groupsOf } from './model-fields'
 
@@ -13,7 +14,7 @@ const row = (more: object) => ({ and: 'and', compare: ">'*'", field: 'itotal', v
 test('a condition is edited as a copy, and one of its forms is kept', () => {
   const line = { head: '0', table: 'lines', field: 'cmemo', value: 'x' }
   const node = { incondguide: 'guide', inguidetype: 'or', arrincond: [row({}), row(line)], incond: '' }
-  expect(wordsOf(node, entryCondition, groupsOf(fields))).toBe('金额 > 1；或者 明细：备注 > x')
+  expect(wordsOf(node, entryCondition, groupsOf(fields))).toBe('金额 > 1；或者 明细至少一行：备注 > x')
   const before = JSON.stringify(node)
   const draft = draftOf(node, entryCondition)
   Object.assign(draft, { form: 'def', text: 'itotal > 5' })

@@ -1,39 +1,9 @@
 import { findComparison } from '@common/condition/comparisons'
 import { personFields } from '@common/flow/approval'
+import { personCondition, type ConditionPlace } from '@common/flow/condition-places'
 import { bracketsMatch, isConditionSet, type ConditionRow } from '@common/flow/conditions'
 import type { Target } from '@/components/designer/panel/rows'
 import type { FieldGroup } from './model-fields'
-
-/** Where a record keeps a condition: as lines and as a text, with what says which of them holds. */
-export interface ConditionPlace {
-  form: string
-  /** Whether all lines must hold, or one. */
-  mode?: string
-  rows: string
-  text: string
-}
-
-export const entryCondition: ConditionPlace = {
-  form: 'incondguide',
-  mode: 'inguidetype',
-  rows: 'arrincond',
-  text: 'incond',
-}
-export const branchCondition: ConditionPlace = {
-  form: 'ifcondguide',
-  mode: 'ifguidetype',
-  rows: 'arrifcond',
-  text: 'ifcond',
-}
-/** Of a person, position or role that was chosen. */
-export const approverCondition: ConditionPlace = {
-  form: 'condguide',
-  mode: 'guidetype',
-  rows: 'arrcond',
-  text: 'cond',
-}
-/** About people, where the others are about the record. */
-export const personCondition: ConditionPlace = { form: 'spcondguide', rows: 'arrpercond', text: 'cond' }
 
 /** A condition while it is edited. Both forms stay until one of them is kept. */
 export interface ConditionDraft {
@@ -87,10 +57,14 @@ export function keepDraft(
   })
 }
 
+/** How many rows of a body must meet what is said of them. */
+export const rowsMeant = (mode: unknown): string => (mode === 'or' ? '至少一行' : '每一行')
+
 /** The condition in words. */
 export function wordsOf(owner: Target, place: ConditionPlace, groups: readonly FieldGroup[]): string {
   if (!isGuided(owner, place)) return textAt(owner, place).trim()
   const all = rowsAt(owner, place)
+  const mode = owner[place.mode ?? '']
   const parts = [...new Set(all.map(bodyOf))].map((body) => {
     const group = groups.find(({ table }) => table === body)
     const titles = new Map<string, string>(
@@ -99,14 +73,14 @@ export function wordsOf(owner: Target, place: ConditionPlace, groups: readonly F
         : group?.fields.map(({ FieldName, FieldTitle }) => [FieldName, FieldTitle || FieldName]),
     )
     const lines = rowsOf(all, body).map((row, index) => lineText(row, index, titles))
-    return (body ? `${group?.title ?? body}：` : '') + lines.join(' ')
+    return (body ? `${group?.title ?? body}${rowsMeant(mode)}：` : '') + lines.join(' ')
   })
-  return parts.join(owner[place.mode ?? ''] === 'or' ? '；或者 ' : '；并且 ')
+  return parts.join(mode === 'or' ? '；或者 ' : '；并且 ')
 }
 
 function lineText(row: ConditionRow, index: number, titles: ReadonlyMap<string, string>): string {
-  const { and, left = '', field = '', compare = '', value, right = '' } = row
+  const { and, left = '', field = '', compare = '', value, valuename, right = '' } = row
   const word = index ? (and === 'or' ? '或者 ' : '并且 ') : ''
   const sign = findComparison(compare)?.label ?? compare
-  return `${word}${left}${titles.get(field) ?? (field || '?')} ${sign} ${String(value ?? '') || '?'}${right}`
+  return `${word}${left}${titles.get(field) ?? (field || '?')} ${sign} ${valuename || String(value ?? '') || '?'}${right}`
 }

@@ -53,7 +53,12 @@ export function openRights(meta: Target, panel: Panel): void {
     component: RightsEditor,
     entry: draft,
     isCopy: true,
-    fault: (entry) => (entry.list ? undefined : '字段列表还没有加载'),
+    fault(entry) {
+      const list = entry.list as FieldRight[] | undefined
+      if (!list) return '字段列表还没有加载'
+      const lost = list.find(({ Notnull, Absent }) => Notnull && Absent)
+      return lost && `窗体上没有字段“${lost.FieldTitle ?? lost.FieldName}”，不能设为必填项`
+    },
     keep(entry) {
       const given = (entry.list as FieldRight[]).filter(hasRight)
       panel.edit(

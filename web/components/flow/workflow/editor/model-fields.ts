@@ -1,11 +1,15 @@
 import { inject, provide, type InjectionKey } from 'vue'
-import type { FieldRight } from '@common/flow/approval'
+import type { ApprovalFlow, FieldRight } from '@common/flow/approval'
+import type { createFieldValues } from './field-values'
 
-/** The fields of the records that are approved, for all that is opened from a node's settings. */
+/** What is approved, for all that is opened from a node's settings. */
 export interface ModelFields {
   /** Nothing while they are on their way, or have not come. */
   readonly list: readonly FieldRight[] | undefined
   reload(): void
+  /** The drawing that the node stands in. */
+  readonly flow: ApprovalFlow
+  valuesOf: ReturnType<typeof createFieldValues>
 }
 
 const key: InjectionKey<ModelFields> = Symbol('fields')

@@ -1,14 +1,8 @@
+import { personCondition, type ConditionPlace } from '@common/flow/condition-places'
 import { lazyView } from '@/lib/lazy-view'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
-import {
-  draftOf,
-  faultOf,
-  keepDraft,
-  personCondition,
-  type ConditionDraft,
-  type ConditionPlace,
-} from './condition'
+import { draftOf, faultOf, keepDraft, type ConditionDraft } from './condition'
 
 const ConditionEditor = lazyView(() => import('./ConditionEditor.vue'))
 const PersonConditionEditor = lazyView(() => import('./PersonConditionEditor.vue'))

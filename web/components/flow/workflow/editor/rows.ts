@@ -1,5 +1,11 @@
 import { h, type FunctionalComponent } from 'vue'
-import type { NodeKind } from '@common/flow/approval'
+import type { ApprovalMeta, NodeKind } from '@common/flow/approval'
+import {
+  branchCondition,
+  entryCondition,
+  personCondition,
+  type ConditionPlace,
+} from '@common/flow/condition-places'
 import { all, is, not } from '@/components/designer/panel/conditions'
 import {
   action,
@@ -20,7 +26,7 @@ import {
 import ActionNotes from './ActionNotes.vue'
 import { chosenPeople, chosenPositions, chosenRoles, type ApproverList } from './approver-lists'
 import ApproverEntries from './ApproverEntries.vue'
-import { branchCondition, entryCondition, personCondition, type ConditionPlace } from './condition'
+import BranchOrder from './BranchOrder.vue'
 import ConditionField from './ConditionField.vue'
 import { openRights } from './field-rights'
 import { openNotice } from './notice'
@@ -36,6 +42,9 @@ function approvers(list: ApproverList) {
     h(ApproverEntries, { target, panel, list })
   return own(entries)
 }
+
+const branchOrder: FunctionalComponent<OwnProps> = ({ target, panel }) =>
+  h(BranchOrder, { meta: target as unknown as ApprovalMeta, panel })
 
 const asks = (...kinds: string[]) => is('data.pertype', ...kinds)
 const matching = -1
@@ -140,6 +149,7 @@ const approvalRows: PanelRow[] = [
   ...settingsOfKinds({ highest: 19, other: '自定义匹配条件' }),
   { editor: condition(entryCondition, '入口条件') },
   { editor: condition(branchCondition, '转入条件'), when: is('prop', 'condition') },
+  { editor: own(branchOrder), when: is('prop', 'condition') },
   { label: '修改设定', editor: action('字段权限', openRights, 'data.editinfo.0') },
   { label: '审批标准', editor: action('编辑内容', openNotice, 'data.notice') },
   {

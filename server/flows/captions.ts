@@ -1,0 +1,166 @@
+import { findComparison } from '../../common/condition/comparisons'
+import type { Condition } from '../../common/condition/parse'
+import { printCondition } from '../../common/condition/print'
+import { personFields } from '../../common/flow/approval'
+import {
+  approverCondition,
+  branchCondition,
+  entryCondition,
+  personCondition,
+  type ConditionPlace,
+} from '../../common/flow/condition-places'
+import type { ConditionRow } from '../../common/flow/conditions'
+import { shortened } from '../../common/shortened'
+import type { DataModel } from '../company/model'
+import type { Db } from '../core/database'
+import { refuse } from '../core/operation'
+import type { Caller } from '../rights/forms'
+import { readFlowCondition } from './conditions'
+import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
+import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
+import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
+
+/** What a condition is about. */
+interface Subject {
+  valuesOf: ValuesOf
+  titleOf: (body: string, field: string) => string
+}
+
+type Settings = Record<string, unknown>
+type Found = [title: string, owner: Settings, place: ConditionPlace, subject: Subject]
+
+/**
+ * Designers write what they see: "补充库存" where records hold "stock". Such names become what is stored. What a field can
+ * never hold is refused, since the record would pass with nobody asked.
+ */
+export function readCaptions(caller: Caller, flow: Flow, model: DataModel): Flow {
+  const record: Subject = {
+    valuesOf: valuesOfModel(caller, model),
+    titleOf: (body, field) => fieldsOf(model, body)?.get(field)?.title ?? field,
+  }
+  for (const node of flow.nodeList) {
+    for (const [title, ...where] of conditionsOf(node, record)) {
+      const fault = faultIn(() => readPlace(caller.db, ...where))
+      if (fault) refuse(`审批流程“${model.title}”：节点“${nodeName(node)}”的${title}无效：${fault}`)
+    }
+  }
+  return flow
+}
+
+const titleOfPerson = (_: string, field: string) =>
+  personFields.find(({ code }) => code === field)?.name ?? field
+const people: Subject = { valuesOf: personValues, titleOf: titleOfPerson }
+const departments: Subject = { valuesOf: departmentValues, titleOf: titleOfPerson }
+
+/** The conditions of a node that are in force. */
+function conditionsOf(node: FlowNode, record: Subject): Found[] {
+  const data = (node.meta.data ?? {}) as Settings
+  const written = (text: string): Found => ['部门条件', data, { form: '', rows: '', text }, departments]
+  const chosen = (list: string) =>
+    ((data[list] ?? []) as Settings[]).map((entry): Found => ['审批人条件', entry, approverCondition, record])
+  const asked: Record<string, () => Found[]> = {
+    2: () => chosen('veryperson'),
+    3: () => chosen('veryrole'),
+    8: () => chosen('verygroup'),
+    4: () => (String(data.depzg) === '-1' ? [written('depzgcond')] : []),
+    7: () => (String(data.depfg) === '-1' ? [written('depfgcond')] : []),
+    5: () => [written('depdeepcond')],
+    6: () => [['人员条件', data, personCondition, people]],
+  }
+  return [
+    ['入口条件', data, entryCondition, record],
+    ...(isBranch(node) ? [['转入条件', data, branchCondition, record] satisfies Found] : []),
+    ...(asked[String(data.pertype)]?.() ?? []),
+  ]
+}
+
+function readPlace(db: Db, owner: Settings, place: ConditionPlace, subject: Subject): void {
+  if (owner[place.form] === 'guide') {
+    const rows = (owner[place.rows] ?? []) as ConditionRow[]
+    owner[place.rows] = rows.map((row) => readRow(db, row, subject))
+    return
+  }
+  const condition = readFlowCondition(String(owner[place.text] ?? ''))
+  if (!condition) return
+  const stored = withStored(db, condition, subject)
+  if (JSON.stringify(stored) !== JSON.stringify(condition)) owner[place.text] = printCondition(stored)
+}
+
+function readRow(db: Db, row: ConditionRow, subject: Subject): ConditionRow {
+  const { field = '', compare = '', head, table = '', value } = row
+  const found = findComparison(compare)
+  const text = String(value ?? '')
+  if (!field || !found || !text.trim()) return row
+  const body = head === '0' ? table : ''
+  const pattern = found.pattern.replace('*', () => text)
+  const stored = storedValue(
+    db,
+    { body, field, value: pattern, isPattern: found.comparison === 'like' },
+    subject,
+  )
+  return stored === pattern ? row : { ...row, value: stored, valuename: text }
+}
+
+function withStored(db: Db, condition: Condition, subject: Subject): Condition {
+  const read = (field: string, value: string, isPattern = false) =>
+    storedValue(db, { body: '', field, value, isPattern }, subject)
+  switch (condition.kind) {
+    case 'and':
+    case 'or':
+      return { ...condition, parts: condition.parts.map((part) => withStored(db, part, subject)) }
+    case 'not':
+      return { ...condition, part: withStored(db, condition.part, subject) }
+    case 'in':
+      return { ...condition, values: condition.values.map((value) => read(condition.field, value)) }
+    case 'compare': {
+      const { field, value, comparison } = condition
+      return /^[<>]/.test(comparison)
+        ? condition
+        : { ...condition, value: read(field, value, comparison === 'like') }
+    }
+    default:
+      return condition
+  }
+}
+
+interface Constant {
+  body: string
+  field: string
+  value: string
+  /** "%" stands for any text. */
+  isPattern: boolean
+}
+
+function storedValue(db: Db, { body, field, value, isPattern }: Constant, subject: Subject): string {
+  const held = subject.valuesOf(body, field)
+  if (!held || !value.trim() || holdsPlaceholder(value)) return value
+  const stored = isPattern ? matching(db, held, value) : (codeOf(db, held, value) ?? codesOf(db, held, value))
+  if (stored !== undefined || !held.isClosed) return stored ?? value
+  const title = subject.titleOf(body, field)
+  return refuse(`“${title}”的值不会是“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held)}`)
+}
+
+const matching = (db: Db, { rows }: HeldValues, pattern: string) =>
+  db.one(`select 1 from ${rows.text} where code like ?`, ...rows.values, pattern) && pattern
+
+/** Two people may have one name: then only their codes tell them apart. */
+function codeOf(db: Db, { rows }: HeldValues, text: string): string | undefined {
+  const found = db.all<{ code: string }>(
+    `select distinct code || '' as code from ${rows.text} where code = ? or name = ? order by code = ? desc limit 2`,
+    ...[...rows.values, text, text, text],
+  )
+  const [first, second] = found
+  if (first && first.code !== text && second) refuse(`有多个“${shortened(text)}”，请填写编码`)
+  return first?.code
+}
+
+/** Several choices are joined by ",". */
+function codesOf(db: Db, held: HeldValues, text: string): string | undefined {
+  const codes = text.includes(',') ? text.split(',').map((part) => codeOf(db, held, part)) : [undefined]
+  return codes.includes(undefined) ? undefined : codes.join()
+}
+
+function offered(db: Db, { rows }: HeldValues): string {
+  const names = db.all<{ name: string }>(`select name from ${rows.text} limit 9`, ...rows.values)
+  return names.length < 9 ? `，可以是：${names.map(({ name }) => name).join('、')}` : ''
+}

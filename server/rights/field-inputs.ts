@@ -1,0 +1,53 @@
+import type { DataModel, ModelField } from '../company/model'
+import type { Db } from '../core/database'
+import type { DesignInput } from './design-uses'
+import { formsWithModel } from './forms'
+import type { Form } from './stored-forms'
+
+export interface FieldInput extends DesignInput {
+  form: Form
+}
+
+/** What the forms of a model have for its fields, by name; those of bodies begin with the body's. */
+export function inputsOf(db: Db, model: DataModel): Map<string, FieldInput[]> {
+  const bodies = new Set(model.bodies?.map(({ name }) => name))
+  const found = new Map<string, FieldInput[]>()
+  for (const form of formsWithModel(db, model.code)) {
+    const add = (name: string, input: DesignInput) =>
+      found.set(name, [...(found.get(name) ?? []), { ...input, form }])
+    for (const input of form.uses.inputs) if (!bodies.has(input.datasource)) add(input.field, input)
+    for (const input of form.uses.columns)
+      if (bodies.has(input.datasource)) add(`${input.datasource}.${input.field}`, input)
+  }
+  return found
+}
+
+/** All that a field can hold; nothing where some form takes any text. */
+export function choicesOf(inputs: readonly DesignInput[]): ModelField['choices'] {
+  const offered = inputs.flatMap(({ choices = [] }) => choices)
+  return offered.length && inputs.every(({ isListed }) => isListed) ? offered : undefined
+}
+
+export interface Reference {
+  /** The field that rows are looked up by. */
+  name: string
+  refer: NonNullable<ModelField['refer']>
+  takesOthers: boolean
+}
+
+/** Those that the data model declares, then those that only its forms have. */
+export function referencesOf(
+  fields: readonly ModelField[],
+  inputsOf: (field: string) => DesignInput[],
+): Reference[] {
+  const declared = fields.flatMap(({ name, refer }) => (refer ? [{ name, refer, takesOthers: false }] : []))
+  const filled = new Set(declared.flatMap(({ refer }) => refer.to.split(',')))
+  const designed = fields.flatMap(({ name }): Reference[] => {
+    const reference = inputsOf(name).find((input) => input.reference)?.reference
+    if (!reference || filled.has(name)) return []
+    const { type, isChecked } = reference
+    const [from, to] = [reference.from, reference.to].map((names) => names.replace(/\s/g, ''))
+    return [{ name, refer: { type, from: from ?? '', to: to ?? '' }, takesOthers: !isChecked }]
+  })
+  return [...declared, ...designed]
+}
