@@ -72,12 +72,37 @@ export function mergeSums(fields: Fields, source: Fields): FieldRecord[] {
   return [...fields, ...added]
 }
 
-export const sortFields = (source: Fields): FieldRecord[] =>
-  source.map(({ fieldname, fieldtitle, dbtype }) => ({ fieldname, fieldtitle, dbtype, sorttype: 'asc' }))
+/** The fields that rows can be sorted by. One that comes later doesn't change an order that stands. */
+export function mergeSorts(fields: Fields, source: Fields): FieldRecord[] {
+  const sorttype = fields.length ? '' : 'asc'
+  const offered = new Set(source.map(({ fieldname }) => fieldname))
+  const known = new Set(fields.map(({ fieldname }) => fieldname))
+  return [
+    ...fields.filter(({ fieldname }) => offered.has(fieldname)),
+    ...source
+      .filter(({ fieldname }) => !known.has(fieldname))
+      .map(({ fieldname, fieldtitle, dbtype }) => ({ fieldname, fieldtitle, dbtype, sorttype })),
+  ]
+}
+
+/** The fields of joins and unions are those of their inputs. Names that later nodes know and order numbers stay. */
+export function mergeInputs(fields: Fields, source: Fields): FieldRecord[] {
+  const known = new Map(fields.map((field) => [field.orifieldname, field]))
+  let last = Math.max(0, ...fields.map(({ sortno }) => Number(sortno) || 0))
+  const merged = source.map((field) => {
+    const own = known.get(field.orifieldname)
+    if (own) return { ...field, fieldname: own.fieldname, sortno: own.sortno }
+    return { ...field, sortno: (last += step) }
+  })
+  return inOrder(merged)
+}
 
 /** What a union delivers: the fields of its first input. */
-export const getUnionFields = (source: Fields = []): FieldRecord[] =>
-  numbered(inOrder(source).map((field) => ({ ...taken(field), orifieldname: field.fieldname })))
+export const getUnionFields = (source: Fields = [], fields: Fields = []): FieldRecord[] =>
+  mergeInputs(
+    fields,
+    inOrder(source).map((field) => ({ ...taken(field), orifieldname: field.fieldname })),
+  )
 
 /** A field that is written by hand. */
 export const newField = (fields: Fields): FieldRecord => ({

@@ -1,3 +1,4 @@
+import { mergeInputs } from './field-lists'
 import type { EtlMeta, EtlNode, FieldRecord, JoinEntry } from './process'
 import {
   databaseInput,
@@ -57,7 +58,7 @@ export function joinInputHint(
  */
 export function followAliases(graph: NodesAndLinks, join: EtlNode): void {
   const inputs = joinInputs(graph, join)
-  const { maintable, linklist = [], linklistori = [], fields = [] } = join.meta
+  const { maintable, linklist = [], linklistori = [], fields = [], fieldsori = [] } = join.meta
   if (repeated(aliasesOf(inputs)) !== undefined) return
   const renamed = new Map(
     linklistori.flatMap(({ nodeid, tablename }): [string, string][] => {
@@ -67,17 +68,20 @@ export function followAliases(graph: NodesAndLinks, join: EtlNode): void {
   )
   if (!renamed.size) return
   const aliasNow = (alias: string) => renamed.get(alias) ?? alias
+  const fieldNow = (name = '') => {
+    const alias = [...renamed.keys()].find((each) => name.startsWith(`${each}.`))
+    return alias === undefined ? name : aliasNow(alias) + name.slice(alias.length)
+  }
   const following = (entry: JoinEntry) => ({ ...entry, tablename: aliasNow(entry.tablename) })
   Object.assign(join.meta, {
     maintable: maintable && aliasNow(maintable),
     linklist: linklist.map(following),
     linklistori: linklistori.map(following),
-    fields: fields.map((field) => {
-      const { orifieldname = '' } = field
-      const alias = [...renamed.keys()].find((each) => orifieldname.startsWith(`${each}.`))
-      if (alias === undefined) return field
-      return { ...field, orifieldname: aliasNow(alias) + orifieldname.slice(alias.length) }
-    }),
+    fields: fields.map((field) => ({ ...field, orifieldname: fieldNow(field.orifieldname) })),
+    fieldsori: fieldsori.map((field) => ({
+      fieldname: fieldNow(field.fieldname),
+      orifieldname: fieldNow(field.orifieldname),
+    })),
   })
 }
 
@@ -91,9 +95,9 @@ const fresh = ({ nodeid, nodename, tablename }: JoinEntry): JoinEntry => ({
 const lackedBy = (list: readonly JoinEntry[]) => (entry: JoinEntry) =>
   !list.some(({ tablename }) => tablename === entry.tablename)
 
-/** The join after its inputs: entries that stay keep their conditions, the list of fields is made anew. */
+/** The join after its inputs: entries that stay keep their conditions, fields their names and numbers. */
 export function setLinkFields(
-  { maintable, linklist = [] }: EtlMeta,
+  { maintable, linklist = [], fields = [] }: EtlMeta,
   inputs: readonly JoinInput[],
 ): Required<Pick<EtlMeta, 'maintable' | 'linklist' | 'linklistori' | 'fields'>> {
   const all = inputs.map(({ entry }) => entry)
@@ -108,16 +112,17 @@ export function setLinkFields(
       ...others.filter(lackedBy(linklist)).map(fresh),
     ],
     linklistori: all.map(fresh),
-    fields: inputs
-      .flatMap(({ entry: { tablename }, fields }) =>
-        fields.map(({ fieldname, fieldtitle, dbtype }) => ({
+    fields: mergeInputs(
+      fields,
+      inputs.flatMap(({ entry: { tablename }, fields: offered }) =>
+        offered.map(({ fieldname, fieldtitle, dbtype }) => ({
           orifieldname: `${tablename}.${fieldname}`,
           fieldname: `${tablename}_${fieldname}`,
           fieldtitle,
           dbtype,
         })),
-      )
-      .map((field, place) => ({ sortno: 10 * (place + 1), ...field })),
+      ),
+    ),
   }
 }
 

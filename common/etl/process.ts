@@ -135,7 +135,7 @@ export interface FilterRow {
 
 export interface WashSettings {
   washitems?: WashItem[]
-  /** The fields that enter the node. */
+  /** The fields that entered the node when its settings were confirmed, whatever its kind. */
   fieldsori?: FieldRecord[]
   fields1?: FieldRecord[]
 }

@@ -11,7 +11,7 @@ import {
 
 const databaseInputs = new Set(['tablein', 'sqlin', 'link'])
 
-/** Why the rows of a union's inputs can't stand below each other. Their fields are brought into order by the way. */
+/** Why the rows of a union's inputs can't stand below each other. */
 export function unionInputFault(graph: NodesAndLinks, union: EtlNode): LinkFault | undefined {
   const inputs = inputsOf(graph, union)
   if (inputs.length < 2) return { text: '请选择至少2个输入节点', tone: 'failure' }
@@ -39,9 +39,8 @@ function difference(first: EtlNode, other: EtlNode): LinkFault | undefined {
   if ((first.meta.fields?.length ?? 0) !== (other.meta.fields?.length ?? 0)) {
     return { text: `节点${other.meta.desc}与节点${first.meta.desc}列数量不一致`, tone: 'failure' }
   }
-  for (const { meta } of [first, other]) meta.fields = inOrder(meta.fields)
-  const fields = deliveredFields(first)
-  const others = deliveredFields(other)
+  const fields = inOrder(deliveredFields(first))
+  const others = inOrder(deliveredFields(other))
   const odd = fields.find(({ dbtype }, place) => dbtype !== others[place]?.dbtype)
   return odd && { text: `字段${odd.fieldname}类型与[${other.meta.label}]中不一致`, tone: 'warning' }
 }

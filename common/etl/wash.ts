@@ -1,6 +1,6 @@
 import { isBlank } from '../blank'
 import { taken } from './field-lists'
-import type { FieldRecord, WashColumn, WashRule, WashSettings } from './process'
+import type { FieldRecord, WashColumn, WashItem, WashRule, WashSettings } from './process'
 
 export interface WashRuleGroup {
   class: string
@@ -133,6 +133,33 @@ function addedFields(data: WashRule, count: number): FieldRecord[] {
     default:
       return []
   }
+}
+
+/** A rule with other names for the fields that it reads. */
+export function ruleReading(rule: WashRule, nameOf: (name: string) => string): WashRule {
+  const named = <Field extends { fieldname: string }>(list: Field[] = []) =>
+    list.map((field) => ({ ...field, fieldname: nameOf(field.fieldname) }))
+  const { name, cols, newcols, fieldname = '', fieldname1, paddingfields } = rule
+  if (cols) return { ...rule, cols: named(cols) }
+  if (name === 'colscombine') return { ...rule, newcols: named(newcols) }
+  if (name === 'padding') {
+    return Array.isArray(paddingfields) ? { ...rule, paddingfields: paddingfields.map(nameOf) } : rule
+  }
+  const compared = typeof fieldname1 === 'string' ? { fieldname1: nameOf(fieldname1) } : {}
+  return { ...rule, fieldname: nameOf(fieldname), ...compared }
+}
+
+/** What a rule reads, though it neither enters the node nor comes from a rule before. */
+export function missingFields(settings: WashSettings, item: WashItem): string[] {
+  const { washitems = [] } = settings
+  const before = washfields({ ...settings, washitems: washitems.slice(0, washitems.indexOf(item)) })
+  const names = new Set(before.map(({ fieldname }) => fieldname))
+  const missing: string[] = []
+  ruleReading(item.data, (name) => {
+    if (!isBlank(name) && !names.has(name)) missing.push(name)
+    return name
+  })
+  return missing
 }
 
 /** The fields that leave a node: those that enter it, as its rules change them, in the order given by `fields1`. */

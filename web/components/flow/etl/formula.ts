@@ -1,7 +1,7 @@
 import type { WashField } from '@common/etl/process'
 import { formulaDialog, type FormulaDialog } from '@/components/host/formula'
 import type { HostFeature } from '@/components/host/host'
-import type { OpenNode } from '../process/page'
+import type { Wash } from './wash/members'
 
 /** Writes the scripts by which a wash rule changes values. */
 export interface FieldFormula extends FormulaDialog {
@@ -9,12 +9,10 @@ export interface FieldFormula extends FormulaDialog {
   setFormula(entry: Pick<WashField, 'defscript'>): void
 }
 
-export const fieldFormula: HostFeature<FieldFormula, OpenNode> = (page) => ({
+export const fieldFormula: HostFeature<FieldFormula, Wash> = (page) => ({
   ...formulaDialog(page),
   setFormula(entry) {
-    const { fields: confirmed, fieldsori = [] } = page.nodeData
-    // A new node has only those that enter it.
-    const fields = (confirmed?.length ? confirmed : fieldsori).map(({ fieldname, fieldtitle }) => ({
+    const fields = page.washfields.map(({ fieldname, fieldtitle }) => ({
       field: fieldname,
       title: fieldtitle || fieldname,
     }))

@@ -1,11 +1,13 @@
 import { isBlank } from '@common/blank'
 import { processPalette } from '@common/etl/palette'
 import { linkFault } from '@common/etl/links'
+import { knowSources } from '@common/etl/source-changes'
 import type { EtlGraph } from '@common/etl/process'
 import type { ProcessKind } from '../process/kind'
 import { dialogs } from './dialogs'
 import { nodeRows } from './node-rows'
 import type { EtlPage } from './page'
+import SourceMark from './fields/SourceMark.vue'
 import TrialMarks from './TrialMarks.vue'
 
 /** Several nodes may lack something: the last is named. */
@@ -32,6 +34,7 @@ export const etlKind: ProcessKind<EtlPage> = {
       : undefined,
   saveFault,
   linkFault,
+  loaded: knowSources,
   rows: nodeRows,
   tools({ save, parameters, publish }, page) {
     if (page.bpreview) return [{ text: '关闭预览', run: () => (page.bpreview = false) }]
@@ -43,6 +46,6 @@ export const etlKind: ProcessKind<EtlPage> = {
       ...(page.bpubvisible ? [publish] : []),
     ]
   },
-  marks: TrialMarks,
+  marks: [SourceMark, TrialMarks],
   dialogs,
 }

@@ -51,9 +51,11 @@ test('a page that fails leaves the rows and frees the pager', async () => {
 })
 
 test('parameters are numbered by their count, and go when the user agrees', async () => {
-  const codes = () => page.flowData.paramlist.map(({ paracode }) => paracode)
+  page.openParameters()
+  const list = () => page.paraDraft?.settings.paramlist ?? []
+  const codes = () => list().map(({ paracode }) => paracode)
   while (codes().length < 3) page.addPara()
-  page.handleSelectionChange(page.flowData.paramlist.slice(1, 2))
+  page.handleSelectionChange(list().slice(1, 2))
 
   vi.mocked(confirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true)
   await page.removePara()
@@ -61,4 +63,8 @@ test('parameters are numbered by their count, and go when the user agrees', asyn
   await page.removePara()
   page.addPara()
   expect([codes(), page.rowselection]).toEqual([['para1', 'para3', 'para3'], []])
+
+  expect(page.flowData.paramlist).toEqual([])
+  page.saveParameters()
+  expect(page.flowData.paramlist).toHaveLength(3)
 })

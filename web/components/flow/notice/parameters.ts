@@ -1,15 +1,21 @@
 import type { ProcessParameter } from '@common/etl/process'
 import type { HostFeature } from '@/components/host/host'
 import { confirm, toast } from '@/lib/messages'
+import { draftOf, type Draft } from '../process/draft'
 import type { StoredProcess } from '../process/page'
 
 /** The parameters that are stored with a process. */
 export interface Parameters {
   paraVisible: boolean
+  /** What the dialog edits. */
+  paraDraft: Draft<StoredProcess['flowData']> | undefined
   /** The one clicked last. It may have gone from the list. */
   paraInfo: ProcessParameter | undefined
   /** The ticked ones. */
   rowselection: ProcessParameter[]
+  openParameters(): void
+  /** "确 定" */
+  saveParameters(): void
   addPara(): void
   removePara(): Promise<void>
   rowClick(parameter: ProcessParameter): void
@@ -18,20 +24,30 @@ export interface Parameters {
 
 export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
   paraVisible: false,
+  paraDraft: undefined,
   paraInfo: undefined,
   rowselection: [],
+  openParameters() {
+    page.paraDraft = draftOf(page.flowData, ['paramlist'])
+    page.rowselection = []
+    page.paraVisible = true
+  },
+  saveParameters() {
+    if (page.paraDraft?.keep()) page.flow.touch()
+    page.paraVisible = false
+  },
   addPara() {
-    const { paramlist } = page.flowData
+    const { paramlist = [] } = page.paraDraft?.settings ?? {}
     const number = paramlist.length + 1
     paramlist.push({ paracode: `para${number}`, paraname: `参数${number}`, paramemo: '', defvalue: '' })
-    page.flow.touch()
   },
   async removePara() {
     if (!page.rowselection.length) return toast.note('请选择删除行')
-    if (!(await confirm('确定要删除吗'))) return
-    page.flowData.paramlist = page.flowData.paramlist.filter((entry) => !page.rowselection.includes(entry))
+    const { paraDraft } = page
+    if (!(await confirm('确定要删除吗')) || !paraDraft) return
+    const { settings } = paraDraft
+    settings.paramlist = settings.paramlist.filter((entry) => !page.rowselection.includes(entry))
     page.rowselection = []
-    page.flow.touch()
   },
   rowClick(parameter) {
     page.paraInfo = parameter

@@ -24,10 +24,12 @@ export interface ProcessKind<Page extends ProcessPage = ProcessPage> {
   rows(meta: EtlMeta, page: Page): readonly PanelRow[]
   /** The tools of the first group, of which both designers share some. */
   tools(usual: Record<'save' | 'parameters' | 'publish', FlowTool>, page: Page): FlowTool[]
+  /** Completes what a stored graph lacks. */
+  loaded?(graph: EtlGraph): void
   /** A node is being opened. */
   opened?(meta: EtlMeta): void
-  /** Stands in the head of a node's card; gets `page` and `meta`. */
-  marks?: Component
+  /** Stand in the head of a node's card; each gets `page` and `meta`. */
+  marks?: readonly Component[]
   /** Whatever opens over the page; gets `page`. */
   dialogs: readonly Component[]
 }

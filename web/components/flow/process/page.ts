@@ -46,13 +46,7 @@ export interface OpenNode {
   drawer: boolean
   /** The settings of the node that was opened last: those on the canvas themselves. */
   nodeData: EtlMeta
-  /** A copy to which dialogs return that are closed without "确 定". */
-  nodeData1: Partial<EtlMeta>
   nodeClick(meta: EtlMeta): void
-  /** Takes the copy anew, so that what a dialog has confirmed stays. */
-  keepNode(): void
-  /** Whenever a dialog with a copy closes: takes the node back to it. */
-  beforClose(): void
   /** The open node on the canvas. */
   openedNode(): EtlNode | undefined
   canvas: CanvasHandle<EtlMeta, LinkMeta> | null

@@ -34,10 +34,11 @@ export const storedProcess =
     nameKey,
     parameters,
     saveFault,
-  }: Pick<ProcessKind, 'operations' | 'codeKey' | 'nameKey' | 'parameters' | 'saveFault'>): HostFeature<
-    StoredProcess,
-    OpenNode
-  > =>
+    loaded,
+  }: Pick<
+    ProcessKind,
+    'operations' | 'codeKey' | 'nameKey' | 'parameters' | 'saveFault' | 'loaded'
+  >): HostFeature<StoredProcess, OpenNode> =>
   (page) => {
     /** Says more than both texts. */
     let answer = {} as ReadReply
@@ -58,7 +59,10 @@ export const storedProcess =
       open(text) {
         const { cdata, cparalist } = unpack(text)
         if (!isBlank(cparalist)) page.flowData.paramlist = parseRecord<ProcessParameter[]>(cparalist)
-        return isBlank(cdata) ? blank() : readGraph(cdata)
+        if (isBlank(cdata)) return blank()
+        const graph = readGraph<EtlMeta, LinkMeta>(cdata)
+        loaded?.(graph)
+        return graph
       },
       blank,
       dropsUnsaved: true,

@@ -6,6 +6,7 @@ import * as column from './columns'
 import {
   linkSet,
   offerColumns,
+  openResult,
   refreshJoin,
   refreshOutput,
   refreshSorts,
@@ -32,8 +33,8 @@ export interface FieldDialog {
   title: string
   /** The nodes whose settings it shows. */
   kinds: readonly string[]
-  /** Closed without "确 定", it takes the node back to its copy. The others keep what was edited. */
-  restores?: boolean
+  /** The settings that it edits, where that is more than the list. */
+  keys?: readonly (keyof EtlMeta)[]
   /** It has a form of its own, above or beside the grid, and only its close mark leaves it. */
   form?: 'join' | 'filter'
   note?: string
@@ -41,7 +42,7 @@ export interface FieldDialog {
   grid: string
   list: 'fields' | 'sortfields'
   cols: readonly GridColumn[]
-  /** Makes a node ready for it. A fault keeps it closed. */
+  /** Makes the copy ready that it edits. A fault keeps it closed. */
   open?(page: EtlPage, node: EtlNode): LinkFault | undefined
   /** "刷新字段" */
   refresh?(page: EtlPage, node: EtlNode): unknown
@@ -58,8 +59,8 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
   linkVisible: {
     title: '关联设定',
     kinds: ['link', 'link1'],
-    restores: true,
     form: 'join',
+    keys: ['linktype', 'maintable', 'linklist', 'linklistori', 'deflink', 'fields'],
     grid: 'fieldlist1',
     list: 'fields',
     open: linkSet,
@@ -76,7 +77,6 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
   tbFieldVisible: {
     title: '字段设定-表',
     kinds: ['tablein', 'sqlin', 'prod'],
-    restores: true,
     grid: 'tbfields',
     list: 'fields',
     refresh: (page) => page.getSchema(),
@@ -94,7 +94,6 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
   unionFieldVisible: {
     title: '字段设定-表合并',
     kinds: ['union', 'union1'],
-    restores: true,
     grid: 'tbfields',
     list: 'fields',
     open: setUnionField,
@@ -104,7 +103,6 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
   sumFieldVisible: {
     title: '聚合设定',
     kinds: ['sum', 'sum1'],
-    restores: true,
     grid: 'sumfields',
     list: 'fields',
     refresh: refreshSums,
@@ -130,7 +128,6 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
   sortFieldVisible: {
     title: '排序设定',
     kinds: ['sort', 'sort1'],
-    restores: true,
     grid: 'sortfields',
     list: 'sortfields',
     refresh: refreshSorts,
@@ -151,8 +148,8 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
   filterVisible: {
     title: '过滤设定',
     kinds: ['filter'],
-    restores: true,
     form: 'filter',
+    keys: ['filtertype', 'filterlist', 'deffilter'],
     grid: 'fieldlist',
     list: 'fields',
     cols: [
@@ -215,6 +212,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
     kinds: ['dataout'],
     grid: 'tbfields1',
     list: 'fields',
+    open: openResult,
     refresh: refreshOutput,
     cols: [
       ticks,

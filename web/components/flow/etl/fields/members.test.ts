@@ -6,6 +6,7 @@ import { fieldsOf, graphWith } from '@common/etl/testing'
 import { callOperation } from '@/lib/request/operation'
 import { createProcessPage } from '../../process/create-page'
 import { etlKind } from '../kind'
+import { nodeDraft } from '../node-draft'
 import type { EtlPage } from '../page'
 import { fieldDialogs } from './members'
 
@@ -15,7 +16,7 @@ let page: EtlPage
 
 /** A table, an aggregate and an output, of which one is open in the drawer. */
 function open(id: string): EtlPage {
-  page = createProcessPage(etlKind, [fieldDialogs])
+  page = createProcessPage(etlKind, [nodeDraft, fieldDialogs])
   const nodes = {
     // They stand in the order of their numbers, not of the list.
     t: {
@@ -33,21 +34,22 @@ function open(id: string): EtlPage {
 
 beforeEach(() => page?.scope.stop())
 
-it('takes a node back to its copy, with what the drawer has changed, unless the dialog is confirmed', async () => {
+it('takes back what the dialog has changed, and nothing that was typed beside it', async () => {
   const { nodeData: sum } = open('s')
   sum.alias = 'typed'
   page.openFieldDialog()
   expect(page.sumFieldVisible).toBe(true)
   await page.toolbarclick('bt_refresh')
-  expect(sum.fields).toHaveLength(2)
+  expect(page.draft.settings.fields).toHaveLength(2)
   page.sumFieldVisible = false
-  expect(sum).toMatchObject({ alias: 's', fields: [] })
+  expect(sum).toMatchObject({ alias: 'typed', fields: [] })
+  expect(page.flow.isUnsaved).toBe(false)
 
   page.openFieldDialog()
   await page.toolbarclick('bt_refresh')
   page.saveFields()
   expect(page.openFlag).toBe('sumFieldVisible')
-  const [city, total] = sum.fields as [FieldRecord, FieldRecord]
+  const [city, total] = page.draft.settings.fields as [FieldRecord, FieldRecord]
   city.bgroup = '1'
   total.sumtype = 'sum'
   page.saveFields()
@@ -56,32 +58,35 @@ it('takes a node back to its copy, with what the drawer has changed, unless the 
   expect(page.flow.isUnsaved).toBe(true)
 })
 
-it('keeps what was edited in the list of an output', async () => {
+it('edits the list of an output until it is confirmed', async () => {
   const { nodeData: output } = open('o')
   page.openFieldDialog()
+  await page.toolbarclick('bt_addrow')
   page.csvFieldVisible = false
-  expect(page.flow.isUnsaved).toBe(false)
+  expect(output.fields).toEqual([])
 
   page.openFieldDialog()
   await page.toolbarclick('bt_addrow')
   await page.toolbarclick('bt_addrow')
-  page.selectionChange([output.fields?.[0] as never, { fieldname: 'elsewhere' }])
+  const [first, second] = page.draft.settings.fields as [FieldRecord, FieldRecord]
+  Object.assign(second, { fieldtitle: '合计', width: 30 })
+  page.selectionChange([first as never, { fieldname: 'elsewhere' }])
   await page.toolbarclick('bt_delrow')
-  page.csvFieldVisible = false
-  expect(output.fields).toMatchObject([{ sortno: 20 }])
-  expect(page.flow.isUnsaved).toBe(true)
+  page.saveFields()
+  expect(output.fields).toMatchObject([{ sortno: 20, fieldtitle: '合计' }])
 })
 
-it('leaves a table alone whose columns come after its dialog was left', async () => {
+it.each(['left', 'opened again'])('drops columns that come after their dialog was %s', async (how) => {
   const { nodeData: table } = open('t')
   table.tablename = 'orders'
-  page.keepNode()
   page.openFieldDialog()
   let answer: (reply: unknown) => void = () => undefined
   vi.mocked(callOperation).mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const refreshed = page.toolbarclick('bt_refresh')
   page.tbFieldVisible = false
+  if (how === 'opened again') page.openFieldDialog()
   answer({ bsuc: true, result: [{ cfieldname: 'id', cdbtype: 'number' }] })
   await refreshed
+  page.saveFields()
   expect(table.fields).toMatchObject([{ fieldname: 'total' }, { fieldname: 'city' }])
 })

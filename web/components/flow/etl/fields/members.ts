@@ -1,12 +1,13 @@
-import { computed, toRaw, watch } from 'vue'
+import { computed, toRaw } from 'vue'
 import { settingFaults } from '@common/etl/field-checks'
 import { newField, type SchemaColumn } from '@common/etl/field-lists'
 import { maintablechange } from '@common/etl/joins'
 import type { LinkFault } from '@common/etl/links'
+import type { FieldRecord } from '@common/etl/process'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
 import type { HostFeature, Row } from '@/components/host/host'
-import { settingsText } from '../../process/open-node'
 import type { EtlPage } from '../page'
 import { dialogs, fieldFlags, flagOf, type FieldFlag } from './field-dialogs'
 import { getSchema } from './refreshes'
@@ -35,52 +36,54 @@ export interface FieldDialogs extends Record<FieldFlag, boolean> {
 
 const allClosed = Object.fromEntries(fieldFlags.map((flag) => [flag, false])) as Record<FieldFlag, boolean>
 
+const originOf = ({ orifieldname, fieldname }: FieldRecord) => orifieldname || fieldname
+
+/** Who refreshes a list reads which settings that costs; "取 消" brings them back. */
+function tellRemoved(before: readonly FieldRecord[], now: readonly FieldRecord[]): void {
+  const stay = new Set(now.map(originOf))
+  const removed = before.map(originOf).filter((name) => !stay.has(name))
+  if (removed.length) toast.note(`${getLang('已移除来源中没有的字段：')}${removed.join('、')}`)
+}
+
 export const fieldDialogs: HostFeature<FieldDialogs, EtlPage> = (page) => {
   const tell = ({ text, tone }: LinkFault) => toast[tone](asMarkup(text))
-  const openFlag = computed(() => fieldFlags.find((flag) => page[flag]))
-  let before = ''
-
-  watch(
-    openFlag,
-    (_now, flag) => {
-      if (!flag) return
-      if (dialogs[flag].restores) page.beforClose()
-      if (settingsText(page.nodeData) !== before) page.flow.touch()
-    },
-    { flush: 'sync' },
-  )
 
   return {
     ...allClosed,
-    openFlag,
+    openFlag: computed(() => fieldFlags.find((flag) => page[flag])),
     selection: [],
     targetcolumns: [],
     openFieldDialog() {
-      const node = page.openedNode()
       const flag = flagOf(page.nodeData)
-      if (!node || !flag) return
-      before = settingsText(page.nodeData)
-      const fault = dialogs[flag].open?.(page, node)
+      if (!flag) return
+      const { keys, list, open } = dialogs[flag]
+      const node = page.editNode(keys ?? [list])
+      if (!node) return
+      const fault = open?.(page, node)
       if (fault) return tell(fault)
-      page.nodeData[dialogs[flag].list] ??= []
+      node.meta[list] ??= []
       page.selection = []
       page[flag] = true
     },
     saveFields() {
       const flag = page.openFlag
       if (!flag) return
-      const faults = settingFaults(page.nodeData)
+      const faults = settingFaults(page.draft.settings)
       if (faults.length) return faults.forEach(tell)
-      if (dialogs[flag].restores) page.keepNode()
+      page.keepDraft()
       page[flag] = false
     },
     getSchema: () => getSchema(page),
     async toolbarclick(button) {
-      const node = page.openedNode()
+      const node = page.editedNode()
       if (!page.openFlag || !node) return
       const { list, refresh } = dialogs[page.openFlag]
       const fields = (node.meta[list] ??= [])
-      if (button === 'bt_refresh') await refresh?.(page, node)
+      if (button === 'bt_refresh') {
+        await refresh?.(page, node)
+        // It may have been left meanwhile.
+        if (page.openFlag && page.draft.settings === node.meta) tellRemoved(fields, node.meta[list] ?? [])
+      }
       if (button === 'bt_addrow') fields.push(newField(fields))
       if (button === 'bt_delrow') {
         const gone = new Set<unknown>(page.selection.map(toRaw))
@@ -96,7 +99,8 @@ export const fieldDialogs: HostFeature<FieldDialogs, EtlPage> = (page) => {
       if (page.sumFieldVisible && field === 'bgroup' && value === '1') row.sumtype = ''
     },
     maintablechange() {
-      page.nodeData.linklist = maintablechange(page.nodeData)
+      const { settings } = page.draft
+      settings.linklist = maintablechange(settings)
     },
   }
 }

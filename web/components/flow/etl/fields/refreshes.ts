@@ -2,14 +2,15 @@ import {
   getUnionFields,
   mergeOutput,
   mergeSchema,
+  mergeSorts,
   mergeSums,
-  sortFields,
   type SchemaColumn,
 } from '@common/etl/field-lists'
 import { followAliases, joinInputFault, joinInputs, setLinkFields } from '@common/etl/joins'
 import type { LinkFault } from '@common/etl/links'
 import type { EtlMeta, EtlNode, FieldRecord } from '@common/etl/process'
 import { deliveredFields, getPreFieldNode, inOrder } from '@common/etl/sources'
+import { sourceChanges } from '@common/etl/source-changes'
 import { unionInputFault } from '@common/etl/unions'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
@@ -29,14 +30,29 @@ function sourceFields({ prodata }: EtlPage, node: EtlNode): readonly FieldRecord
   return undefined
 }
 
-export const linkSet: Step<LinkFault | undefined> = ({ prodata }, node) => {
+/** What is new in the source needs no decision here. Fields that the designer has removed stay away. */
+function takeNew(page: EtlPage, node: EtlNode, refresh: Step): void {
+  const { meta } = node
+  const added = new Set(sourceChanges(page.prodata, node)?.added)
+  if (!added.size) return
+  const refreshed = { ...meta }
+  refresh(page, { ...node, meta: refreshed })
+  const fields = refreshed.fields?.filter(({ orifieldname }) => added.has(orifieldname ?? ''))
+  meta.fields = [...(meta.fields ?? []), ...(fields ?? [])]
+}
+
+export const openResult: Step<undefined> = (page, node) => void takeNew(page, node, refreshOutput)
+
+export const linkSet: Step<LinkFault | undefined> = (page, node) => {
+  const { prodata } = page
   const { meta } = node
   const inputs = joinInputs(prodata, node)
   const text = joinInputFault(meta, inputs)
   if (text) return { text, tone: 'failure' }
   followAliases(prodata, node)
   meta.maintable ||= inputs[0]?.entry.tablename
-  if (!meta.fields?.length) Object.assign(meta, setLinkFields(meta, inputs))
+  if (meta.fields?.length) takeNew(page, node, refreshJoin)
+  else Object.assign(meta, setLinkFields(meta, inputs))
   return undefined
 }
 
@@ -46,13 +62,15 @@ export const refreshJoin: Step = ({ prodata }, node) => {
 
 export const setUnionField: Step<LinkFault | undefined> = (page, node) => {
   const fault = unionInputFault(page.prodata, node)
-  if (!fault && !node.meta.fields?.length) refreshUnion(page, node)
-  return fault
+  if (fault) return fault
+  if (node.meta.fields?.length) takeNew(page, node, refreshUnion)
+  else refreshUnion(page, node)
+  return undefined
 }
 
 export const refreshUnion: Step = ({ prodata }, node) => {
   const source = getPreFieldNode(prodata, node)
-  node.meta.fields = getUnionFields(source && deliveredFields(source))
+  node.meta.fields = getUnionFields(source && deliveredFields(source), node.meta.fields)
 }
 
 export const refreshSums: Step = (page, node) => {
@@ -62,7 +80,7 @@ export const refreshSums: Step = (page, node) => {
 
 export const refreshSorts: Step = (page, node) => {
   const source = sourceFields(page, node)
-  if (source) node.meta.sortfields = sortFields(source)
+  if (source) node.meta.sortfields = mergeSorts(node.meta.sortfields ?? [], source)
 }
 
 export const refreshOutput: Step = (page, node) => {
@@ -75,12 +93,12 @@ const fetchColumns = async (meta: EtlMeta): Promise<SchemaColumn[]> =>
 
 /** Nobody has asked for the choices of an output's dialog yet, so a failure is not told. */
 export function offerColumns(page: EtlPage): undefined {
-  const { nodeData } = page
+  const { settings } = page.draft
   page.targetcolumns = []
-  if (!nodeData.tablename?.trim()) return
-  fetchColumns(nodeData).then(
+  if (!settings.tablename?.trim()) return
+  fetchColumns(settings).then(
     (columns) => {
-      if (page.nodeData === nodeData) page.targetcolumns = columns
+      if (page.draft.settings === settings) page.targetcolumns = columns
     },
     (error: unknown) => console.info(error),
   )
@@ -92,15 +110,15 @@ function schemaGap({ name, tablename, prodname, sql }: EtlMeta): string | undefi
   return name === 'sqlin' && !sql?.trim() ? '表名未填写' : undefined
 }
 
-/** Asks for the columns behind the open node: an input gets them as fields, an output can choose among them. */
+/** Asks for the columns behind the edited node: an input gets them as fields, an output can choose among them. */
 export async function getSchema(page: EtlPage): Promise<void> {
-  const { nodeData, openFlag } = page
-  const gap = schemaGap(nodeData)
+  const { settings } = page.draft
+  const gap = schemaGap(settings)
   if (gap) return toast.failure(gap)
-  const ask = () => fetchColumns(nodeData).catch((error: unknown) => tellFailure(error, 'failure'))
+  const ask = () => fetchColumns(settings).catch((error: unknown) => tellFailure(error, 'failure'))
   const columns = await withBusy('数据加载中...', ask, 300)
-  // The dialog may have been left before the mask came.
-  if (!columns || page.openFlag !== openFlag) return
-  if (nodeData.name === 'tableout') page.targetcolumns = columns
-  else nodeData.fields = mergeSchema(nodeData.fields ?? [], columns)
+  // The dialog may have been left before the mask came, and another opened.
+  if (!columns || page.draft.settings !== settings) return
+  if (settings.name === 'tableout') page.targetcolumns = columns
+  else settings.fields = mergeSchema(settings.fields ?? [], columns)
 }

@@ -1,6 +1,6 @@
 import { taken } from '@common/etl/field-lists'
+import { takeSource } from '@common/etl/source-changes'
 import type { FieldRecord, WashItem, WashRule } from '@common/etl/process'
-import { deliveredFields, getPreFieldNode } from '@common/etl/sources'
 import { washfields } from '@common/etl/wash'
 import type { HostFeature } from '@/components/host/host'
 import { uuid } from '@/lib/format/keys'
@@ -10,7 +10,7 @@ import type { EtlPage } from '../page'
 /** The rules by which a node cleans its rows. */
 export interface Wash {
   washVisible: boolean
-  /** The fields that leave the open node, as its rules stand now. */
+  /** The fields that leave the node, as the dialog has its rules. */
   washfields: FieldRecord[]
   setWash(): void
   saveWash(): void
@@ -28,32 +28,31 @@ export interface Wash {
 export const wash: HostFeature<Wash, EtlPage> = (page) => {
   /** Order numbers that were typed but not confirmed yet outlive a change of the rules. */
   function followRules(): void {
-    const fields1 = [...page.washfields, ...(page.nodeData.fields1 ?? [])]
-    page.washfields = washfields({ ...copyObject(page.nodeData), fields1 })
+    const { settings } = page.draft
+    const fields1 = [...page.washfields, ...(settings.fields1 ?? [])]
+    page.washfields = washfields({ ...settings, fields1 })
   }
 
   return {
     washVisible: false,
     washfields: [],
     setWash() {
-      const { nodeData } = page
-      if (!nodeData.fieldsori?.length) {
-        const node = page.openedNode()
-        const source = node && getPreFieldNode(page.prodata, node)
-        nodeData.fieldsori = (source ? deliveredFields(source) : []).map(taken)
-      }
-      page.washfields = washfields(copyObject(nodeData))
+      const node = page.editNode(['washitems', 'fields', 'fields1'])
+      if (!node) return
+      takeSource(page.prodata, node)
+      page.washfields = washfields(node.meta)
       page.washVisible = true
     },
     saveWash() {
-      page.nodeData.fields = page.washfields.map(taken)
-      page.nodeData.fields1 = page.washfields.map(taken)
-      page.keepNode()
-      page.flow.touch()
+      const { settings } = page.draft
+      settings.fields = page.washfields.map(taken)
+      settings.fields1 = page.washfields.map(taken)
+      page.keepDraft()
       page.washVisible = false
     },
     removeRule(item) {
-      page.nodeData.washitems = page.nodeData.washitems?.filter((each) => each !== item)
+      const { settings } = page.draft
+      settings.washitems = settings.washitems?.filter((each) => each !== item)
       followRules()
     },
 
@@ -68,17 +67,17 @@ export const wash: HostFeature<Wash, EtlPage> = (page) => {
       page.ruleVisible = true
     },
     addDelFields() {
-      const { washitemdata: rule, nodeData } = page
+      const { washitemdata: rule, draft } = page
       const { fieldname } = rule
       rule.cols ??= []
       if (!fieldname || rule.cols.some((field) => field.fieldname === fieldname)) return
-      const known = nodeData.fields?.find((field) => field.fieldname === fieldname)
+      const known = draft.settings.fieldsori?.find((field) => field.fieldname === fieldname)
       rule.cols.push({ fieldname, fieldtitle: known?.fieldtitle ?? '' })
     },
     saveRuleset() {
       const rule = copyObject(page.washitemdata) as WashRule
       if (rule.name === 'cusvalue') rule.defscript = lastScript(rule)
-      const items = (page.nodeData.washitems ??= [])
+      const items = (page.draft.settings.washitems ??= [])
       const place = rule.id ? items.findIndex(({ data }) => data.id === rule.id) : items.length
       const item = {
         rulename: rule.des ?? '',

@@ -70,16 +70,12 @@ const newColumns = columns(
 
 /** What the form of each rule asks for, by the rule's name. */
 export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
-  const leaving = () => named(page.nodeData.fields)
+  const leaving = () => named(page.washfields)
   const field: PanelRow = {
     label: '*字段名',
     path: 'fieldname',
     placeholder: '请选择',
-    editor: select(() => named(page.nodeData.fieldsori)),
-  }
-  const noFields: PanelRow = {
-    editor: { kind: 'info', text: () => '在“清洗设定”中按过一次“确 定”后，这里才有字段可选。' },
-    when: () => !page.nodeData.fields?.length,
+    editor: select(() => named(page.draft.settings.fieldsori)),
   }
 
   const addField = (_rule: Target, panel: Panel) => {
@@ -118,14 +114,12 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
         { label: '字段名', path: 'fieldname', placeholder: '字段名', editor: select(leaving) },
         { label: '连接字符', path: 'linkchar', placeholder: '连接字符', editor: text() },
       ),
-      noFields,
     ],
     coldelete: [note, ...fields('删除字段列表:')],
     colcompare: [
       note,
       field,
       { label: '对比字段', path: 'fieldname1', placeholder: '请选择', editor: select(leaving) },
-      noFields,
       { label: '匹配成功值', path: 'trueval', editor: text() },
       { label: '匹配失败值', path: 'falseval', editor: text() },
       { label: '匹配结果字段', path: 'newfieldname', editor: text() },
@@ -134,7 +128,6 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
     padding: [
       note,
       { label: '*字段名', path: 'paddingfields', editor: buttonsOf(leaving, { isMany: true }) },
-      noFields,
       { label: '填充字符', path: 'paddingstr', editor: text() },
       { label: '填充方式', path: 'paddingway', editor: buttons(['left', '左侧填充'], ['right', '右侧填充']) },
       { label: '锁定总长度', path: 'locklen', editor: onOff('1', '0') },
