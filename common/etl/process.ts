@@ -205,6 +205,8 @@ export interface NodeTrial {
   meta: { id: string }
   ret_querysql: string
   have_ret_data: number | string
+  /** Why it didn't run; empty when it did. */
+  ret_error?: string
 }
 
 export interface ProcessTrial {

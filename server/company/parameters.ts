@@ -8,8 +8,8 @@ export type Parameters = Record<string, string | number>
 
 export interface StoredQuery {
   /**
-   * ":name", "@name" and "{name}" stand for a parameter; inside a quoted text only "{name}" does, as in '%{name}%'.
-   * Names that begin with "sys_" are macros.
+   * ":name", "@name" and "{name}" stand for a parameter, in quotes as without them. Inside a longer text only "{name}"
+   * does. Names that begin with "sys_" are macros.
    */
   sql: string
   params?: Parameters
@@ -17,6 +17,25 @@ export interface StoredQuery {
 
 const name = String.raw`[\p{L}_][\p{L}\p{N}_]*`
 const inText = new RegExp(String.raw`\{(${name})\}`, 'gu')
+const alone = new RegExp(`^(%*)[:@](${name})(%*)$`, 'u')
+
+/** Whether there is a parameter of that name. */
+export type KnownName = (name: string) => boolean
+
+/**
+ * A text in quotes, with "{name}" for each parameter in it. '@name' is one, and so is '%@name%' where that name is known:
+ * 'a@b.com' and '%@b%' are texts.
+ */
+export function bracedText(text: string, isKnown: KnownName = () => false): string {
+  return text.replace(alone, (whole: string, before: string, name: string, after: string) =>
+    (before || after) && !isKnown(name) ? whole : `${before}{${name}}${after}`,
+  )
+}
+
+/** The text with the value of each "{name}". */
+export const filledText = (text: string, valueOf: (name: string) => SqlValue): string =>
+  text.replace(inText, (_, name: string) => String(valueOf(name)))
+
 /** Texts, quoted names and comments: what stands in them is no part of the statement. */
 export const quotedPieces =
   /'[^']*(?:''[^']*)*'|"[^"]*"|`[^`]*`|\[[^\]]*(?:\]|$)|--[^\n]*|\/\*[^]*?(?:\*\/|$)/
@@ -36,9 +55,10 @@ export function tokensOf(sql: string): string[] {
 }
 
 /** The names that a statement takes values for. */
-export function parameterNames(sql: string): string[] {
+export function parameterNames(sql: string, isKnown?: KnownName): string[] {
   return tokensOf(sql).flatMap((token) => {
-    if (token.startsWith("'")) return Array.from(token.matchAll(inText), ([, name = '']) => name)
+    if (token.startsWith("'"))
+      return Array.from(bracedText(token.slice(1, -1), isKnown).matchAll(inText), ([, name = '']) => name)
     return /^[:@{]./u.test(token) ? [token.slice(1).replace(/\}$/, '')] : []
   })
 }
@@ -55,6 +75,7 @@ export function bindParameters(
     return '?'
   }
   const valueOf = (name: string) => valueOfParameter(name, user, given, params)
+  const isKnown = (name: string) => isMacro(name) || Object.hasOwn(given, name) || Object.hasOwn(params, name)
 
   const meetsNumber = numberComparisons(tokensOf(sql))
   let at = -1
@@ -62,9 +83,8 @@ export function bindParameters(
     if (isComment(token)) return token
     at++
     if (token.startsWith("'")) {
-      if (token.search(inText) < 0) return token
-      const quoted = token.slice(1, -1).replaceAll("''", "'")
-      return bind(quoted.replace(inText, (_, name: string) => String(valueOf(name))))
+      const quoted = bracedText(token.slice(1, -1).replaceAll("''", "'"), isKnown)
+      return quoted.search(inText) < 0 ? token : bind(filledText(quoted, valueOf))
     }
     if (/^[:@{]./u.test(token)) {
       const value = valueOf(token.slice(1).replace(/\}$/, ''))
@@ -77,6 +97,9 @@ export function bindParameters(
   return { text, values }
 }
 
+/** Macros have their value from the session. */
+export const isMacro: KnownName = (name) => /^sys_/i.test(name)
+
 /** What a name stands for: a macro, or what the caller gave for a parameter. */
 export function valueOfParameter(
   name: string,
@@ -84,7 +107,7 @@ export function valueOfParameter(
   given: Record<string, unknown>,
   params: Parameters = {},
 ): SqlValue {
-  if (!/^sys_/i.test(name)) return parameterOf(name, ownValue(given, name), ownValue(params, name))
+  if (!isMacro(name)) return parameterOf(name, ownValue(given, name), ownValue(params, name))
   return { sys_person: user.code }[name.toLowerCase()] ?? ''
 }
 

@@ -17,8 +17,23 @@ export interface Query extends Sql {
   file?: string
   /** Answers with the `name` and `type` of each column in place of the rows. */
   describe?: boolean
-  /** Reads these alone: each is filled from a database of its own. Names are written as SQL. */
-  tables?: (Sql & { name: string; file: string })[]
+  /** Reads these alone, which are filled one after the other. */
+  tables?: FilledTable[]
+}
+
+export interface FilledTable extends Sql {
+  /** Written as SQL. */
+  name: string
+  /** Where its rows come from: another database, or else the tables before it. */
+  file?: string
+  /** What its rows pass through on their way. */
+  change?: {
+    /** The address of a module whose default export makes the change from the settings: a row in, a row out. */
+    module: string
+    settings: unknown
+    /** Those of the table, written as SQL. */
+    columns: string[]
+  }
 }
 
 /**

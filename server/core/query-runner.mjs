@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url'
 import { isMainThread, Worker, workerData } from 'node:worker_threads'
 
 /** @import { SqlValue } from './database' */
-/** @import { RunnerJob, RunnerMessage } from './query-pool' */
+/** @import { FilledTable, RunnerJob, RunnerMessage } from './query-pool' */
 
 /** In characters: the server takes in one batch at a time, between other requests. */
 const batchSize = 200_000
@@ -51,11 +51,15 @@ async function serve(file, server) {
     // Dropped tables give their memory back.
     copies.exec('pragma auto_vacuum = full')
     try {
-      for (const { name, file, text, values } of tables) {
-        const source = open(file)
+      for (const table of tables) {
+        const source = table.file ? open(table.file) : new Database(memory)
         try {
-          source.prepare('attach ? as copies').run([memory])
-          source.prepare(`create table copies.${name} as ${text}`).run(values)
+          if (table.change) {
+            await copyChanged(source, copies, table, table.change)
+          } else {
+            source.prepare('attach ? as copies').run([memory])
+            source.prepare(`create table copies.${table.name} as ${table.text}`).run(table.values)
+          }
         } finally {
           source.close()
         }
@@ -68,10 +72,33 @@ async function serve(file, server) {
   }
 
   process.on('message', (/** @type {RunnerJob} */ job) => {
-    answer(job).catch((error) =>
-      send(error.code === 'SQLITE_NOMEM' ? { fault: 'size' } : { rejected: error.message }),
-    )
+    answer(job).catch((error) => {
+      if (error.code === 'SQLITE_NOMEM') return send({ fault: 'size' })
+      // A text that has grown beyond what a program can hold.
+      return send(error instanceof RangeError ? { fault: 'row' } : { rejected: error.message })
+    })
   })
+}
+
+/**
+ * @param {import('libsql').Database} source
+ * @param {import('libsql').Database} copies
+ * @param {FilledTable} table
+ * @param {NonNullable<FilledTable['change']>} change
+ */
+async function copyChanged(source, copies, { name, text, values }, { module, settings, columns }) {
+  // The compiler is loaded for those alone who need it.
+  const { tsImport } = await import('tsx/esm/api')
+  const { default: makeChange } = await tsImport(module, import.meta.url)
+  const change = makeChange(settings)
+  copies.exec(`create table ${name} (${columns.join(', ')}); begin`)
+  try {
+    const insert = copies.prepare(`insert into ${name} values (${columns.map(() => '?').join(', ')})`)
+    const rows = /** @type {Iterable<SqlValue[]>} */ (source.prepare(text).raw().iterate(values))
+    for (const row of rows) insert.run(change(row))
+  } finally {
+    copies.exec('commit')
+  }
 }
 
 /**

@@ -2,12 +2,8 @@ import type { EtlNode } from '../../common/etl/process'
 import { quotedPieces } from '../company/parameters'
 import type { Sql } from '../core/database'
 import type { Query } from '../core/query-pool'
-import { refuse } from '../core/refusal'
-
-export interface Column {
-  name: string
-  type: 'text' | 'number' | 'date' | 'datetime'
-}
+import { identifier, type Column } from './columns'
+import type { Washing } from './wash'
 
 /** The rows of a node, as a query that can stand in longer ones. */
 export interface DataSet {
@@ -18,34 +14,10 @@ export interface DataSet {
   /** Reads the inputs by their names. */
   sql: Sql
   inputs: DataSet[]
-  /** Where all of its rows come from; nothing when they come from several connections. */
+  /** The database that can answer its query; nothing when rows of several connections, or washed ones, are in it. */
   connection?: string
-}
-
-const reserved = new Set(
-  `add all alter and as autoincrement between case cast check collate commit constraint create current_date
-  current_time current_timestamp default deferrable delete distinct drop else escape except exists foreign from group
-  having in index insert intersect into is isnull join limit not nothing notnull null on or order primary raise
-  references returning select set table then to transaction union unique update using values when where`.split(
-    /\s+/,
-  ),
-)
-
-/** A name as queries write it: in quotes where it needs them. */
-export const identifier = (name: string): string =>
-  /^[\p{L}_][\p{L}\p{N}_]*$/u.test(name) && !reserved.has(name.toLowerCase())
-    ? name
-    : `"${name.replaceAll('"', '""')}"`
-
-export function findColumn({ columns }: Pick<DataSet, 'columns'>, name: string): Column | undefined {
-  return (
-    columns.find((column) => column.name === name) ??
-    columns.find((column) => column.name.toLowerCase() === name.toLowerCase())
-  )
-}
-
-export function columnOf(set: Pick<DataSet, 'columns'>, name: string, owner: string): Column {
-  return findColumn(set, name) ?? refuse(`${owner}中没有字段[${name.slice(0, 100)}]，请在字段设置中刷新字段`)
+  /** What becomes of the rows that `sql` reads. */
+  washing?: Washing
 }
 
 /** The whole query of a data set, which names those before it first. `given` are there already. */
@@ -66,30 +38,57 @@ export function wholeQuery(set: DataSet, given: readonly DataSet[] = []): Sql {
   }
 }
 
-/** What the query pool runs. What comes from different connections meets in memory. */
+/** What the query pool runs. What no connection holds by itself meets in memory. */
 export function runnableQuery(set: DataSet, fileOf: (connection: string) => string): Query {
   if (set.connection !== undefined) return { ...wholeQuery(set), file: fileOf(set.connection) }
   const sources = sourcesOf(set)
   return {
-    ...wholeQuery(set, sources),
-    tables: sources.map((source) => ({
-      name: source.name,
-      file: fileOf(source.connection ?? ''),
-      ...wholeQuery(source),
-    })),
+    ...(set.washing ? { text: `select * from ${set.name}`, values: [] } : wholeQuery(set, sources)),
+    tables: sources.map((source) => {
+      const connection = fileSourceOf(source)
+      const filled = {
+        name: source.name,
+        ...(source.washing && { change: changeOf(source, source.washing) }),
+      }
+      return connection === undefined
+        ? { ...filled, ...wholeQuery(source, sources) }
+        : { ...filled, ...wholeQuery(source), file: fileOf(connection) }
+    }),
   }
 }
 
-/** The last data sets on the way to this one that have a connection of their own. */
-export function sourcesOf(set: DataSet): DataSet[] {
+/** The connection that has all rows of a data set, perhaps before they are washed. */
+const fileSourceOf = ({ washing, inputs, connection }: DataSet) =>
+  washing ? inputs[0]?.connection : connection
+
+const changeOf = ({ columns }: DataSet, settings: Washing) => ({
+  module: new URL('wash.ts', import.meta.url).href,
+  settings,
+  columns: columns.map(({ name, type }) => `${identifier(name)}${type === 'number' ? ' numeric' : ''}`),
+})
+
+/** What has to be in memory for this one: washed rows, and the last data sets that have a connection of their own. */
+function sourcesOf(set: DataSet): DataSet[] {
   const seen = new Set<DataSet>()
+  const found: DataSet[] = []
   const visit = (each: DataSet): void => {
     if (seen.has(each)) return
     seen.add(each)
-    if (each.connection === undefined) each.inputs.forEach(visit)
+    const isFromFile = fileSourceOf(each) !== undefined
+    if (!isFromFile) each.inputs.forEach(visit)
+    if (isFromFile || each.washing) found.push(each)
   }
   visit(set)
-  return [...seen].filter(({ connection }) => connection !== undefined)
+  return found
+}
+
+/** All data sets from which the rows of this one come. */
+export function waysTo(set: DataSet, seen = new Set<DataSet>()): Set<DataSet> {
+  if (!seen.has(set)) {
+    seen.add(set)
+    set.inputs.forEach((input) => waysTo(input, seen))
+  }
+  return seen
 }
 
 const placeholders = new RegExp(String.raw`${quotedPieces.source}|\?`, 'g')

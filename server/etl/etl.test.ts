@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import Database from 'libsql'
 import { afterAll, describe, expect, it } from 'vitest'
-import type { EtlMeta, FieldRecord, ProcessParameter, ProcessTrial } from '../../common/etl/process'
+import type { EtlMeta, FieldRecord, ProcessParameter, ProcessTrial, WashRule } from '../../common/etl/process'
 import type { Row } from '../core/database'
 import { readSettings } from '../core/settings'
 import { fillConnections } from '../demo/connections'
@@ -315,6 +315,40 @@ describe('a trial gives the rows of the query written by hand', () => {
   })
 })
 
+it('goes on in SQL with washed rows, and washes them again', async () => {
+  const found = await rowsOf({
+    o: query("select code, customer, total, '  ' || kind as kind from orders"),
+    w: [
+      'wash',
+      'o',
+      washing(
+        { name: 'blankreplace', delway: 'start', cols: [field('kind') as never] },
+        {
+          name: 'coltocols_split',
+          fieldname: 'code',
+          splitchar: '-',
+          newcols: [{ sortno: 10, fieldname: 'first' }],
+        },
+      ),
+    ],
+    f: ['filter', 'w', { filterlist: [condition('|kind|=|project||')] }],
+    w1: ['wash', 'f', washing({ name: 'addstr', fieldname: 'customer', leftstr: '#' })],
+    c: query("select '#' || code as code, region from customers"),
+    j: [
+      'link1',
+      'w1 c',
+      join('w1', { c: 'customer=code' }, { fields: [field('w1.total>total'), field('c.region>region')] }),
+    ],
+    s: ['sum1', 'j', { fields: [field('region', { bgroup: '1' }), field('total', { sumtype: 'sum' })] }],
+    n: ['no', 's'],
+    v: ['check', 'n'],
+  })
+  const expected = byHand(`select region, sum(total) as total, row_number() over () as 序号
+    from orders o left join customers c on o.customer = c.code where kind = 'project' group by region`)
+  expect(expected.length).toBeGreaterThan(1)
+  expect(found).toEqual(expected.map((row) => ({ ...row, total: expect.closeTo(Number(row.total), 4) })))
+})
+
 const numbers = (most: number) =>
   `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${most}) select i from n`
 const sumOf = (name: string): Partial<EtlMeta> => ({ fields: [field(name, { sumtype: 'sum' })] })
@@ -335,8 +369,15 @@ it('ends a trial that takes too long, and names the node', async () => {
   flow.graph = JSON.stringify(graphOf({ n: query(numbers(1e12)), s: ['sum1', 'n', sumOf('i')] }))
   const user = { code: 'sheji', name: '', company: '', rights: [] }
   const settings = readSettings({ DATA_DIR: server.folder })
-  const trial = runTrial(flow, { db: server.db, user, settings, now: new Date() }, 700)
-  await expect(trial).rejects.toThrow('节点[s]：查询用时太长')
+  const trial = await runTrial(flow, { db: server.db, user, settings, now: new Date() }, 700)
+  expect(trial.map(({ rows, fault }) => [rows.length, fault])).toEqual([
+    [1000, ''],
+    [0, expect.stringContaining('查询用时太长')],
+  ])
+})
+
+const washing = (...rules: WashRule[]): Partial<EtlMeta> => ({
+  washitems: rules.map((data) => ({ rulename: data.des ?? '', sortno: 10, data })),
 })
 
 const customers = table('customers')
@@ -346,10 +387,27 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
   ['节点[t]：销售数据库中没有表或视图[people]', { t: table('people') }],
   ['节点[t]：表[customers]中没有字段[age]', { t: table('customers', { fields: [field('age')] }) }],
   ['节点[t]：没有参数[城市]', { t: table('customers', { where: 'city = {城市}' }) }],
-  ['节点[w]是“wash”，流程测试不能运行', { t: customers, w: ['wash', 't'] }],
-  ['节点[f]的连线形成了循环', { f: ['filter', 's'], s: ['sort', 'f'] }],
+  ['节点[f]：连线形成了循环', { f: ['filter', 's'], s: ['sort', 'f'] }],
   ['节点[f]：没有前置节点', { f: ['filter', '', { filterlist: [condition('|name|=|a||')] }] }],
   ['节点[f]：只能有一个前置节点', { t: customers, o: customers, f: ['sort1', 't o'] }],
+  [
+    '节点[w]：流程测试不能运行清洗规则“通过js代码转换”',
+    {
+      t: customers,
+      w: ['wash', 't', washing({ name: 'cusvalue', des: '通过js代码转换', cols: [field('name') as never] })],
+    },
+  ],
+  [
+    '节点[w]：字段名[x" or 1 --]不能含有引号',
+    {
+      t: customers,
+      w: [
+        'wash',
+        't',
+        washing({ name: 'colcompare', fieldname: 'name', fieldname1: 'name', newfieldname: 'x" or 1 --' }),
+      ],
+    },
+  ],
   [
     '节点[j]：有两个输入节点的别名都是[o]',
     { t: table('customers', { alias: 'o' }), o: customers, j: ['link1', 't o'] },
@@ -362,8 +420,41 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
   ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],
   ['节点[t]：设置[fields]的格式无效', { t: table('customers', { fields: [null] as never }) }],
 ]
+/** The refusal of the trial as a whole, or of its nodes. */
+async function faultsOf(nodes: Record<string, Node>): Promise<string> {
+  const { msg, DcProcessMeta: trial } = await tryOut(nodes)
+  return msg || trial.nodeList.map(({ meta, ret_error }) => `节点[${meta.id}]：${ret_error}`).join('\n')
+}
 it.each(refusals)('refuses: %s', async (message, nodes) => {
-  expect((await tryOut(nodes)).msg).toContain(message)
+  expect(await faultsOf(nodes)).toContain(message)
+})
+
+it('runs all but the nodes that it can’t, and those behind them', async () => {
+  const { msg, DcProcessMeta: trial } = await tryOut({
+    t: customers,
+    f: ['filter', 't', { filterlist: [condition('|level|=|A||')] }],
+    api: ['webapiin', '', { label: 'WebAPI输入' }],
+    u: ['union1', 'f api'],
+    m: ['mail', 'u'],
+    s: ['sort1', 'm'],
+    o: table('orders'),
+    out: ['tableout', 'o', { fields: [field('code', { tofieldname: 'number' })] }],
+  })
+  expect(msg).toBe('')
+  const told = trial.nodeList.map(({ meta, ret_error, have_ret_data }) => [
+    meta.id,
+    ret_error || have_ret_data,
+  ])
+  expect(Object.fromEntries(told)).toEqual({
+    t: 1,
+    f: 1,
+    api: '流程测试不能运行“WebAPI输入”',
+    u: '前面的节点[api]没有运行',
+    m: '前面的节点[api]没有运行',
+    s: '前面的节点[api]没有运行',
+    o: 1,
+    out: 1,
+  })
 })
 it('refuses a process that has a header alone', async () => {
   await call('sysrun_savepro', { code: 'bare', name: '空' })

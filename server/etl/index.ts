@@ -12,7 +12,7 @@ import {
   type ProcessingFlow,
 } from './flows'
 import { offeredColumns } from './inputs'
-import { binder } from './parameters'
+import { parameterValues } from './parameters'
 import { createReader } from './reader'
 import { storedMeta } from './stored'
 import { runTrial } from './trial'
@@ -76,10 +76,11 @@ export const etlOperations = [
       const results = await runTrial(findProcessing(context.db, 'process', taskcode), context)
       const trial: ProcessTrial = {
         ret_version: keepTrial(context.user.code, results),
-        nodeList: results.map(({ node, query, rows }) => ({
+        nodeList: results.map(({ node, query, rows, fault }) => ({
           meta: { id: node.meta.id },
           ret_querysql: query,
           have_ret_data: Number(rows.length > 0),
+          ret_error: fault,
         })),
       }
       return reply({ DcProcessMeta: trial })
@@ -98,7 +99,7 @@ export const etlOperations = [
     const parameters = parametersOfNode(context.db, meta.id)
     const source = {
       reader: createReader(context),
-      bind: binder(parameters, context, true),
+      ...parameterValues(parameters, context, true),
       aliases: new Set<string>(),
     }
     const columns = await offeredColumns(meta, source)

@@ -1,14 +1,13 @@
 import type { EtlMeta, FieldRecord } from '../../common/etl/process'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
-import { identifier, type Column } from './data-set'
-import type { Bind } from './parameters'
+import { identifier, type Column } from './columns'
+import type { ParameterValues } from './parameters'
 import { tableQuery, typeNamed, type Reader } from './reader'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
 
-export interface Source {
+export interface Source extends ParameterValues {
   reader: Reader
-  bind: Bind
   /** What nodes are called, in small letters. */
   aliases: ReadonlySet<string>
 }

@@ -1,22 +1,32 @@
-import dayjs from 'dayjs'
-import isoWeek from 'dayjs/plugin/isoWeek'
-import { datePatterns } from '../../common/etl/date-patterns'
 import type { ProcessParameter } from '../../common/etl/process'
-import { bindParameters, parameterNames, tokensOf } from '../company/parameters'
+import {
+  bindParameters,
+  bracedText,
+  filledText,
+  isMacro,
+  parameterNames,
+  tokensOf,
+  valueOfParameter,
+} from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
+import { datePatterns } from '../../common/etl/date-patterns'
+import { dateText } from './date-text'
 
-dayjs.extend(isoWeek)
+/** What designers write with the parameters of their process in it. */
+export interface ParameterValues {
+  /** A piece of SQL, with their values bound. */
+  bind(sql: string): Sql
+  /** A constant of a condition, with their values in it. */
+  fill(constant: string): string
+}
 
-/** Binds the parameters in a piece of SQL that a designer wrote. */
-export type Bind = (sql: string) => Sql
-
-/** Queries name a parameter by its name or its code. For a look at the columns it may be missing. */
-export function binder(
+/** Parameters go by their name or their code. For a look at the columns one may be missing. */
+export function parameterValues(
   parameters: readonly ProcessParameter[],
   { user, now }: { user: User; now: Date },
   mayMiss = false,
-): Bind {
+): ParameterValues {
   const params = Object.fromEntries(
     [...parameters]
       .reverse()
@@ -24,20 +34,26 @@ export function binder(
         [paracode, paraname].map((name) => [name, valueOn(now, defvalue)]),
       ),
   )
-  return (sql) => {
-    const unknown = parameterNames(sql).find((name) => !Object.hasOwn(params, name) && !/^sys_/i.test(name))
-    if (unknown && !mayMiss) refuse(`没有参数[${unknown.slice(0, 100)}]，请在“参数”中添加`)
-    return bindParameters({ sql: piece(sql), params }, user)
+  const isKnown = (name: string) => Object.hasOwn(params, name) || isMacro(name)
+  const check = (name: string): void => {
+    if (!isKnown(name) && !mayMiss) refuse(`没有参数[${name.slice(0, 100)}]，请在“参数”中添加`)
+  }
+  return {
+    bind(sql) {
+      parameterNames(sql, isKnown).forEach(check)
+      return bindParameters({ sql: piece(sql), params }, user)
+    },
+    fill: (constant) =>
+      filledText(bracedText(constant, isKnown), (name) => {
+        check(name)
+        return valueOfParameter(name, user, {}, params)
+      }),
   }
 }
 
 /** A date pattern stands for the day's value, anything else for itself. */
-function valueOn(now: Date, value: string): string {
-  if (!datePatterns.some(([pattern]) => pattern === value)) return value
-  const time = dayjs(now)
-  if (value === 'WW') return String(time.isoWeek()).padStart(2, '0')
-  return time.format(value.replace('yyyy', 'YYYY').replace('dd', 'DD')).trim()
-}
+const valueOn = (now: Date, value: string): string =>
+  datePatterns.some(([pattern]) => pattern === value) ? dateText(now, value) : value
 
 /** Nothing that would end the brackets or the statement around it. */
 function piece(sql: string): string {

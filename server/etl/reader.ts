@@ -6,7 +6,7 @@ import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
 import type { ServerSettings } from '../core/settings'
 import { checkOnlyReads, longestProgram, type Instruction } from '../lists/designer-sql'
 import { connectionFile } from './connections'
-import { identifier, type Column } from './data-set'
+import { identifier, type Column } from './columns'
 
 const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }
 

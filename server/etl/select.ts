@@ -3,7 +3,8 @@ import type { FieldRecord } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
-import { columnOf, identifier, type Column, type DataSet } from './data-set'
+import { columnOf, identifier, type Column, type Columns } from './columns'
+import type { Washing } from './wash'
 
 /** A column of a query: what computes it, and what it is called. */
 export interface Selected extends Column {
@@ -13,6 +14,10 @@ export interface Selected extends Column {
 export interface NodeQuery {
   columns: Column[]
   sql: Sql
+  /** What becomes of the rows that the query reads. */
+  washing?: Washing
+  /** What the designer should know of the query. */
+  note?: string
 }
 
 export function selectQuery(
@@ -30,7 +35,8 @@ export function selectQuery(
   }
 }
 
-function checkNames(selected: readonly Selected[]): void {
+/** Names stand in the queries of later nodes. */
+export function checkNames(selected: readonly Column[]): void {
   if (!selected.length) refuse('没有字段')
   const names = new Set<string>()
   for (const { name } of selected) {
@@ -45,7 +51,7 @@ function checkNames(selected: readonly Selected[]): void {
 /** The fields that a node names, of a table or of the node before; all of them when it names none. */
 export function selectFields(
   fields: readonly FieldRecord[] | undefined,
-  from: Pick<DataSet, 'columns'>,
+  from: Columns,
   owner: string,
   convert = (_field: FieldRecord, selected: Selected) => selected,
 ): Selected[] {

@@ -3,8 +3,12 @@ import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
-import { columnOf, identifier, type DataSet } from './data-set'
-import { plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
+import { filled, quotedParameters } from '../rights/limits'
+import { columnOf, identifier } from './columns'
+import type { DataSet } from './data-set'
+import type { ParameterValues } from './parameters'
+import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
+import { washer } from './wash'
 
 const theInput = '前置节点'
 
@@ -13,18 +17,19 @@ const all = (input: DataSet, rest = ''): NodeQuery => ({
   sql: { text: `select *\nfrom ${input.name}${rest && `\n${rest}`}`, values: [] },
 })
 
-export function filterQuery(meta: EtlMeta, input: DataSet): NodeQuery {
+export function filterQuery(meta: EtlMeta, input: DataSet, { fill }: ParameterValues): NodeQuery {
   const { filtertype, filterlist = [], deffilter = '' } = meta
   const isFree = filtertype === 'userdef'
   if (isFree ? !deffilter.trim() : !filterlist.length) refuse('未设置过滤条件')
-  const condition = readCondition(isFree ? deffilter : filterlist.map(conditionText).join(' '))
+  const text = isFree ? quotedParameters(deffilter) : filterlist.map(conditionText).join(' ')
+  const condition = readCondition(text)
   // In small letters a field is found however the condition writes it.
   const fields = new Map(
     input.columns.map((column) => [column.name.toLowerCase(), { ...column, title: column.name }]),
   )
-  const { text, values } = whereOf([condition], fields)
-  const { columns, sql } = all(input, `where ${text}`)
-  return { columns, sql: { ...sql, values } }
+  const where = whereOf([condition && filled(condition, fill)], fields)
+  const { columns, sql } = all(input, `where ${where.text}`)
+  return { columns, sql: { ...sql, values: where.values } }
 }
 
 const patterns = new Map(Object.entries({ likeleft: '*%', likeright: '%*', like: '%*%' }))
@@ -109,4 +114,47 @@ export function unionQuery({ fields, uniontype }: EtlMeta, inputs: DataSet[]): N
 
 export function resultQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
   return selectQuery(selectFields(fields, input, theInput), `from ${input.name}`)
+}
+
+/** What an output would write, under the names that it writes. */
+export function outputQuery({ fields = [] }: EtlMeta, input: DataSet): NodeQuery {
+  const written = fields.map((field) => ({
+    ...field,
+    orifieldname: field.fieldname,
+    fieldname: field.tofieldname || field.fieldname,
+  }))
+  return {
+    ...selectQuery(selectFields(written, input, theInput), `from ${input.name}`),
+    note: '测试不写入数据，只显示将要写入的行',
+  }
+}
+
+export function checkQuery(_: EtlMeta, input: DataSet): NodeQuery {
+  return { ...all(input), note: '“校验”没有可以设置的规则，所有的行原样通过' }
+}
+
+const numberColumn = '序号'
+
+export function numberQuery(_: EtlMeta, input: DataSet): NodeQuery {
+  const others = input.columns.filter(({ name }) => name !== numberColumn)
+  const number = { name: numberColumn, type: 'number' as const, expression: 'row_number() over ()' }
+  return selectQuery([...others.map(plain), number], `from ${input.name}`)
+}
+
+/** The rows that enter, and what becomes of them. */
+export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): NodeQuery {
+  const washing = {
+    columns: input.columns,
+    rules: washitems.map(({ rulename, data }) => ({ ...data, des: rulename || data.des || '' })),
+    names: inOrder(fields).map(({ fieldname }) => fieldname),
+  }
+  const { columns } = washer(washing)
+  checkNames(columns)
+  const { sql } = selectQuery(input.columns.map(plain), `from ${input.name}`)
+  return {
+    columns,
+    sql,
+    washing,
+    note: '以下是清洗之前的数据，清洗规则不是查询语句',
+  }
 }

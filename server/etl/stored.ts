@@ -1,23 +1,37 @@
 import type { EtlMeta, ProcessParameter } from '../../common/etl/process'
 import { refuse } from '../core/refusal'
 
-/** What the server reads of a record that a designer's page has stored: texts, and lists of further records. */
+/** What the server reads of a record that a designer's page has stored: texts, further records, and lists of them. */
 interface Shape {
   texts: string
+  /** Lists of texts. */
+  choices?: string
+  records?: Record<string, Shape>
   lists?: Record<string, Shape>
+}
+
+const washRule: Shape = {
+  texts: `name des fieldname fieldname1 newfieldname trueval falseval splitchar splitchar1 paddingstr paddingway
+    locklen maxlen replacestr replaceway newstr leftstr rightstr delnum delway startnum dimlen autodimchar dimchar`,
+  choices: 'paddingfields',
+  lists: {
+    newcols: { texts: 'sortno fieldname linkchar' },
+    cols: { texts: 'fieldname newvalue formatstr' },
+  },
 }
 
 const nodeShape: Shape = {
   texts: `id name prop label desc alias conncode tablename where sql prodname maintable linktype deflink filtertype
     deffilter uniontype`,
   lists: {
-    fields: { texts: 'sortno orifieldname fieldname dbtype digital bgroup sumtype' },
+    fields: { texts: 'sortno orifieldname fieldname tofieldname dbtype digital bgroup sumtype' },
     sortfields: { texts: 'sortno fieldname sorttype' },
     filterlist: { texts: 'left fieldname compare value right linkkey' },
     linklist: {
       texts: 'tablename linktype',
       lists: { linkfield: { texts: 'leftfield rightfield' } },
     },
+    washitems: { texts: 'rulename', records: { data: washRule } },
   },
 }
 
@@ -32,15 +46,40 @@ export const storedMeta = (meta: unknown) => read(meta, nodeShape) as unknown as
 export const storedParameter = (parameter: unknown) =>
   read(parameter, parameterShape) as unknown as ProcessParameter
 
-function read(stored: unknown, { texts, lists = {} }: Shape): Record<string, unknown> {
+/** What can be said of a node whose settings can't be read. */
+export function unreadableMeta(meta: unknown): EtlMeta {
+  const { id, name, label, desc, alias } = meta as Record<string, unknown>
+  const texts = Object.entries({ id, name, label, desc, alias }).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value.slice(0, 100) : '',
+  ])
+  return storedMeta(Object.fromEntries(texts))
+}
+
+function read(
+  stored: unknown,
+  { texts, choices = '', records = {}, lists = {} }: Shape,
+): Record<string, unknown> {
   const record = stored as Record<string, unknown>
   return Object.fromEntries([
-    ...texts.split(/\s+/).map((key) => [key, textIn(record, key)]),
+    ...wordsOf(texts).map((key) => [key, textIn(record, key)]),
+    ...wordsOf(choices).map((key) => [key, choicesIn(record, key)]),
+    ...Object.entries(records).map(([key, shape]) => [key, read(recordIn(record, key), shape)]),
     ...Object.entries(lists).map(([key, shape]) => [
       key,
       listIn(record, key).map((entry) => read(entry, shape)),
     ]),
   ])
+}
+
+const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
+
+const choicesIn = (record: Record<string, unknown>, key: string): string[] =>
+  (Array.isArray(record[key]) ? record[key] : []).map(String)
+
+function recordIn(record: Record<string, unknown>, key: string): object {
+  const value = record[key] ?? {}
+  return typeof value === 'object' && !Array.isArray(value) ? value : refuse(`设置[${key}]的格式无效`)
 }
 
 function textIn(record: Record<string, unknown>, key: string): string {

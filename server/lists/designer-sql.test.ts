@@ -65,7 +65,9 @@ it.each([
   [`'to {sys_person}'`, 'to sunyue'],
   [':name || @name || {name} || {名称}', `a'1a'1a'1甲`],
   [`'%{name}''{missing}%'`, `%a'1'%`],
-  [`'mailto:name' || '@name' /* :name */ || '{"a":1}' || :name`, `mailto:name@name{"a":1}a'1`],
+  [`'@name' || ':name' || '%@name%'`, `a'1a'1%a'1%`],
+  [`'mailto:name' || 'a@name' || '@name.com' || '%@other%'`, 'mailto:namea@name@name.com%@other%'],
+  [`'a' || '@other' /* :name */ || '{"a":1}' || :name`, `a{"a":1}a'1`],
 ])('binds %s', async (expression, value) => {
   const given = { sys_person: 'zhangwei', SYS_PERSON: 'zhangwei', name: `a'1`, 名称: '甲' }
   expect(await run(`select ${expression} as "a :name"`, given)).toEqual([{ 'a :name': value }])

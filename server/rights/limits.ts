@@ -1,6 +1,6 @@
 import { ConditionFault, parseCondition, type Condition } from '../../common/condition/parse'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
-import { valueOfParameter, type Parameters } from '../company/parameters'
+import { bracedText, filledText, valueOfParameter, type Parameters } from '../company/parameters'
 import { findField, whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
 import type { User } from '../core/operation'
@@ -52,14 +52,13 @@ function limitOf(
 const pieces =
   /'[^']*(?:''[^']*)*'|@([\p{L}_][\p{L}\p{N}_]*)|\{([\p{L}_][\p{L}\p{N}_]*)\}(?=\s*(?:,|\)|$|and\b|or\b))/giu
 
-/** Designers write a value as '{name}', {name} or @name. Before a comparison, {name} is a field. */
-export function readLimit(text: string): Condition | undefined {
-  return parseCondition(
-    text.replace(pieces, (piece, at?: string, braced?: string) =>
-      at || braced ? `'{${at ?? braced ?? ''}}'` : piece,
-    ),
+/** Parameters of a condition as constants: designers also write {name} or @name. Before a comparison, {name} is a field. */
+export const quotedParameters = (text: string): string =>
+  text.replace(pieces, (piece, at?: string, braced?: string) =>
+    at || braced ? `'{${at ?? braced ?? ''}}'` : piece,
   )
-}
+
+export const readLimit = (text: string): Condition | undefined => parseCondition(quotedParameters(text))
 
 /** The form's parameters that restrict a data set: clients tell their values with each of its queries. */
 export function limitingParameters(
@@ -82,9 +81,10 @@ export function limitSql(
 ): Sql {
   const text = (constant: string) => {
     let isKnown = true
-    const whole = constant.replace(/\{([\p{L}_][\p{L}\p{N}_]*)\}/gu, (_, name: string) => {
+    const braced = bracedText(constant, (name) => Object.hasOwn(defaults, name))
+    const whole = filledText(braced, (name) => {
       isKnown &&= given !== undefined || !Object.hasOwn(defaults, name)
-      return String(valueOfParameter(name, user, given ?? {}, defaults))
+      return valueOfParameter(name, user, given ?? {}, defaults)
     })
     return isKnown ? whole : undefined
   }
@@ -109,7 +109,10 @@ function makersSql(makers: NonNullable<Limit['makers']>, { code, company }: User
 }
 
 /** The condition with other constants; nothing where what it asks hangs on one that is not known. */
-function filled(condition: Condition, text: (constant: string) => string | undefined): Condition | undefined {
+export function filled(
+  condition: Condition,
+  text: (constant: string) => string | undefined,
+): Condition | undefined {
   const all = (constants: string[], whole: (texts: string[]) => Condition) => {
     const texts = constants.map(text).filter((each) => each !== undefined)
     return texts.length < constants.length ? undefined : whole(texts)

@@ -30,6 +30,8 @@ const fields = (label: string, page: EtlPage): PanelRow => ({
   editor: action(label, () => page.openFieldDialog()),
 })
 
+const parameterNote = '参数写作 {参数名}，如 order_date >= {开始日期}'
+
 const connection = (page: EtlPage): PanelRow => ({
   label: '数据连接编号',
   path: 'conncode',
@@ -115,7 +117,7 @@ const settings: Partial<Record<string, (page: EtlPage) => readonly PanelRow[]>> 
   tablein: (page) => [
     connection(page),
     { label: '表/视图名称', path: 'tablename', editor: text() },
-    { label: '过滤条件', path: 'where', note: '如 order_date >= {开始日期}', editor: area(3) },
+    { label: '过滤条件', path: 'where', note: parameterNote, editor: area(3) },
     fields('字段集合', page),
   ],
   tableout: (page) => [
@@ -130,7 +132,7 @@ const settings: Partial<Record<string, (page: EtlPage) => readonly PanelRow[]>> 
   ],
   sqlin: (page) => [
     connection(page),
-    { label: 'SQL语句', path: 'sql', editor: area(3) },
+    { label: 'SQL语句', path: 'sql', note: parameterNote, editor: area(3) },
     fields('字段列表', page),
   ],
   prod: (page) => [

@@ -5,6 +5,7 @@ import type { HostFeature, Row } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
+import { getLang } from '@/lib/translation'
 import type { StoredProcess } from '../process/page'
 
 /** Runs the stored process and shows what each node has read. */
@@ -18,6 +19,8 @@ export interface Trial {
   previewSql(): Promise<void>
   getSql(meta: EtlMeta): string
   getHaveDate(meta: EtlMeta): string
+  /** Why the node didn't run. */
+  trialFault(meta: EtlMeta): string
   getMemo(meta: EtlMeta): Promise<void>
   getNodeData(nodeid: string): Promise<void>
 }
@@ -43,10 +46,14 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
       page.version = reply.DcProcessMeta?.ret_version ?? ''
       page.nodelist_data = reply.DcProcessMeta?.nodeList ?? []
       page.bpreview = true
-      if (page.flow.isUnsaved) page.flow.tellDone('测试通过')
+      const faults = page.nodelist_data.filter((node) => node.ret_error).length
+      if (faults)
+        toast.warning(getLang('有{0}个节点没有运行，原因见节点上的标记').replace('{0}', String(faults)))
+      else if (page.flow.isUnsaved) page.flow.tellDone('测试通过')
     },
     getSql: (meta) => String(resultOf(meta)?.ret_querysql ?? '').trim(),
     getHaveDate: (meta) => String(resultOf(meta)?.have_ret_data ?? ''),
+    trialFault: (meta) => resultOf(meta)?.ret_error ?? '',
     async getMemo({ id }) {
       const node = page.prodata.nodeList.find(({ meta }) => meta.id === id)
       if (node) await page.getNodeData(node.id)

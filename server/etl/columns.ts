@@ -1,0 +1,37 @@
+import { refuse } from '../core/refusal'
+
+export interface Column {
+  name: string
+  type: 'text' | 'number' | 'date' | 'datetime'
+}
+
+/** Whatever has columns. */
+export interface Columns {
+  columns: readonly Column[]
+}
+
+const reserved = new Set(
+  `add all alter and as autoincrement between case cast check collate commit constraint create current_date
+  current_time current_timestamp default deferrable delete distinct drop else escape except exists foreign from group
+  having in index insert intersect into is isnull join limit not nothing notnull null on or order primary raise
+  references returning select set table then to transaction union unique update using values when where`.split(
+    /\s+/,
+  ),
+)
+
+/** A name as queries write it: in quotes where it needs them. */
+export const identifier = (name: string): string =>
+  /^[\p{L}_][\p{L}\p{N}_]*$/u.test(name) && !reserved.has(name.toLowerCase())
+    ? name
+    : `"${name.replaceAll('"', '""')}"`
+
+export function findColumn({ columns }: Columns, name: string): Column | undefined {
+  return (
+    columns.find((column) => column.name === name) ??
+    columns.find((column) => column.name.toLowerCase() === name.toLowerCase())
+  )
+}
+
+export function columnOf(set: Columns, name: string, owner: string): Column {
+  return findColumn(set, name) ?? refuse(`${owner}中没有字段[${name.slice(0, 100)}]，请在字段设置中刷新字段`)
+}

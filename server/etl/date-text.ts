@@ -1,0 +1,11 @@
+import dayjs from 'dayjs'
+import isoWeek from 'dayjs/plugin/isoWeek'
+
+dayjs.extend(isoWeek)
+
+/** A date by a designer's pattern: "yyyy年M月d日"; "WW" is the week. */
+export function dateText(date: Date, pattern: string): string {
+  const time = dayjs(date)
+  const week = String(time.isoWeek()).padStart(2, '0')
+  return time.format(pattern.replaceAll('y', 'Y').replaceAll('d', 'D').replaceAll('WW', week)).trim()
+}

@@ -1,0 +1,117 @@
+import type { EtlGraph, EtlMeta, EtlNode } from '../../common/etl/process'
+import { databaseInput, inputsOf } from '../../common/etl/sources'
+import { tokensOf } from '../company/parameters'
+import { refuse } from '../core/refusal'
+import { identifier } from './columns'
+import { wholeQuery, type DataSet } from './data-set'
+import { inputQuery, type Source } from './inputs'
+import { joinQuery, ownJoinQuery } from './joins'
+import type { ParameterValues } from './parameters'
+import type { NodeQuery } from './select'
+import {
+  checkQuery,
+  filterQuery,
+  numberQuery,
+  outputQuery,
+  resultQuery,
+  sortQuery,
+  sumQuery,
+  unionQuery,
+  washQuery,
+} from './shaping'
+
+const fromOneInput: Record<
+  string,
+  (meta: EtlMeta, input: DataSet, parameters: ParameterValues) => NodeQuery
+> = {
+  filter: filterQuery,
+  sort: sortQuery,
+  sort1: sortQuery,
+  sum: sumQuery,
+  sum1: sumQuery,
+  wash: washQuery,
+  check: checkQuery,
+  no: numberQuery,
+  dataout: resultQuery,
+  tableout: outputQuery,
+  excelout: outputQuery,
+  csvout: outputQuery,
+}
+const inputKinds = new Set(['tablein', 'sqlin'])
+const joinKinds = new Set(['link', 'link1'])
+const unionKinds = new Set(['union', 'union1'])
+
+/** A trial sends nothing, so these have no rows of their own. */
+export const isSilent = ({ meta: { name } }: EtlNode): boolean => /^(mail|wx|sms|notify)$/.test(name)
+
+/** Nodes behind these take the rows that reach them. */
+export const passesOn = (node: EtlNode): boolean =>
+  isSilent(node) || /^(table|excel|csv)out$/.test(node.meta.name)
+
+/** Makes the data set of a node from those before it. */
+export function dataSets(graph: EtlGraph, source: Source) {
+  const newName = queryNames(graph, source.aliases)
+
+  return async (node: EtlNode, inputs: DataSet[]): Promise<DataSet & Pick<NodeQuery, 'note'>> => {
+    const { meta } = node
+    const base = { node, name: identifier(newName(node)), inputs }
+    if (inputKinds.has(meta.name)) return { ...base, ...(await inputQuery(meta, source)), inputs: [] }
+    const connection = inputs.every((input) => input.connection === inputs[0]?.connection)
+      ? inputs[0]?.connection
+      : undefined
+    const query = await queryOf(node, inputs, connection)
+    return { ...base, ...query, ...(connection === undefined || query.washing ? {} : { connection }) }
+  }
+
+  async function queryOf(node: EtlNode, inputs: DataSet[], connection?: string): Promise<NodeQuery> {
+    const { meta } = node
+    if (unionKinds.has(meta.name)) return unionQuery(meta, inputs)
+    if (!joinKinds.has(meta.name)) {
+      const make = Object.hasOwn(fromOneInput, meta.name) ? fromOneInput[meta.name] : undefined
+      if (!make) return refuse(`流程测试不能运行“${meta.label || meta.name}”`)
+      return make(meta, onlyOne(inputs), source)
+    }
+    const isInDatabase = meta.name === 'link'
+    if (isInDatabase && connection === undefined) refuse('不同数据库之间无法关联或合并')
+    const named = new Map<string, DataSet>()
+    for (const [at, input] of inputsOf(graph, node).entries()) {
+      const { alias = '', desc } = ((isInDatabase && databaseInput(graph, input)) || input).meta
+      if (!alias.trim()) refuse(`节点[${desc}]未设定别名`)
+      if (named.has(alias)) refuse(`有两个输入节点的别名都是[${alias}]`)
+      const set = inputs[at]
+      if (set) named.set(alias, set)
+    }
+    if (!isInDatabase || meta.linktype !== 'userdef') return joinQuery(meta, named)
+    return ownJoinQuery(meta, named, connection ?? '', source, (sql) =>
+      wholeQuery({ node, name: '', columns: [], inputs, sql }),
+    )
+  }
+}
+
+const onlyOne = (inputs: DataSet[]): DataSet => {
+  const [input] = inputs
+  if (!input) return refuse('没有前置节点，请连线')
+  return inputs.length > 1 ? refuse('只能有一个前置节点') : input
+}
+
+export const nameOf = ({ meta: { alias, desc, name } }: EtlNode): string => alias?.trim() || desc || name
+
+/** Names for the nodes' queries that no query of a designer means anything else by. */
+function queryNames({ nodeList }: EtlGraph, aliases: ReadonlySet<string>): (node: EtlNode) => string {
+  const words = nodeList.flatMap(({ meta: { where = '', sql = '' } }) => [
+    ...tokensOf(where),
+    ...tokensOf(sql),
+  ])
+  const tables = nodeList.flatMap(({ meta: { tablename = '' } }) => tablename.trim().toLowerCase())
+  const taken = new Set([
+    ...words.map((word) => word.replace(/^["`[](.*).$/s, '$1').toLowerCase()),
+    ...tables.filter((table) => !aliases.has(table)),
+  ])
+  return (node) => {
+    const base = nameOf(node).replaceAll('\0', '')
+    let found = base
+    for (let count = 2; taken.has(found.toLowerCase()); count++) found = `${base}_${count}`
+    taken.add(found.toLowerCase())
+    return found
+  }
+}

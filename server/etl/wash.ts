@@ -1,0 +1,309 @@
+import { createHash } from 'node:crypto'
+import { isBlank } from '../../common/blank'
+import type { WashRule } from '../../common/etl/process'
+import { inOrder } from '../../common/etl/sources'
+import { halfWidth } from '../../common/half-width'
+import { readDate } from '../../common/read-date'
+import type { SqlValue } from '../core/database'
+import { refuse, Refused } from '../core/refusal'
+import { findColumn, type Column } from './columns'
+import { dateText } from './date-text'
+
+type Row = SqlValue[]
+type Change = (row: Row) => void
+
+/** The columns while rules change them. Values keep their places in a row, whatever is deleted or comes anew. */
+class WashedColumns {
+  private width: number
+  private places: Map<Column, number>
+
+  constructor(public all: Column[]) {
+    this.all = all.map((column) => ({ ...column }))
+    this.places = new Map(this.all.map((column, place) => [column, place]))
+    this.width = all.length
+  }
+
+  placeOf(name: unknown): number {
+    if (isBlank(name)) refuse('没有选择字段')
+    const column =
+      findColumn({ columns: this.all }, String(name)) ?? refuse(`没有字段[${String(name).slice(0, 100)}]`)
+    return this.places.get(column) ?? 0
+  }
+
+  /** Where a rule writes its result: over the field of that name, or into a new one. */
+  target(name: string, type: Column['type'] = 'text'): number {
+    const known = findColumn({ columns: this.all }, name)
+    if (known) {
+      known.type = type
+      return this.placeOf(name)
+    }
+    const column = { name, type }
+    this.all.push(column)
+    this.places.set(column, this.width)
+    return this.width++
+  }
+
+  remove(name: string): void {
+    const column = findColumn({ columns: this.all }, name)
+    this.all = this.all.filter((each) => each !== column)
+  }
+}
+
+const textOf = (value: SqlValue | undefined): string =>
+  typeof value === 'number' ? String(Number(value.toPrecision(15))) : (value ?? '')
+
+/** Changes the texts in some fields, and the numbers as they are read. What is missing stays missing. */
+function changeText(
+  columns: WashedColumns,
+  names: readonly unknown[],
+  change: (text: string) => string,
+  type?: Column['type'],
+): Change {
+  if (!names.length) refuse('没有选择字段')
+  const places = names.map((name) => {
+    columns.placeOf(name)
+    return columns.target(String(name), type)
+  })
+  return (row) => {
+    for (const place of places) {
+      const value = row[place]
+      if (typeof value === 'string' || typeof value === 'number') row[place] = change(textOf(value))
+    }
+  }
+}
+
+/** As `changeText`, for changes that no number knows: it stays one. */
+function cleanText(columns: WashedColumns, { cols = [] }: WashRule, clean: (text: string) => string): Change {
+  if (!cols.length) refuse('没有选择字段')
+  const places = cols.map(({ fieldname }) => columns.placeOf(fieldname))
+  return (row) => {
+    for (const place of places) {
+      const value = row[place]
+      if (typeof value === 'string') row[place] = clean(value)
+    }
+  }
+}
+
+/** The parts of a text go into fields of their own, in their order. */
+function splitText(columns: WashedColumns, rule: WashRule, partsOf: (text: string) => string[]): Change {
+  const source = columns.placeOf(rule.fieldname)
+  const names = inOrder(rule.newcols as never).flatMap(({ fieldname }) => fieldname || [])
+  if (!names.length) refuse('没有填写新字段的名称')
+  const places = names.map((name) => columns.target(name))
+  return (row) => {
+    const value = row[source] ?? null
+    const parts = value === null ? [] : partsOf(textOf(value))
+    places.forEach((place, at) => (row[place] = parts[at] ?? null))
+  }
+}
+
+/** What stands between two signs. Without one of them, a part reaches to the next of the other or to the text's end. */
+function between(text: string, before: string, after: string): string[] {
+  if (!after) return text.split(before).slice(1)
+  if (!before) return text.split(after).slice(0, -1)
+  const parts: string[] = []
+  let start = text.indexOf(before)
+  while (start >= 0) {
+    const end = text.indexOf(after, start + before.length)
+    if (end < 0) break
+    parts.push(text.slice(start + before.length, end))
+    start = text.indexOf(before, end + after.length)
+  }
+  return parts
+}
+
+const needed = (value: unknown, title: string): string =>
+  isBlank(value) ? refuse(`没有填写${title}`) : String(value)
+
+function count(value: unknown, title: string): number {
+  const number = Number(value)
+  return Number.isInteger(number) && number >= 0 && number <= 10_000 ? number : refuse(`${title}无效`)
+}
+
+const letters = 'abcdefghijklmnopqrstuvwxyz0123456789'
+
+/** The same ones in every run: each node behind washes the rows again, and has to find what this one shows. */
+function letterSource(): () => string {
+  let state = 1
+  return () => {
+    state = (state * 48271) % 2147483647
+    return letters[state % letters.length] ?? ''
+  }
+}
+
+const hashed = (algorithm: string) => (columns: WashedColumns, rule: WashRule) =>
+  changeText(columns, namesOf(rule), (text) => createHash(algorithm).update(text).digest('hex'))
+
+const namesOf = ({ cols = [] }: WashRule) => cols.map(({ fieldname }) => fieldname)
+
+/** Dates that are written as records hold them can be compared as such. */
+const dateTypes: Record<string, Column['type']> = {
+  'yyyy-MM-dd': 'date',
+  'yyyy-MM-dd HH:mm:ss': 'datetime',
+}
+
+const isNumeral = (text: string) => /^-?(0|[1-9]\d*)(\.\d+)?$/.test(text)
+
+const blanks: Record<string, (text: string) => string> = {
+  start: (text) => text.trimStart(),
+  end: (text) => text.trimEnd(),
+  startend: (text) => text.trim(),
+  // Lines stay lines.
+  all: (text) => text.replace(/[^\S\r\n]/g, ''),
+}
+
+/** What each rule does to the columns, and then to each row. */
+const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | undefined> = {
+  coltocols_split(columns, rule) {
+    const sign = needed(rule.splitchar, '分隔符')
+    return splitText(columns, rule, (text) => text.split(sign))
+  },
+  coltocols_char(columns, rule) {
+    const [before, after] = [String(rule.splitchar), String(rule.splitchar1)]
+    needed(before + after, '分隔符')
+    return splitText(columns, rule, (text) => between(text, before, after))
+  },
+  colscombine(columns, { fieldname, newcols }) {
+    const sources = inOrder(newcols as never).map((source) => ({
+      place: columns.placeOf(source.fieldname),
+      joint: (source as { linkchar?: string }).linkchar ?? '',
+    }))
+    if (!sources.length) refuse('没有选择来源字段')
+    const target = columns.target(needed(fieldname, '新增字段名'))
+    return (row) => {
+      row[target] = sources
+        .map(({ place, joint }, at) => textOf(row[place]) + (at < sources.length - 1 ? joint : ''))
+        .join('')
+    }
+  },
+  coldelete(columns, rule) {
+    for (const name of namesOf(rule)) columns.remove(name)
+    return undefined
+  },
+  colcompare(columns, { fieldname, fieldname1, newfieldname, trueval, falseval }) {
+    const [one, other] = [columns.placeOf(fieldname), columns.placeOf(fieldname1)]
+    const target = columns.target(needed(newfieldname, '匹配结果字段'))
+    return (row) => {
+      row[target] = String(textOf(row[one]) === textOf(row[other]) ? trueval : falseval)
+    }
+  },
+  padding(columns, { paddingfields, paddingstr, paddingway, locklen, maxlen }) {
+    const filling = needed(paddingstr, '填充字符')
+    const isLeft = paddingway !== 'right'
+    const length = String(locklen) === '1' ? count(maxlen, '填充后长度') : undefined
+    return changeText(columns, paddingfields as string[], (text) => {
+      if (length === undefined) return isLeft ? filling + text : text + filling
+      const letters = [...text]
+      const missing = [...filling.repeat(Math.max(0, length - letters.length))]
+      const added = missing.slice(0, Math.max(0, length - letters.length)).join('')
+      return isLeft ? added + text : text + added
+    })
+  },
+  replace(columns, { fieldname, replacestr, replaceway, newstr }) {
+    const old = needed(replacestr, '原内容')
+    const now = String(newstr)
+    return changeText(columns, [fieldname], (text) => {
+      if (replaceway === 'all') return text.replaceAll(old, () => now)
+      if (replaceway === 'right') return text.endsWith(old) ? text.slice(0, -old.length) + now : text
+      return text.startsWith(old) ? now + text.slice(old.length) : text
+    })
+  },
+  addstr: (columns, { fieldname, leftstr, rightstr }) =>
+    changeText(columns, [fieldname], (text) => String(leftstr) + text + String(rightstr)),
+  delstr(columns, { fieldname, delnum, delway }) {
+    const number = count(delnum, '删除字符数量')
+    return changeText(columns, [fieldname], (text) => {
+      const letters = [...text]
+      const rest =
+        delway === 'right' ? letters.slice(0, Math.max(0, letters.length - number)) : letters.slice(number)
+      return rest.join('')
+    })
+  },
+  nullreplace(columns, { cols = [] }) {
+    if (!cols.length) refuse('没有选择字段')
+    const fields = cols.map(({ fieldname, newvalue = '' }) => {
+      const place = columns.placeOf(fieldname)
+      const { type } = findColumn({ columns: columns.all }, fieldname) ?? { type: 'text' }
+      const isNumber = type === 'number' && isNumeral(newvalue)
+      columns.target(fieldname, isNumber ? type : 'text')
+      return { place, value: isNumber ? Number(newvalue) : newvalue }
+    })
+    return (row) => {
+      for (const { place, value } of fields) row[place] ??= value
+    }
+  },
+  blankreplace(columns, rule) {
+    return cleanText(columns, rule, blanks[String(rule.delway)] ?? ((text) => text.trim()))
+  },
+  fulltohalf: (columns, rule) =>
+    cleanText(columns, rule, (text) => halfWidth(text).replaceAll('\u3000', ' ')),
+  dateformat(columns, { cols = [] }) {
+    if (!cols.length) refuse('没有选择字段')
+    const changes = cols.map(({ fieldname, formatstr = '' }) => {
+      columns.placeOf(fieldname)
+      if (!formatstr.trim()) return undefined
+      // What is no date stays as it is, and can be found.
+      const change = (text: string) => {
+        const date = readDate(text)
+        return date ? dateText(date, formatstr) : text
+      }
+      return changeText(columns, [fieldname], change, dateTypes[formatstr])
+    })
+    return (row) => changes.forEach((change) => change?.(row))
+  },
+  datadim(columns, { fieldname, startnum, dimlen, autodimchar, dimchar }) {
+    const [start, length] = [count(startnum, '起始位置'), count(dimlen, '模糊长度')]
+    const randomLetter = letterSource()
+    const sign = String(dimchar) || '*'
+    const letter = String(autodimchar) === '1' ? randomLetter : () => sign
+    return changeText(columns, [fieldname], (text) =>
+      [...text].map((own, at) => (at >= start && at < start + length ? letter() : own)).join(''),
+    )
+  },
+  md5: hashed('md5'),
+  hash: hashed('sha256'),
+}
+
+export interface Washing {
+  columns: Column[]
+  rules: WashRule[]
+  /** Which fields leave the node, in their order; all of them without a name. */
+  names: string[]
+}
+
+/** Made once more where the rows are. */
+export default (washing: Washing) => washer(washing).wash
+
+/** The columns that leave a washing node, and what its rules make of each row. */
+export function washer({ columns: entering, rules: wanted, names }: Washing) {
+  const columns = new WashedColumns(entering)
+  const changes = wanted.flatMap((rule) => changeOf(columns, rule) ?? [])
+  const leaving = names.length
+    ? names.map(
+        (name) =>
+          findColumn({ columns: columns.all }, name) ??
+          refuse(`没有字段[${name.slice(0, 100)}]，请在“清洗设置”中确认字段列表`),
+      )
+    : columns.all
+  const places = leaving.map(({ name }) => columns.placeOf(name))
+  return {
+    columns: leaving.map(({ name, type }): Column => ({ name, type })),
+    wash(row: Row): Row {
+      const washed = [...row]
+      for (const change of changes) change(washed)
+      return places.map((place) => washed[place] ?? null)
+    },
+  }
+}
+
+function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
+  const title = `清洗规则“${String(rule.des || rule.name).slice(0, 100)}”`
+  const change = Object.hasOwn(rules, rule.name) ? rules[rule.name] : undefined
+  if (!change) return refuse(`流程测试不能运行${title}`)
+  try {
+    return change(columns, rule)
+  } catch (error) {
+    if (!(error instanceof Refused)) throw error
+    return refuse(`${title}：${error.message}`)
+  }
+}
