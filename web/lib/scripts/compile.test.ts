@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { alertBox, toast } from '../messages'
 import { compileScript } from './compile'
+import { tellLateFault } from './late-faults'
 
 vi.mock('../messages')
 
@@ -35,4 +36,21 @@ test('what a script throws reaches the user, or its own handler, which answers i
   expect(compileScript(throwing)?.()).toBeUndefined()
   expect(toast.warning).toHaveBeenLastCalledWith('脚本[订单 afterload]执行错误:&lt;没有>库存')
   await expect(compileScript({ ...throwing, async: true, onError: () => false })?.()).resolves.toBe(false)
+})
+
+test('what a script throws when its call is over is told by its name, and no other error', () => {
+  vi.mocked(toast.warning).mockClear()
+  const late = compileScript({
+    owner: '订单 1/2',
+    name: 'click',
+    body: 'return () => gone()',
+  })?.() as () => void
+  for (const work of [late, () => JSON.parse('{')]) {
+    try {
+      work()
+    } catch (error) {
+      tellLateFault(error)
+    }
+  }
+  expect(vi.mocked(toast.warning).mock.calls).toEqual([['脚本[订单 1/2 click]执行错误:gone is not defined']])
 })
