@@ -385,6 +385,7 @@ create table flow_tasks (
 
 create index flow_tasks_of_run on flow_tasks (run);
 create index flow_tasks_of_person on flow_tasks (person, ready);
+create index flow_tasks_by_day on flow_tasks (person, done); -- empty while they wait
 
 create table flow_log (
   id integer primary key,

@@ -1,8 +1,10 @@
+import { workPages, type Urgency, type WorkTotals } from '../../common/wire/inbox'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { count, day } from '../core/fields'
 import { commaList, flag, operation, refuse, reply, required, text, type Field } from '../core/operation'
+import { eachInPieces, mapInPieces } from '../core/pace'
 import { takeBack } from './decisions'
 import type { Task } from './engine'
 import { withOutside } from './outside'
@@ -21,31 +23,81 @@ const taskKind: Field<Task['kind']> = (value) => kinds.get(value) ?? refuse('参
 const summaryOf = (db: Db, item: WorkItem): string =>
   (describeRecord(db, item)?.summary ?? '').replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 
-const mostTasks = 1000
+/** What clients get that don't say how many they want. */
+const pageOfTasks = 1000
+
+interface Waiting extends WorkItem, Urgency {
+  bs_flowdetail_autoid: string
+}
+
+/** The places of a task in the inbox: the groups of its normal page are lists of their own. */
+const listsOf = (item: Waiting): string[] => [
+  ...(workPages.normal(item) ? [`group ${item.cvoucherno}`] : []),
+  ...(workPages.urgent(item) ? ['urgent'] : []),
+  ...(workPages.held(item) ? ['held'] : []),
+]
+
+/** The first of each list: a long one never keeps another from being shown. */
+function firstOfEach(items: Waiting[], most: number): { chosen: Set<Waiting>; totals: WorkTotals } {
+  const counts = new Map<string, number>()
+  const ranks = items.map((item) => {
+    const places = listsOf(item).map((list) => {
+      const place = (counts.get(list) ?? 0) + 1
+      counts.set(list, place)
+      return place
+    })
+    return { item, rank: Math.min(...places) }
+  })
+  const chosen = ranks.sort((a, b) => a.rank - b.rank).slice(0, most)
+  const groups = [...counts].flatMap(([list, count]) =>
+    list.startsWith('group ') ? [[list.slice(6), count] as const] : [],
+  )
+  return {
+    chosen: new Set(chosen.map(({ item }) => item)),
+    totals: {
+      groups: Object.fromEntries(groups),
+      urgent: counts.get('urgent') ?? 0,
+      held: counts.get('held') ?? 0,
+    },
+  }
+}
 
 export const inboxOperations = [
   operation(
     'sysrun_getmywork',
-    { fields: { verytype: taskKind, all: flag }, right: 'user' },
-    ({ verytype, all }, { db, user }) => {
-      const isOpen = verytype === 'notice' ? "t.state = '未读'" : 't.ready = 1'
-      const found = db.all<WorkItem>(
+    {
+      // `memo` is what the user looks for; `keys` are tasks that come too if they still wait.
+      fields: { verytype: taskKind, all: flag, memo: text, pagesize: count, keys: commaList },
+      right: 'user',
+    },
+    async ({ verytype, all, memo, pagesize, keys }, { db, user }) => {
+      const isOpen = verytype === 'notice' ? "t.done = '' and t.state = '未读'" : 't.ready = 1'
+      const waiting = db.all<Waiting>(
         `select ${taskColumns}, r.title as ctitle, t.held || '' as bhold, t.urged as curgtype, r.urgent || '' as burgent,
            t.id || '' as bs_flowdetail_autoid
-         from ${tasks} where t.person = ? and t.kind = ? and t.arrived <> '' and (${isOpen} or ?)
-         order by r.submitted desc, t.id desc limit ${mostTasks}`,
+         from ${tasks} where t.person = ? and t.kind = ? and t.arrived <> '' ${all ? '' : `and ${isOpen}`}
+         order by r.submitted desc, t.id desc`,
         user.code,
         verytype,
-        Number(all),
       )
-      const children = found.map((item) => ({ ...item, cdescription: summaryOf(db, item) }))
+      const found: Waiting[] = []
+      await eachInPieces(waiting, (item) => {
+        if (item.ctitle?.includes(memo) || describeRecord(db, item)?.summary.includes(memo)) found.push(item)
+      })
+      const { chosen, totals } = firstOfEach(found, pagesize || pageOfTasks)
+      const kept = new Set(keys)
+      const children = await mapInPieces(
+        waiting.filter((item) => chosen.has(item) || kept.has(item.bs_flowdetail_autoid)),
+        (item) => ({ ...item, cdescription: summaryOf(db, item) }),
+      )
       const { models } = companyOf(db)
-      const groups = [...new Set(children.map(({ cvoucherno }) => cvoucherno))]
+      // The first one opens by itself: it shows what was looked for.
+      const groups = [...new Set([...chosen, ...children].map(({ cvoucherno }) => cvoucherno))]
       const main = groups.map((cvoucherno) => ({
         cvoucherno,
         ctitle: models.get(cvoucherno)?.title ?? cvoucherno,
       }))
-      return { main, children }
+      return reply({ result: { main, children }, result1: totals })
     },
   ),
 

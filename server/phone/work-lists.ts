@@ -1,6 +1,7 @@
 import type { Db, SqlValue } from '../core/database'
 import { count, day } from '../core/fields'
 import { operation, record, reply, type User } from '../core/operation'
+import { eachInPieces } from '../core/pace'
 import { unreadRecords } from '../flows/notifications'
 import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
 import type { WorkItem } from '../flows/work-items'
@@ -64,21 +65,19 @@ function waitingFor(db: Db, person: string): Waiting {
 }
 
 const pageSize = 20
-/** Whoever looks for something older narrows the list. */
-const mostItems = 2000
 
 export const workListOperations = [
   ...Object.entries(lists).map(([name, list]) =>
     operation(
       name,
       { fields: { pagenum: count, filter: record }, right: 'user', plain: true, userinfo: true },
-      ({ pagenum, filter }, { db, user }) => {
-        const items = findItems(db, user, list, filter)
+      async ({ pagenum, filter }, { db, user }) => {
         const start = (Math.max(pagenum ?? 1, 1) - 1) * pageSize
+        const { items, total } = await findItems(db, user, list, { filter, start })
         return reply({
-          result: items.slice(start, start + pageSize).map((item) => itemRow(db, item)),
+          result: items.map((item) => itemRow(db, item)),
           result1: {
-            pagecount: Math.ceil(items.length / pageSize),
+            pagecount: Math.ceil(total / pageSize),
             notecount: list.waiting?.(waitingFor(db, user.code)) ?? 0,
           },
         })
@@ -95,12 +94,13 @@ const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(St
 const words = (value: unknown): string[] => texts(value).filter(Boolean)
 const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
-function findItems(
+/** A page of the items that the filter lets through, and how many those are. */
+async function findItems(
   db: Db,
   user: User,
   { columns, from, where, date, key }: WorkList,
-  filter: Record<string, unknown>,
-): WorkItem[] {
+  { filter, start }: { filter: Record<string, unknown>; start: number },
+): Promise<{ items: WorkItem[]; total: number }> {
   const conditions = [where]
   const values: SqlValue[] = [user.code]
   const add = (condition: string, value: unknown) => {
@@ -113,19 +113,32 @@ function findItems(
   add('instr(lower(r.title), lower(?)) > 0', text(filter.title))
   add(`${date} >= ?`, day(first, 'range'))
   add(`${date} < ? || ' 24'`, day(last, 'range'))
-  const items = db.all<WorkItem>(
-    `select ${columns}, r.title as ctitle, ${date} as date from ${from}
-     where ${conditions.join(' and ')} order by ${date} desc, ${key} desc limit ${mostItems}`,
-    ...values,
-  )
+  const found = `from ${from} where ${conditions.join(' and ')}`
+  const select = (part: string, ...more: SqlValue[]) => {
+    const items = db.all<WorkItem>(
+      `select ${columns}, r.title as ctitle, ${date} as date ${found} order by ${date} desc, ${key} desc ${part}`,
+      ...values,
+      ...more,
+    )
+    const unread = unreadRecords(db, user.code)
+    for (const item of items) item.bread = isRead(item, unread) ? '1' : '0'
+    return items
+  }
 
-  const unread = unreadRecords(db, user.code)
-  for (const item of items) item.bread = isRead(item, unread) ? '1' : '0'
   const [readStates, states, part] = [words(filter.readstate), words(filter.verytype), text(filter.des)]
-  return items
-    .filter(({ bread }) => !readStates.length || readStates.includes(bread === '1' ? '已读' : '未读'))
-    .filter((item) => !states.length || states.includes(stateOf(describeRecord(db, item))))
-    .filter((item) => !part || describeRecord(db, item)?.summary.includes(part))
+  if (!readStates.length && !states.length && !part) {
+    const { total = 0 } = db.one<{ total: number }>(`select count(*) as total ${found}`, ...values) ?? {}
+    return { items: select('limit ? offset ?', pageSize, start), total }
+  }
+  // What only the records themselves tell.
+  const items: WorkItem[] = []
+  await eachInPieces(select(''), (item) => {
+    if (readStates.length && !readStates.includes(item.bread === '1' ? '已读' : '未读')) return
+    const record = states.length || part ? describeRecord(db, item) : undefined
+    if (states.length && !states.includes(stateOf(record))) return
+    if (!part || record?.summary.includes(part)) items.push(item)
+  })
+  return { items: items.slice(start, start + pageSize), total: items.length }
 }
 
 /** A notice says so itself; a task is as new as the message about it. */

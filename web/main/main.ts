@@ -8,6 +8,7 @@ import { lazyView } from '@/lib/lazy-view'
 import { notePath } from '@/lib/page/address'
 import { standBy, standbyAddress, standDown } from '@/lib/page/standby'
 import { isPhoneView } from '@/lib/phone-around'
+import { hearLateFaults, tellLateFault } from '@/lib/scripts/late-faults'
 import { provideStatusControl } from '@/lib/status-control'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
@@ -22,6 +23,7 @@ import { loadCommonSheets } from './theme'
 installNumberRule()
 installTextOperations()
 addEventListener('paste', tellCutPaste)
+hearLateFaults()
 
 if (location.hash === standbyAddress) prepare().catch(standDown)
 else void start()
@@ -47,6 +49,10 @@ async function start(): Promise<void> {
   if (isPhoneView()) void import('@/lib/phone-page').then(({ standInPhone }) => standInPhone(backButton))
 
   const app = createApp(Root, { backButton })
+  app.config.errorHandler = (error) => {
+    console.error(error)
+    tellLateFault(error)
+  }
   app.use(router)
   app.component(
     'chart',

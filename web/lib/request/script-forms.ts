@@ -4,6 +4,7 @@ import { travelsPlain, type HttpMethod, type Params } from '@common/operations'
 import { isRefused, type OpReply } from '@common/reply'
 import { encodeObj } from '../encoding'
 import { alertBox } from '../messages'
+import { tellLateFault } from '../scripts/late-faults'
 import { baseUrl, getServerType, server } from '../server'
 import { send, sendBody, type HttpResponse } from './http'
 
@@ -133,7 +134,8 @@ function deliver(
   answer
     .then((response) => onReply?.(logged(response).data))
     .catch((error: unknown) => {
-      onFailure?.(error)
+      if (onFailure) onFailure(error)
+      else tellLateFault(error)
       console.error(`远程获取数据失败[${address}]：${String(error)}`)
     })
 }

@@ -2,6 +2,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { alertBox, toast } from '../messages'
 import { compileScript } from './compile'
+import { compileEvents } from './events'
+import { tellLateFault } from './late-faults'
 
 vi.mock('../messages')
 
@@ -35,4 +37,31 @@ test('what a script throws reaches the user, or its own handler, which answers i
   expect(compileScript(throwing)?.()).toBeUndefined()
   expect(toast.warning).toHaveBeenLastCalledWith('脚本[订单 afterload]执行错误:&lt;没有>库存')
   await expect(compileScript({ ...throwing, async: true, onError: () => false })?.()).resolves.toBe(false)
+})
+
+test('an event with words of its own for faults tells them to the user, too', () => {
+  const event = { key: 'clickevent', method: 'click', logs: '点击[{name}]:' }
+  for (const clickevent of ['gone()', 'let a = ;'])
+    compileEvents([event], { name: '图', clickevent }, { owner: '图' }).click?.()
+  expect(vi.mocked(toast.warning).mock.calls.slice(-2)).toEqual([
+    ['点击[图]:gone is not defined'],
+    [expect.stringMatching(/^点击\[图\]:./)],
+  ])
+})
+
+test('what a script throws when its call is over is told by its name, and no other error', () => {
+  vi.mocked(toast.warning).mockClear()
+  const late = compileScript({
+    owner: '订单 1/2',
+    name: 'click',
+    body: 'return () => gone()',
+  })?.() as () => void
+  for (const work of [late, () => JSON.parse('{')]) {
+    try {
+      work()
+    } catch (error) {
+      tellLateFault(error)
+    }
+  }
+  expect(vi.mocked(toast.warning).mock.calls).toEqual([['脚本[订单 1/2 click]执行错误:gone is not defined']])
 })

@@ -1,6 +1,7 @@
 import { asMarkup } from '@/kit/escape'
 import { textOf } from '../format/text'
 import { alertBox, toast } from '../messages'
+import { failureText } from '../request/failure'
 import { compileScript, type Script, type ScriptSource } from './compile'
 
 /** What holds scripts: a control's descriptor, a form's settings, a column, a data set. */
@@ -26,7 +27,7 @@ export interface EventScript<Method extends string = string> {
   onHost?: boolean
   /** What the user reads before the reason when the text is no script. Without it, the script's name. */
   fault?: string
-  /** What the console says before the reason. Such a script's faults are told there alone, but for `fault`. */
+  /** What the console and the user read before the reason, in place of the script's name. */
   logs?: string
   /** The fault is a small message in place of a box, for scripts that every drawing meets. */
   lightly?: boolean
@@ -94,8 +95,8 @@ export function compileEvent(
     holder,
     around,
     logs,
-    onCompileError: onCompileError ?? (fault ? showFault : logs ? () => undefined : undefined),
-    onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? toConsole(logs)),
+    onCompileError: onCompileError ?? (fault ? showFault : toldAs(logs)),
+    onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? toldAs(logs)),
   })
   if (!script || !async || forLife || !during) return script
   return function (...args) {
@@ -103,8 +104,12 @@ export function compileEvent(
   }
 }
 
-function toConsole(logs: string | undefined): ((error: unknown) => void) | undefined {
-  return logs ? (error) => console.error(logs, error) : undefined
+function toldAs(logs: string | undefined): ((error: unknown) => void) | undefined {
+  if (!logs) return undefined
+  return (error) => {
+    console.error(logs, error)
+    toast.warning(asMarkup(logs + failureText(error)))
+  }
 }
 
 function withSettings(template: string, settings: object): string {

@@ -1,10 +1,11 @@
 import { taskText, type ApprovalReply } from '@/lib/actions/flow'
 import { reloadAppTasks } from '@/lib/bridge'
-import { toast } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import type { HostFeature } from '@/components/host'
 import type { ApprovalState } from '@/components/host/approval'
 import { isDone } from '@/components/host/approval/batch'
+import { countText } from '@/components/zolvatable/core/count-text'
 import type { WorkLists } from './lists'
 import type { WorkItem } from './work'
 
@@ -17,6 +18,12 @@ export interface Decisions extends Pick<ApprovalState, ApprovalDialog> {
   /** The same for one task alone. */
   itemSp(item: WorkItem): void
   setRead(): Promise<void>
+}
+
+/** What a decision is about to be sent for: ticks also count where the search hides them. */
+export function chosenText({ tickedItems, hiddenTicks }: WorkLists): string {
+  const text = hiddenTicks ? '已选 {0} 项，其中 {1} 项不在当前搜索结果中' : '已选 {0} 项'
+  return countText(text, tickedItems.length, hiddenTicks)
 }
 
 export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
@@ -57,6 +64,9 @@ export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
   async setRead() {
     const keys = host.tickedItems.map((notice) => notice.bs_flowdetail_autoid).join(',')
     if (!keys) return toast.hint('请选择知会事项')
+    const question = '已选 {0} 项，其中 {1} 项不在当前搜索结果中，确定都置为已读吗'
+    const { tickedItems, hiddenTicks } = host
+    if (hiddenTicks && !(await confirm(countText(question, tickedItems.length, hiddenTicks)))) return
     const isSettled = await host.settle('已读处理中...', async () =>
       accepted(await callOperation('sysrun_approveread', { keys })),
     )

@@ -6,6 +6,7 @@ import { callOperation } from '@/lib/request/operation'
 import { mobiletype } from '@/lib/environment'
 import { ddconfig } from '@/lib/platforms'
 import { checkOnLine, getLoginInfo } from '@/lib/session'
+import { chosenText } from './decisions'
 import { createInbox } from './inbox'
 import { voucherAddress } from './work'
 
@@ -74,6 +75,38 @@ test('tasks stand on their pages, and a batch takes every ticked one in the orde
   await inbox.doSp1()
   const info = 'order^a^n^7^sp^,order^c^n^7^sp^,request^e^n^7^sp^'
   expect(sent('sysrun_flowvery')).toEqual([{ info, ispass: '1', memo: '同意' }])
+})
+
+test('a search asks the server, which may have more than it sent; ticked tasks stay, and are told of', async () => {
+  vi.useFakeTimers()
+  const whole = waiting
+  const totals = { groups: { order: 2000, request: 1 }, urgent: 2, held: 2 }
+  answers.sysrun_getmywork = () => ({
+    result: { main: [{ cvoucherno: 'order' }], children: waiting },
+    result1: totals,
+  })
+  const inbox = await inboxAt()
+  expect(inbox.totals).toEqual({ groups: 1, normal: 2000, urgent: 2, held: 2 })
+  await inbox.loadMoreWork()
+  for (const item of inbox.detailItem) item.bck = true
+
+  const type = async (text: string) => {
+    inbox.searchvalue = text
+    await vi.advanceTimersByTimeAsync(200)
+  }
+  waiting = [task('z', { ctitle: '最早' }), ...whole]
+  await type('最')
+  expect(inbox.totals.normal).toBe(0)
+  await type('最早')
+  await vi.advanceTimersByTimeAsync(300)
+  vi.useRealTimers()
+  expect(sent('sysrun_getmywork').map((values) => [values?.memo, values?.pagesize])).toEqual([
+    ['', 1000],
+    ['', 2000],
+    ['最早', 1000],
+  ])
+  expect([keys(inbox.detailItem), keys(inbox.tickedItems), inbox.hiddenTicks]).toEqual(['z', 'ae', 2])
+  expect(chosenText(inbox)).toBe('已选 2 项，其中 2 项不在当前搜索结果中')
 })
 
 test('after a lost answer the lists come again, and what still waits stays ticked', async () => {

@@ -1,11 +1,13 @@
-import { computed } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
+import { workPages, type WorkTotals } from '@common/wire/inbox'
+import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { TransportError, failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { HostFeature } from '@/components/host'
-import { kindOf, workKey, workKinds, workPages, type WorkGroup, type WorkItem } from './work'
+import { kindOf, workKey, workKinds, type WorkGroup, type WorkItem } from './work'
 
 /** The tasks that wait for the user, on three pages, and which of them are ticked. */
 export interface WorkLists {
@@ -21,18 +23,26 @@ export interface WorkLists {
   checkall: boolean
   /** The lists have come once. */
   isLoaded: boolean
+  /** The server is looking for what was typed. */
+  isSearching: boolean
   /** Why they may be out of date. */
   listFault: string
 
   detailItem: WorkItem[]
   urgentItem: WorkItem[]
   holdItem: WorkItem[]
-  /** The groups of the normal page. */
-  mainItem: { group: WorkGroup; items: WorkItem[] }[]
+  /** The groups of the normal page, and how many tasks each has on the server. */
+  mainItem: { group: WorkGroup; items: WorkItem[]; total: number }[]
+  /** How many the server has for each page, of which the lists may hold the newest. */
+  totals: { groups: number; normal: number; urgent: number; held: number }
   /** Whichever page they stand on, and whether the search shows them or not. */
   tickedItems: WorkItem[]
+  /** How many of them the search hides. */
+  hiddenTicks: number
 
-  loadVeryData(): Promise<void>
+  loadVeryData(keepsTicks?: boolean): Promise<void>
+  /** Gets more of what waits; ticks stay. */
+  loadMoreWork(): Promise<void>
   groupCheck(group: WorkGroup): void
   allCheck(): void
   /**
@@ -42,35 +52,76 @@ export interface WorkLists {
   settle(text: string, work: () => Promise<unknown>): Promise<boolean>
 }
 
-type WorkReply = OpReply<{ main?: Omit<WorkGroup, 'bck' | 'bexpand'>[]; children?: Omit<WorkItem, 'bck'>[] }>
+interface WorkReply extends OpReply<{
+  main?: Omit<WorkGroup, 'bck' | 'bexpand'>[]
+  children?: Omit<WorkItem, 'bck'>[]
+}> {
+  result1?: WorkTotals
+}
+
+/** How many tasks come at once. */
+const portion = 1000
+/** How long the user has stopped typing before the server is asked, in milliseconds. */
+const typingPause = 300
+
+const searchText = (typed: string) => typed.replaceAll(',', '').trim()
 
 export const workLists: HostFeature<WorkLists> = (host) => {
   const sptype = kindOf(host.options.query)
-  const newest = latest()
+  const loads = latest()
+  const searches = latest()
+  /** What the lists answer. Servers that don't search give no totals: their lists are whole. */
+  const answered = reactive({ text: '', most: portion, totals: undefined as WorkTotals | undefined })
 
-  async function load(ticked = new Set<string>()): Promise<void> {
+  async function load(keepsTicks: boolean, more = 0): Promise<void> {
+    const text = searchText(host.searchvalue)
+    const most = text === answered.text ? answered.most + more : portion
+    const keys = keepsTicks ? host.tickedItems.map((item) => item.bs_flowdetail_autoid).join(',') : ''
+    const question = { verytype: sptype, all: '0', memo: text, pagesize: most, keys }
     try {
-      const reply = await newest(callOperation<WorkReply>('sysrun_getmywork', { verytype: sptype, all: '0' }))
+      const reply = await loads(callOperation<WorkReply>('sysrun_getmywork', question))
       if (!reply) return
       Object.assign(host, { isLoaded: true, listFault: '' })
-      const { main, children } = accepted(reply).result ?? {}
-      if (!main || !children) return
-      host.checkall = false
-      host.arrmain = main.map((group, place) => ({ ...group, bck: false, bexpand: place === 0 }))
-      host.arrdetail = children.map((item) => ({ ...item, bck: ticked.has(workKey(item)) }))
+      const { result, result1: totals } = accepted(reply)
+      if (!result?.main || !result.children) return
+      Object.assign(answered, { text, most, totals })
+      const ticked = new Set(keepsTicks ? host.tickedItems.map(workKey) : [])
+      const before = new Map(keepsTicks ? host.arrmain.map((group) => [group.cvoucherno, group]) : [])
+      host.checkall &&= keepsTicks
+      host.arrmain = result.main.map((group, place) => {
+        const { bck = false, bexpand = false } = before.get(group.cvoucherno) ?? {}
+        return { ...group, bck, bexpand: bexpand || place === 0 }
+      })
+      host.arrdetail = result.children.map((item) => ({ ...item, bck: ticked.has(workKey(item)) }))
     } catch (error) {
       host.listFault = failureText(error)
       throw error
     }
   }
 
+  async function search(): Promise<void> {
+    if (!answered.totals) return
+    const run = searches.start()
+    host.isSearching = true
+    await new Promise((done) => setTimeout(done, typingPause))
+    if (run.isStale()) return
+    // The page itself says what failed.
+    await load(true).catch(console.warn)
+    if (!run.isStale()) host.isSearching = false
+  }
+  watch(() => host.searchvalue, search)
+
+  /** The server's answer may still be on its way: until then the lists show what they have of it. */
   const shown = computed(() => {
-    const text = host.searchvalue.replaceAll(',', '')
-    return host.arrdetail.filter(
-      ({ cdescription, ctitle }) => cdescription?.includes(text) || ctitle?.includes(text) || !text,
+    const text = searchText(host.searchvalue)
+    const parts = [text, asMarkup(text)]
+    return host.arrdetail.filter(({ cdescription, ctitle }) =>
+      parts.some((part) => !part || cdescription?.includes(part) || ctitle?.includes(part)),
     )
   })
   const detailItem = computed(() => shown.value.filter(workPages.normal))
+  const isAnswered = computed(() => !answered.totals || searchText(host.searchvalue) === answered.text)
+  const groupTotals = computed(() => (isAnswered.value ? answered.totals?.groups : undefined))
 
   return {
     sptype,
@@ -81,6 +132,7 @@ export const workLists: HostFeature<WorkLists> = (host) => {
     curindex: 1,
     checkall: false,
     isLoaded: false,
+    isSearching: false,
     listFault: '',
 
     detailItem,
@@ -92,13 +144,29 @@ export const workLists: HostFeature<WorkLists> = (host) => {
       const models = new Set(detailItem.value.map(({ cvoucherno }) => cvoucherno))
       return [...models].flatMap((model) => {
         const group = host.arrmain.find(({ cvoucherno }) => cvoucherno === model)
-        return group ? { group, items: detailItem.value.filter((item) => item.cvoucherno === model) } : []
+        const items = detailItem.value.filter((item) => item.cvoucherno === model)
+        return group ? { group, items, total: groupTotals.value?.[model] ?? items.length } : []
       })
     }),
+    totals: computed(() => {
+      // Nobody knows yet how many the server finds.
+      if (!isAnswered.value) return { groups: 0, normal: 0, urgent: 0, held: 0 }
+      return {
+        groups: host.mainItem.length,
+        normal: host.mainItem.reduce((sum, { total }) => sum + total, 0),
+        urgent: answered.totals?.urgent ?? host.urgentItem.length,
+        held: answered.totals?.held ?? host.holdItem.length,
+      }
+    }),
     tickedItems: computed(() => host.arrdetail.filter(({ bck }) => bck)),
+    hiddenTicks: computed(() => host.tickedItems.length - shown.value.filter(({ bck }) => bck).length),
 
-    async loadVeryData() {
-      await withBusy('数据加载中...', load)
+    async loadVeryData(keepsTicks = false) {
+      await withBusy('数据加载中...', () => load(keepsTicks))
+    },
+
+    async loadMoreWork() {
+      await withBusy('数据加载中...', () => load(true, portion))
     },
 
     groupCheck({ cvoucherno, bck }) {
@@ -117,7 +185,7 @@ export const workLists: HostFeature<WorkLists> = (host) => {
           return true
         } catch (error) {
           if (!(error instanceof TransportError)) throw error
-          await load(new Set(host.tickedItems.map(workKey))).catch(console.warn)
+          await load(true).catch(console.warn)
           throw new Error(`${failureText(error)}。操作可能已经完成，请先核对列表`, { cause: error })
         }
       })

@@ -1,10 +1,11 @@
 import { addressPart } from '@common/address-part'
 import type { Edition } from '@common/addresses'
 import { safeUrl } from '@common/safe-url'
+import type { Urgency } from '@common/wire/inbox'
 import { taskText } from '@/lib/actions/flow'
 
 /** A task or a notice, in the server's words. All values are texts. */
-export interface WorkItem {
+export interface WorkItem extends Urgency {
   /** The data model of its record; `cvoucherid` is the record's key. */
   cvoucherno: string
   cvoucherid: string
@@ -19,9 +20,6 @@ export interface WorkItem {
   cdescription: string
   ccommit: string
   dcommit: string
-  bhold: string
-  curgtype: string
-  burgent: string
   bs_flowdetail_autoid: string
   /** Ticked. */
   bck: boolean
@@ -59,15 +57,6 @@ export const workKinds: Record<string, { title: string; type: string }> = {
 
 export function kindOf({ type, sptype }: Record<string, unknown>): string {
   return String(sptype || type || 'sp')
-}
-
-const is = (value: unknown, wanted = '') => String(value ?? '').trim() === wanted
-
-/** A held and urgent task stands on both pages, unless its approver was urged. */
-export const workPages = {
-  normal: ({ bhold, curgtype, burgent }: WorkItem) => !is(bhold, '1') && is(curgtype) && !is(burgent, '1'),
-  urgent: ({ curgtype, burgent }: WorkItem) => !is(curgtype) || is(burgent, '1'),
-  held: ({ bhold, curgtype }: WorkItem) => is(bhold, '1') && is(curgtype),
 }
 
 /** A task stays the same one when the list is loaded again. */

@@ -11,6 +11,10 @@ import { mapKind } from './map-kind'
 import { createMapViewer, type ShownMeta } from './viewer'
 
 vi.mock('@/lib/messages')
+vi.mock('@/lib/request/http', async (original) => ({
+  ...(await original()),
+  send: async () => ({ data: { bsuc: true, msg: '好' }, status: 200, headers: {} }),
+}))
 vi.mock('@/lib/request/operation', async (original) => ({ ...(await original()), callOperation: vi.fn() }))
 
 const open = vi.spyOn(window, 'open').mockReturnValue(null)
@@ -109,6 +113,28 @@ test('runs the link scripts of nodes as the viewer; one that is no script leaves
   viewer.openLink(metas[1] as ShownMeta, '7')
   expect(viewer.dtitle).toBe('order,o,7')
   expect(open).not.toHaveBeenCalled()
+})
+
+test('link scripts have the functions that all scripts share, and whatever they throw is told', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const run = async (linkscript: string) => {
+    const { viewer, metas } = await viewerOf(mapOf([node('A', { linkscript, data: { defscript: 1 } })]))
+    viewer.openLink(metas[0], '7')
+    return viewer
+  }
+  const viewer = await run(`
+    const { data } = await this.getSysRemotDataAsync({ type: 'sysrun_x', method: 'post' }, { key: keyid })
+    this.msg(data.msg, 4)
+    this.dkey = this.uuid()`)
+  await vi.waitFor(() => expect(messages.toast.warning).toHaveBeenCalledWith('好', undefined))
+  expect(viewer.dkey).toHaveLength(36)
+
+  for (const script of ['gone()', 'await null\ngone()', 'return Promise.reject(new Error("gone"))']) {
+    vi.mocked(messages.toast.warning).mockClear()
+    await run(script)
+    const told = expect.stringMatching(/^脚本\[A link_mA\]执行错误:.*gone/) as unknown
+    await vi.waitFor(() => expect(messages.toast.warning).toHaveBeenCalledWith(told))
+  }
 })
 
 test('fades the colours of nodes without records, where they are written as rgb', async () => {

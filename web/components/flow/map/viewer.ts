@@ -1,4 +1,3 @@
-import { reactive } from 'vue'
 import { addressPart } from '@common/address-part'
 import { isOn } from '@common/design'
 import type { FlowMap, MapLink, MapMeta, MapNode, NodeRecords } from '@common/flow/map'
@@ -7,6 +6,7 @@ import { safeUrl } from '@common/safe-url'
 import { alertBox } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { compileScript } from '@/lib/scripts/compile'
+import { library, scriptScope } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import type { LinkLook } from '../kit/canvas'
 import { flowOfText, storedFlow, type FlowReply } from '../kit/stored-flow'
@@ -39,6 +39,8 @@ export interface MapViewer {
   dpara: Record<string, unknown>
   dtitle: string
   dkey: string
+  /** Filled by `getLoginInfo`. */
+  loginInfo: object
   load(): Promise<void>
   loadFlowData(): Promise<void>
   setLinkScript(): void
@@ -66,6 +68,7 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
     dpara: {},
     dtitle: '',
     dkey: '123',
+    loginInfo: {},
 
     async load() {
       const { voucherno: vo, formid, key } = paradata
@@ -75,7 +78,8 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
       )
       viewer.nodedatas = resultRows(reply)
       viewer.curnodeid = reply.result1?.curnodeid ?? ''
-      await viewer.loadFlowData()
+      // The company's own functions are there before a script can ask for them.
+      await Promise.all([viewer.loadFlowData(), library.setPublicFun()])
     },
 
     async loadFlowData() {
@@ -106,9 +110,6 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
           host: viewer,
           logs,
           onCompileError: ({ message }) => void alertBox(logs + message),
-          onError: (error) => {
-            console.error(`自定义联查脚本(${title})`, error)
-          },
         })
         if (script) viewer[scriptName(meta)] = script
       }
@@ -160,7 +161,7 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
       }
     },
   }
-  const viewer = reactive(members) as MapViewer
+  const viewer = scriptScope(members) as MapViewer
   return viewer
 }
 

@@ -23,7 +23,6 @@ export interface UserScope {
   run(moment: 'created' | 'mounted'): void
 }
 
-const log = (error: unknown) => console.error(error)
 const rethrow = (error: unknown) => {
   throw error
 }
@@ -92,7 +91,8 @@ export function createUserScope({ owner, definition, names, holder, view }: Scop
     scope,
     run(moment) {
       const body = definition[moment]
-      if (body) compile({ name: moment, body, onCompileError: log, onError: log })?.()
+      const onError = (error: unknown) => tell('事件', moment, error)
+      if (body) compile({ name: moment, body, onCompileError: onError, onError })?.()
     },
   }
 }
@@ -117,5 +117,6 @@ function dataOf(owner: string, text: string | undefined, host: object | undefine
 }
 
 function tell(kind: string, name: string, error: unknown): void {
+  console.error(error)
   toast.note(asMarkup(`自定义组件${kind}[${name}]错误${String(error)}`))
 }

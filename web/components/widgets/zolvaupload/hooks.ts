@@ -18,7 +18,6 @@ export function addHooks(control: UploadHooks, config: ControlDescriptor): void 
   const methods = compileEvents(uploadEvents, config, {
     owner: config.name ?? 'upload',
     host: control,
-    onError: (error, { key }) => console.error(`附件[${config.name ?? ''}]${key}执行错误`, error),
   })
   Object.assign(control, methods)
 }

@@ -5,7 +5,7 @@ import { textOf } from '@/lib/format/text'
 import { refuses } from '../core/settings'
 import type { EventColumn, GridFeature } from '../grid'
 import type { CustomElement } from './display'
-import { logScriptError } from './scripts'
+import { tellScriptError } from './scripts'
 
 export interface ToolbarButton {
   btnid: string
@@ -65,7 +65,7 @@ export const actions: GridFeature<Actions> = (grid) => {
           body: `return (${body})`,
           host: grid,
           onError: (error) => {
-            logScriptError('linkpara')(error)
+            tellScriptError('linkpara')(error)
             return failed
           },
         })?.(row, item)

@@ -1,4 +1,5 @@
 import { compileEvents, type EventMethods } from '@/lib/scripts/events'
+import { tellFailure } from '@/lib/tell-failure'
 import { gridEvents } from '../events'
 import type { GridFeature } from '../grid'
 
@@ -12,6 +13,14 @@ export function logScriptError(name: string) {
   }
 }
 
+/** The same for what the user has set off, who waits for something to happen. */
+export function tellScriptError(name: string) {
+  return (error: unknown): undefined => {
+    logScriptError(name)(error)
+    tellFailure(error)
+  }
+}
+
 export const eventScripts: GridFeature<EventScripts> = (grid) => {
   if (grid.props.bdev) return {}
   const { config, props } = grid
@@ -19,7 +28,8 @@ export const eventScripts: GridFeature<EventScripts> = (grid) => {
   const scripts = compileEvents(events, config, {
     owner: config.name,
     host: grid,
-    onError: (error, { key }) => logScriptError(key)(error),
+    // The others run with every drawing.
+    onError: (error, { key, async }) => (async ? tellScriptError : logScriptError)(key)(error),
     during: (work, row) => grid.pending.during(work, row),
   })
   const { cellclick1: click } = scripts

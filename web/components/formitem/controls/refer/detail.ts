@@ -1,5 +1,6 @@
 import { toast } from '@/lib/messages'
 import { compileScript } from '@/lib/scripts/compile'
+import { tellFailure } from '@/lib/tell-failure'
 import type { OpeningParameters } from '@/components/host'
 import { isBlank, optionsOf, textOf, type FormItem } from '../../item/item'
 
@@ -28,6 +29,7 @@ export function openDetail(item: FormItem): void {
     })
   } catch (error) {
     console.error(error)
+    tellFailure(error)
   }
 }
 

@@ -1,0 +1,22 @@
+import { asMarkup } from '@/kit/escape'
+import { toast } from '../messages'
+import { failureText } from '../request/failure'
+
+/** How the browser's stacks name a stored script: by the address that `compileScript` gives it. */
+const scriptAddress = /scripts\/(\S*?)\.js:\d/
+
+/**
+ * Tells the user what a stored script has thrown after its call was over: in a timer, in a callback, in a promise that
+ * it didn't wait for. All other errors are left to the console.
+ */
+export function tellLateFault(error: unknown): void {
+  const [, address] = scriptAddress.exec((error instanceof Error && error.stack) || '') ?? []
+  if (address === undefined) return
+  const title = decodeURIComponent(address.replace(/\/(?!.*\/)/, ' '))
+  toast.warning(asMarkup(`脚本[${title}]执行错误:${failureText(error)}`))
+}
+
+export function hearLateFaults(): void {
+  addEventListener('error', ({ error }) => tellLateFault(error))
+  addEventListener('unhandledrejection', ({ reason }) => tellLateFault(reason))
+}
