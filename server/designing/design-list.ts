@@ -42,12 +42,7 @@ const found = `with ${designs}, found as (
   from designs where instr(lower(title), lower(?2)) > 0 or instr(lower(code), lower(?2)) > 0
 )`
 
-const orders: Record<DesignOrder, string> = {
-  title: 'title',
-  code: 'code',
-  saver: 'saver',
-  saved: 'saved',
-}
+const orders: readonly string[] = ['title', 'code', 'saver', 'saved'] satisfies DesignOrder[]
 
 interface Question {
   search: string
@@ -58,6 +53,7 @@ interface Question {
 }
 
 function listDesigns(db: Db, { search, kind, order, descending, page }: Question): DesignPage {
+  if (!orders.includes(order)) refuse('排序方式无效')
   const approved = [...companyOf(db).models.values()].filter(({ flow }) => flow)
   const models = JSON.stringify(approved.map(({ code, title }) => ({ code, title })))
   const counts = db.all<{ kind: DesignKind; designs: number }>(
@@ -65,13 +61,12 @@ function listDesigns(db: Db, { search, kind, order, descending, page }: Question
     models,
     search,
   )
-  const column = orders[order as DesignOrder] ?? refuse('排序方式无效')
   const rows = db.all<ListedDesign>(
     `${found} select found.*, coalesce(
          (select name from people join design_edits on person = people.code where form = found.code
-            and kind in ('form', 'data', 'part', 'screen')), '') as holder
+            and found.kind in ('form', 'data', 'part', 'screen')), '') as holder
      from found where ?3 in ('', kind)
-     order by ${column} ${descending ? 'desc' : ''}, title, code, kind limit ?4 offset ?5`,
+     order by ${order} ${descending ? 'desc' : ''}, title, code, kind limit ?4 offset ?5`,
     models,
     search,
     kind,
