@@ -36,8 +36,8 @@ it('finds a design by name or code, and leaves none out between its pages', asyn
   expect(new Set(codes).size).toBe(121)
   expect(pages[0]?.counts).toEqual({ form: 121 })
   expect(pages[2]?.rows.at(-1)).toMatchObject({ code: 'plain_visit', title: 'plain_visit' })
-  await call('sysrun_editform', { formid: 'plain_visit' })
-  expect((await list({ search: 'plain_visit' })).rows).toMatchObject([{ holder: '沈若溪' }])
+  await call('sysrun_editform', { formid: 'stock_list' })
+  expect((await list({ search: 'stock_list' })).rows).toMatchObject([{ holder: '沈若溪' }])
   expect((await list({ search: '拜访', kind: 'form' })).counts).toEqual({ form: 120 })
 })
 
