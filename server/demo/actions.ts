@@ -1,7 +1,6 @@
 import type { ServerAction, ServerMethod } from '../company/company'
 import { tableOf } from '../company/model'
 import { refuse } from '../core/operation'
-import { namePart } from '../forms/portal-parts'
 import { allowedModel, mayRead } from '../rights/forms'
 
 /** What forms and scripts may have the server do. */
@@ -17,15 +16,6 @@ export const actions = new Map<string, ServerAction>(
         )
         if (!found) return refuse(`客户[${customer}]不存在`)
         return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
-      },
-    },
-
-    /** The title under which designers find a portal part, which may not have been saved yet. */
-    namepart: {
-      rights: 'designer',
-      run({ id = '', title = '' }, { db }) {
-        if (!id || !title.trim()) refuse('部件名称不能为空')
-        namePart(db, id, title.trim())
       },
     },
 

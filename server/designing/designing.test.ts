@@ -104,7 +104,7 @@ it('a portal part is stored as its text, keeps the title of its list, and stays 
   const text = '{ "form": {}, "list": [] }'
 
   expect(await call('vue_getdesignmodelpart', { formid: 'bell' })).toMatchObject({ bsuc: true, result: '' })
-  await call('execrespone', { rescode: 'namepart', id: 'bell', title: '提醒' })
+  await call('sysrun_newdesign', { kind: 'part', code: 'bell', title: '提醒' })
   const { stamp } = await savePart('bell', text)
   expect(await parts()).toContainEqual(expect.objectContaining({ id: 'bell', ctitle: '提醒' }))
   expect(await call('vue_getdesignmodelpart', { formid: 'bell' })).toMatchObject({ result: text, stamp })

@@ -1,6 +1,7 @@
 import { dataModelOperations } from './data-model'
 import { dataSetOperations } from './data-sets'
 import { definitionPageOperations } from './definition-pages'
+import { designListOperations } from './design-list'
 import { formulaOperations } from './formulas'
 import { parameterOperations } from './parameters'
 import { pickerOperations } from './pickers'
@@ -17,4 +18,5 @@ export const designingOperations = [
   ...formulaOperations,
   ...sourceTextOperations,
   ...definitionPageOperations,
+  ...designListOperations,
 ]

@@ -26,7 +26,7 @@ const titles: Record<FlowKind, string> = { process: '数据处理流程', task: 
 /** For a page that was opened without a code, or was never given one. */
 const advice: Record<FlowKind, string> = {
   process: '请先在工具栏的“属性”中填写编号和名称并确定',
-  task: '请从已有的任务流打开本页面',
+  task: '请在“表单设计”中新建或打开',
 }
 
 const table = 'processing_flows'

@@ -2,6 +2,7 @@ import type { PageLoader } from './pages'
 
 /** The pages of designers and developers. */
 export const designerPages = {
+  '/designs': () => import('@/pages/designs/DesignListPage.vue'),
   '/mainformset': () => import('@/pages/mainformset/MainFormSet.vue'),
   '/formdesign': () => import('@/pages/formdesign/FormDesignPage.vue'),
   '/index1': () => import('@/pages/formdesign/FormDesignPage.vue'),

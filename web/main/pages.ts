@@ -39,6 +39,7 @@ export const pages: Record<string, PageLoader> = {
   '/mailset': () => import('../pages/mailbox/Accounts.vue'),
   '/mailtemp': () => import('../pages/mailbox/Signature.vue'),
   '/sendinfo': () => import('../components/mail/SentNotice.vue'),
+  '/designs': forDesigners('/designs'),
   '/mainformset': forDesigners('/mainformset'),
   '/formdesign': forDesigners('/formdesign'),
   '/index1': forDesigners('/index1'),

@@ -51,6 +51,7 @@ const paths: { path: string; name?: string; children?: string; title?: string }[
   { path: '/settings' },
   { path: '/index1', name: '/index1' },
   { path: '/formdesign', name: '/formdesign' },
+  { path: '/designs' },
 ]
 
 /** The router needs unique names, and only these two are navigated to by name; `meta` keeps the others. */

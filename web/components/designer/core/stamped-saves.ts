@@ -4,6 +4,7 @@ import { withBusy } from '@/lib/busy'
 import { confirmRisk } from '@/lib/messages'
 import { Refusal } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
+import { tellLists } from './tell-lists'
 
 /** What the server holds, as far as a page knows. Some servers count no saves. */
 export interface Stored {
@@ -83,7 +84,10 @@ export function stampedSaves<Reply extends StampedReply>({
         outcome = await attempt({ stamp: outcome.changed.stamp })
       }
       const reply = outcome?.reply
-      if (reply && !isRefused(reply)) loaded({ text, stamp: reply.stamp })
+      if (reply && !isRefused(reply)) {
+        loaded({ text, stamp: reply.stamp })
+        tellLists()
+      }
       return reply
     },
   }
@@ -104,6 +108,7 @@ export async function sendSeen<Reply extends StampedReply>(
     if (!(await confirmRisk(named(question, person, time)))) return undefined
     reply = await send(later === undefined ? {} : { stamp: later })
   }
+  if (reply && !isRefused(reply)) tellLists()
   return reply
 }
 

@@ -21,7 +21,6 @@ import type { DesignerKind } from './kind'
 import { readText } from './read-text'
 import { stampedSaves } from './stamped-saves'
 import { confirmOverwrite } from './stored-document'
-import { tellLists } from './tell-lists'
 import { findUnstored, unstoredText } from './unstored-fields'
 
 export interface DesignStore {
@@ -126,7 +125,6 @@ export const designStore =
       values = { formid, formctl, ...storage.fields(controls.form, host.statesText()) }
       const reply = await saves.save(whole(formctl, values.btnstatus))
       if (reply && !isRefused(reply)) {
-        tellLists()
         host.loadState = 'ok'
         const { title } = host.controls.form
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)

@@ -7,7 +7,7 @@ export function tellLists(): void {
   channel.close()
 }
 
-/** Runs whenever a design was stored, here or in another tab, until the component goes. */
+/** Runs whenever something of the designers' was stored, here or in another tab, until the component goes. */
 export function onDesignStored(run: () => void): void {
   const channel = new BroadcastChannel('records')
   channel.onmessage = ({ data }) => data === 'design' && run()

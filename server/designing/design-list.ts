@@ -1,0 +1,139 @@
+import {
+  designPageSize,
+  type DesignKind,
+  type DesignOrder,
+  type DesignPage,
+  type ListedDesign,
+} from '../../common/designs'
+import { companyOf, findModel } from '../company/company'
+import type { Db } from '../core/database'
+import { count } from '../core/fields'
+import { flag, operation, refuse, required, text, type CallContext } from '../core/operation'
+import { saveShared, type SharedRow } from '../core/stamps'
+import { namePart } from '../forms/portal-parts'
+
+/** Wherever designs are stored. `?1` are the data models whose records are approved. */
+const designs = `designs (kind, code, title, state, saver, saved) as (
+  select kind, id, title, iif(suspended, 'suspended', ''), saver, saved from forms
+  union all
+  select 'component', id, title, '', saver, saved from user_components
+  union all
+  select 'approval', model.value ->> 'code', model.value ->> 'title',
+    case when draft.graph <> '' then 'saved' when published is null then 'undrawn' else 'published' end,
+    coalesce(saver, ''), max(coalesce(saved, ''), coalesce(published, ''))
+  from json_each(?1) model
+    left join flow_drafts draft on draft.model = model.value ->> 'code'
+    left join (select model, max(published) as published from flows group by model) latest
+      on latest.model = model.value ->> 'code'
+  union all
+  select kind, code, name,
+    case when graph = '' then 'undrawn'
+      when graph = published_graph and parameters = published_parameters then 'published' else 'saved' end,
+    iif(header_saved > saved, header_saver, saver), max(header_saved, saved)
+  from processing_flows
+  union all
+  select kind, code, title, iif(graph = '', 'undrawn', ''), saver, saved from flow_maps
+)`
+
+/** `?2` is looked for. */
+const found = `with ${designs}, found as (
+  select kind, code, coalesce(nullif(title, ''), code) as title, state,
+    coalesce((select name from people where code = saver), '') as saver, saved
+  from designs where instr(lower(title), lower(?2)) > 0 or instr(lower(code), lower(?2)) > 0
+)`
+
+const orders: readonly string[] = ['title', 'code', 'saver', 'saved'] satisfies DesignOrder[]
+
+interface Question {
+  search: string
+  kind: string
+  order: string
+  descending: boolean
+  page: number
+}
+
+function listDesigns(db: Db, { search, kind, order, descending, page }: Question): DesignPage {
+  if (!orders.includes(order)) refuse('排序方式无效')
+  const approved = [...companyOf(db).models.values()].filter(({ flow }) => flow)
+  const models = JSON.stringify(approved.map(({ code, title }) => ({ code, title })))
+  const counts = db.all<{ kind: DesignKind; designs: number }>(
+    `${found} select kind, count(*) as designs from found group by kind`,
+    models,
+    search,
+  )
+  const rows = db.all<ListedDesign>(
+    `${found} select found.*, coalesce(
+         (select name from people join design_edits on person = people.code where form = found.code
+            and found.kind in ('form', 'data', 'part', 'screen')), '') as holder
+     from found where ?3 in ('', kind)
+     order by ${order} ${descending ? 'desc' : ''}, title, code, kind limit ?4 offset ?5`,
+    models,
+    search,
+    kind,
+    designPageSize,
+    (page - 1) * designPageSize,
+  )
+  return { rows, counts: Object.fromEntries(counts.map((entry) => [entry.kind, entry.designs])) }
+}
+
+interface NewDesign {
+  code: string
+  title: string
+  model: string
+}
+
+/** The new row of a design whose designer opens what is stored. */
+function beginFlow(
+  row: SharedRow,
+  columns: Record<string, string>,
+  context: Pick<CallContext, 'db' | 'user' | 'now'>,
+): void {
+  const { db } = context
+  const [keys, values] = [Object.keys(row.key), Object.values(row.key)]
+  const taken = db.one(
+    `select 1 from ${row.table} where ${keys.map((key) => `${key} = ?`).join(' and ')}`,
+    ...values,
+  )
+  if (taken) refuse('该编号已被使用，请换一个编号')
+  saveShared(row, columns, '', context)
+}
+
+type Beginner = (design: NewDesign, context: CallContext) => void
+
+const processing =
+  (kind: DesignKind): Beginner =>
+  ({ code, title }, context) =>
+    beginFlow({ table: 'processing_flows', key: { kind, code }, part: 'header_' }, { name: title }, context)
+
+/** Those that are stored before anybody has drawn them. */
+const beginners: Partial<Record<DesignKind, Beginner>> = {
+  part: ({ code, title }, { db }) => namePart(db, code, title),
+  process: processing('process'),
+  task: processing('task'),
+  map: ({ code, title }, context) =>
+    beginFlow({ table: 'flow_maps', key: { code } }, { kind: 'map', title }, context),
+  rules({ code, title, model }, context) {
+    findModel(context.db, model)
+    beginFlow({ table: 'flow_maps', key: { code } }, { kind: 'rules', title, model }, context)
+  },
+}
+
+export const designListOperations = [
+  operation(
+    'sysrun_getdesigns',
+    {
+      fields: { search: text, kind: text, order: required, descending: flag, page: count },
+      right: 'designer',
+    },
+    ({ page, ...question }, { db }) => listDesigns(db, { ...question, page: Math.max(page ?? 1, 1) }),
+  ),
+
+  operation(
+    'sysrun_newdesign',
+    { fields: { kind: required, code: required, title: required, model: text }, right: 'designer' },
+    ({ kind, ...design }, context) => {
+      const begin = beginners[kind as DesignKind] ?? refuse(`不能新建[${kind.slice(0, 100)}]`)
+      begin(design, context)
+    },
+  ),
+]
