@@ -22,6 +22,8 @@ export interface LinkLook {
   /** While the pointer is on it. */
   hover?: string
   dotted?: boolean
+  /** Lies over the others, as the way of a record does. */
+  marked?: boolean
 }
 
 /** What the pointer has to do with. */

@@ -1,4 +1,4 @@
-import { effect, onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
+import { effect, onBeforeUnmount, onMounted, queuePostFlushCb, watch, type Ref } from 'vue'
 
 /**
  * Keeps a copy of a pattern in the holder for each item, and draws it anew by itself when something changes that its
@@ -26,7 +26,9 @@ export function useLayer<Item extends object>(
     for (const item of shown) {
       if (drawn.has(item)) continue
       const element = first.cloneNode(true) as Element
-      const running = effect(() => draw(element, item))
+      // Once for all that has changed, like a component.
+      const redraw = () => void (running.effect.dirty && running())
+      const running = effect(() => draw(element, item), { scheduler: () => queuePostFlushCb(redraw) })
       drawn.set(item, { element, end: () => running.effect.stop() })
       added.append(element)
     }

@@ -1,77 +1,140 @@
-import type { FlowNode } from '@common/flow/graph'
 import type { Point } from './canvas'
+import { grown, hull, within, type Crowd, type Rect } from './crowd'
+import { detour, firstMet } from './detour'
+import { ahead, curve, distance, rounded, sidesOf, type Line, type Side } from './lines'
 
-export type Box = Pick<FlowNode, 'coordinate' | 'width' | 'height'>
-
-interface Side {
-  at: Point
-  /** Where the side looks. */
-  out: Point
+export interface LinkPath extends Line {
+  /** The nodes that it joins and goes around: as long as they stay and nobody else gets in its way, so does it. */
+  shapedBy: readonly Rect[]
 }
 
-/** The middles of a node's sides: links begin and end there. */
-export function sidesOf({ coordinate: [x, y], width, height }: Box): Side[] {
-  return [
-    { at: [x + width / 2, y], out: [0, -1] },
-    { at: [x + width, y + height / 2], out: [1, 0] },
-    { at: [x + width / 2, y + height], out: [0, 1] },
-    { at: [x, y + height / 2], out: [-1, 0] },
-  ]
+/** What links have to mind. */
+export interface Ground {
+  nodes: Pick<Crowd, 'in'>
+  page: Rect
 }
 
-const distance = ([x1, y1]: Point, [x2, y2]: Point) => Math.hypot(x2 - x1, y2 - y1)
+/** An arrow needs so much room between two nodes to be seen. */
+const shortest = 24
+/** How near a soft line may come to nodes that aren't its own. */
+const nearest = 6
+/** How many pairs of sides are tried. */
+const tries = 8
+/** How far straight lines stay away from nodes: as far as there is room. */
+const rooms = [14, 8, 4]
+/** How far beside the two nodes a way is sought before it is on the whole page. */
+const around = 200
 
-/** Half a side belongs to each direction, where two nodes lead to each other. */
-const lane = 9
+/**
+ * A soft line between two sides of the nodes, the nearest that nobody stands between. Where there are none, straight lines
+ * lead around the nodes, and over them where there is no way around. `beside` moves it aside.
+ */
+export function linkPath(start: Rect, end: Rect, ground: Ground, beside = 0): LinkPath {
+  const made = (line: Line, minded: readonly Rect[] = []) => ({ ...line, shapedBy: [start, end, ...minded] })
+  if (start === end) return made(loop(start))
 
-export interface LinkPath {
-  path: string
-  /** The point after a share of its way, from 0 to 1. */
-  at(along: number): Point
-}
-
-function nearestSides(starts: Side[], ends: Side[]): [from: Side, to: Side] {
-  let best = [starts[0], ends[0]] as [Side, Side]
-  let least = Infinity
-  for (const from of starts)
-    for (const to of ends) {
-      const far = (from.at[0] - to.at[0]) ** 2 + (from.at[1] - to.at[1]) ** 2
-      if (far < least) [best, least] = [[from, to], far]
-    }
-  return best
-}
-
-/** A soft line between the nearest sides of two nodes; `isPaired` keeps it beside the one that leads back. */
-export function linkPath(start: Box, end: Box, isPaired = false): LinkPath {
-  const [from, to] = nearestSides(sidesOf(start), sidesOf(end))
-  const shift = ({ at: [x, y], out: [across, along] }: Side, by: number): Point =>
-    isPaired ? [x + Math.abs(along) * by, y + Math.abs(across) * by] : [x, y]
-  // The two directions of a pair see the same sides, so their order tells them apart.
-  const by = start.coordinate[0] + start.coordinate[1] < end.coordinate[0] + end.coordinate[1] ? lane : -lane
-  return curve({ at: shift(from, by), out: from.out }, { at: shift(to, by), out: to.out })
-}
-
-/** The line that follows the pointer while a link is being drawn. */
-export function openPath(start: Box, to: Point): string {
-  const from = sidesOf(start).reduce((best, side) =>
-    distance(side.at, to) < distance(best.at, to) ? side : best,
-  )
-  return curve(from, { at: to, out: [-from.out[0], -from.out[1]] }).path
-}
-
-function curve(from: Side, to: Side): LinkPath {
-  const bend = Math.min(80, Math.max(20, distance(from.at, to.at) / 2.5))
-  const [a, d] = [from.at, to.at]
-  const b: Point = [a[0] + from.out[0] * bend, a[1] + from.out[1] * bend]
-  const c: Point = [d[0] + to.out[0] * bend, d[1] + to.out[1] * bend]
-  const at = (along: number): Point => {
-    const rest = 1 - along
-    const on = (axis: 0 | 1) =>
-      rest ** 3 * a[axis] +
-      3 * rest ** 2 * along * b[axis] +
-      3 * rest * along ** 2 * c[axis] +
-      along ** 3 * d[axis]
-    return [on(0), on(1)]
+  const pairs = sidePairs(start, end, beside)
+  const hindrances: Rect[] = []
+  for (const { from, to, far } of pairs.slice(0, tries)) {
+    if (far < shortest) continue
+    const line = curve(from, to, beside)
+    const hindrance = inWay(line, start, end, ground, nearest)
+    if (!hindrance) return made(line, hindrances)
+    if (hindrance !== ground.page) hindrances.push(hindrance)
   }
-  return { path: `M${a.join()}C${b.join()} ${c.join()} ${d.join()}`, at }
+
+  const near = within(grown(hull([start, end]), around), ground.page)
+  for (const area of [near, ground.page])
+    for (const room of rooms) {
+      // What is moved aside stays aside around corners.
+      const gap = room * (1 + Math.abs(beside) / 14)
+      const nodes = ground.nodes.in(grown(area, gap))
+      const [exits, entries] = [start, end].map((own) => doorsOf(own, nodes, gap, beside)) as [Doors, Doors]
+      const way = detour([...exits.keys()], [...entries.keys()], nodes, area, gap)
+      const [from, to] = [exits.get(way?.[0] as Point), entries.get(way?.at(-1) as Point)]
+      if (!way || !from || !to) continue
+      const corners = way.slice(1, -1).flatMap(([x, y]) => ground.nodes.in(grown([x, y, x, y], gap + 1)))
+      return made(rounded([from, ...way, to], room * 1.7), [...hindrances, ...corners])
+    }
+  // Moved aside it needs more room.
+  if (beside) return linkPath(start, end, ground)
+  const { from, to } = pairs[0] as Pair
+  return made(curve(from, to))
+}
+
+/** Whether a link can stay as it is though nodes have moved. */
+export function isStill(path: LinkPath, start: Rect, end: Rect, ground: Ground): boolean {
+  const { shapedBy } = path
+  return (
+    shapedBy[0] === start &&
+    shapedBy[1] === end &&
+    shapedBy.every((node) => ground.nodes.in(node).includes(node)) &&
+    !inWay(path, start, end, ground, Math.min(...rooms) - 1)
+  )
+}
+
+interface Pair {
+  from: Side
+  to: Side
+  far: number
+}
+
+/** Where a link may begin and end, the nearest first. */
+function sidePairs(start: Rect, end: Rect, beside: number): Pair[] {
+  const pairs: Pair[] = []
+  for (let side = 0; side < 4; side++)
+    for (let other = 0; other < 4; other++) {
+      // Arcs lie in each other, all else side by side.
+      const isArc = side === other
+      const axis = side % 2
+      const by = isArc && (start[axis] as number) < (end[axis] as number) ? -beside : beside
+      const from = sidesOf(start, by)[side] as Side
+      const to = sidesOf(end, isArc ? -by : by)[other] as Side
+      pairs.push({ from, to, far: distance(from.at, to.at) })
+    }
+  return pairs.sort((one, another) => one.far - another.far)
+}
+
+type Doors = Map<Point, Point>
+
+/** The points outside a node from which one gets to its sides, each with that of the side. Other nodes may cover some. */
+function doorsOf(own: Rect, nodes: readonly Rect[], gap: number, beside: number): Doors {
+  const others = nodes.filter((node) => node !== own)
+  const open = sidesOf(own, beside).filter((side) => !firstMet(side.at, ahead(side, gap), others))
+  return new Map(open.map((side) => [ahead(side, gap), side.at]))
+}
+
+/** What a line meets: the page's edge, or a node that isn't its own or that it doesn't come to from outside. */
+function inWay(
+  { points }: Line,
+  start: Rect,
+  end: Rect,
+  { nodes, page }: Ground,
+  room: number,
+): Rect | undefined {
+  const area = hull(points.map(([x, y]) => [x, y, x, y]))
+  if (within(area, page).some((edge, index) => edge !== area[index])) return page
+  const near = nodes.in(grown(area, room))
+  const walls = near.map((node) => grown(node, node === start || node === end ? -1 : room))
+  for (let index = 1; index < points.length; index++) {
+    const wall = firstMet(points[index - 1] as Point, points[index] as Point, walls)
+    if (wall) return near[walls.indexOf(wall)]
+  }
+  return undefined
+}
+
+/** A link from a node to itself. */
+function loop([left, top, right, bottom]: Rect): Line {
+  const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+  const [outer, upper] = [right + shortest, top - shortest]
+  return rounded(
+    [
+      [x, top],
+      [x, upper],
+      [outer, upper],
+      [outer, y],
+      [right, y],
+    ],
+    shortest,
+  )
 }

@@ -1,30 +1,29 @@
 import { expect, test } from 'vitest'
-import { linkPath, type Box } from './link-path'
-import { placeTexts } from './text-places'
+import { Crowd, type Rect } from './crowd'
+import { linkPath } from './link-path'
+import { cut, placeTexts } from './text-places'
+import { Tracks } from './tracks'
 
-const box = (x: number, y: number): Box => ({ coordinate: [x, y], width: 130, height: 70 })
+const box = (x: number, y: number): Rect => [x, y, x + 130, y + 70]
 
 test('texts of links that run side by side stand apart, and none lies under a node', () => {
   const start = box(0, 200)
   const ends = [0, 100, 200, 300, 400].map((y) => box(300, y))
-  const texts = ends.map((end, index) => ({
-    id: String(index),
-    text: '订单金额大于一万元',
-    shape: { value: linkPath(start, end) },
+  const ground = { nodes: new Crowd(), page: [0, 0, 1000, 1000] as const }
+  const texts = ends.map((end) => ({
+    ...cut('订单金额大于一万元'),
+    path: { value: linkPath(start, end, ground) },
   }))
-  const rects = placeTexts(texts, [start, ...ends]).map(({ shape, along, beside, shown }) => {
-    const [x, y] = shape.value.at(along)
-    return { x, y: y + beside, width: 12 * shown.length + 14, height: 24 }
-  })
-  const nodes = [start, ...ends].map(({ coordinate: [x, y] }) => ({
-    x: x + 65,
-    y: y + 35,
-    width: 130,
-    height: 70,
-  }))
-  const all = [...nodes, ...rects]
-  const meet = (one: (typeof all)[0], other: (typeof all)[0]) =>
-    Math.abs(one.x - other.x) < (one.width + other.width) / 2 &&
-    Math.abs(one.y - other.y) < (one.height + other.height) / 2
+  const rects = [...placeTexts(texts, [start, ...ends], new Tracks())].map(
+    ([
+      { width },
+      {
+        at: [x, y],
+      },
+    ]): Rect => [x - width / 2, y - 12, x + width / 2, y + 12],
+  )
+  const all = [start, ...ends, ...rects]
+  const meet = (one: Rect, other: Rect) =>
+    one[0] < other[2] && other[0] < one[2] && one[1] < other[3] && other[1] < one[3]
   expect(rects.filter((rect) => all.some((other) => other !== rect && meet(rect, other)))).toEqual([])
 })

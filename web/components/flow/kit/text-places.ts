@@ -1,21 +1,14 @@
-import type { Box, LinkPath } from './link-path'
+import type { Point } from './canvas'
+import { Crowd, type Rect } from './crowd'
+import { pointAt, type Line } from './lines'
+import type { Tracks } from './tracks'
 
-interface TextOfLink {
-  id: string
-  text: string
-  shape: { readonly value: LinkPath }
-}
-
-export interface PlacedText extends TextOfLink {
+export interface LinkText {
   /** As much of it as there is room for. */
   shown: string
-  /** Where on its link it stands: the share of the way, and how far above or below. */
-  along: number
-  beside: number
+  width: number
+  path: { readonly value: Line }
 }
-
-/** Left, top, right and bottom. */
-type Rect = readonly [number, number, number, number]
 
 const widest = 126
 const padding = 14
@@ -23,7 +16,7 @@ const height = 24
 const gap = 3
 
 /** Texts are measured roughly: Chinese signs take their whole square. */
-function cut(text: string): { shown: string; width: number } {
+export function cut(text: string): { shown: string; width: number } {
   let width = 0
   let shown = ''
   for (const sign of text) {
@@ -34,69 +27,76 @@ function cut(text: string): { shown: string; width: number } {
   return { shown, width: width + padding }
 }
 
-/** The nearest to the middle of the link first. */
-const choices = [
-  ...[0.5, 0.35, 0.65, 0.2, 0.8].map((along) => ({ along, beside: 0 })),
-  ...[20, -20, 52, -52, 80, -80].flatMap((beside) => [0.5, 0.3, 0.7].map((along) => ({ along, beside }))),
+interface Choice {
+  /** The share of the link's way after which the text stands. */
+  along: number
+  /** How far from the link. */
+  far: number
+  /** Beside it, not above or below. */
+  isBeside: boolean
+}
+
+/** The best come first. */
+const choices: readonly Choice[] = [
+  ...[0.5, 0.35, 0.65, 0.2, 0.8].map((along) => ({ along, far: 0, isBeside: false })),
+  ...[-24, 24, -52, 52, -80, 80].flatMap((far) =>
+    [0.5, 0.3, 0.7].flatMap((along) => [false, true].map((isBeside) => ({ along, far, isBeside }))),
+  ),
 ]
 
-/** Finds a place for each text where it covers neither a node nor another text, as far as there is one. */
-export function placeTexts(texts: readonly TextOfLink[], nodes: readonly Box[]): PlacedText[] {
+export interface Place {
+  at: Point
+  choice: Choice
+  harm: number
+}
+
+/**
+ * Finds a place for each text where it covers neither another nor anything else that is there, as far as there is one, and
+ * rather none on another link, which it would seem to belong to. Texts with an earlier place keep it while it is no worse.
+ */
+export function placeTexts<Text extends LinkText>(
+  texts: readonly Text[],
+  others: readonly Rect[],
+  tracks: Tracks,
+  earlier?: ReadonlyMap<Text, Place>,
+): Map<Text, Place> {
   const taken = new Crowd()
-  for (const { coordinate, width, height } of nodes) {
-    const [left, top] = coordinate
-    taken.add([left, top, left + width, top + height])
-  }
-  return texts.map(({ id, text, shape }) => {
-    const { shown, width } = cut(text)
+  for (const other of others) taken.add(other)
+
+  function placeOf({ width, path: { value: path } }: Text, choice: Choice): Place & { rect: Rect } {
+    const { along, far, isBeside } = choice
+    const [x, y] = pointAt(path, along)
+    const at: Point = isBeside ? [x + far + (Math.sign(far) * (width - height)) / 2, y] : [x, y + far]
     const [across, down] = [width / 2 + gap, height / 2 + gap]
-    let best = choices[0] as (typeof choices)[0]
-    let taking: Rect | undefined
-    let least = Infinity
-    for (const choice of choices) {
-      const [x, y] = shape.value.at(choice.along)
-      const middle = y + choice.beside
-      const rect: Rect = [x - across, middle - down, x + across, middle + down]
-      const covered = taken.coveredBy(rect)
-      if (covered < least) {
-        best = choice
-        taking = rect
-        least = covered
-      }
-      if (!covered) break
-    }
-    if (taking) taken.add(taking)
-    return { id, text, shape, shown, along: best.along, beside: best.beside }
-  })
-}
-
-const fieldSize = 200
-const fieldOf = (place: number) => Math.floor(place / fieldSize)
-
-/** Rectangles, looked up by the fields of a coarse grid. */
-class Crowd {
-  private readonly fields = new Map<number, Rect[]>()
-
-  add(rect: Rect): void {
-    const [left, top, right, bottom] = rect
-    for (let x = fieldOf(left); x <= fieldOf(right); x++)
-      for (let y = fieldOf(top); y <= fieldOf(bottom); y++) {
-        const here = this.fields.get(x * 10_000 + y)
-        if (here) here.push(rect)
-        else this.fields.set(x * 10_000 + y, [rect])
-      }
+    const rect: Rect = [at[0] - across, at[1] - down, at[0] + across, at[1] + down]
+    const harm = 100 * coveredArea(rect, taken) + 2 * tracks.othersIn(rect, path) + Math.abs(far) / 4
+    return { at, choice, harm, rect }
   }
 
-  /** How much of the rectangle is taken already; what lies over the border of two fields counts twice. */
-  coveredBy([left, top, right, bottom]: Rect): number {
-    let area = 0
-    for (let x = fieldOf(left); x <= fieldOf(right); x++)
-      for (let y = fieldOf(top); y <= fieldOf(bottom); y++)
-        for (const other of this.fields.get(x * 10_000 + y) ?? []) {
-          const across = Math.min(right, other[2]) - Math.max(left, other[0])
-          const down = Math.min(bottom, other[3]) - Math.max(top, other[1])
-          if (across > 0 && down > 0) area += across * down
+  return new Map(
+    texts.map((text) => {
+      const known = earlier?.get(text)
+      let best = placeOf(text, known?.choice ?? (choices[0] as Choice))
+      if (!known || best.harm > known.harm)
+        for (const choice of choices) {
+          // Those that follow are no nearer.
+          if (best.harm <= Math.abs(choice.far) / 4) break
+          const place = placeOf(text, choice)
+          if (place.harm < best.harm) best = place
         }
-    return area
-  }
+      taken.add(best.rect)
+      return [text, best]
+    }),
+  )
 }
+
+const coveredArea = (rect: Rect, taken: Crowd): number =>
+  taken
+    .in(rect)
+    .reduce(
+      (sum, other) =>
+        sum +
+        (Math.min(rect[2], other[2]) - Math.max(rect[0], other[0])) *
+          (Math.min(rect[3], other[3]) - Math.max(rect[1], other[1])),
+      0,
+    )

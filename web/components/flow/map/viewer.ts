@@ -129,7 +129,7 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
       const blinks = (one: MapNode, other: MapNode) =>
         (one as ShownNode).meta.linknode.some(({ linknodeid, blink }) => blink && linknodeid === other.id)
       return isTied && (blinks(start, end) || blinks(end, start))
-        ? { colour: 'green', hover: '#FF00FF' }
+        ? { colour: 'green', hover: '#FF00FF', marked: true }
         : { dotted: true }
     },
 

@@ -16,10 +16,10 @@ export function isOnWay({ meta: start }: ApprovalNode, { meta: end }: ApprovalNo
 /** Colours links by whether the way leads over them. */
 export const wayLook =
   (colours: { way: string; other: string }) =>
-  (start: ApprovalNode, end: ApprovalNode): LinkLook => ({
-    colour: isOnWay(start, end) ? colours.way : colours.other,
-    hover: '#FF00FF',
-  })
+  (start: ApprovalNode, end: ApprovalNode): LinkLook => {
+    const marked = isOnWay(start, end)
+    return { colour: marked ? colours.way : colours.other, hover: '#FF00FF', marked }
+  }
 
 export interface Progress {
   names: string
