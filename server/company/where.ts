@@ -51,7 +51,8 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
       case 'nothing':
         return '0'
       case 'not':
-        return `not ${sqlOf(condition.part)}`
+        // A missing number is none of those that are asked for.
+        return `${sqlOf(condition.part)} is not true`
       case 'and':
       case 'or':
         return `(${condition.parts.map(sqlOf).join(` ${condition.kind} `)})`
@@ -97,11 +98,15 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
       if (comparison === '!=') return `not (${absent(field)})`
       return refuse(`字段[${field.title}]的条件没有值`)
     }
+    if (field.type === 'list' && /^!?=$/.test(comparison) && value && !value.includes(',')) {
+      const chosen = sharingTest(field, bind(value))
+      return comparison === '=' ? chosen : `not ${chosen}`
+    }
     const [from, to] = rangeOf(field, value)
     if (comparison === '=' || comparison === '!=') {
       const test =
         from === to ? `${column} = ${bind(from)}` : `${column} between ${bind(from)} and ${bind(to)}`
-      return comparison === '=' ? test : `not (${test})`
+      return comparison === '=' ? test : `(${test}) is not true`
     }
     // A missing date is the empty text, which comes before every day.
     const present = isDate(field) && comparison.startsWith('<') ? `${column} > '' and ` : ''
@@ -177,11 +182,13 @@ export function holdingOf(field: ModelField, text: string): Sql {
   return { text: `${textOfField(field)} like ? escape '\\'`, values: [pattern] }
 }
 
+const sharingTest = (field: ModelField, text: string) =>
+  `(instr(',' || ${columnOf(field)} || ',', ',' || ${text} || ',') > 0)`
+
 /** Rows whose field has one of these texts among its own, which are joined by ",". */
 export function sharingOf(field: ModelField, texts: string[]): Sql {
-  const isAmong = `instr(',' || ${columnOf(field)} || ',', ',' || value || ',')`
   return {
-    text: `exists (select 1 from json_each(?) where ${isAmong})`,
+    text: `exists (select 1 from json_each(?) where ${sharingTest(field, 'value')})`,
     values: [JSON.stringify(texts)],
   }
 }

@@ -51,6 +51,25 @@ export function approversOf(db: Db, data: NodeSettings, submission: Submission):
   }
 }
 
+/** How many can decide together at a node, whatever the record says; nothing where only the record tells. */
+export function mostApprovers(
+  db: Db,
+  { pertype, veryperson, veryrole, verygroup }: NodeSettings,
+): number | undefined {
+  switch (pertype) {
+    case '2':
+      return known(db, 'code', codesOf(veryperson, 'copercode')).length
+    case '3':
+      return known(db, 'position', codesOf(veryrole, 'cposcode')).length
+    case '8':
+      return withRights(db, codesOf(verygroup, 'cgroupcode')).length
+    case '6':
+      return undefined
+    default:
+      return 1
+  }
+}
+
 /** Whom a node of kind "6" asks. */
 export const personCondition = ({ spcondguide, arrpercond = [], cond = '' }: NodeSettings) =>
   spcondguide === 'guide' ? conditionOfRows(arrpercond) : readFlowCondition(cond)
@@ -83,7 +102,7 @@ function inDepartment(db: Db, text: string | undefined, values: FlowValues): (su
     Boolean(condition && department && departmentMeets(db, department, condition, values))
 }
 
-const codesOf = (entries: ApproverEntry[], name: 'copercode' | 'cposcode' | 'cgroupcode') =>
+const codesOf = (entries: ApproverEntry[] = [], name: 'copercode' | 'cposcode' | 'cgroupcode') =>
   entries.flatMap((entry) => entry[name] ?? [])
 
 function known(db: Db, column: 'code' | 'position', values: string[]): string[] {

@@ -1,6 +1,7 @@
 import { findComparison } from '../../common/condition/comparisons'
-import type { Condition } from '../../common/condition/parse'
+import type { Comparison, Condition } from '../../common/condition/parse'
 import { printCondition } from '../../common/condition/print'
+import { mapTests, withConstants } from '../../common/condition/tests'
 import { personFields } from '../../common/flow/approval'
 import {
   approverCondition,
@@ -19,6 +20,7 @@ import { readFlowCondition } from './conditions'
 import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
 import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
+import { storedConstant } from './stored-constant'
 
 /** What a condition is about. */
 interface Subject {
@@ -87,78 +89,48 @@ function readPlace(db: Db, owner: Settings, place: ConditionPlace, subject: Subj
 }
 
 function readRow(db: Db, row: ConditionRow, subject: Subject): ConditionRow {
-  const { field = '', compare = '', head, table = '', value } = row
+  const { field = '', compare = '', head, table = '', value, left = '', right = '' } = row
   const found = findComparison(compare)
   const text = String(value ?? '')
-  if (!field || !found || !text.trim()) return row
   const body = head === '0' ? table : ''
-  const pattern = found.pattern.replace('*', () => text)
-  const stored = storedValue(
-    db,
-    { body, field, value: pattern, isPattern: found.comparison === 'like' },
-    subject,
-  )
-  return stored === pattern ? row : { ...row, value: stored, valuename: text }
+  if (!field || !found) return row
+  if (!text.trim()) {
+    // It may stand there for its bracket.
+    if (left.trim() || right.trim()) return row
+    return refuse(`没有填写“${subject.titleOf(body, field)}”的值`)
+  }
+  const stored = storedValue(db, { body, field, value: text, comparison: found.comparison }, subject)
+  return stored === text ? row : { ...row, value: stored, valuename: text }
 }
 
-function withStored(db: Db, condition: Condition, subject: Subject): Condition {
-  const read = (field: string, value: string, isPattern = false) =>
-    storedValue(db, { body: '', field, value, isPattern }, subject)
-  switch (condition.kind) {
-    case 'and':
-    case 'or':
-      return { ...condition, parts: condition.parts.map((part) => withStored(db, part, subject)) }
-    case 'not':
-      return { ...condition, part: withStored(db, condition.part, subject) }
-    case 'in':
-      return { ...condition, values: condition.values.map((value) => read(condition.field, value)) }
-    case 'compare': {
-      const { field, value, comparison } = condition
-      return /^[<>]/.test(comparison)
-        ? condition
-        : { ...condition, value: read(field, value, comparison === 'like') }
-    }
-    default:
-      return condition
-  }
-}
+const withStored = (db: Db, condition: Condition, subject: Subject): Condition =>
+  mapTests(condition, (test) => {
+    const comparison = test.kind === 'compare' ? test.comparison : '='
+    return withConstants(test, (value) =>
+      storedValue(db, { body: '', field: test.field, value, comparison }, subject),
+    )
+  })
 
 interface Constant {
   body: string
   field: string
   value: string
-  /** "%" stands for any text. */
-  isPattern: boolean
+  comparison: Comparison
 }
 
-function storedValue(db: Db, { body, field, value, isPattern }: Constant, subject: Subject): string {
+function storedValue(db: Db, { body, field, value, comparison }: Constant, subject: Subject): string {
   const held = subject.valuesOf(body, field)
-  if (!held || !value.trim() || holdsPlaceholder(value)) return value
-  const stored = isPattern ? matching(db, held, value) : (codeOf(db, held, value) ?? codesOf(db, held, value))
+  if (!held || !value.trim() || holdsPlaceholder(value) || /^[<>]/.test(comparison)) return value
+  const stored = storedConstant(db, held, value)
   if (stored !== undefined || !held.isClosed) return stored ?? value
+  const text = value.replace(/^%|%$/g, '')
+  if (comparison === 'like' && holdsPart(db, held, text)) return value
   const title = subject.titleOf(body, field)
-  return refuse(`“${title}”的值不会是“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held)}`)
+  return refuse(`“${title}”的值不会是“${shortened(text)}”${offered(db, held)}`)
 }
 
-const matching = (db: Db, { rows }: HeldValues, pattern: string) =>
-  db.one(`select 1 from ${rows.text} where code like ?`, ...rows.values, pattern) && pattern
-
-/** Two people may have one name: then only their codes tell them apart. */
-function codeOf(db: Db, { rows }: HeldValues, text: string): string | undefined {
-  const found = db.all<{ code: string }>(
-    `select distinct code || '' as code from ${rows.text} where code = ? or name = ? order by code = ? desc limit 2`,
-    ...[...rows.values, text, text, text],
-  )
-  const [first, second] = found
-  if (first && first.code !== text && second) refuse(`有多个“${shortened(text)}”，请填写编码`)
-  return first?.code
-}
-
-/** Several choices are joined by ",". */
-function codesOf(db: Db, held: HeldValues, text: string): string | undefined {
-  const codes = text.includes(',') ? text.split(',').map((part) => codeOf(db, held, part)) : [undefined]
-  return codes.includes(undefined) ? undefined : codes.join()
-}
+const holdsPart = (db: Db, { rows }: HeldValues, text: string): boolean =>
+  db.one(`select 1 from ${rows.text} where code like '%' || ? || '%'`, ...rows.values, text) !== undefined
 
 function offered(db: Db, { rows }: HeldValues): string {
   const names = db.all<{ name: string }>(`select name from ${rows.text} limit 9`, ...rows.values)

@@ -1,12 +1,13 @@
 import type { Condition } from '../../common/condition/parse'
 import { isOn } from '../../common/design'
+import { fieldPath, followingFields } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
-import type { DesignUses } from '../rights/design-uses'
+import type { DesignInput, DesignUses } from '../rights/design-uses'
 import { formsWithModel } from '../rights/forms'
-import { personCondition } from './approvers'
+import { mostApprovers, personCondition } from './approvers'
 import { componentOf } from './automatic'
 import { readFlowCondition, type RecordCondition } from './conditions'
 import {
@@ -60,7 +61,7 @@ function nodeFault(db: Db, { meta: { prop, data = {} } }: FlowNode, model: DataM
     approverFault(db, data, model) ??
     conditionFault(() => entryCondition(data), '入口条件', model) ??
     (prop === 'condition' ? branchFault(data, model) : undefined) ??
-    (prop === 'cc' ? undefined : decisionFault(prop, data)) ??
+    (prop === 'cc' ? undefined : decisionFault(db, prop, data)) ??
     rightsFault(db, data, model)
   )
 }
@@ -78,18 +79,18 @@ function automaticFault(db: Db, data: NodeSettings): string | undefined {
   }
 }
 
-function decisionFault(prop: FlowNode['meta']['prop'], data: NodeSettings): string | undefined {
-  if (!isVote(data)) {
-    const count = data.ipasscount ?? 1
-    return Number(count) >= 1 ? undefined : '的通过人数必须大于 0'
+function decisionFault(db: Db, prop: FlowNode['meta']['prop'], data: NodeSettings): string | undefined {
+  const { passtype = 'count', ipasscount = 1, ipassrate } = data
+  if (isVote(data)) {
+    if (prop === 'work') return '是会办节点，不能表决'
+    if (!['all', 'count', 'rate'].includes(passtype)) return '的表决方式无法识别'
+    if (passtype === 'rate' && !(Number(ipassrate) >= 1 && Number(ipassrate) <= 100))
+      return '的通过比例必须在 1 到 100 之间'
+    if (passtype !== 'count') return undefined
   }
-  if (prop === 'work') return '是会办节点，不能表决'
-  const { passtype = 'count' } = data
-  if (passtype === 'count' && !(Number(data.ipasscount) >= 1)) return '的通过人数必须大于 0'
-  if (passtype === 'rate' && !(Number(data.ipassrate) >= 1 && Number(data.ipassrate) <= 100)) {
-    return '的通过比例必须在 1 到 100 之间'
-  }
-  return ['all', 'count', 'rate'].includes(passtype) ? undefined : '的表决方式无法识别'
+  if (!(Number(ipasscount) >= 1)) return '的通过人数必须大于 0'
+  const most = mostApprovers(db, data) ?? Infinity
+  return Number(ipasscount) > most ? `的通过人数是 ${ipasscount}，审批人却只有 ${most} 人` : undefined
 }
 
 /** Without a value the branch would always be taken. */
@@ -179,27 +180,42 @@ export function rolesOf(db: Db): string[] {
 
 function rightsFault(db: Db, { editinfo = [] }: NodeSettings, model: DataModel): string | undefined {
   const forms = formsWithModel(db, model.code).map(({ uses }) => uses)
-  for (const { FieldName, FieldTitle = FieldName, IsHead, ViewName = '', ...rights } of editinfo) {
-    const body = IsHead === '是' ? '' : ViewName
-    const fault = !fieldsOf(model, body)?.has(FieldName)
+  const pathOf = (right: FieldRight) => fieldPath(bodyOf(right), right.FieldName)
+  for (const right of editinfo) {
+    const body = bodyOf(right)
+    const others = editinfo.filter((other) => other !== right && isOn(other.Editable)).map(pathOf)
+    const fault = !fieldsOf(model, body)?.has(right.FieldName)
       ? '不存在'
       : // Nobody could agree any more.
-        isOn(rights.Notnull) && requiredFault(rights, isShown(forms, body, FieldName))
-    if (fault) return `的修改设定中，字段[${FieldTitle}]${fault}`
+        isOn(right.Notnull) &&
+        (requiredFault(right) ??
+          formFault(inputsIn(forms, body, right.FieldName), () =>
+            followingFields(
+              forms.flatMap(({ links }) => links),
+              others,
+            ).has(pathOf(right)),
+          ))
+    if (fault) return `的修改设定中，字段[${right.FieldTitle ?? right.FieldName}]${fault}`
   }
   return undefined
 }
 
-function requiredFault({ Editable, Hidden }: Partial<FieldRight>, isOnForm: boolean): string | undefined {
+const bodyOf = ({ IsHead, ViewName = '' }: FieldRight) => (IsHead === '是' ? '' : ViewName)
+
+function requiredFault({ Editable, Hidden }: FieldRight): string | undefined {
   if (!isOn(Editable)) return '是必填项，审批人却不能修改'
-  if (isOn(Hidden)) return '是必填项，审批人却看不到'
-  return isOnForm ? undefined : '是必填项，窗体上却没有该字段'
+  return isOn(Hidden) ? '是必填项，审批人却看不到' : undefined
 }
 
-/** Whether some form over the model has the field. */
-export const isShown = (forms: readonly DesignUses[], body: string, name: string): boolean =>
-  forms.some(({ inputs, columns }) =>
+function formFault(inputs: readonly DesignInput[], isFilled: () => boolean): string | undefined {
+  if (!inputs.length) return '是必填项，窗体上却没有该字段'
+  return inputs.some(({ isOpen }) => isOpen) || isFilled() ? undefined : '是必填项，窗体上却不能填写'
+}
+
+/** Where forms over the model have the field. */
+export const inputsIn = (forms: readonly DesignUses[], body: string, name: string): DesignInput[] =>
+  forms.flatMap(({ inputs, columns }) =>
     body
-      ? columns.some(({ field, datasource }) => field === name && datasource.toLowerCase() === body)
-      : inputs.some(({ field }) => field === name),
+      ? columns.filter(({ field, datasource }) => field === name && datasource.toLowerCase() === body)
+      : inputs.filter(({ field }) => field === name),
   )

@@ -11,7 +11,7 @@ import { tableOf, type DataModel, type ModelBody, type ModelField } from '../com
 import { findModel } from '../company/company'
 import { setState } from '../records/store'
 import { readCaptions } from './captions'
-import { checkFlow, isShown, rolesOf } from './check'
+import { checkFlow, inputsIn, rolesOf } from './check'
 import { agree } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
@@ -127,7 +127,7 @@ const fieldEntry = (
       [fieldPath(body?.name ?? '', name)],
     ),
   ],
-  Absent: !isShown(forms, body?.name ?? '', name),
+  Absent: !inputsIn(forms, body?.name ?? '', name).length,
 })
 
 export const definitionOperations = [

@@ -174,6 +174,18 @@ it('asks again who agreed to something else', () => {
   expect(waiting()).toBe('A')
 })
 
+it('asks those again who agreed together with somebody who has changed the record', () => {
+  content = 'before'
+  begin({ people: 'ABC', checkjoin: '1', passtype: 'all' })
+  says('A')
+  says('B')
+  content = 'after'
+  expect(says('C')).toBe('running')
+  expect(waiting()).toBe('AB')
+  says('A')
+  expect(says('B')).toBe('passed')
+})
+
 it('counts nobody twice in a step', () => {
   begin({ people: 'ABC', ipasscount: 2 })
   says('A')

@@ -84,7 +84,24 @@ export function start(instance: FlowInstance): Outcome {
 
 export function agree(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
   pass(instance, task, opinion)
+  askAgain(instance, task)
   return judge(instance, task.grade)
+}
+
+/** Whoever has agreed together with this person to what the record said before has not agreed to what it says now. */
+function askAgain(instance: FlowInstance, { grade, panel, in_turn, content }: Task): void {
+  if (in_turn) return
+  const outdated = stepOf(instance, grade).filter(
+    (other) => other.panel === panel && other.passed === 1 && isAsked(other) && other.content !== content,
+  )
+  for (const other of outdated) {
+    // What they said stays to be read.
+    other.passed = -1
+    const { node, kind, person, need, origin } = other
+    const again = newTask({ grade, node, kind, person, panel, need, origin, note: changedNote })
+    instance.tasks.push(again)
+    arrive(instance, again)
+  }
 }
 
 export function reject(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
@@ -140,6 +157,7 @@ export function takeBack(instance: FlowInstance, task: Task): void {
 }
 
 const mergedMemo = '已在前面的步骤同意'
+const changedNote = '单据已修改，请重新审批'
 const unreached = {
   ready: 0,
   held: 0,

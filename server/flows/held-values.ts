@@ -8,7 +8,10 @@ import type { Choice } from '../rights/design-uses'
 import { choicesOf, inputsOf, referencesOf, type FieldInput } from '../rights/field-inputs'
 import type { Caller } from '../rights/forms'
 
-/** What a field can hold: rows of "code", as it is stored, and "name", as people know it. */
+/**
+ * What a field can hold: rows of "code", as it is stored, and "name", as people know it. "other" is what people also call
+ * it: the key of somebody whose name is stored.
+ */
 export interface HeldValues {
   rows: Sql
   /** Nothing else can stand there. */
@@ -41,47 +44,55 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     const reference = referencesOf(fields, inputsAt).find(({ refer }) => refer.to.split(',').includes(name))
     const source = reference && companyOf(caller.db).refers.get(reference.refer.type.toLowerCase())
     const column = reference && columnFor(reference, name)
-    if (!source || !column) return chosenRows(caller, own) ?? macroValues[String(field.value)]
-    const isLookedUp = reference.name === name || !own.some(({ isOpen }) => isOpen)
+    const isTyped = own.some(({ isOpen }) => isOpen)
+    if (!source || !column) {
+      const held = macroValues[String(field.value)]
+      return chosenRows(caller, own) ?? (held && { ...held, isClosed: !isTyped })
+    }
+    const isLookedUp = reference.name === name || !isTyped
     return columnValues(caller, source, { column, isClosed: isLookedUp && !reference.takesOthers })
   }
 }
 
-const closed = (text: string): HeldValues => ({ rows: { text: `(${text})`, values: [] }, isClosed: true })
-const departmentCodes = closed('select code, name from departments')
-const companyCodes = closed('select code, name from companies')
+const rowsOf = (table: string): { codes: HeldValues; names: HeldValues } => {
+  const closed = (code: string, other: string): HeldValues => ({
+    rows: { text: `(select ${code} as code, name, ${other} as other from ${table})`, values: [] },
+    isClosed: true,
+  })
+  return { codes: closed('code', 'null'), names: closed('name', 'code') }
+}
+const people = rowsOf('people')
+const departments = rowsOf('departments')
+const companies = rowsOf('companies')
+const positions = "(select distinct position as code, position_name as name from people where position <> '')"
 
 /** What is known of people and of departments, for conditions that look for some. */
 const aboutPeople: Record<string, HeldValues> = {
-  copercode: closed('select code, name from people'),
-  copername: closed('select name as code, name from people'),
-  cdepcode: departmentCodes,
-  ccorpcode: companyCodes,
-  cposition: closed(
-    "select distinct position as code, position_name as name from people where position <> ''",
-  ),
+  copercode: people.codes,
+  copername: people.names,
+  cdepcode: departments.codes,
+  ccorpcode: companies.codes,
+  cposition: rowsOf(positions).codes,
 }
 const aboutDepartments: Record<string, HeldValues> = {
-  cdepcode: departmentCodes,
-  cdepname: closed('select name as code, name from departments'),
-  ccorpcode: companyCodes,
+  cdepcode: departments.codes,
+  cdepname: departments.names,
+  ccorpcode: companies.codes,
 }
 /** Where a new record begins with its writer, or with their department, others of their kind can stand. */
-const macroValues: Record<string, HeldValues> = Object.fromEntries(
-  Object.entries({
-    '@@opercode': aboutPeople.copercode,
-    '@@maker': aboutPeople.copername,
-    '@@depcode': departmentCodes,
-    '@@depname': aboutDepartments.cdepname,
-  }).flatMap(([macro, held]) => (held ? [[macro, { ...held, isClosed: false }]] : [])),
-)
+const macroValues: Record<string, HeldValues> = {
+  '@@opercode': people.codes,
+  '@@maker': people.names,
+  '@@depcode': departments.codes,
+  '@@depname': departments.names,
+}
 
 export const personValues: ValuesOf = (_, field) => aboutPeople[field]
 export const departmentValues: ValuesOf = (_, field) => aboutDepartments[field]
 
 const listed = (choices: readonly Choice[], isClosed: boolean): HeldValues => ({
   rows: {
-    text: "(select value ->> 'code' as code, value ->> 'name' as name from json_each(?))",
+    text: "(select value ->> 'code' as code, value ->> 'name' as name, null as other from json_each(?))",
     values: [JSON.stringify(choices)],
   },
   isClosed,
@@ -121,7 +132,9 @@ function columnValues(
   const named = [...source.fields.values()].find((field) => holdsText(field) && !keys.includes(field.name))
   const name = findField(source.fields, label ?? '') ?? (keys.includes(code.name) ? (named ?? code) : code)
   const rows = bindParameters(source, user)
-  const columns = `${columnOf(code)} as code, ${columnOf(name)} as name`
+  const key = source.fields.get(source.key)
+  const other = name === code && key ? columnOf(key) : 'null'
+  const columns = `${columnOf(code)} as code, ${columnOf(name)} as name, ${other} as other`
   const text = `(select distinct ${columns} from ${rows.text} m where ${columnOf(code)} <> '')`
   return { rows: { text, values: rows.values }, isClosed }
 }

@@ -1,46 +1,54 @@
 import { isBlank } from '../../common/blank'
 import { userMacros } from '../../common/condition/macros'
+import { constantsOf, mapTests, withConstants } from '../../common/condition/tests'
 import { personFields } from '../../common/flow/approval'
 import { ConditionFault, type Condition } from '../../common/condition/parse'
 import { RowsFault } from '../../common/flow/conditions'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { whereOf, type Fields } from '../company/where'
-import type { Db, SqlValue } from '../core/database'
-import { refuse, Refused } from '../core/operation'
+import type { Db, Sql, SqlValue } from '../core/database'
+import { guest, refuse, Refused } from '../core/operation'
 import type { RecordCondition } from './conditions'
+import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
+import { storedConstant } from './stored-constant'
 
 /** What "{field}" and "@@macro" stand for in a flow's conditions. */
 export type FlowValues = ReadonlyMap<string, SqlValue>
 
+type HeldByField = (field: string) => HeldValues | undefined
+
 const placeholder = /\{(\w+)\}|@@\w+/g
 export const holdsPlaceholder = (text: string): boolean => text.search(placeholder) >= 0
 
-/** The condition with what its constants stand for. */
-function filledCondition(condition: Condition, values: FlowValues): Condition {
-  return withConstants(condition, (constant) =>
+/**
+ * The condition with what its constants stand for. A name meets a field of codes as the code that it belongs to, and the
+ * other way round.
+ */
+function filledCondition(db: Db, condition: Condition, values: FlowValues, heldBy: HeldByField): Condition {
+  const fill = (constant: string) =>
     constant.replace(placeholder, (name, field?: string) => {
       if (!values.has(field ?? name)) refuse(`流程条件中的[${name}]无法识别`)
       return String(values.get(field ?? name) ?? '')
+    })
+  return mapTests(condition, (test) =>
+    withConstants(test, (constant) => {
+      const text = fill(constant)
+      return text === constant ? text : (storedConstant(db, heldBy(test.field), text) ?? text)
     }),
   )
 }
 
-function withConstants(condition: Condition, text: (constant: string) => string): Condition {
-  switch (condition.kind) {
-    case 'and':
-    case 'or':
-      return { ...condition, parts: condition.parts.map((part) => withConstants(part, text)) }
-    case 'not':
-      return { ...condition, part: withConstants(condition.part, text) }
-    case 'compare':
-      return { ...condition, value: text(condition.value) }
-    case 'between':
-      return { ...condition, from: text(condition.from), to: text(condition.to) }
-    case 'in':
-      return { ...condition, values: condition.values.map(text) }
-    default:
-      return condition
-  }
+/** Whoever is looked for by a field that the record leaves empty is nobody, whatever the comparison. */
+function withoutGaps(condition: Condition, values: FlowValues): Condition {
+  if ('parts' in condition)
+    return { ...condition, parts: condition.parts.map((part) => withoutGaps(part, values)) }
+  let hasGap = false
+  mapTests(condition, (test) => {
+    const names = constantsOf(test).flatMap((constant) => [...constant.matchAll(placeholder)])
+    hasGap ||= names.some(([name, field]) => isBlank(values.get(field ?? name)))
+    return test
+  })
+  return hasGap ? { kind: 'nothing' } : condition
 }
 
 export function fieldsOf(model: DataModel, body: string): Fields | undefined {
@@ -57,7 +65,9 @@ export function recordMeets(
 ): boolean {
   const meets = ({ body, condition }: RecordCondition['tests'][number]): boolean => {
     const fields = fieldsOf(model, body) ?? refuse(`流程条件中的表体[${body}]不存在`)
-    const where = whereOf([filledCondition(condition, values)], fields)
+    const heldBy = (field: string) => valuesOfModel({ db, user: guest }, model)(body, field)
+    const filled = filledCondition(db, condition, values, heldBy)
+    const where = whereOf([filled], fields)
     if (!body) {
       const sql = `select 1 from ${tableOf(model)} where keyid = ? and ${where.text}`
       return db.one(sql, key, ...where.values) !== undefined
@@ -79,8 +89,13 @@ const textFields = (names: readonly string[]): Fields =>
 const aboutPeople = textFields(personFields.map(({ code }) => code))
 const aboutDepartments = textFields(['cdepcode', 'cdepname', 'ccorpcode'])
 
+function searchOf(db: Db, condition: Condition, values: FlowValues, fields: Fields, valuesOf: ValuesOf): Sql {
+  const known = withoutGaps(condition, values)
+  return whereOf([filledCondition(db, known, values, (field) => valuesOf('', field))], fields)
+}
+
 export function peopleWho(db: Db, condition: Condition, values: FlowValues): string[] {
-  const where = whereOf([filledCondition(condition, values)], aboutPeople)
+  const where = searchOf(db, condition, values, aboutPeople, personValues)
   return db
     .all<{ copercode: string }>(
       `select copercode from (
@@ -94,7 +109,7 @@ export function peopleWho(db: Db, condition: Condition, values: FlowValues): str
 }
 
 export function departmentMeets(db: Db, code: string, condition: Condition, values: FlowValues): boolean {
-  const where = whereOf([filledCondition(condition, values)], aboutDepartments)
+  const where = searchOf(db, condition, values, aboutDepartments, departmentValues)
   const departments = 'select code as cdepcode, name as cdepname, company as ccorpcode from departments'
   return (
     db.one(`select 1 from (${departments}) where cdepcode = ? and ${where.text}`, code, ...where.values) !==
@@ -108,11 +123,13 @@ export type Subject = 'people' | 'departments' | Fields
 export function checkCondition(condition: Condition, subject: Subject, model: DataModel): void {
   const known = new Set([...userMacros.map(({ code }) => code), ...model.fields.map(({ name }) => name)])
   const fields = subject === 'people' ? aboutPeople : subject === 'departments' ? aboutDepartments : subject
-  withConstants(condition, (constant) => {
-    for (const [name, field] of constant.matchAll(placeholder)) {
+  mapTests(condition, (test) => {
+    for (const [name, field] of constantsOf(test).flatMap((constant) => [
+      ...constant.matchAll(placeholder),
+    ])) {
       if (!known.has(field ?? name)) refuse(`[${name}]无法识别`)
     }
-    return constant
+    return test
   })
   whereOf([withoutPlaceholders(condition)], fields)
 }
@@ -131,23 +148,10 @@ export function faultIn(read: () => unknown): string | undefined {
 }
 
 /** What a placeholder stands for is known with the record alone: of its comparison the field can be tried. */
-function withoutPlaceholders(condition: Condition): Condition {
-  switch (condition.kind) {
-    case 'and':
-    case 'or':
-      return { ...condition, parts: condition.parts.map(withoutPlaceholders) }
-    case 'not':
-      return { ...condition, part: withoutPlaceholders(condition.part) }
-    case 'compare':
-    case 'between':
-    case 'in': {
-      const isOpen = holdsPlaceholder(JSON.stringify(condition))
-      return isOpen ? { kind: 'null', field: condition.field } : condition
-    }
-    default:
-      return condition
-  }
-}
+const withoutPlaceholders = (condition: Condition) =>
+  mapTests(condition, (test) =>
+    constantsOf(test).some(holdsPlaceholder) ? { kind: 'null', field: test.field } : test,
+  )
 
 /** The first field that the step requires and the record lacks, as people know it. */
 export function missingField(

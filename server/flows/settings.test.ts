@@ -75,7 +75,14 @@ beforeEach(async () => {
   calls.length = 0
   const { result } = await call<{ KeyID: string }>('dengtao', 'sysrun_savevodata', {
     vo: 'request',
-    head: { keyid: '', ddate: '2026/03/02', cperson: '邓涛', ctypecode: 'stock', itotal: 12000 },
+    head: {
+      keyid: '',
+      ddate: '2026/03/02',
+      cperson: '邓涛',
+      cdept: '仓储物流部',
+      ctypecode: 'stock',
+      itotal: 12000,
+    },
     body: {
       request_lines: [
         { cproduct: 'P0102', iquantity: 5 },
@@ -148,6 +155,11 @@ it.each<[string, Node, people: string]>([
   ],
   ['such names in a text', { incond: "itotal > 5 and ctypecode in ('办公自用', '项目专用')" }, ''],
   ['a department by its name', { pertype: '6', cond: "cdepcode = '采购部'" }, 'hezuo,wufang,zhaolei'],
+  [
+    'colleagues of the submitter, whom the record names',
+    { pertype: '6', cond: 'cdepcode = {cdept} and copercode != {cperson}' },
+    'huangbo',
+  ],
   ['settings that are null', { incond: null, editinfo: null } as unknown as Node, 'huangbo'],
   [
     'people under a condition',
@@ -188,6 +200,12 @@ it.each<[string, Node]>([
   ['转入条件', { prop: 'condition', ifcondguide: 'guide', arrifcond: [row('itotal', ">'*'", '')] }],
   ['表决', { prop: 'work', checkjoin: '1' }],
   ['通过人数', { ipasscount: 0 }],
+  ['审批人却只有 1 人', { ipasscount: 2 }],
+  ['没有填写“预计金额”的值', { incondguide: 'guide', arrincond: [row('itotal', ">'*'", '')] }],
+  [
+    '却不能填写',
+    { editinfo: [{ ...line, FieldName: 'cspec', ViewName: 'request_lines', Editable: 1, Notnull: 1 }] },
+  ],
   ['通过比例', { checkjoin: '1', passtype: 'rate', ipassrate: 0 }],
   ['修改设定', { editinfo: [{ FieldName: 'nofield', IsHead: '是' }] }],
   ['不能修改', { editinfo: [{ FieldName: 'cmemo', FieldTitle: '备注', IsHead: '是', Notnull: '1' }] }],

@@ -88,10 +88,20 @@ it.each([
   [`cname like '%\\%' or ccity like '_%'`, '0'],
   [`cname like '%[%]%' or ccity like '[_]%' or ctrade like '%[[]%'`, '0'],
   [`not (clevel in ('A', 'B') or clevel != 'C')`, `clevel = 'C'`],
+  ['icredit != 50000 and not icredit = 30000', 'icredit is null or icredit not in (50000, 30000)'],
   ['false', '0'],
 ])('filters by %s', async (condition, sql) => {
   const wanted = server.db.one<{ count: number }>(`select count(*) as count from vo_customer where ${sql}`)
   expect((await list('customer_list', {}, condition)).totalCount).toBe(wanted?.count)
+})
+
+it('finds a choice among several', async () => {
+  const count = (sql: string) =>
+    server.db.one<{ count: number }>(`select count(*) as count from vo_order where ${sql}`)?.count
+  const among = "instr(cservices, 'install') > 0"
+  expect(count(`${among} and cservices <> 'install'`)).toBeGreaterThan(0)
+  expect((await list('order_list', {}, "cservices = 'install'")).totalCount).toBe(count(among))
+  expect((await list('order_list', {}, "cservices != 'install'")).totalCount).toBe(count(`not ${among}`))
 })
 
 it('filters by what filter inputs give for its fields', async () => {

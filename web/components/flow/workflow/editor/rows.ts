@@ -64,6 +64,7 @@ function superior(kind: string, path: string, title: string, { highest, other }:
       path: `${path}cond`,
       editor: area(3),
       placeholder: '请输入条件',
+      note: '从提交人的部门逐级向上，由第一个符合条件的部门的负责人审批',
       when: all(asks(kind), is(path, matching, String(matching))),
     },
   ]

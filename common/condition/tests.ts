@@ -1,0 +1,39 @@
+import type { Condition } from './parse'
+
+/** What a condition says of one field. */
+export type Test = Exclude<Condition, { parts: unknown } | { part: unknown } | { kind: 'nothing' }>
+
+/** The condition with other tests. */
+export function mapTests(condition: Condition, change: (test: Test) => Condition): Condition {
+  switch (condition.kind) {
+    case 'and':
+    case 'or':
+      return { ...condition, parts: condition.parts.map((part) => mapTests(part, change)) }
+    case 'not':
+      return { ...condition, part: mapTests(condition.part, change) }
+    case 'nothing':
+      return condition
+    default:
+      return change(condition)
+  }
+}
+
+/** The test with other constants. */
+export function withConstants(test: Test, change: (constant: string) => string): Test {
+  switch (test.kind) {
+    case 'compare':
+      return { ...test, value: change(test.value) }
+    case 'between':
+      return { ...test, from: change(test.from), to: change(test.to) }
+    case 'in':
+      return { ...test, values: test.values.map(change) }
+    case 'null':
+      return test
+  }
+}
+
+export const constantsOf = (test: Test): string[] => {
+  const found: string[] = []
+  withConstants(test, (constant) => (found.push(constant), constant))
+  return found
+}
