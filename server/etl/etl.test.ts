@@ -342,6 +342,15 @@ cases.push(
     "select 1246.8 as n, ' ' as words",
   ],
   [
+    'such numbers in a join of one database',
+    {
+      v: ['sqlin', '', { ...values("'1,234' as n", "'7'")[2], fields: [field('n', { dbtype: 'number' })] }],
+      o: values('1234 as n', '8'),
+      j: ['link', 'v o', join('v', { 'o:inner': 'n=n' }, { fields: [field('o.n>n')] })],
+    },
+    'select 1234 as n',
+  ],
+  [
     'what holds a sign that patterns know',
     {
       v: values("'50%' as rate", "'50'", "'a_b'"),
