@@ -25,11 +25,17 @@ export function readDate(text: string, pattern = 'yyyy/MM/dd', now = new Date())
     return Number.isNaN(date.getTime()) ? undefined : date
   }
   if (isWeekPattern(pattern)) return readWeek(text, now) ?? readDate(text, undefined, now)
-  const { day, clock } = parted(plain(text).replace(weekdayPattern, '').trim())
+  const { day, clock } = parted(text)
   const time = clock ? readTime(clock)?.split(':') : []
   const today = [now.getFullYear(), now.getMonth() + 1, now.getDate()]
   const parts = clock && !day ? today : readDay(day, pattern, now)
   return parts && time && dateFrom([...parts, ...time])
+}
+
+/** Whether a text such as "9:30" or "下午3点" names no day, so that `readDate` takes it for today's. */
+export function isTimeAlone(text: string): boolean {
+  const { day, clock } = parted(text)
+  return Boolean(clock) && !day
 }
 
 /** "8:7", "0807" and "8点7分" as "08:07:00", "下午3:05" and "3:05 PM" as "15:05:00". */
@@ -73,7 +79,8 @@ function plain(text: string): string {
 }
 
 /** What holds ":" is the time, and so are digits after a date: "20240305080709", "2024-3-5 9", "5-1 9". */
-function parted(written: string): { day: string; clock?: string | undefined } {
+function parted(text: string): { day: string; clock?: string | undefined } {
+  const written = plain(text).replace(weekdayPattern, '').trim()
   const [clock] = clockPattern.exec(written) ?? []
   if (clock) return { day: written.replace(clock, ' ').trim(), clock }
   const [, day = written, digits] =

@@ -205,7 +205,7 @@ export interface NodeTrial {
   meta: { id: string }
   ret_querysql: string
   have_ret_data: number | string
-  /** Why it didn't run; empty when it did. */
+  /** Why it didn't run, or what else is wrong with it: then there are rows all the same. */
   ret_error?: string
 }
 

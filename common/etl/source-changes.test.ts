@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { EtlMeta, FieldRecord } from './process'
-import { followNames, sourceChanges, takeSource } from './source-changes'
+import { followSource, knowSources, sourceChanges, takeSource } from './source-changes'
 import { fieldsOf, graphWith } from './testing'
 
 const table = (names: string): FieldRecord[] =>
@@ -33,6 +33,22 @@ it.each(cases)('%s %j: new "%s", gone "%s"', (name, settings, added, gone) => {
   expect([changes?.added.join() ?? '', changes?.gone.join() ?? '']).toEqual([added, gone])
 })
 
+it('follows a field whose type a rule has changed', () => {
+  const fields = fieldsOf('n:number')
+  const data = { name: 'md5', cols: [{ fieldname: 'n', fieldtitle: '' }] }
+  const washitems = [{ rulename: '', sortno: 10, data }]
+  const graph = graphWith(
+    {
+      w: { name: 'wash', washitems, fieldsori: fields, fields: fieldsOf('n:number') },
+      s: { name: 'sum1', fields: [{ fieldname: 'total', orifieldname: 'n', dbtype: 'number' }] },
+    },
+    'w>s',
+  )
+  knowSources(graph)
+  followSource(graph, graph.node('s'))
+  expect(graph.node('s').meta.fields?.[0]?.dbtype).toBe('text')
+})
+
 it('follows a field that has got another alias, also in rules', () => {
   const rule = { name: 'replace', fieldname: 'a', newstr: 'x' }
   const washitems = [{ rulename: '', sortno: 10, data: rule }]
@@ -44,7 +60,7 @@ it('follows a field that has got another alias, also in rules', () => {
   takeSource(graph, wash)
   graph.node('t').meta.fields = [{ fieldname: 'amount', orifieldname: 'a' }, row('b')]
   expect(sourceChanges(graph, wash)).toEqual({ added: [], gone: [], renamed: new Map([['a', 'amount']]) })
-  followNames(graph, wash)
+  followSource(graph, wash)
   takeSource(graph, wash)
   expect(wash.meta.washitems?.[0]?.data).toEqual({ ...rule, fieldname: 'amount' })
   expect(sourceChanges(graph, wash)).toMatchObject({ gone: [], renamed: new Map() })

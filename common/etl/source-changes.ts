@@ -2,7 +2,7 @@ import { taken } from './field-lists'
 import { joinInputs } from './joins'
 import type { EtlMeta, EtlNode, FieldRecord, JoinEntry } from './process'
 import { deliveredFields, getPreFieldNode, inOrder, type NodesAndLinks } from './sources'
-import { missingFields, ruleReading } from './wash'
+import { missingFields, ruleReading, washfields } from './wash'
 
 /** What has become of the fields that enter a node since its settings were confirmed. */
 export interface SourceChanges {
@@ -70,8 +70,9 @@ function enteringFields(graph: NodesAndLinks, node: EtlNode): FieldRecord[] {
     return source ? inOrder(deliveredFields(source)) : []
   }
   return joinInputs(graph, node).flatMap(({ entry: { tablename }, fields }) =>
-    fields.map(({ fieldname, orifieldname }) => ({
+    fields.map(({ fieldname, orifieldname, dbtype }) => ({
       fieldname: `${tablename}.${fieldname}`,
+      dbtype,
       ...(orifieldname && { orifieldname: `${tablename}.${orifieldname}` }),
     })),
   )
@@ -124,11 +125,25 @@ export function sourceChanges(graph: NodesAndLinks, node: EtlNode): SourceChange
   }
 }
 
-/** Settings that are being opened follow fields that have got other names. */
-export function followNames(graph: NodesAndLinks, node: EtlNode): void {
+/** Lists that only show the types of other fields take them over. */
+function followTypes(
+  fields: readonly FieldRecord[] = [],
+  key: 'fieldname' | 'orifieldname',
+  others: readonly FieldRecord[],
+): void {
+  const types = new Map(others.map(({ fieldname, dbtype }) => [fieldname, dbtype]))
+  for (const field of fields) field.dbtype = types.get(field[key] ?? '') ?? field.dbtype
+}
+
+/** Settings that are being opened follow fields that have got other names or types. */
+export function followSource(graph: NodesAndLinks, node: EtlNode): void {
+  const { meta } = node
   const { renamed } = sourceChanges(graph, node) ?? {}
   const nameNow = (name: string) => renamed?.get(name) ?? name
-  if (renamed?.size) Object.assign(node.meta, namings[node.meta.name]?.(node.meta, nameNow))
+  if (renamed?.size) Object.assign(meta, namings[meta.name]?.(meta, nameNow))
+  if (/^(link|union|sum)/.test(meta.name))
+    followTypes(meta.fields, 'orifieldname', enteringFields(graph, node))
+  if (meta.name.startsWith('sort')) followTypes(meta.sortfields, 'fieldname', enteringFields(graph, node))
 }
 
 /** The node knows what enters it now. */
@@ -140,6 +155,8 @@ export function takeSource(graph: NodesAndLinks, node: EtlNode): void {
 /** Most nodes were stored without what entered them. What changes from now on is told all the same. */
 export function knowSources(graph: NodesAndLinks): void {
   for (const node of graph.nodeList) {
+    // A washing node may have been stored with the types that its fields had before.
+    if (node.meta.name === 'wash') followTypes(node.meta.fields, 'fieldname', washfields(node.meta))
     const naming = namings[node.meta.name]
     if (naming && !node.meta.fieldsori?.length && usedNames(node.meta, naming).size) takeSource(graph, node)
   }

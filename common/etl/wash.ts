@@ -1,6 +1,7 @@
 import { isBlank } from '../blank'
 import { taken } from './field-lists'
 import type { FieldRecord, WashColumn, WashItem, WashRule, WashSettings } from './process'
+import { typeAfter } from './wash-types'
 
 export interface WashRuleGroup {
   class: string
@@ -118,6 +119,7 @@ export const washruleitems: readonly WashRuleGroup[] = [
 /** The fields that a rule adds. Those without a name are not there yet. */
 function addedFields(data: WashRule, count: number): FieldRecord[] {
   const { fieldname = '', fieldtitle, newfieldname = '', newfieldtitle } = data
+  const dbtype = 'text'
   switch (data.name) {
     case 'coltocols_split':
     case 'coltocols_char':
@@ -125,11 +127,12 @@ function addedFields(data: WashRule, count: number): FieldRecord[] {
         sortno: 10,
         fieldname: column.fieldname,
         fieldtitle: column.fieldtitle,
+        dbtype,
       }))
     case 'colscombine':
-      return [{ sortno: 10 * (count + 1), fieldname, fieldtitle }]
+      return [{ sortno: 10 * (count + 1), fieldname, fieldtitle, dbtype }]
     case 'colcompare':
-      return [{ sortno: 10, fieldname: newfieldname, fieldtitle: newfieldtitle }]
+      return [{ sortno: 10, fieldname: newfieldname, fieldtitle: newfieldtitle, dbtype }]
     default:
       return []
   }
@@ -149,27 +152,60 @@ export function ruleReading(rule: WashRule, nameOf: (name: string) => string): W
   return { ...rule, fieldname: nameOf(fieldname), ...compared }
 }
 
-/** What a rule reads, though it neither enters the node nor comes from a rule before. */
-export function missingFields(settings: WashSettings, item: WashItem): string[] {
+/** The names of the fields that a rule finds. */
+function fieldsBefore(settings: WashSettings, item: WashItem): Set<string> {
   const { washitems = [] } = settings
   const before = washfields({ ...settings, washitems: washitems.slice(0, washitems.indexOf(item)) })
-  const names = new Set(before.map(({ fieldname }) => fieldname))
-  const missing: string[] = []
-  ruleReading(item.data, (name) => {
-    if (!isBlank(name) && !names.has(name)) missing.push(name)
-    return name
-  })
-  return missing
+  return new Set(before.map(({ fieldname }) => fieldname))
+}
+
+function fieldsRead(rule: WashRule): string[] {
+  const names: string[] = []
+  ruleReading(rule, (name) => (names.push(name), name))
+  return names.filter((name) => !isBlank(name))
+}
+
+/** What a rule reads, though it neither enters the node nor comes from a rule before. */
+export function missingFields(settings: WashSettings, item: WashItem): string[] {
+  const known = fieldsBefore(settings, item)
+  return fieldsRead(item.data).filter((name) => !known.has(name))
+}
+
+/** The fields whose values are lost to those that a rule adds under their names. What it reads, it means to change. */
+export function overwrittenFields(settings: WashSettings, item: WashItem): string[] {
+  const known = fieldsBefore(settings, item)
+  const read = fieldsRead(item.data)
+  return addedFields(item.data, 0)
+    .map(({ fieldname }) => fieldname)
+    .filter((name) => known.has(name) && !read.includes(name))
+}
+
+/** A rule of the catalogue, whose suggested names no field has yet. */
+export function withFreeNames(rule: WashRule, fields: readonly FieldRecord[]): WashRule {
+  if (rule.id || !rule.name.startsWith('coltocols')) return rule
+  const taken = new Set(fields.map(({ fieldname }) => fieldname))
+  let number = 0
+  const freeName = (): string => {
+    const name = `_col${++number}`
+    return taken.has(name) ? freeName() : name
+  }
+  return { ...rule, newcols: rule.newcols?.map((column) => ({ ...column, fieldname: freeName() })) }
 }
 
 /** The fields that leave a node: those that enter it, as its rules change them, in the order given by `fields1`. */
 export function washfields({ washitems, fieldsori = [], fields1 = [] }: WashSettings): FieldRecord[] {
   if (!washitems) return []
   let fields = fieldsori.map(taken)
-  const has = (name: string) => fields.some(({ fieldname }) => fieldname === name)
   for (const { data } of washitems) {
+    for (const field of fields) {
+      const type = typeAfter(data, field.fieldname, field.dbtype)
+      // Designers call both dates.
+      field.dbtype = type === 'datetime' ? 'date' : type
+    }
     for (const field of addedFields(data, fields.length)) {
-      if (!isBlank(field.fieldname) && !has(field.fieldname)) fields.push(field)
+      const known = fields.find(({ fieldname }) => fieldname === field.fieldname)
+      if (known) known.dbtype = field.dbtype
+      else if (!isBlank(field.fieldname)) fields.push(field)
     }
     if (data.name !== 'coldelete') continue
     const deleted = new Set(data.cols?.map(({ fieldname }) => fieldname))

@@ -7,12 +7,16 @@ const comparison = /^[<>=!]$/
 const arithmetic = /^[-+*/%]$/
 const textFunction =
   /^(substr|substring|[lr]?trim|upper|lower|replace|printf|format|strftime|date|time|datetime|group_concat)$/
+/** Each gives back one of the values that it gets. */
+const choosingFunction = /^(coalesce|ifnull|nullif|iif|min|max)$/
+/** Behind these a bracket begins an expression, not what a function gets. */
+const keyword = /^(and|or|not|where|having|on|when|then|else|between)$/
 
 /** Tells for a place among a statement's tokens whether it is compared with what may be a computed number. */
 export function numberComparisons(tokens: string[]): (place: number) => boolean {
   const words = tokens.map((token) => token.toLowerCase().replace(/^["`[](.*).$/s, '$1'))
   const word = (at: number) => words[at] ?? ''
-  const partners = bracketPairs(words)
+  const { partners, around } = bracketPairs(words)
   /** The other bracket of a pair. */
   const partner = (at: number) => partners.get(at) ?? NaN
 
@@ -48,31 +52,53 @@ export function numberComparisons(tokens: string[]): (place: number) => boolean 
     return typeof meant === 'string' ? (computed ??= namesOfComputed()).has(meant) : meant
   }
 
-  return (place) => {
-    let before = place - 1
-    if (word(before) === 'and' && word(before - 2) === 'between') before -= 2
+  /** Whether the expression between two places is compared with a computed number, by itself or as what one around it gives. */
+  function meetsNumber(start: number, end: number): boolean {
+    let before = start - 1
+    // The first limit may stand in brackets.
+    const first = word(before - 1) === ')' ? partner(before - 1) : before - 1
+    if (word(before) === 'and' && word(first - 1) === 'between') before = first - 1
     if (word(before) === 'between') return isComputed(before - (word(before - 1) === 'not' ? 2 : 1))
     while (comparison.test(word(before))) before--
-    if (before < place - 1) return isComputed(before)
+    if (before < start - 1) return isComputed(before)
 
-    let after = place + 1
+    let after = end + 1
     while (comparison.test(word(after))) after++
-    if (after === place + 1) return false
+    if (after === end + 1) return givesOn(start, end)
     while (word(after + 1) === '.') after += 2
     if (word(after) !== '(' && word(after + 1) === '(') after++
-    if (word(after) === '(') after = partner(after)
+    if (/^(\(|case)$/.test(word(after))) after = partner(after)
     return arithmetic.test(word(after + 1)) || isComputed(after)
   }
+
+  /** The same for what stands alone in brackets, in a list, in a branch, or in a function that gives back what it gets. */
+  function givesOn(start: number, end: number): boolean {
+    const open = around[start] ?? NaN
+    const sides = `${word(start - 1)} ${word(end + 1)}`
+    if (/^(then|else) (when|else|end)$/.test(sides)) return meetsNumber(open, partner(open))
+    if (!/^[(,] [,)]$/.test(sides)) return false
+    const name = word(open - 1)
+    if (name === 'in') return isComputed(open - (word(open - 2) === 'not' ? 3 : 2))
+    if (choosingFunction.test(name)) return meetsNumber(open - 1, partner(open))
+    return (keyword.test(name) || !/^[\p{L}_]/u.test(name)) && meetsNumber(open, partner(open))
+  }
+
+  return (place) => meetsNumber(place, place)
 }
 
-/** From each bracket to the other one. */
-function bracketPairs(words: string[]): Map<number, number> {
-  const pairs = new Map<number, number>()
+/** From each bracket to the other one, and from "case" to "end"; and for each word the last one that is open there. */
+function bracketPairs(words: string[]): { partners: Map<number, number>; around: (number | undefined)[] } {
+  const partners = new Map<number, number>()
   const open: number[] = []
-  words.forEach((word, at) => {
-    if (word === '(') open.push(at)
-    const start = word === ')' ? open.pop() : undefined
-    if (start !== undefined) pairs.set(start, at).set(at, start)
+  const around = words.map((word, at) => {
+    const last = open.at(-1)
+    if (word === '(' || word === 'case') open.push(at)
+    const opening = { ')': '(', end: 'case' }[word]
+    if (last !== undefined && opening && words[last] === opening) {
+      open.pop()
+      partners.set(last, at).set(at, last)
+    }
+    return last
   })
-  return pairs
+  return { partners, around }
 }

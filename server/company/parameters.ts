@@ -1,3 +1,4 @@
+import { parameterName as name } from '../../common/parameter-name'
 import { textOf } from '../core/call'
 import type { Sql, SqlValue } from '../core/database'
 import { refuse, type User } from '../core/operation'
@@ -15,7 +16,6 @@ export interface StoredQuery {
   params?: Parameters
 }
 
-const name = String.raw`[\p{L}_][\p{L}\p{N}_]*`
 const inText = new RegExp(String.raw`\{(${name})\}`, 'gu')
 const alone = new RegExp(`^(%*)[:@](${name})(%*)$`, 'u')
 

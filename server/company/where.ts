@@ -159,11 +159,14 @@ function searchable(pattern: string): string {
   return Buffer.byteLength(pattern) > longestPattern ? refuse('查询内容太长，请只输入其中的一段') : pattern
 }
 
-/** A number as people write it: the database would add ".0", and write a missing one as "0". */
-function textOfField(field: ModelField): string {
-  const column = columnOf(field)
-  return field.type === 'number' ? `iif(${column} is null, null, printf('%.15g', ${column}))` : column
+/** A number as people write it: the database would add ".0", shorten long ones, and write a missing one as "0". */
+export function numberText(value: string): string {
+  const whole = `cast(${value} as integer)`
+  return `iif(${value} = ${whole}, cast(${whole} as text), iif(${value} is null, null, printf('%.15g', ${value})))`
 }
+
+const textOfField = (field: ModelField): string =>
+  field.type === 'number' ? numberText(columnOf(field)) : columnOf(field)
 
 /** Rows in which any text holds this one. */
 export function searchOf(search: string, fields: Fields): Sql {

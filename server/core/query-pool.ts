@@ -17,6 +17,8 @@ export interface Query extends Sql {
   file?: string
   /** Answers with the `name` and `type` of each column in place of the rows. */
   describe?: boolean
+  /** Whole numbers that are too long for a number come as texts, with all their digits. */
+  hasLongNumbers?: boolean
   /** Reads these alone, which are filled one after the other. */
   tables?: FilledTable[]
 }
@@ -28,7 +30,10 @@ export interface FilledTable extends Sql {
   file?: string
   /** What its rows pass through on their way. */
   change?: {
-    /** The address of a module whose default export makes the change from the settings: a row in, a row out. */
+    /**
+     * The address of a module whose default export makes the change from the settings: a row in, a row out. What it
+     * throws is a refusal.
+     */
     module: string
     settings: unknown
     /** Those of the table, written as SQL. */
@@ -55,6 +60,7 @@ export type RunnerMessage =
   | { names: string[]; rows: SqlValue[][]; done: boolean }
   | { fault: keyof typeof faults }
   | { rejected: string }
+  | { refused: string }
 
 const faults = {
   size: '数据量过大，请缩小查询范围',
@@ -205,6 +211,7 @@ function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
     function take(message: RunnerMessage): void {
       if ('fault' in message) return end(new Refused(faults[message.fault]))
       if ('rejected' in message) return end(new QueryFault(message.rejected))
+      if ('refused' in message) return end(new Refused(message.refused))
       for (const values of message.rows) {
         const row: Row = {}
         message.names.forEach((name, at) => (row[name] = values[at] ?? null))

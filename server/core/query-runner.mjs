@@ -74,11 +74,14 @@ async function serve(file, server) {
   process.on('message', (/** @type {RunnerJob} */ job) => {
     answer(job).catch((error) => {
       if (error.code === 'SQLITE_NOMEM') return send({ fault: 'size' })
+      if (error instanceof RowFault) return send({ refused: error.message })
       // A text that has grown beyond what a program can hold.
       return send(error instanceof RangeError ? { fault: 'row' } : { rejected: error.message })
     })
   })
 }
+
+class RowFault extends Error {}
 
 /**
  * @param {import('libsql').Database} source
@@ -91,13 +94,43 @@ async function copyChanged(source, copies, { name, text, values }, { module, set
   const { tsImport } = await import('tsx/esm/api')
   const { default: makeChange } = await tsImport(module, import.meta.url)
   const change = makeChange(settings)
+  const changed = (/** @type {SqlValue[]} */ row) => {
+    try {
+      return change(row)
+    } catch (error) {
+      throw error instanceof RangeError ? error : new RowFault(/** @type {Error} */ (error).message)
+    }
+  }
   copies.exec(`create table ${name} (${columns.join(', ')}); begin`)
   try {
     const insert = copies.prepare(`insert into ${name} values (${columns.map(() => '?').join(', ')})`)
-    const rows = /** @type {Iterable<SqlValue[]>} */ (source.prepare(text).raw().iterate(values))
-    for (const row of rows) insert.run(change(row))
+    for (const row of rowsOf(source.prepare(text), values, true)) insert.run(changed(row))
   } finally {
     copies.exec('commit')
+  }
+}
+
+/**
+ * @param {import('libsql').Statement} statement
+ * @param {SqlValue[]} values
+ * @param {boolean} [hasLongNumbers]
+ * @returns {Iterable<SqlValue[]>}
+ */
+function rowsOf(statement, values, hasLongNumbers = false) {
+  const rows = statement.safeIntegers(hasLongNumbers).raw().iterate(values)
+  return hasLongNumbers
+    ? withLongNumbers(/** @type {Iterable<(SqlValue | bigint)[]>} */ (rows))
+    : /** @type {Iterable<SqlValue[]>} */ (rows)
+}
+
+/** @param {Iterable<(SqlValue | bigint)[]>} rows */
+function* withLongNumbers(rows) {
+  for (const row of rows) {
+    yield row.map((value) => {
+      if (typeof value !== 'bigint') return value
+      const number = Number(value)
+      return Number.isSafeInteger(number) ? number : String(value)
+    })
   }
 }
 
@@ -105,7 +138,7 @@ async function copyChanged(source, copies, { name, text, values }, { module, set
  * @param {import('libsql').Database} db
  * @param {RunnerJob} job
  */
-async function read(db, { text, values, describe, mostRows, mostSize, mostRowSize }) {
+async function read(db, { text, values, describe, hasLongNumbers, mostRows, mostSize, mostRowSize }) {
   const statement = db.prepare(text)
   const columns = statement.columns()
   if (describe) {
@@ -114,7 +147,7 @@ async function read(db, { text, values, describe, mostRows, mostSize, mostRowSiz
   const names = columns.map(({ name }) => name)
   let rows = []
   let [count, size, sentSize] = [0, 0, 0]
-  for (const row of /** @type {Iterable<SqlValue[]>} */ (statement.raw().iterate(values))) {
+  for (const row of rowsOf(statement, values, hasLongNumbers)) {
     if (row.some((value) => typeof value === 'object' && value !== null)) return send({ fault: 'binary' })
     const before = size
     for (const value of row) size += 8 + (typeof value === 'string' ? value.length : 0)

@@ -3,7 +3,12 @@ import { quotedPieces } from '../company/parameters'
 import type { Sql } from '../core/database'
 import type { Query } from '../core/query-pool'
 import { identifier, type Column } from './columns'
-import type { Washing } from './wash'
+
+/** What SQL can't do: a module whose default export makes from the settings a function from row to row. */
+export interface RowChange {
+  module: string
+  settings: unknown
+}
 
 /** The rows of a node, as a query that can stand in longer ones. */
 export interface DataSet {
@@ -14,10 +19,10 @@ export interface DataSet {
   /** Reads the inputs by their names. */
   sql: Sql
   inputs: DataSet[]
-  /** The database that can answer its query; nothing when rows of several connections, or washed ones, are in it. */
-  connection?: string
+  /** The database that can answer its query; nothing when rows of several connections, or changed ones, are in it. */
+  connection?: string | undefined
   /** What becomes of the rows that `sql` reads. */
-  washing?: Washing
+  change?: RowChange
 }
 
 /** The whole query of a data set, which names those before it first. `given` are there already. */
@@ -40,16 +45,14 @@ export function wholeQuery(set: DataSet, given: readonly DataSet[] = []): Sql {
 
 /** What the query pool runs. What no connection holds by itself meets in memory. */
 export function runnableQuery(set: DataSet, fileOf: (connection: string) => string): Query {
-  if (set.connection !== undefined) return { ...wholeQuery(set), file: fileOf(set.connection) }
+  const file = fileHolding(set)
+  if (file !== undefined) return { ...wholeQuery(set), file: fileOf(file) }
   const sources = sourcesOf(set)
   return {
-    ...(set.washing ? { text: `select * from ${set.name}`, values: [] } : wholeQuery(set, sources)),
+    ...(set.change ? { text: `select * from ${set.name}`, values: [] } : wholeQuery(set, sources)),
     tables: sources.map((source) => {
-      const connection = fileSourceOf(source)
-      const filled = {
-        name: source.name,
-        ...(source.washing && { change: changeOf(source, source.washing) }),
-      }
+      const { name, connection, change } = source
+      const filled = { name, ...(change && { change: { ...change, columns: typedColumns(source) } }) }
       return connection === undefined
         ? { ...filled, ...wholeQuery(source, sources) }
         : { ...filled, ...wholeQuery(source), file: fileOf(connection) }
@@ -57,26 +60,26 @@ export function runnableQuery(set: DataSet, fileOf: (connection: string) => stri
   }
 }
 
-/** The connection that has all rows of a data set, perhaps before they are washed. */
-const fileSourceOf = ({ washing, inputs, connection }: DataSet) =>
-  washing ? inputs[0]?.connection : connection
+/** The connection that has all rows of some data sets as they are. */
+export function fileHolding(...sets: DataSet[]): string | undefined {
+  const [first] = sets
+  const isThere = ({ connection, change }: DataSet) => !change && connection === first?.connection
+  return sets.every(isThere) ? first?.connection : undefined
+}
 
-const changeOf = ({ columns }: DataSet, settings: Washing) => ({
-  module: new URL('wash.ts', import.meta.url).href,
-  settings,
-  columns: columns.map(({ name, type }) => `${identifier(name)}${type === 'number' ? ' numeric' : ''}`),
-})
+const typedColumns = ({ columns }: DataSet) =>
+  columns.map(({ name, type }) => `${identifier(name)}${type === 'number' ? ' numeric' : ''}`)
 
-/** What has to be in memory for this one: washed rows, and the last data sets that have a connection of their own. */
+/** What has to be in memory for this one: changed rows, and the last data sets that have a connection of their own. */
 function sourcesOf(set: DataSet): DataSet[] {
   const seen = new Set<DataSet>()
   const found: DataSet[] = []
   const visit = (each: DataSet): void => {
     if (seen.has(each)) return
     seen.add(each)
-    const isFromFile = fileSourceOf(each) !== undefined
+    const isFromFile = each.connection !== undefined
     if (!isFromFile) each.inputs.forEach(visit)
-    if (isFromFile || each.washing) found.push(each)
+    if (isFromFile || each.change) found.push(each)
   }
   visit(set)
   return found
@@ -92,6 +95,10 @@ export function waysTo(set: DataSet, seen = new Set<DataSet>()): Set<DataSet> {
 }
 
 const placeholders = new RegExp(String.raw`${quotedPieces.source}|\?`, 'g')
+
+/** The databases from which its rows come. */
+export const connectionsOf = (set: DataSet): Set<string> =>
+  new Set([...waysTo(set)].flatMap(({ connection }) => connection ?? []))
 
 /** The query as people run it by hand: with its values in their places. */
 export function printedQuery({ text, values }: Sql): string {

@@ -88,6 +88,10 @@ const join = (maintable: string, links: Record<string, string>, settings: Partia
   }),
   ...settings,
 })
+const washing = (...rules: WashRule[]): Partial<EtlMeta> => ({
+  washitems: rules.map((data) => ({ rulename: data.des ?? '', sortno: 10, data })),
+})
+
 const condition = (text: string) => {
   const [left = '', fieldname = '', compare = '', value = '', right = '', linkkey = ''] = text.split('|')
   return { left, fieldname, compare, value, right, linkkey }
@@ -301,11 +305,67 @@ const cases: [title: string, nodes: Record<string, Node>, sql: string][] = [
   ],
 ]
 
+const values = (...each: string[]) => query(each.map((value) => `select ${value}`).join(' union all '))
+cases.push(
+  [
+    'numbers that a rule has left alone, sorted and compared as such',
+    {
+      v: values('9 as n', '10', '100', '8.5'),
+      w: ['wash', 'v', washing({ name: 'replace', fieldname: 'n', replacestr: '¥', newstr: '' })],
+      f: ['filter', 'w', { filterlist: [condition('|n|>=|9||')] }],
+      r: ['sort1', 'f', { sortfields: [field('n', { sorttype: 'desc' })] }],
+    },
+    'select 100 as n union all select 10 union all select 9',
+  ],
+  [
+    'long whole numbers with all their digits',
+    {
+      v: values('2025010112345678 as no', '2025010112345679', '20250101123456789'),
+      f: ['filter', 'v', { filterlist: [condition('|no|like|5678||')] }],
+      w: ['wash', 'f', washing({ name: 'addstr', fieldname: 'no', leftstr: 'SO' })],
+    },
+    "select 'SO2025010112345678' as no union all select 'SO20250101123456789'",
+  ],
+  [
+    'texts as the numbers that people mean',
+    {
+      v: [
+        'sqlin',
+        '',
+        {
+          ...values("'1,234.50' as n", "'１２'", "' '", "'¥0.25'")[2],
+          fields: [field('n>words'), field('n', { dbtype: 'number', digital: 1 })],
+        },
+      ],
+      s: ['sum', 'v', { fields: [field('n', { sumtype: 'sum' }), field('words', { sumtype: 'min' })] }],
+    },
+    "select 1246.8 as n, ' ' as words",
+  ],
+  [
+    'such numbers in a join of one database',
+    {
+      v: ['sqlin', '', { ...values("'1,234' as n", "'7'")[2], fields: [field('n', { dbtype: 'number' })] }],
+      o: values('1234 as n', '8'),
+      j: ['link', 'v o', join('v', { 'o:inner': 'n=n' }, { fields: [field('o.n>n')] })],
+    },
+    'select 1234 as n',
+  ],
+  [
+    'what holds a sign that patterns know',
+    {
+      v: values("'50%' as rate", "'50'", "'a_b'"),
+      f: ['filter', 'v', { filterlist: [condition('|rate|like|{sign}||')] }],
+    },
+    "select '50%' as rate",
+  ],
+)
+
 describe('a trial gives the rows of the query written by hand', () => {
   it.each(cases)('%s', async (_, nodes, sql) => {
     const parameters = [
       { paracode: 'para1', paraname: '类别', defvalue: '办公家具' },
       { paracode: 'para2', paraname: '下限', defvalue: '300' },
+      { paracode: 'para3', paraname: 'sign', defvalue: '%' },
     ]
     const expected = byHand(sql)
     expect(expected.length).toBeGreaterThan(0)
@@ -376,11 +436,19 @@ it('ends a trial that takes too long, and names the node', async () => {
   ])
 })
 
-const washing = (...rules: WashRule[]): Partial<EtlMeta> => ({
-  washitems: rules.map((data) => ({ rulename: data.des ?? '', sortno: 10, data })),
-})
-
 const customers = table('customers')
+const output = (settings: Partial<EtlMeta>): Node => [
+  'tableout',
+  't',
+  { conncode: 'trade', tablename: 'regions', fields: [field('name')], ...settings },
+]
+const split: WashRule = {
+  name: 'coltocols_split',
+  des: '拆分',
+  fieldname: 'name',
+  splitchar: '-',
+  newcols: [{ sortno: 10, fieldname: '_col1' }],
+}
 const refusals: [message: string, nodes: Record<string, Node>][] = [
   ['节点[t]：未选择数据连接', { t: table('customers', { conncode: '' }) }],
   ['节点[t]：数据连接[platform]不存在', { t: table('customers', { conncode: 'platform' }) }],
@@ -417,6 +485,17 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     { o: customers, s: query('select * from stock', 'warehouse'), j: ['link', 'o s'] },
   ],
   ['节点[s]：字段[name]非数字类型，不能使用合计', { t: customers, s: ['sum', 't', sumOf('name')] }],
+  [
+    '节点[v]：字段[n]中的“abc”不是数字',
+    { v: ['sqlin', '', { ...values("'7' as n", "'abc'")[2], fields: [field('n', { dbtype: 'number' })] }] },
+  ],
+  ['节点[out]：销售数据库中没有表或视图[gone]', { t: customers, out: output({ tablename: 'gone' }) }],
+  ['节点[out]：表[regions]中没有字段：region', { t: customers, out: output({ fields: [field('region')] }) }],
+  ['节点[out]：更新数据需要主键', { t: customers, out: output({ addtype: 'update' }) }],
+  [
+    '节点[w]：清洗规则“拆分”覆盖了已有的字段：_col1',
+    { t: customers, w: ['wash', 't', washing(split, split)] },
+  ],
   ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],
   ['节点[t]：设置[fields]的格式无效', { t: table('customers', { fields: [null] as never }) }],
 ]
@@ -438,7 +517,11 @@ it('runs all but the nodes that it can’t, and those behind them', async () => 
     m: ['mail', 'u'],
     s: ['sort1', 'm'],
     o: table('orders'),
-    out: ['tableout', 'o', { fields: [field('code', { tofieldname: 'number' })] }],
+    out: [
+      'tableout',
+      'o',
+      { conncode: 'trade', tablename: 'regions', fields: [field('code', { tofieldname: 'name' })] },
+    ],
   })
   expect(msg).toBe('')
   const told = trial.nodeList.map(({ meta, ret_error, have_ret_data }) => [

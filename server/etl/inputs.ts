@@ -1,8 +1,12 @@
-import type { EtlMeta, FieldRecord } from '../../common/etl/process'
+import type { EtlMeta, EtlNode, FieldRecord } from '../../common/etl/process'
+import { inOrder } from '../../common/etl/sources'
+import { numberText } from '../company/where'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { identifier, type Column } from './columns'
+import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
+import { readingNumbers } from './read-numbers'
 import { tableQuery, typeNamed, type Reader } from './reader'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
 
@@ -51,25 +55,70 @@ export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Col
   return refuse(`节点[${meta.label}]没有可以获取的字段`)
 }
 
-export async function inputQuery(meta: EtlMeta, source: Source): Promise<NodeQuery & { connection: string }> {
+/** The rows of an input node. `newName` names a query that its own one reads from. */
+export async function inputQuery(
+  node: EtlNode,
+  source: Source,
+  newName: () => string,
+): Promise<NodeQuery & Pick<DataSet, 'connection' | 'inputs'>> {
+  const { meta } = node
+  const { reader, bind } = source
   const isTable = meta.name === 'tablein'
   const offer = await (isTable ? tableOffer : queryOffer)(meta, source)
   const { connection, from, owner } = offer
-  const where = isTable && meta.where?.trim() ? source.bind(meta.where) : undefined
+  const file = reader.fileOf(connection)
+  const where = isTable && meta.where?.trim() ? bind(meta.where) : undefined
   const rest = `from ${from.text}${where ? `\nwhere ${where.text}` : ''}`
-  const query = selectQuery(selectFields(meta.fields, offer, owner, readAs), rest, [
-    ...from.values,
-    ...(where?.values ?? []),
-  ])
-  if (where) await source.reader.check({ ...query.sql, file: source.reader.fileOf(connection) })
-  return { ...query, connection }
+  const values = [...from.values, ...(where?.values ?? [])]
+  const query = selectQuery(selectFields(meta.fields, offer, owner, readAs), rest, values)
+  if (where) await reader.check({ ...query.sql, file })
+
+  const written = selectQuery(selectFields(meta.fields, offer, owner, asWritten), rest, values)
+  const texts = inOrder(meta.fields).flatMap((field, place): [number, string][] => {
+    const { name, type } = written.columns[place] as Column
+    return isNumberWanted(field, type) ? [[place, name]] : []
+  })
+  if (!texts.length || !(await reader.read({ ...uncastable(written.sql, texts), file })).length)
+    return { ...query, connection, inputs: [] }
+
+  const read: DataSet = {
+    ...written,
+    node,
+    name: identifier(newName()),
+    columns: query.columns,
+    inputs: [],
+    connection,
+    change: readingNumbers(texts),
+  }
+  const fields = inOrder(meta.fields).map(({ digital }, place) => {
+    const { name: fieldname = '' } = query.columns[place] ?? {}
+    return { fieldname, digital }
+  })
+  return { ...selectQuery(selectFields(fields, read, owner), `from ${read.name}`), inputs: [read] }
 }
+
+/** A row where one of the texts is a number for people alone: the database makes 1 of "1,234.50", and 0 of "abc". */
+function uncastable({ text, values }: Sql, texts: readonly [place: number, name: string][]): Sql {
+  const tests = texts.map(([, name]) => {
+    const column = identifier(name)
+    return `(trim(${column}) <> '' and ${column} <> cast(${column} as numeric))`
+  })
+  return { text: `select 1 from (\n${text}\n) where ${tests.join(' or ')} limit 1`, values }
+}
+
+const isNumberWanted = ({ dbtype }: FieldRecord, type: Column['type']) =>
+  type !== 'number' && typeNamed(dbtype) === 'number'
 
 /** A designer may give a field another type than its column has. */
 function readAs({ dbtype }: FieldRecord, { type, expression, name }: Selected): Selected {
   const wanted = typeNamed(dbtype) ?? type
-  if (wanted === 'text' && type === 'number') expression = `cast(${expression} as text)`
-  if (wanted === 'number' && type !== 'number') expression = `cast(nullif(${expression}, '') as numeric)`
+  if (wanted === 'text' && type === 'number') expression = numberText(expression)
+  if (wanted === 'number' && type !== 'number')
+    expression = `cast(nullif(trim(${expression}), '') as numeric)`
   // Days and moments are both called dates.
   return { name, expression, type: wanted === 'date' && type === 'datetime' ? type : wanted }
 }
+
+/** The same for all but the texts that are to be numbers. */
+const asWritten = (field: FieldRecord, selected: Selected): Selected =>
+  isNumberWanted(field, selected.type) ? selected : readAs(field, selected)

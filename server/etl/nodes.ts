@@ -3,7 +3,7 @@ import { databaseInput, inputsOf } from '../../common/etl/sources'
 import { tokensOf } from '../company/parameters'
 import { refuse } from '../core/refusal'
 import { identifier } from './columns'
-import { wholeQuery, type DataSet } from './data-set'
+import { connectionsOf, fileHolding, wholeQuery, type DataSet } from './data-set'
 import { inputQuery, type Source } from './inputs'
 import { joinQuery, ownJoinQuery } from './joins'
 import type { ParameterValues } from './parameters'
@@ -19,6 +19,7 @@ import {
   unionQuery,
   washQuery,
 } from './shaping'
+import { targetFault } from './target'
 
 const fromOneInput: Record<
   string,
@@ -48,31 +49,32 @@ export const isSilent = ({ meta: { name } }: EtlNode): boolean => /^(mail|wx|sms
 export const passesOn = (node: EtlNode): boolean =>
   isSilent(node) || /^(table|excel|csv)out$/.test(node.meta.name)
 
+export type NodeSet = DataSet & Pick<NodeQuery, 'note' | 'warning'>
+
 /** Makes the data set of a node from those before it. */
 export function dataSets(graph: EtlGraph, source: Source) {
   const newName = queryNames(graph, source.aliases)
 
-  return async (node: EtlNode, inputs: DataSet[]): Promise<DataSet & Pick<NodeQuery, 'note'>> => {
+  return async (node: EtlNode, inputs: DataSet[]): Promise<NodeSet> => {
     const { meta } = node
     const base = { node, name: identifier(newName(node)), inputs }
-    if (inputKinds.has(meta.name)) return { ...base, ...(await inputQuery(meta, source)), inputs: [] }
-    const connection = inputs.every((input) => input.connection === inputs[0]?.connection)
-      ? inputs[0]?.connection
-      : undefined
-    const query = await queryOf(node, inputs, connection)
-    return { ...base, ...query, ...(connection === undefined || query.washing ? {} : { connection }) }
+    if (inputKinds.has(meta.name))
+      return { ...base, ...(await inputQuery(node, source, () => newName(node))) }
+    return { ...base, ...(await queryOf(node, inputs)), connection: fileHolding(...inputs) }
   }
 
-  async function queryOf(node: EtlNode, inputs: DataSet[], connection?: string): Promise<NodeQuery> {
+  async function queryOf(node: EtlNode, inputs: DataSet[]): Promise<NodeQuery> {
     const { meta } = node
     if (unionKinds.has(meta.name)) return unionQuery(meta, inputs)
     if (!joinKinds.has(meta.name)) {
       const make = Object.hasOwn(fromOneInput, meta.name) ? fromOneInput[meta.name] : undefined
       if (!make) return refuse(`流程测试不能运行“${meta.label || meta.name}”`)
-      return make(meta, onlyOne(inputs), source)
+      const query = make(meta, onlyOne(inputs), source)
+      return meta.name === 'tableout' ? { ...query, warning: await targetFault(meta, query, source) } : query
     }
     const isInDatabase = meta.name === 'link'
-    if (isInDatabase && connection === undefined) refuse('不同数据库之间无法关联或合并')
+    const connections = new Set(inputs.flatMap((input) => [...connectionsOf(input)]))
+    if (isInDatabase && connections.size > 1) refuse('不同数据库之间无法关联或合并')
     const named = new Map<string, DataSet>()
     for (const [at, input] of inputsOf(graph, node).entries()) {
       const { alias = '', desc } = ((isInDatabase && databaseInput(graph, input)) || input).meta
@@ -82,7 +84,9 @@ export function dataSets(graph: EtlGraph, source: Source) {
       if (set) named.set(alias, set)
     }
     if (!isInDatabase || meta.linktype !== 'userdef') return joinQuery(meta, named)
-    return ownJoinQuery(meta, named, connection ?? '', source, (sql) =>
+    const connection =
+      fileHolding(...inputs) ?? refuse('输入节点有文本要读成数字，不能使用自定义语句，请选择“向导式”')
+    return ownJoinQuery(meta, named, connection, source, (sql) =>
       wholeQuery({ node, name: '', columns: [], inputs, sql }),
     )
   }

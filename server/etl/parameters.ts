@@ -1,4 +1,6 @@
+import { datePatterns } from '../../common/etl/date-patterns'
 import type { ProcessParameter } from '../../common/etl/process'
+import { parameterNameFault } from '../../common/parameter-name'
 import {
   bindParameters,
   bracedText,
@@ -10,7 +12,6 @@ import {
 } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
-import { datePatterns } from '../../common/etl/date-patterns'
 import { dateText } from './date-text'
 
 /** What designers write with the parameters of their process in it. */
@@ -19,6 +20,8 @@ export interface ParameterValues {
   bind(sql: string): Sql
   /** A constant of a condition, with their values in it. */
   fill(constant: string): string
+  /** The text with "{name}" for "{ name }". */
+  named(text: string): string
 }
 
 /** Parameters go by their name or their code. For a look at the columns one may be missing. */
@@ -31,20 +34,29 @@ export function parameterValues(
     [...parameters]
       .reverse()
       .flatMap(({ paracode, paraname, defvalue = '' }) =>
-        [paracode, paraname].map((name) => [name, valueOn(now, defvalue)]),
+        [paracode, paraname].map((name) => [name.trim(), valueOn(now, defvalue)]),
       ),
   )
   const isKnown = (name: string) => Object.hasOwn(params, name) || isMacro(name)
   const check = (name: string): void => {
     if (!isKnown(name) && !mayMiss) refuse(`没有参数[${name.slice(0, 100)}]，请在“参数”中添加`)
   }
+  const named = (text: string) =>
+    text.replace(/\{([^{}]*)\}/g, (written, inside: string) => {
+      const name = inside.trim()
+      if (!isKnown(name)) return written
+      const fault = isMacro(name) ? undefined : parameterNameFault(name)
+      return fault ? refuse(`参数[${name}]不能使用：${fault}`) : `{${name}}`
+    })
   return {
+    named,
     bind(sql) {
-      parameterNames(sql, isKnown).forEach(check)
-      return bindParameters({ sql: piece(sql), params }, user)
+      const text = piece(named(sql))
+      parameterNames(text, isKnown).forEach(check)
+      return bindParameters({ sql: text, params }, user)
     },
     fill: (constant) =>
-      filledText(bracedText(constant, isKnown), (name) => {
+      filledText(bracedText(named(constant), isKnown), (name) => {
         check(name)
         return valueOfParameter(name, user, {}, params)
       }),
@@ -60,6 +72,7 @@ function piece(sql: string): string {
   const text = sql.replace(/;\s*$/, '').trim()
   let depth = 0
   for (const token of tokensOf(text)) {
+    if (token === '{') refuse('查询语句的大括号中不是参数，参数写作 {参数名}，名称中不能有空格')
     depth += Number(token === '(') - Number(token === ')')
     if (/^\[[^\]]*$/.test(token)) refuse('查询语句的方括号不匹配')
     if (token === ';' || depth < 0) refuse(depth < 0 ? '查询语句的括号不匹配' : '查询语句只能是一条语句')

@@ -4,7 +4,7 @@ import { inOrder } from '../../common/etl/sources'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { columnOf, identifier, type Column, type Columns } from './columns'
-import type { Washing } from './wash'
+import type { RowChange } from './data-set'
 
 /** A column of a query: what computes it, and what it is called. */
 export interface Selected extends Column {
@@ -15,9 +15,11 @@ export interface NodeQuery {
   columns: Column[]
   sql: Sql
   /** What becomes of the rows that the query reads. */
-  washing?: Washing
+  change?: RowChange
   /** What the designer should know of the query. */
   note?: string
+  /** What is wrong with the node's settings, though its rows can be shown. */
+  warning?: string | undefined
 }
 
 export function selectQuery(

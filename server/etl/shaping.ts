@@ -1,6 +1,7 @@
-import { printConstant, printField } from '../../common/condition/print'
+import { printComparison, printField } from '../../common/condition/print'
 import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
+import { overwrittenFields } from '../../common/etl/wash'
 import { readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
@@ -8,7 +9,7 @@ import { columnOf, identifier } from './columns'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { washer } from './wash'
+import { washer, washing } from './wash'
 
 const theInput = '前置节点'
 
@@ -17,38 +18,40 @@ const all = (input: DataSet, rest = ''): NodeQuery => ({
   sql: { text: `select *\nfrom ${input.name}${rest && `\n${rest}`}`, values: [] },
 })
 
-export function filterQuery(meta: EtlMeta, input: DataSet, { fill }: ParameterValues): NodeQuery {
+export function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: ParameterValues): NodeQuery {
   const { filtertype, filterlist = [], deffilter = '' } = meta
   const isFree = filtertype === 'userdef'
   if (isFree ? !deffilter.trim() : !filterlist.length) refuse('未设置过滤条件')
-  const text = isFree ? quotedParameters(deffilter) : filterlist.map(conditionText).join(' ')
-  const condition = readCondition(text)
+  const rows = filterlist.map((row, at) => conditionText(row, at === filterlist.length - 1, fill))
+  const condition = readCondition(isFree ? quotedParameters(named(deffilter)) : rows.join(' '))
   // In small letters a field is found however the condition writes it.
   const fields = new Map(
     input.columns.map((column) => [column.name.toLowerCase(), { ...column, title: column.name }]),
   )
-  const where = whereOf([condition && filled(condition, fill)], fields)
+  const where = whereOf([condition && isFree ? filled(condition, fill) : condition], fields)
   const { columns, sql } = all(input, `where ${where.text}`)
   return { columns, sql: { ...sql, values: where.values } }
 }
 
-const patterns = new Map(Object.entries({ likeleft: '*%', likeright: '%*', like: '%*%' }))
+const templates: Record<string, string> = {
+  likeleft: "like N'*%'",
+  likeright: "like N'%*'",
+  like: "like N'%*%'",
+}
 
 /** A row of the guide; without a value it asks whether the field has one. */
 function conditionText(
   { fieldname, left, compare, value, right, linkkey }: FilterRow,
-  at: number,
-  rows: FilterRow[],
-) {
-  const field = printField(fieldname, false)
-  const next = at < rows.length - 1 ? linkkey || 'and' : ''
-  const pattern = patterns.get(compare)
-  const test = pattern
-    ? `like ${printConstant(pattern.replace('*', () => String(value)))}`
-    : `${compare} ${printConstant(String(value))}`
-  const isAbsence = String(value).trim() === '' && (compare === '=' || compare === '<>')
+  isLast: boolean,
+  fill: ParameterValues['fill'],
+): string {
+  const wanted = fill(value)
+  const isAbsence = wanted.trim() === '' && (compare === '=' || compare === '<>')
   const absence = compare === '=' ? 'is null' : 'is not null'
-  return [left, field, isAbsence ? absence : test, right, next].filter(Boolean).join(' ')
+  const test = isAbsence ? absence : printComparison(templates[compare] ?? `${compare} N'*'`, wanted)
+  return [left, printField(fieldname, false), test, right, !isLast && (linkkey || 'and')]
+    .filter(Boolean)
+    .join(' ')
 }
 
 export function sortQuery({ sortfields }: EtlMeta, input: DataSet): NodeQuery {
@@ -143,18 +146,24 @@ export function numberQuery(_: EtlMeta, input: DataSet): NodeQuery {
 
 /** The rows that enter, and what becomes of them. */
 export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): NodeQuery {
-  const washing = {
+  const settings = {
     columns: input.columns,
     rules: washitems.map(({ rulename, data }) => ({ ...data, des: rulename || data.des || '' })),
     names: inOrder(fields).map(({ fieldname }) => fieldname),
   }
-  const { columns } = washer(washing)
+  const { columns } = washer(settings)
+  const fieldsori = input.columns.map(({ name }) => ({ fieldname: name }))
+  const warnings = washitems.flatMap((item) => {
+    const lost = overwrittenFields({ washitems, fieldsori }, item)
+    return lost.length ? `清洗规则“${item.rulename}”覆盖了已有的字段：${lost.join('、')}` : []
+  })
   checkNames(columns)
   const { sql } = selectQuery(input.columns.map(plain), `from ${input.name}`)
   return {
     columns,
     sql,
-    washing,
+    change: washing(settings),
     note: '以下是清洗之前的数据，清洗规则不是查询语句',
+    warning: warnings.join('\n'),
   }
 }

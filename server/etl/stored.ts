@@ -21,10 +21,10 @@ const washRule: Shape = {
 }
 
 const nodeShape: Shape = {
-  texts: `id name prop label desc alias conncode tablename where sql prodname maintable linktype deflink filtertype
-    deffilter uniontype`,
+  texts: `id name prop label desc alias conncode tablename where sql prodname addtype maintable linktype deflink
+    filtertype deffilter uniontype`,
   lists: {
-    fields: { texts: 'sortno orifieldname fieldname tofieldname dbtype digital bgroup sumtype' },
+    fields: { texts: 'sortno orifieldname fieldname tofieldname dbtype digital bkey bgroup sumtype' },
     sortfields: { texts: 'sortno fieldname sorttype' },
     filterlist: { texts: 'left fieldname compare value right linkkey' },
     linklist: {

@@ -4,19 +4,18 @@ import { liesOnCycle, readGraph } from '../../common/flow/graph'
 import { companyOf, type Connection } from '../company/company'
 import type { Row } from '../core/database'
 import { Refused, refuse, type CallContext } from '../core/operation'
-import { printedQuery, runnableQuery, waysTo, wholeQuery, type DataSet } from './data-set'
+import { connectionsOf, printedQuery, runnableQuery, waysTo, wholeQuery, type DataSet } from './data-set'
 import { parametersOf, type ProcessingFlow } from './flows'
-import { dataSets, isSilent, nameOf, passesOn } from './nodes'
+import { dataSets, isSilent, nameOf, passesOn, type NodeSet } from './nodes'
 import { parameterValues } from './parameters'
 import { createReader } from './reader'
-import type { NodeQuery } from './select'
 import { storedMeta, unreadableMeta } from './stored'
 
 export interface NodeResult {
   node: EtlNode
   query: string
   rows: Row[]
-  /** Why it didn't run; empty when it did. */
+  /** Why it didn't run, or what else is wrong with it. */
   fault: string
 }
 
@@ -83,15 +82,14 @@ export async function runTrial(
     }
   }
 
-  async function produce(
-    set: DataSet & Pick<NodeQuery, 'note'>,
-  ): Promise<Pick<NodeResult, 'query' | 'rows'>> {
+  async function produce(set: NodeSet): Promise<Omit<NodeResult, 'node'>> {
     const query = runnableQuery(set, reader.fileOf)
     const text = `select * from (\n${query.text}\n) limit ${mostShown + 1}`
-    const found = await reader.read({ ...query, text }, { mostSize: room })
+    const found = await reader.read({ ...query, text, hasLongNumbers: true }, { mostSize: room })
     const produced = {
       query: queryText(set, found.length, connections),
       rows: found.slice(0, mostShown).map(shown),
+      fault: set.warning ?? '',
     }
     const size = produced.query.length + sizeOf(produced.rows)
     if (size > room) refuse('流程的节点和数据太多，不能全部测试')
@@ -144,14 +142,14 @@ const titleOf = ({ meta: { desc, alias, label, name } }: EtlNode) =>
   `节点[${String(desc || alias || label || name).slice(0, 100)}]`
 
 /** What the designer reads on the node. */
-function queryText(set: DataSet & Pick<NodeQuery, 'note'>, count: number, connections: Connection[]): string {
+function queryText(set: NodeSet, count: number, connections: Connection[]): string {
   const notes = set.note ? [set.note] : []
   if (count > mostShown) notes.push(`数据较多，只显示前 ${mostShown} 行；后面的节点使用全部数据`)
-  const before = [...waysTo(set)]
-  const codes = new Set(before.map(({ connection }) => connection))
+  const codes = connectionsOf(set)
   const names = connections.filter(({ code }) => codes.has(code)).map(({ name }) => name)
   if (names.length > 1) notes.push(`数据来自${names.join('、')}，在内存中合并`)
-  const washed = before.filter((each) => each.washing && each !== set).map(({ name }) => name)
-  if (washed.length) notes.push(`${washed.join('、')}的数据已经过清洗，清洗规则不是查询语句`)
+  const changed = [...waysTo(set)].filter((each) => each.change && each !== set).map(({ name }) => name)
+  if (changed.length)
+    notes.push(`${changed.join('、')}的数据在查询后又经过清洗或转换为数字，不全在查询语句中`)
   return [...notes.map((note) => `-- ${note}`), printedQuery(wholeQuery(set))].join('\n')
 }

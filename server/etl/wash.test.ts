@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import type { WashRule } from '../../common/etl/process'
-import { washruleitems } from '../../common/etl/wash'
+import type { WashItem, WashRule } from '../../common/etl/process'
+import { washfields, washruleitems } from '../../common/etl/wash'
 import type { SqlValue } from '../core/database'
 import { storedMeta } from './stored'
 import { washer } from './wash'
@@ -12,11 +12,12 @@ const columns = [
 ]
 
 /** A rule as the designer's page stores it: what is not set is as in the catalogue. */
-function stored(name: string, settings: Partial<WashRule>): WashRule[] {
+function listed(name: string, settings: Partial<WashRule>): WashItem[] {
   const entry = washruleitems.flatMap(({ items }) => items).find((each) => each.name === name)
-  const data = { ...entry, ...settings, name }
-  return storedMeta({ washitems: [{ rulename: '', data }] }).washitems?.map((item) => item.data) ?? []
+  return [{ rulename: '', sortno: 10, data: { ...entry, ...settings, name } }]
 }
+const stored = (name: string, settings: Partial<WashRule>): WashRule[] =>
+  storedMeta({ washitems: listed(name, settings) }).washitems?.map((item) => item.data) ?? []
 
 const cols = (fieldname: string, more = {}) => ({ cols: [{ fieldname, fieldtitle: '', ...more }] })
 const newcols = (...names: string[]) => ({
@@ -101,16 +102,27 @@ const cases: [string, Partial<WashRule>, SqlValue[], SqlValue[]][] = [
     ['$&a$&', '', 7],
   ],
   ['addstr', { fieldname: 'n', leftstr: '￥', rightstr: '元' }, ['', '', 7.5], ['', '', '￥7.5元']],
+  ['addstr', { fieldname: 'n', leftstr: 'SO' }, ['', '', 2025010112345679], ['', '', 'SO2025010112345679']],
+  ['replace', { fieldname: 'n', replacestr: '¥' }, ['', '', 8.5], ['', '', 8.5]],
+  [
+    'replace',
+    { fieldname: 'n', replacestr: '.', replaceway: 'all', newstr: ',' },
+    ['', '', 9],
+    ['', '', '9'],
+  ],
   ['delstr', { fieldname: 'a', delnum: 2 }, ['😀好的', '', 7], ['的', '', 7]],
   ['delstr', { fieldname: 'a', delnum: 2, delway: 'right' }, ['a', '', 7], ['', '', 7]],
   ['nullreplace', cols('a', { newvalue: '无' }), [null, null, 7], ['无', null, 7]],
   ['nullreplace', cols('n', { newvalue: '0' }), ['', '', null], ['', '', 0]],
+  ['nullreplace', cols('n', { newvalue: '无' }), ['', '', 9], ['', '', '9']],
   ['blankreplace', cols('a'), [' a b\u3000', ' ', 7], ['a b', ' ', 7]],
   ['blankreplace', { delway: 'start', ...cols('a') }, [' a b ', ' ', 7], ['a b ', ' ', 7]],
   ['blankreplace', { delway: 'all', ...cols('a') }, [' a b\n\u3000c ', ' ', 7], ['ab\nc', ' ', 7]],
   ['fulltohalf', cols('a'), ['Ａ１\u3000（好）', '１', 7], ['A1 (好)', '１', 7]],
   ['dateformat', cols('a', { formatstr: 'yyyy年M月d日' }), ['20240305', '', 7], ['2024年3月5日', '', 7]],
   ['dateformat', cols('a', { formatstr: 'yyyy-MM-dd' }), ['待定', '', 7], ['待定', '', 7]],
+  ['dateformat', cols('a', { formatstr: 'yyyy-MM-dd' }), ['08:30', '', 7], ['08:30', '', 7]],
+  ['dateformat', cols('a', { formatstr: 'HH:mm' }), ['8:30:15', '', 7], ['08:30', '', 7]],
   [
     'dateformat',
     cols('a', { formatstr: 'yyyy-MM-dd HH:mm:ss' }),
@@ -139,6 +151,13 @@ it.each(cases)('%s %j: %j', (name, settings, row, washed) => {
   const found = washer({ columns, rules: stored(name, settings), names: [] })
   expect(found.wash(row)).toEqual(washed)
   expect(found.columns).toHaveLength(washed.length)
+  const shown = washfields({
+    washitems: listed(name, settings),
+    fieldsori: columns.map((column) => ({ fieldname: column.name, dbtype: column.type })),
+  })
+  expect(shown.map((field) => field.dbtype)).toEqual(
+    found.columns.map(({ type }) => (type === 'datetime' ? 'date' : type)),
+  )
 })
 
 it('covers every rule of the catalogue but scripts', () => {
@@ -151,7 +170,10 @@ it.each<[string, Partial<WashRule>, string]>([
   ['md5', cols('x'), '清洗规则“将字符串转为md5值”：没有字段[x]'],
   ['addstr', {}, '没有选择字段'],
   ['coltocols_split', { fieldname: 'a' }, '没有填写分隔符'],
-  ['padding', { paddingfields: ['a'], paddingstr: '0', locklen: '1', maxlen: 1e9 }, '填充后长度无效'],
+  ['coldelete', {}, '没有选择字段'],
+  ['delstr', { fieldname: 'a', delnum: null }, '没有填写删除字符数量'],
+  ['padding', { paddingfields: ['a'], paddingstr: '0', locklen: '1', maxlen: '' }, '没有填写填充后长度'],
+  ['padding', { paddingfields: ['a'], paddingstr: '0', locklen: '1', maxlen: 1e9 }, '请填写有效的填充后长度'],
 ])('refuses %s %j', (name, settings, message) => {
   expect(() => washer({ columns, rules: stored(name, settings), names: [] })).toThrow(message)
 })

@@ -3,10 +3,12 @@ import { isBlank } from '../../common/blank'
 import type { WashRule } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { halfWidth } from '../../common/half-width'
-import { readDate } from '../../common/read-date'
+import { numberFault, typeAfter } from '../../common/etl/wash-types'
+import { isTimeAlone, readDate } from '../../common/read-date'
 import type { SqlValue } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
 import { findColumn, type Column } from './columns'
+import type { RowChange } from './data-set'
 import { dateText } from './date-text'
 
 type Row = SqlValue[]
@@ -31,13 +33,13 @@ class WashedColumns {
   }
 
   /** Where a rule writes its result: over the field of that name, or into a new one. */
-  target(name: string, type: Column['type'] = 'text'): number {
+  target(name: string): number {
     const known = findColumn({ columns: this.all }, name)
     if (known) {
-      known.type = type
+      known.type = 'text'
       return this.placeOf(name)
     }
-    const column = { name, type }
+    const column: Column = { name, type: 'text' }
     this.all.push(column)
     this.places.set(column, this.width)
     return this.width++
@@ -49,37 +51,27 @@ class WashedColumns {
   }
 }
 
+/** A number as people write it: a sum of 0.1 and 0.2 is 0.3, and a whole one has all its digits. */
 const textOf = (value: SqlValue | undefined): string =>
-  typeof value === 'number' ? String(Number(value.toPrecision(15))) : (value ?? '')
+  typeof value === 'number'
+    ? String(Number.isInteger(value) ? value : Number(value.toPrecision(15)))
+    : (value ?? '')
 
-/** Changes the texts in some fields, and the numbers as they are read. What is missing stays missing. */
+/** Changes the texts in some fields, and the numbers as they are read. What is missing, or not changed, stays. */
 function changeText(
   columns: WashedColumns,
   names: readonly unknown[],
   change: (text: string) => string,
-  type?: Column['type'],
 ): Change {
   if (!names.length) refuse('没有选择字段')
-  const places = names.map((name) => {
-    columns.placeOf(name)
-    return columns.target(String(name), type)
-  })
+  const places = names.map((name) => columns.placeOf(name))
   return (row) => {
     for (const place of places) {
-      const value = row[place]
-      if (typeof value === 'string' || typeof value === 'number') row[place] = change(textOf(value))
-    }
-  }
-}
-
-/** As `changeText`, for changes that no number knows: it stays one. */
-function cleanText(columns: WashedColumns, { cols = [] }: WashRule, clean: (text: string) => string): Change {
-  if (!cols.length) refuse('没有选择字段')
-  const places = cols.map(({ fieldname }) => columns.placeOf(fieldname))
-  return (row) => {
-    for (const place of places) {
-      const value = row[place]
-      if (typeof value === 'string') row[place] = clean(value)
+      const value = row[place] ?? null
+      if (value === null) continue
+      const text = textOf(value)
+      const changed = change(text)
+      if (changed !== text) row[place] = changed
     }
   }
 }
@@ -115,11 +107,6 @@ function between(text: string, before: string, after: string): string[] {
 const needed = (value: unknown, title: string): string =>
   isBlank(value) ? refuse(`没有填写${title}`) : String(value)
 
-function count(value: unknown, title: string): number {
-  const number = Number(value)
-  return Number.isInteger(number) && number >= 0 && number <= 10_000 ? number : refuse(`${title}无效`)
-}
-
 const letters = 'abcdefghijklmnopqrstuvwxyz0123456789'
 
 /** The same ones in every run: each node behind washes the rows again, and has to find what this one shows. */
@@ -135,14 +122,6 @@ const hashed = (algorithm: string) => (columns: WashedColumns, rule: WashRule) =
   changeText(columns, namesOf(rule), (text) => createHash(algorithm).update(text).digest('hex'))
 
 const namesOf = ({ cols = [] }: WashRule) => cols.map(({ fieldname }) => fieldname)
-
-/** Dates that are written as records hold them can be compared as such. */
-const dateTypes: Record<string, Column['type']> = {
-  'yyyy-MM-dd': 'date',
-  'yyyy-MM-dd HH:mm:ss': 'datetime',
-}
-
-const isNumeral = (text: string) => /^-?(0|[1-9]\d*)(\.\d+)?$/.test(text)
 
 const blanks: Record<string, (text: string) => string> = {
   start: (text) => text.trimStart(),
@@ -177,6 +156,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     }
   },
   coldelete(columns, rule) {
+    if (!rule.cols?.length) refuse('没有选择字段')
     for (const name of namesOf(rule)) columns.remove(name)
     return undefined
   },
@@ -190,7 +170,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
   padding(columns, { paddingfields, paddingstr, paddingway, locklen, maxlen }) {
     const filling = needed(paddingstr, '填充字符')
     const isLeft = paddingway !== 'right'
-    const length = String(locklen) === '1' ? count(maxlen, '填充后长度') : undefined
+    const length = String(locklen) === '1' ? Number(maxlen) : undefined
     return changeText(columns, paddingfields as string[], (text) => {
       if (length === undefined) return isLeft ? filling + text : text + filling
       const letters = [...text]
@@ -211,7 +191,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
   addstr: (columns, { fieldname, leftstr, rightstr }) =>
     changeText(columns, [fieldname], (text) => String(leftstr) + text + String(rightstr)),
   delstr(columns, { fieldname, delnum, delway }) {
-    const number = count(delnum, '删除字符数量')
+    const number = Number(delnum)
     return changeText(columns, [fieldname], (text) => {
       const letters = [...text]
       const rest =
@@ -221,38 +201,32 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
   },
   nullreplace(columns, { cols = [] }) {
     if (!cols.length) refuse('没有选择字段')
-    const fields = cols.map(({ fieldname, newvalue = '' }) => {
-      const place = columns.placeOf(fieldname)
-      const { type } = findColumn({ columns: columns.all }, fieldname) ?? { type: 'text' }
-      const isNumber = type === 'number' && isNumeral(newvalue)
-      columns.target(fieldname, isNumber ? type : 'text')
-      return { place, value: isNumber ? Number(newvalue) : newvalue }
-    })
+    const fields = cols.map(({ fieldname, newvalue = '' }) => ({
+      place: columns.placeOf(fieldname),
+      newvalue,
+    }))
     return (row) => {
-      for (const { place, value } of fields) row[place] ??= value
+      for (const { place, newvalue } of fields) row[place] ??= newvalue
     }
   },
-  blankreplace(columns, rule) {
-    return cleanText(columns, rule, blanks[String(rule.delway)] ?? ((text) => text.trim()))
-  },
+  blankreplace: (columns, rule) =>
+    changeText(columns, namesOf(rule), blanks[String(rule.delway)] ?? ((text) => text.trim())),
   fulltohalf: (columns, rule) =>
-    cleanText(columns, rule, (text) => halfWidth(text).replaceAll('\u3000', ' ')),
+    changeText(columns, namesOf(rule), (text) => halfWidth(text).replaceAll('\u3000', ' ')),
   dateformat(columns, { cols = [] }) {
     if (!cols.length) refuse('没有选择字段')
     const changes = cols.map(({ fieldname, formatstr = '' }) => {
-      columns.placeOf(fieldname)
-      if (!formatstr.trim()) return undefined
+      const asksDay = /[yMdW]/.test(formatstr)
       // What is no date stays as it is, and can be found.
-      const change = (text: string) => {
-        const date = readDate(text)
+      return changeText(columns, [fieldname], (text) => {
+        const date = formatstr.trim() && !(asksDay && isTimeAlone(text)) && readDate(text)
         return date ? dateText(date, formatstr) : text
-      }
-      return changeText(columns, [fieldname], change, dateTypes[formatstr])
+      })
     })
-    return (row) => changes.forEach((change) => change?.(row))
+    return (row) => changes.forEach((change) => change(row))
   },
   datadim(columns, { fieldname, startnum, dimlen, autodimchar, dimchar }) {
-    const [start, length] = [count(startnum, '起始位置'), count(dimlen, '模糊长度')]
+    const [start, length] = [Number(startnum), Number(dimlen)]
     const randomLetter = letterSource()
     const sign = String(dimchar) || '*'
     const letter = String(autodimchar) === '1' ? randomLetter : () => sign
@@ -264,7 +238,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
   hash: hashed('sha256'),
 }
 
-export interface Washing {
+interface Washing {
   columns: Column[]
   rules: WashRule[]
   /** Which fields leave the node, in their order; all of them without a name. */
@@ -273,6 +247,8 @@ export interface Washing {
 
 /** Made once more where the rows are. */
 export default (washing: Washing) => washer(washing).wash
+
+export const washing = (settings: Washing): RowChange => ({ module: import.meta.url, settings })
 
 /** The columns that leave a washing node, and what its rules make of each row. */
 export function washer({ columns: entering, rules: wanted, names }: Washing) {
@@ -285,15 +261,22 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
           refuse(`没有字段[${name.slice(0, 100)}]，请在“清洗设置”中确认字段列表`),
       )
     : columns.all
-  const places = leaving.map(({ name }) => columns.placeOf(name))
+  const places = leaving.map(({ name, type }) => ({ place: columns.placeOf(name), type }))
   return {
     columns: leaving.map(({ name, type }): Column => ({ name, type })),
     wash(row: Row): Row {
       const washed = [...row]
       for (const change of changes) change(washed)
-      return places.map((place) => washed[place] ?? null)
+      return places.map(({ place, type }) => typed(washed[place] ?? null, type))
     },
   }
+}
+
+/** Later nodes sort and compare by the type of the whole column. */
+function typed(value: SqlValue, type: Column['type']): SqlValue {
+  if (type !== 'number') return typeof value === 'number' ? textOf(value) : value
+  // The table reads what is written or rounded otherwise.
+  return typeof value === 'string' && String(Number(value)) === value ? Number(value) : value
 }
 
 function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
@@ -301,7 +284,11 @@ function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
   const change = Object.hasOwn(rules, rule.name) ? rules[rule.name] : undefined
   if (!change) return refuse(`流程测试不能运行${title}`)
   try {
-    return change(columns, rule)
+    const fault = numberFault(rule)
+    if (fault) refuse(fault.join(''))
+    const found = change(columns, rule)
+    for (const column of columns.all) column.type = typeAfter(rule, column.name, column.type)
+    return found
   } catch (error) {
     if (!(error instanceof Refused)) throw error
     return refuse(`${title}：${error.message}`)

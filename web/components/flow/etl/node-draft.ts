@@ -1,4 +1,4 @@
-import { followNames, takeSource } from '@common/etl/source-changes'
+import { followSource, takeSource } from '@common/etl/source-changes'
 import type { EtlMeta, EtlNode } from '@common/etl/process'
 import type { HostFeature } from '@/components/host/host'
 import { draftOf, type Draft } from '../process/draft'
@@ -21,7 +21,7 @@ export const nodeDraft: HostFeature<NodeDraft, OpenNode & StoredProcess> = (page
   editNode(keys) {
     page.draft = draftOf(page.nodeData, [...keys, 'fieldsori'])
     const node = page.editedNode()
-    if (node) followNames(page.prodata, node)
+    if (node) followSource(page.prodata, node)
     return node
   },
   editedNode() {

@@ -19,7 +19,7 @@ export interface Trial {
   previewSql(): Promise<void>
   getSql(meta: EtlMeta): string
   getHaveDate(meta: EtlMeta): string
-  /** Why the node didn't run. */
+  /** Why the node didn't run, or what else is wrong with it. */
   trialFault(meta: EtlMeta): string
   getMemo(meta: EtlMeta): Promise<void>
   getNodeData(nodeid: string): Promise<void>
@@ -48,7 +48,7 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
       page.bpreview = true
       const faults = page.nodelist_data.filter((node) => node.ret_error).length
       if (faults)
-        toast.warning(getLang('有{0}个节点没有运行，原因见节点上的标记').replace('{0}', String(faults)))
+        toast.warning(getLang('有{0}个节点有问题，原因见节点上的标记').replace('{0}', String(faults)))
       else if (page.flow.isUnsaved) page.flow.tellDone('测试通过')
     },
     getSql: (meta) => String(resultOf(meta)?.ret_querysql ?? '').trim(),

@@ -1,5 +1,9 @@
 import type { ProcessParameter } from '@common/etl/process'
+import { parameterNameFault } from '@common/parameter-name'
+import { shortened } from '@common/shortened'
 import type { HostFeature } from '@/components/host/host'
+import { asMarkup } from '@/kit/escape'
+import { getLang } from '@/lib/translation'
 import { confirm, toast } from '@/lib/messages'
 import { draftOf, type Draft } from '../process/draft'
 import type { StoredProcess } from '../process/page'
@@ -33,6 +37,12 @@ export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
     page.paraVisible = true
   },
   saveParameters() {
+    for (const { paraname } of page.paraDraft?.settings.paramlist ?? []) {
+      const name = paraname.trim()
+      // Without a name it goes by its code.
+      const fault = name && parameterNameFault(name)
+      if (fault) return toast.warning(`${getLang(fault)} [${asMarkup(shortened(name))}]`)
+    }
     if (page.paraDraft?.keep()) page.flow.touch()
     page.paraVisible = false
   },

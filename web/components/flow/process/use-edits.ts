@@ -1,9 +1,13 @@
-import { computed, ref, watch, type ComputedRef } from 'vue'
+import { ref, watch } from 'vue'
+import { confirm } from '@/lib/messages'
 import { settingsText } from './draft'
 
-/** Whether somebody has edited what a dialog shows: one key press must not throw that away. */
-export function useEdits(shown: () => object | undefined): ComputedRef<boolean> {
-  const opened = ref<string>()
-  watch(shown, (settings) => (opened.value = settingsText(settings)), { immediate: true, flush: 'sync' })
-  return computed(() => settingsText(shown()) !== opened.value)
+/**
+ * Asks before a dialog closes whose `settings` somebody has edited since they `began` to stand there: the `may-close`
+ * of its frame. "取 消" needs no question.
+ */
+export function useEdits(began: () => unknown, settings: () => object | undefined): () => Promise<boolean> {
+  const before = ref<string>()
+  watch(began, () => (before.value = settingsText(settings())), { immediate: true, flush: 'sync' })
+  return async () => settingsText(settings()) === before.value || confirm('数据未保存，确认关闭吗？')
 }

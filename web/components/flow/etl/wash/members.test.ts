@@ -64,6 +64,22 @@ test('rules and order numbers stay by "确 定" alone', () => {
   expect(rulesOf(page.nodeData)).toBe('coltocols_split10')
 })
 
+test('a chosen field counts without being added, and new fields get names that are free', () => {
+  const page = openWash()
+  choose(page, 'coldelete')
+  page.washitemdata.fieldname = 'city'
+  page.saveRuleset()
+  add(page, 'coltocols_split')
+  add(page, 'coltocols_char')
+  expect(page.washfields.map(({ fieldname }) => fieldname)).toEqual([
+    'name',
+    '_col1',
+    '_col2',
+    '_col3',
+    '_col4',
+  ])
+})
+
 test('a rule has the script of its own fields, each listed once', () => {
   const page = openWash()
   choose(page, 'cusvalue')

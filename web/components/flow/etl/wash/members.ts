@@ -1,10 +1,13 @@
 import { taken } from '@common/etl/field-lists'
 import { takeSource } from '@common/etl/source-changes'
 import type { FieldRecord, WashItem, WashRule } from '@common/etl/process'
-import { washfields } from '@common/etl/wash'
+import { overwrittenFields, washfields, withFreeNames } from '@common/etl/wash'
+import { numberFault } from '@common/etl/wash-types'
 import type { HostFeature } from '@/components/host/host'
 import { uuid } from '@/lib/format/keys'
 import { copyObject } from '@/lib/format/text'
+import { toast } from '@/lib/messages'
+import { getPhrase } from '@/lib/translation'
 import type { EtlPage } from '../page'
 
 /** The rules by which a node cleans its rows. */
@@ -22,6 +25,8 @@ export interface Wash {
   addRule(): void
   setwashItem(rule: WashRule): void
   addDelFields(): void
+  /** The fields whose values are lost to the rule in the form. */
+  overwritten(): string[]
   saveRuleset(): void
 }
 
@@ -31,6 +36,12 @@ export const wash: HostFeature<Wash, EtlPage> = (page) => {
     const { settings } = page.draft
     const fields1 = [...page.washfields, ...(settings.fields1 ?? [])]
     page.washfields = washfields({ ...settings, fields1 })
+  }
+
+  /** Where the rule in the form stands among the node's, or will. */
+  function placeOf({ id }: Partial<WashRule>): number {
+    const { washitems = [] } = page.draft.settings
+    return id ? washitems.findIndex(({ data }) => data.id === id) : washitems.length
   }
 
   return {
@@ -63,22 +74,35 @@ export const wash: HostFeature<Wash, EtlPage> = (page) => {
       page.ruleVisible = true
     },
     setwashItem(rule) {
-      page.washitemdata = copyObject(rule)
+      page.washitemdata = copyObject(withFreeNames(rule, page.washfields))
+      // What is listed is not waiting to be added.
+      if (rule.cols?.length) page.washitemdata.fieldname = ''
       page.ruleVisible = true
     },
     addDelFields() {
       const { washitemdata: rule, draft } = page
       const { fieldname } = rule
       rule.cols ??= []
+      rule.fieldname = ''
       if (!fieldname || rule.cols.some((field) => field.fieldname === fieldname)) return
       const known = draft.settings.fieldsori?.find((field) => field.fieldname === fieldname)
       rule.cols.push({ fieldname, fieldtitle: known?.fieldtitle ?? '' })
     },
+    overwritten() {
+      const { settings } = page.draft
+      const item = { rulename: '', sortno: 0, data: page.washitemdata as WashRule }
+      const before = settings.washitems?.slice(0, placeOf(item.data)) ?? []
+      return overwrittenFields({ ...settings, washitems: [...before, item] }, item)
+    },
     saveRuleset() {
+      const fault = numberFault(page.washitemdata as WashRule)
+      if (fault) return toast.warning(getPhrase(...fault))
+      // A field that was chosen is meant, also without "添加".
+      if (page.washitemdata.cols) page.addDelFields()
       const rule = copyObject(page.washitemdata) as WashRule
       if (rule.name === 'cusvalue') rule.defscript = lastScript(rule)
       const items = (page.draft.settings.washitems ??= [])
-      const place = rule.id ? items.findIndex(({ data }) => data.id === rule.id) : items.length
+      const place = placeOf(rule)
       const item = {
         rulename: rule.des ?? '',
         sortno: 10 * (items.length + 1),

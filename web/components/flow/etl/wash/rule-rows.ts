@@ -15,6 +15,7 @@ import {
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
+import { getLang } from '@/lib/translation'
 import type { EtlPage } from '../page'
 
 const named = (fields: readonly FieldRecord[] = []): Choice[] =>
@@ -96,18 +97,32 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
     },
   ]
 
+  /** Names of new fields that others have. */
+  const lost: PanelRow = {
+    editor: { kind: 'info', text: () => getLang('覆盖已有的字段：') + page.overwritten().join('、') },
+    when: () => page.overwritten().length > 0,
+  }
+
   return {
-    coltocols_split: [note, field, { label: '*分隔符', path: 'splitchar', editor: oneLetter }, newColumns],
+    coltocols_split: [
+      note,
+      field,
+      { label: '*分隔符', path: 'splitchar', editor: oneLetter },
+      newColumns,
+      lost,
+    ],
     coltocols_char: [
       note,
       field,
       { label: '前端分隔符', path: 'splitchar', editor: oneLetter },
       { label: '后端分隔符', path: 'splitchar1', editor: oneLetter },
       newColumns,
+      lost,
     ],
     colscombine: [
       note,
       { label: '新增字段名', path: 'fieldname', editor: text() },
+      lost,
       { label: '字段标题', path: 'fieldtitle', editor: text() },
       columns(
         '来源字段:',
@@ -123,6 +138,7 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
       { label: '匹配成功值', path: 'trueval', editor: text() },
       { label: '匹配失败值', path: 'falseval', editor: text() },
       { label: '匹配结果字段', path: 'newfieldname', editor: text() },
+      lost,
       { label: '匹配结果字段说明', path: 'newfieldtitle', editor: text() },
     ],
     padding: [
