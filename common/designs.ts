@@ -44,7 +44,6 @@ export function designerAddress(kind: DesignKind, code: string): string {
 export interface ListedDesign {
   kind: DesignKind
   code: string
-  /** The code of one that has no name. */
   title: string
   state: keyof typeof designStates | ''
   /** Who saved it last, and when; nobody yet where it came with the company. */

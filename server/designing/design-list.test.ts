@@ -35,7 +35,7 @@ it('finds a design by name or code, and leaves none out between its pages', asyn
   const codes = pages.flatMap(({ rows }) => rows.map(({ code }) => code))
   expect(new Set(codes).size).toBe(121)
   expect(pages[0]?.counts).toEqual({ form: 121 })
-  expect(pages[2]?.rows.at(-1)).toMatchObject({ code: 'plain_visit', title: 'plain_visit' })
+  expect(pages[2]?.rows.at(-1)).toMatchObject({ code: 'plain_visit', title: '' })
   await call('sysrun_editform', { formid: 'stock_list' })
   expect((await list({ search: 'stock_list' })).rows).toMatchObject([{ holder: '沈若溪' }])
   expect((await list({ search: '拜访', kind: 'form' })).counts).toEqual({ form: 120 })

@@ -37,7 +37,7 @@ const designs = `designs (kind, code, title, state, saver, saved) as (
 
 /** `?2` is looked for. */
 const found = `with ${designs}, found as (
-  select kind, code, coalesce(nullif(title, ''), code) as title, state,
+  select kind, code, title, state,
     coalesce((select name from people where code = saver), '') as saver, saved
   from designs where instr(lower(title), lower(?2)) > 0 or instr(lower(code), lower(?2)) > 0
 )`
@@ -66,7 +66,7 @@ function listDesigns(db: Db, { search, kind, order, descending, page }: Question
          (select name from people join design_edits on person = people.code where form = found.code
             and found.kind in ('form', 'data', 'part', 'screen')), '') as holder
      from found where ?3 in ('', kind)
-     order by ${order} ${descending ? 'desc' : ''}, title, code, kind limit ?4 offset ?5`,
+     order by ${order} collate nocase ${descending ? 'desc' : ''}, title, code, kind limit ?4 offset ?5`,
     models,
     search,
     kind,

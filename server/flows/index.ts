@@ -23,6 +23,7 @@ import { inboxOperations } from './inbox'
 import { addressOf, sendMessage } from './notifications'
 import { withOutside } from './outside'
 import { personOperations } from './people'
+import { faultIn } from './matching'
 import { findRun, submit, withdraw, type Run } from './runs'
 
 function oneOf<Choice extends string>(choices: readonly Choice[]): Field<Choice> {
@@ -63,6 +64,15 @@ function allowedRun(vo: string, version: string, { db, user }: CallContext): Run
   const run = findRun(db, version)
   const model = allowedRecord(vo, run.record_key, { db, user })
   return run.model === model.code ? run : refuse('审批流程不存在')
+}
+
+const mostFaults = 10
+
+/** Whoever decides on several records at once reads which ones stand in the way. */
+function allOrNone<Task>(tasks: Task[], decideOn: (task: Task) => void): void {
+  const faults = tasks.flatMap((task) => faultIn(() => decideOn(task)) ?? [])
+  const more = faults.length > mostFaults ? `；另外还有 ${faults.length - mostFaults} 项` : ''
+  if (faults.length) refuse(faults.slice(0, mostFaults).join('；') + more)
 }
 
 const decisionFields = { info: requiredLongText, ispass: text, memo: remark, zolva_timstamp: text }
@@ -130,9 +140,8 @@ export const flowOperations = [
     ) => {
       const { db } = context
       const action = actions.get(ispass) ?? refuse('参数 ispass 无效')
-      // All or none: whoever decides on several records at once reads which one stands in the way.
-      await withOutside(context, (actor) => {
-        for (const task of readTasks(info, context)) {
+      await withOutside(context, (actor) =>
+        allOrNone(readTasks(info, context), (task) => {
           const { signature } = task
           const notice = notifymemo || notifymeo
           if (urgent) {
@@ -140,8 +149,8 @@ export const flowOperations = [
           }
           const decision = { action, memo, signature, stamp, backNode: backnodeid, notify, notice }
           decide(db, task, decision, actor)
-        }
-      })
+        }),
+      )
       return reply({ success: true })
     },
   ),

@@ -181,6 +181,7 @@ export function change(
     },
   }
   const known = new Set(instance.tasks.filter(({ ready }) => ready).map(({ id }) => id))
+  const seen = new Set(instance.tasks.filter(({ arrived }) => arrived).map(({ id }) => id))
   const notices = new Set(instance.tasks.filter(({ kind, arrived }) => kind === 'notice' && arrived))
 
   const result = happen(instance)
@@ -201,7 +202,10 @@ export function change(
     if (known.has(task.id) && !task.ready) settleMessages(db, task.person, run.record_key)
   }
   const newTasks = instance.tasks.filter((task) =>
-    task.kind === 'notice' ? task.arrived && !notices.has(task) : task.ready && !known.has(task.id),
+    task.kind === 'notice'
+      ? task.arrived && !notices.has(task)
+      : // Nobody needs to be told of what they have just taken back.
+        task.ready && !known.has(task.id) && !(task.person === person && seen.has(task.id)),
   )
   const decided = instance.tasks.find((task) => known.has(task.id) && task.person === person && task.done)
   const { flow } = instance

@@ -104,6 +104,7 @@ test('a password changes with the old one alone, also before there is a session'
 
 interface Item {
   ctitle: string
+  place: string
   cdescription: string
   cstate: string
   bread: string
@@ -114,9 +115,9 @@ interface Item {
 
 test('the work lists come page by page, narrowed by their filter', async () => {
   const phone = await phoneOf('chenhai')
-  const list = async (name: string, filter: object = {}, pagenum = '1') => {
+  const list = async (name: string, filter: object = {}, pagenum = '1', after = '') => {
     const unset = { commitcode: '', verytype: ['', ''], readstate: [], range: ['', ''], des: '', title: '' }
-    const answer = await phone.ask(name, { pagenum, filter: JSON.stringify({ ...unset, ...filter }) })
+    const answer = await phone.ask(name, { pagenum, after, filter: JSON.stringify({ ...unset, ...filter }) })
     return { items: answer.result as Item[], ...(answer.result1 as { pagecount: number; notecount: number }) }
   }
   const open = await list('sysrun_mywork')
@@ -129,6 +130,9 @@ test('the work lists come page by page, narrowed by their filter', async () => {
   const last = await list('sysrun_myapproved', {}, String(done.pagecount))
   expect(last.items.length).toBeGreaterThan(0)
   expect(done.items.map(({ cvoucherid }) => cvoucherid)).not.toContain(last.items.at(-1)?.cvoucherid)
+  // Whatever has gone or come above it, the list goes on behind the last item that is shown.
+  const next = await list('sysrun_myapproved', {}, '2', done.items[4]?.place)
+  expect(next.items[0]).toEqual(done.items[5])
   const rejected = await list('sysrun_myapproved', { verytype: ['驳回'] })
   expect(new Set(rejected.items.map(({ cstate }) => cstate))).toEqual(new Set(['驳回']))
 

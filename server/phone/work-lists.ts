@@ -1,6 +1,6 @@
 import type { Db, SqlValue } from '../core/database'
 import { count, day } from '../core/fields'
-import { operation, record, reply, type User } from '../core/operation'
+import { operation, record, reply, text as shortText, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { unreadRecords } from '../flows/notifications'
 import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
@@ -70,10 +70,15 @@ export const workListOperations = [
   ...Object.entries(lists).map(([name, list]) =>
     operation(
       name,
-      { fields: { pagenum: count, filter: record }, right: 'user', plain: true, userinfo: true },
-      async ({ pagenum, filter }, { db, user }) => {
-        const start = (Math.max(pagenum ?? 1, 1) - 1) * pageSize
-        const { items, total } = await findItems(db, user, list, { filter, start })
+      {
+        fields: { pagenum: count, filter: record, after: shortText },
+        right: 'user',
+        plain: true,
+        userinfo: true,
+      },
+      async ({ pagenum, filter, after }, { db, user }) => {
+        const start = after ? 0 : (Math.max(pagenum ?? 1, 1) - 1) * pageSize
+        const { items, total } = await findItems(db, user, list, { filter, after, start })
         return reply({
           result: items.map((item) => itemRow(db, item)),
           result1: {
@@ -99,7 +104,16 @@ async function findItems(
   db: Db,
   user: User,
   { columns, from, where, date, key }: WorkList,
-  { filter, start }: { filter: Record<string, unknown>; start: number },
+  {
+    filter,
+    after,
+    start,
+  }: {
+    filter: Record<string, unknown>
+    /** The place of the last item that is shown: of those above it, some may have gone and others come. */
+    after: string
+    start: number
+  },
 ): Promise<{ items: WorkItem[]; total: number }> {
   const conditions = [where]
   const values: SqlValue[] = [user.code]
@@ -107,6 +121,11 @@ async function findItems(
     if (!value) return
     conditions.push(condition)
     values.push(String(value))
+  }
+  if (after) {
+    const [time = '', id = ''] = after.split('|')
+    conditions.push(`(${date}, ${key}) < (?, ?)`)
+    values.push(time, Number(id) || 0)
   }
   const [first = '', last = ''] = texts(filter.range)
   add("instr(lower(p.code || ' ' || p.name), lower(?)) > 0", text(filter.commitcode))
@@ -116,7 +135,7 @@ async function findItems(
   const found = `from ${from} where ${conditions.join(' and ')}`
   const select = (part: string, ...more: SqlValue[]) => {
     const items = db.all<WorkItem>(
-      `select ${columns}, r.title as ctitle, ${date} as date ${found} order by ${date} desc, ${key} desc ${part}`,
+      `select ${columns}, r.title as ctitle, ${date} as date, ${date} || '|' || ${key} as place ${found} order by ${date} desc, ${key} desc ${part}`,
       ...values,
       ...more,
     )
@@ -150,9 +169,10 @@ const stateOf = (record: ReturnType<typeof describeRecord>): string =>
 
 function itemRow(db: Db, item: WorkItem) {
   const record = describeRecord(db, item)
-  const { ctitle, date, bread, cformid, cvoucherid, cvoucherno, cnodeid = '', cversion, kind } = item
+  const { ctitle, date, place, bread, cformid, cvoucherid, cvoucherno, cnodeid = '', cversion, kind } = item
   return {
     ctitle,
+    place,
     cdescription: record?.summary ?? '',
     cstate: stateOf(record),
     ddate: date,

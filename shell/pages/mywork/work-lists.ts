@@ -6,6 +6,8 @@ import { signInAgain } from '@shell/lib/sign-in'
 
 export interface WorkItem {
   ctitle: string
+  /** Where it stands in the whole list; some servers don't tell. */
+  place?: string
   cdescription: string
   /** "通过", "驳回", "审批中"… */
   cstate: string
@@ -62,17 +64,20 @@ export const workLists = (): WorkList[] => kinds.map(workList)
 
 function workList({ kind, title, operation, empty }: (typeof kinds)[number]): WorkList {
   let asked = ''
+  let last: WorkItem | undefined
   const items = pagedList<WorkItem>(async (page) => {
     await signInAgain()
     // Later pages go on with the first one's filter, whatever has been typed since.
     if (page === 1) asked = JSON.stringify(list.filter)
-    const reply = accepted(
-      await postasync<WorkItem[]>(operation, { userinfo: getUserInfo(), pagenum: page, filter: asked }),
-    )
+    const after = (page > 1 && last?.place) || ''
+    const question = { userinfo: getUserInfo(), pagenum: page, filter: asked, after }
+    const reply = accepted(await postasync<WorkItem[]>(operation, question))
     const { pagecount, notecount } = reply.result1 as { pagecount: number; notecount: number | string }
     list.count = Number(notecount) === 0 ? '' : String(notecount)
     if (waits(kind)) events.emit('refreshremind', {})
-    return { rows: reply.result ?? [], isLast: page >= Number(pagecount) }
+    const rows = reply.result ?? []
+    last = rows.at(-1) ?? last
+    return { rows, isLast: (after ? 1 : page) >= Number(pagecount) }
   })
   const list: WorkList = reactive({ kind, title, empty, count: '', filter: emptyFilter(), items })
   return list

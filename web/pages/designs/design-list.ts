@@ -72,7 +72,7 @@ export function createDesignList() {
 export function openDesign({ kind, code, title }: Pick<ListedDesign, 'kind' | 'code' | 'title'>): void {
   const cpage = designerAddress(kind, code)
   const frame = frameAround()
-  if (frame) frame.openTab({ ccode: `design ${kind} ${code}`, cname: title, cpage })
+  if (frame) frame.openTab({ ccode: `design ${kind} ${code}`, cname: title || code, cpage })
   else openWindow(cpage)
 }
 export type DesignList = ReturnType<typeof createDesignList>

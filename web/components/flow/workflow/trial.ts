@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { ApprovalFlow, FlowDetail } from '@common/flow/approval'
-import { markWay } from './way'
+import { noWay, wayOf } from './way'
 
 export interface Trial {
   flowdetail: FlowDetail[]
@@ -10,17 +10,19 @@ export interface Trial {
 /** The last try of a flow, whose way stands on the canvas until it is cleared. */
 export function useTrial(flow: () => ApprovalFlow) {
   const last = shallowRef<Trial>({ flowdetail: [], passed: false })
+  const way = shallowRef(noWay)
   const isShown = ref(false)
   return {
     last,
+    way,
     isShown,
     show(trial: Trial): void {
       last.value = trial
-      markWay(flow(), trial.flowdetail)
+      way.value = wayOf(flow(), trial.flowdetail)
       isShown.value = true
     },
     clear(): void {
-      markWay(flow())
+      way.value = noWay
       isShown.value = false
     },
   }

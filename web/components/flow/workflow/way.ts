@@ -1,46 +1,98 @@
-import type { ApprovalFlow, ApprovalNode, FlowDetail } from '@common/flow/approval'
+import type { ApprovalFlow, FlowDetail } from '@common/flow/approval'
 import type { LinkLook } from '../kit/canvas'
 
-/** Marks the nodes that a record's way leads over; without rows it clears the marks. */
-export function markWay({ nodeList }: ApprovalFlow, rows: readonly FlowDetail[] = []): void {
-  const reached = new Set(rows.map(({ cnodeid }) => cnodeid))
-  for (const { id, meta } of nodeList) meta.onway = reached.has(id) ? '1' : '0'
+/** How far a record has come at a node: it was let through, waits, was refused or sent back, or is still to come. */
+export type StepState = 'passed' | 'current' | 'refused' | 'coming'
+
+export interface Step {
+  node: string
+  names: string
+  state: StepState
 }
 
-/** The ends of a flow have no rows: a link to or from them belongs to the way with its other node. */
-export function isOnWay({ meta: start }: ApprovalNode, { meta: end }: ApprovalNode): boolean {
-  const [left, entered] = [start.onway === '1', end.onway === '1']
-  return (left && entered) || (start.prop === 'start' && entered) || (left && end.prop === 'end')
+/** Where a record has gone and will go, as things stand. */
+export interface Way {
+  /** By the nodes' ids. */
+  steps: ReadonlyMap<string, Step>
+  /** By the links' ids: whether the record has gone over them, or will. */
+  links: ReadonlyMap<string, 'passed' | 'coming'>
+}
+
+export const noWay: Way = { steps: new Map(), links: new Map() }
+
+const isOn = (flag: unknown) => String(flag) === '1'
+const refusals = ['驳回', '退回', '撤销']
+
+function stateOf(rows: readonly FlowDetail[]): StepState {
+  if (rows.some(({ bready }) => isOn(bready))) return 'current'
+  if (rows.some(({ cstate }) => refusals.includes(cstate))) return 'refused'
+  return rows.some(({ bpass, ddate }) => isOn(bpass) || ddate) ? 'passed' : 'coming'
+}
+
+/** The steps in their order. What a record did before it was sent back is no part of its way any more. */
+function stepsOf(rows: readonly FlowDetail[]): Step[] {
+  const steps: (Step & { rows: FlowDetail[] })[] = []
+  for (const row of [...rows].sort((one, other) => Number(one.igrade) - Number(other.igrade))) {
+    const place = steps.findIndex(({ node }) => node === row.cnodeid)
+    const last = steps.at(-1)
+    if (last?.node === row.cnodeid) last.rows.push(row)
+    else {
+      if (place >= 0) steps.length = place
+      else if (last && stateOf(last.rows) === 'refused') steps.pop()
+      steps.push({ node: row.cnodeid, names: '', state: 'coming', rows: [row] })
+    }
+  }
+  return steps.map(({ node, rows }) => ({
+    node,
+    names: [...new Set(rows.map(({ copername }) => copername))].join(),
+    state: stateOf(rows),
+  }))
+}
+
+export function wayOf({ nodeList, linkList }: ApprovalFlow, rows: readonly FlowDetail[]): Way {
+  if (!rows.length) return noWay
+  const steps = stepsOf(rows)
+  const idOf = (kind: string) => nodeList.find(({ meta }) => meta.prop === kind)?.id ?? ''
+  const isTaken = new Set(steps.map(({ node }) => node))
+  const links = new Map<string, 'passed' | 'coming'>()
+
+  /** Marks the links from one step to the next: nodes between them were passed over. */
+  function lead(from: string, to: string, state: 'passed' | 'coming', seen = new Set<string>()): boolean {
+    if (from === to) return true
+    seen.add(from)
+    const next = linkList.filter(({ startId }) => startId === from)
+    const direct = next.filter(({ endId }) => endId === to)
+    const found = (direct.length ? direct : next).find(
+      ({ endId }) =>
+        endId === to || (!isTaken.has(endId) && !seen.has(endId) && lead(endId, to, state, seen)),
+    )
+    if (found) links.set(found.id, state)
+    return found !== undefined
+  }
+
+  let before = idOf('start')
+  for (const { node, state } of steps) {
+    lead(before, node, state === 'coming' ? 'coming' : 'passed')
+    before = node
+  }
+  const last = steps.at(-1)?.state
+  if (last !== 'refused') lead(before, idOf('end'), last === 'passed' ? 'passed' : 'coming')
+  return { steps: new Map(steps.map((step) => [step.node, step])), links }
+}
+
+interface Colours {
+  passed: string
+  coming: string
+  other: string
 }
 
 /** Colours links by whether the way leads over them. */
-export const wayLook =
-  (colours: { way: string; other: string }) =>
-  (start: ApprovalNode, end: ApprovalNode): LinkLook => {
-    const marked = isOnWay(start, end)
-    return { colour: marked ? colours.way : colours.other, hover: '#FF00FF', marked }
-  }
-
-export interface Progress {
-  names: string
-  isCurrent: boolean
+export function linkLookOn(way: Way, colours: Colours, link: { id: string }): LinkLook {
+  const state = way.links.get(link.id)
+  return { colour: colours[state ?? 'other'], hover: '#FF00FF', marked: state !== undefined }
 }
 
-/** Who decides at each node, by its `id`. A record that came back has rows of each round. */
-export function progressOf(rows: readonly FlowDetail[]): Map<string, Progress> {
-  const found = new Map<string, Progress>()
-  for (const { cnodeid } of rows) {
-    if (found.has(cnodeid)) continue
-    const own = rows.filter((row) => row.cnodeid === cnodeid)
-    found.set(cnodeid, {
-      names: [...new Set(own.map(({ copername }) => copername))].join(),
-      isCurrent: own.some(({ bready }) => String(bready) === '1'),
-    })
-  }
-  return found
-}
-
-export const designColours = { way: 'orange', other: '#747c86' }
+export const designColours: Colours = { passed: 'orange', coming: 'orange', other: '#747c86' }
 /** While a tried record's way is shown, the rest steps back. */
-export const trialColours = { way: 'orange', other: 'transparent' }
-export const progressColours = { way: 'green', other: '#ccc' }
+export const trialColours: Colours = { ...designColours, other: 'transparent' }
+export const progressColours: Colours = { passed: 'green', coming: '#8cc28c', other: '#ccc' }

@@ -3,8 +3,8 @@ import type { ApprovalFlow, ApprovalNode, FlowDetail, NodeKind, NodeSettings } f
 import { storedFlow } from '../kit/stored-flow'
 import { placesOf, swapped } from './branches'
 import { faultOf } from './check-flow'
-import { copyOf, newFlow, newNode } from './node-kinds'
-import { markWay, progressColours, progressOf, wayLook } from './way'
+import { newFlow, newNode } from './node-kinds'
+import { wayOf } from './way'
 
 const kinds: Record<string, NodeKind> = { s: 'start', e: 'end', c: 'condition', d: 'condition' }
 
@@ -68,20 +68,29 @@ test('branches are tried in the order of their links, which can be changed', () 
   ])
 })
 
-test('the way of a record leads over its nodes and both ends; a copy is no part of it', () => {
-  const flow = flowOf('sa ac ae ce')
-  const [, a] = flow.nodeList as [ApprovalNode, ApprovalNode]
-  flow.nodeList.push(copyOf(a, flow))
-  const row = (copername: string, bready: string) => ({ cnodeid: 'a', copername, bready }) as FlowDetail
-  const rows = [row('李娜娜', '0'), row('许梅', '0'), row('李娜娜', '1')]
-  markWay(flow, rows)
-  expect(flow.nodeList.map(({ meta }) => meta.onway).join('')).toBe('01000')
-  expect(progressOf(rows).get('a')).toEqual({ names: '李娜娜,许梅', isCurrent: true })
-
-  const node = (id: string) => flow.nodeList.find((each) => each.id === id) as ApprovalNode
-  const look = wayLook(progressColours)
-  const colours = flow.linkList.map(({ startId, endId }) => look(node(startId), node(endId)).colour)
-  expect(colours).toEqual(['green', '#ccc', 'green', '#ccc'])
+test.each([
+  ['a1 b0*', 'sa:passed ab:passed be:coming'],
+  ['a1 b. c.', 'sa:passed ab:coming bc:coming ce:coming'],
+  ['a1 b1', 'sa:passed ab:passed be:passed'],
+  ['a1 b!', 'sa:passed ab:passed'],
+  // What was passed over lies on the way, a branch that wasn't taken does not.
+  ['b1 c1', 'ab:passed sa:passed bc:passed ce:passed'],
+  ['a1 c0*', 'sa:passed ac:passed ce:coming'],
+  // Sent back to the first step, and on its way again.
+  ['a1 b1 c! a0* b.', 'sa:passed ab:coming be:coming'],
+])('the steps %j lead over %s', (steps, links) => {
+  const flow = flowOf('sa ab ac ae bc be ce')
+  const rows = steps.split(' ').map((step, igrade) => ({
+    cnodeid: step.charAt(0),
+    copername: step,
+    igrade,
+    bpass: step.charAt(1) === '1' ? '1' : '',
+    bready: step.endsWith('*') ? '1' : '0',
+    cstate: step.endsWith('!') ? '驳回' : '',
+    ddate: step.endsWith('.') ? '' : '2026/03/02',
+  })) as unknown as FlowDetail[]
+  const way = wayOf(flow, rows)
+  expect([...way.links].map((link) => link.join(':')).join(' ')).toBe(links)
 })
 
 test('only a refusal without a reason means that there is no flow yet', () => {
