@@ -81,6 +81,11 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
           }))
           return sqlOf({ kind: 'or', parts })
         }
+        if (field.type === 'list') {
+          const chosen = sharingOf(field, condition.values)
+          values.push(...chosen.values)
+          return chosen.text
+        }
         const choices = condition.values.map((value) => rangeOf(field, value)[0])
         return `${column} in (select value from json_each(${bind(JSON.stringify(choices))}))`
       }

@@ -1,7 +1,7 @@
 import { findComparison } from '../../common/condition/comparisons'
-import type { Comparison, Condition } from '../../common/condition/parse'
+import type { Condition } from '../../common/condition/parse'
 import { printCondition } from '../../common/condition/print'
-import { mapTests, withConstants } from '../../common/condition/tests'
+import { constantsOf, mapTests, withConstants } from '../../common/condition/tests'
 import { personFields } from '../../common/flow/approval'
 import {
   approverCondition,
@@ -20,7 +20,7 @@ import { readFlowCondition } from './conditions'
 import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
 import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
-import { storedConstant } from './stored-constant'
+import { constantsLike, storedConstant } from './stored-constant'
 
 /** What a condition is about. */
 interface Subject {
@@ -99,38 +99,47 @@ function readRow(db: Db, row: ConditionRow, subject: Subject): ConditionRow {
     if (left.trim() || right.trim()) return row
     return refuse(`没有填写“${subject.titleOf(body, field)}”的值`)
   }
-  const stored = storedValue(db, { body, field, value: text, comparison: found.comparison }, subject)
+  if (found.comparison === 'like') {
+    checkPart(db, { body, field, value: found.pattern.replace('*', () => text) }, subject)
+    return row
+  }
+  if (/^[<>]/.test(found.comparison)) return row
+  const stored = storedValue(db, { body, field, value: text }, subject)
   return stored === text ? row : { ...row, value: stored, valuename: text }
 }
 
 const withStored = (db: Db, condition: Condition, subject: Subject): Condition =>
   mapTests(condition, (test) => {
+    const { field } = test
     const comparison = test.kind === 'compare' ? test.comparison : '='
-    return withConstants(test, (value) =>
-      storedValue(db, { body: '', field: test.field, value, comparison }, subject),
-    )
+    if (comparison === 'like')
+      for (const value of constantsOf(test)) checkPart(db, { body: '', field, value }, subject)
+    if (comparison !== '=' && comparison !== '!=') return test
+    return withConstants(test, (value) => storedValue(db, { body: '', field, value }, subject))
   })
 
 interface Constant {
   body: string
   field: string
   value: string
-  comparison: Comparison
 }
 
-function storedValue(db: Db, { body, field, value, comparison }: Constant, subject: Subject): string {
+function storedValue(db: Db, { body, field, value }: Constant, subject: Subject): string {
   const held = subject.valuesOf(body, field)
-  if (!held || !value.trim() || holdsPlaceholder(value) || /^[<>]/.test(comparison)) return value
+  if (!held || !value.trim() || holdsPlaceholder(value)) return value
   const stored = storedConstant(db, held, value)
   if (stored !== undefined || !held.isClosed) return stored ?? value
-  const text = value.replace(/^%|%$/g, '')
-  if (comparison === 'like' && holdsPart(db, held, text)) return value
   const title = subject.titleOf(body, field)
-  return refuse(`“${title}”的值不会是“${shortened(text)}”${offered(db, held)}`)
+  return refuse(`“${title}”的值不会是“${shortened(value)}”${offered(db, held)}`)
 }
 
-const holdsPart = (db: Db, { rows }: HeldValues, text: string): boolean =>
-  db.one(`select 1 from ${rows.text} where code like '%' || ? || '%'`, ...rows.values, text) !== undefined
+/** Refuses a part of a text that is in none of those that the field can hold. */
+function checkPart(db: Db, { body, field, value }: Constant, subject: Subject): void {
+  const held = subject.valuesOf(body, field)
+  if (!held?.isClosed || holdsPlaceholder(value) || constantsLike(db, held, value).length) return
+  const title = subject.titleOf(body, field)
+  refuse(`“${title}”的值都不含“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held)}`)
+}
 
 function offered(db: Db, { rows }: HeldValues): string {
   const names = db.all<{ name: string }>(`select name from ${rows.text} limit 9`, ...rows.values)

@@ -10,7 +10,7 @@ import type { Db, Sql, SqlValue } from '../core/database'
 import { guest, refuse, Refused } from '../core/operation'
 import type { RecordCondition } from './conditions'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
-import { storedConstant } from './stored-constant'
+import { constantsLike, storedConstant } from './stored-constant'
 
 /** What "{field}" and "@@macro" stand for in a flow's conditions. */
 export type FlowValues = ReadonlyMap<string, SqlValue>
@@ -30,26 +30,31 @@ function filledCondition(db: Db, condition: Condition, values: FlowValues, heldB
       if (!values.has(field ?? name)) refuse(`流程条件中的[${name}]无法识别`)
       return String(values.get(field ?? name) ?? '')
     })
-  return mapTests(condition, (test) =>
-    withConstants(test, (constant) => {
+  return mapTests(condition, (test) => {
+    if (test.kind === 'compare' && test.comparison === 'like') {
+      const like = { ...test, value: fill(test.value) }
+      const held = heldBy(test.field)
+      const known = held ? constantsLike(db, held, like.value) : []
+      return known.length
+        ? { kind: 'or', parts: [like, { kind: 'in', field: test.field, values: known }] }
+        : like
+    }
+    return withConstants(test, (constant) => {
       const text = fill(constant)
       return text === constant ? text : (storedConstant(db, heldBy(test.field), text) ?? text)
-    }),
-  )
+    })
+  })
 }
 
-/** Whoever is looked for by a field that the record leaves empty is nobody, whatever the comparison. */
-function withoutGaps(condition: Condition, values: FlowValues): Condition {
-  if ('parts' in condition)
-    return { ...condition, parts: condition.parts.map((part) => withoutGaps(part, values)) }
-  let hasGap = false
+/** Whoever's name holds what the record leaves empty is nobody, not everybody. */
+const withoutGaps = (condition: Condition, values: FlowValues): Condition =>
   mapTests(condition, (test) => {
-    const names = constantsOf(test).flatMap((constant) => [...constant.matchAll(placeholder)])
-    hasGap ||= names.some(([name, field]) => isBlank(values.get(field ?? name)))
-    return test
+    if (test.kind !== 'compare' || test.comparison !== 'like') return test
+    const isGap = [...test.value.matchAll(placeholder)].some(([name, field]) =>
+      isBlank(values.get(field ?? name)),
+    )
+    return isGap ? { kind: 'nothing' } : test
   })
-  return hasGap ? { kind: 'nothing' } : condition
-}
 
 export function fieldsOf(model: DataModel, body: string): Fields | undefined {
   const owner = body ? model.bodies?.find(({ name }) => name === body) : model

@@ -153,11 +153,26 @@ it.each<[string, Node, people: string]>([
     { incondguide: 'guide', arrincond: [row('ctypecode', "='*'", '补充库存')] },
     'huangbo',
   ],
+  [
+    'a part of its name',
+    { incondguide: 'guide', arrincond: [row('ctypecode', "like '%*'", '库存')] },
+    'huangbo',
+  ],
+  [
+    'departments by the beginning of their codes',
+    { incond: "cdept like '01%' and not cdept like '02%'" },
+    'huangbo',
+  ],
   ['such names in a text', { incond: "itotal > 5 and ctypecode in ('办公自用', '项目专用')" }, ''],
   ['a department by its name', { pertype: '6', cond: "cdepcode = '采购部'" }, 'hezuo,wufang,zhaolei'],
   [
     'colleagues of the submitter, whom the record names',
     { pertype: '6', cond: 'cdepcode = {cdept} and copercode != {cperson}' },
+    'huangbo',
+  ],
+  [
+    'heads but for one whom the record may name',
+    { pertype: '6', cond: "cposition = 'P02' and copercode != '{cmemo}' and cdepcode = {cdept}" },
     'huangbo',
   ],
   ['settings that are null', { incond: null, editinfo: null } as unknown as Node, 'huangbo'],
@@ -194,8 +209,8 @@ it.each<[string, Node]>([
   ['入口条件', { incond: "itotal > 'many'" }],
   ['“申请类型”的值不会是“生产”，可以是：补充库存', { incond: "ctypecode = '生产'" }],
   [
-    '“申请类型”的值不会是“库存”',
-    { incondguide: 'guide', arrincond: [row('ctypecode', "like '%*%'", '库存')] },
+    '“申请类型”的值都不含“生产”',
+    { incondguide: 'guide', arrincond: [row('ctypecode', "like '%*%'", '生产')] },
   ],
   ['转入条件', { prop: 'condition', ifcondguide: 'guide', arrifcond: [row('itotal', ">'*'", '')] }],
   ['表决', { prop: 'work', checkjoin: '1' }],
