@@ -157,6 +157,11 @@ it.each<[fault: string, (flow: RuleFlow) => void]>([
   expect((await test('order_rules')).slice(0, fault.length || undefined)).toBe(fault)
 })
 
+it('says what is opened', async () => {
+  const { result } = await call('sheji', 'sysrun_getruleflow', { flowcode: 'order_rules' })
+  expect(result).toMatchObject({ cflowname: '销售订单规则', cvouchername: '销售订单' })
+})
+
 it('is for designers to draw and for everybody to see', async () => {
   const asked = { flowcode: 'sales_map' }
   expect((await call('sunyue', 'sysrun_getflowmap', asked)).bsuc).toBe(false)

@@ -1,6 +1,6 @@
 import type { FlowMap } from '../../common/flow/map'
 import type { RuleFlow } from '../../common/flow/rules'
-import { findModel } from '../company/company'
+import { companyOf, findModel } from '../company/company'
 import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
@@ -57,16 +57,21 @@ export const flowMapOperations = [
     ({ flowcode, bshow }, { db, user }) => {
       // Who could not save a map is told before drawing on it.
       if (bshow !== '1' && !mayUse(user, 'designer')) refuse('没有使用这项功能的权限')
-      const { graph, stamp } = findFlow(db, flowcode, 'map')
-      return reply({ result: { cflowdata: graph }, stamp: String(stamp) })
+      const { graph, title, stamp } = findFlow(db, flowcode, 'map')
+      return reply({ result: { cflowdata: graph, cflowname: title }, stamp: String(stamp) })
     },
   ),
   operation(
     'sysrun_getruleflow',
     { fields: { flowcode: required }, right: 'designer' },
     ({ flowcode }, { db }) => {
-      const { graph, model, stamp } = findFlow(db, flowcode, 'rules')
-      return reply({ result: { cflowdata: graph, cvoucherno: model }, stamp: String(stamp) })
+      const { graph, title, model, stamp } = findFlow(db, flowcode, 'rules')
+      const named = {
+        cflowname: title,
+        cvoucherno: model,
+        cvouchername: companyOf(db).models.get(model)?.title,
+      }
+      return reply({ result: { cflowdata: graph, ...named }, stamp: String(stamp) })
     },
   ),
   saving('sysrun_saveflowmap', 'map'),

@@ -7,7 +7,7 @@ export interface MenuEntry {
   label: string
   hidden?: boolean
   disabled?: boolean
-  run(): void
+  run(): unknown
 }
 
 /** Made when a menu opens. A group without entries draws nothing. */
@@ -36,8 +36,8 @@ export interface Hand<Node> {
 /** What pages call on their canvas. */
 export interface CanvasHandle<NodeMeta, LinkMeta> {
   addNode(node: Omit<FlowNode<NodeMeta>, 'id'> & { id?: string }): FlowNode<NodeMeta>
-  /** Removes a node with its links, or a link. */
-  remove(part: FlowNode<NodeMeta> | FlowLink<LinkMeta>): void
+  /** Removes a node with its links, or a link. Where work would be lost, the user is asked and may say no. */
+  remove(part: FlowNode<NodeMeta> | FlowLink<LinkMeta>): Promise<boolean>
   selectAll(): void
   /** The place on the canvas of a point in the window. */
   toCanvas(x: number, y: number): Point

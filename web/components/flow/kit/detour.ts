@@ -52,11 +52,13 @@ const haste = 1.6
  */
 export function detour(
   starts: readonly Point[],
-  ends: readonly Point[],
+  goals: readonly Point[],
   rects: readonly Rect[],
   area: Rect,
   room: number,
 ): Point[] | undefined {
+  const isReached = ([x, y]: Point) => x >= area[0] && y >= area[1] && x <= area[2] && y <= area[3]
+  const ends = goals.filter(isReached)
   const walls = rects.map((rect) => grown(rect, room - 1))
   const corners = new Map<Rect, Point[]>()
   const cornersOf = (wall: Rect): Point[] => {
@@ -69,13 +71,15 @@ export function detour(
       [right, bottom],
       [left, bottom],
     ]
-    const inside = all.filter(([x, y]) => x >= area[0] && y >= area[1] && x <= area[2] && y <= area[3])
-    corners.set(wall, inside)
-    return inside
+    const reached = all.filter(isReached)
+    corners.set(wall, reached)
+    return reached
   }
   const left = (at: Point) => haste * Math.min(...ends.map((end) => distance(at, end)))
 
-  const open: Step[] = starts.map((at) => ({ at, far: 0, whole: left(at), before: undefined }))
+  const open: Step[] = starts
+    .filter(isReached)
+    .map((at) => ({ at, far: 0, whole: left(at), before: undefined }))
   const done = new Set<Point>()
   while (open.length) {
     const step = open.reduce((best, other) => (other.whole < best.whole ? other : best))

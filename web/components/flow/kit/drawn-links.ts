@@ -18,6 +18,7 @@ export interface DrawnLinks<Link> {
   /** Where the nodes lie. */
   rects: ComputedRef<readonly Rect[]>
   tracks: ComputedRef<Tracks>
+  page: ComputedRef<Rect>
 }
 
 /** How far links are moved aside, so that they don't lie on each other. */
@@ -48,11 +49,12 @@ export function useDrawnLinks<Node extends FlowNode, Link extends FlowLink>(
     },
     { immediate: true },
   )
-  const ground = computed(() => {
+  const page = computed((): Rect => {
     const { width, height, origin } = graph()
     const [left, top] = [-origin[0], -origin[1]]
-    return { nodes: crowd, page: [left, top, left + Number(width), top + Number(height)] as const }
+    return [left, top, left + Number(width), top + Number(height)]
   })
+  const ground = computed(() => ({ nodes: crowd, page: page.value }))
 
   type Drawn = DrawnLink<Node, Link> & { ways: ComputedRef<LinkPath>[] }
   function newDrawn(link: Link, start: Node, end: Node): Drawn | [] {
@@ -84,5 +86,5 @@ export function useDrawnLinks<Node extends FlowNode, Link extends FlowLink>(
     })
   })
   const decided = computed(() => chooseWays<LinkPath, Drawn>(links.value))
-  return { links, rects, tracks: computed(() => decided.value.tracks) }
+  return { links, rects, tracks: computed(() => decided.value.tracks), page }
 }

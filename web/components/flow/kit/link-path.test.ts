@@ -74,6 +74,20 @@ test.each([
     ],
   ],
   [
+    'in a row at the top edge',
+    [
+      [0, 0],
+      [160, 0],
+      [320, 0],
+    ],
+    [
+      [0, 2],
+      [2, 0],
+      [0, 2],
+      [0, 0],
+    ],
+  ],
+  [
     'between nodes that cover each other',
     [
       [200, 200],

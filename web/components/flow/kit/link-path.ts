@@ -31,7 +31,7 @@ const around = 200
  */
 export function linkPath(start: Rect, end: Rect, ground: Ground, beside = 0): LinkPath {
   const made = (line: Line, minded: readonly Rect[] = []) => ({ ...line, shapedBy: [start, end, ...minded] })
-  if (start === end) return made(loop(start))
+  if (start === end) return made(loop(start, ground.page))
 
   const pairs = sidePairs(start, end, beside)
   const hindrances: Rect[] = []
@@ -59,7 +59,7 @@ export function linkPath(start: Rect, end: Rect, ground: Ground, beside = 0): Li
   // Moved aside it needs more room.
   if (beside) return linkPath(start, end, ground)
   const { from, to } = pairs[0] as Pair
-  return made(curve(from, to))
+  return made(rounded([from.at, to.at], 0))
 }
 
 /** Whether a link can stay as it is though nodes have moved. */
@@ -123,17 +123,18 @@ function inWay(
   return undefined
 }
 
-/** A link from a node to itself. */
-function loop([left, top, right, bottom]: Rect): Line {
+/** A link from a node to itself, around the upper right corner if the page has room there. */
+function loop([left, top, right, bottom]: Rect, page: Rect): Line {
   const [x, y] = [(left + right) / 2, (top + bottom) / 2]
-  const [outer, upper] = [right + shortest, top - shortest]
+  const [side, outer] = right + shortest > page[2] ? [left, left - shortest] : [right, right + shortest]
+  const [edge, upper] = top - shortest < page[1] ? [bottom, bottom + shortest] : [top, top - shortest]
   return rounded(
     [
-      [x, top],
+      [x, edge],
       [x, upper],
       [outer, upper],
       [outer, y],
-      [right, y],
+      [side, y],
     ],
     shortest,
   )

@@ -3,7 +3,16 @@ import { isRefused } from '@common/reply'
 import type { StampedReply } from '@common/wire/stamp'
 import { accepted } from '@/lib/request/operation'
 
-export type FlowReply = StampedReply<{ cflowdata?: string } | null>
+export interface FlowResult {
+  cflowdata?: string
+  /** Not every server names what it sends. */
+  cflowname?: string
+  /** The data model that the flow belongs to. */
+  cvoucherno?: string
+  cvouchername?: string
+}
+
+export type FlowReply = StampedReply<FlowResult | null>
 
 /** The stored text in a reply. Nothing means that there is no flow yet, which servers tell by a refusal without a reason. */
 export function storedFlow(reply: FlowReply): string | undefined {

@@ -1,5 +1,5 @@
 import type { Point } from './canvas'
-import { Crowd, type Rect } from './crowd'
+import { Crowd, grown, type Rect } from './crowd'
 import { pointAt, type Line } from './lines'
 import type { Tracks } from './tracks'
 
@@ -15,12 +15,14 @@ const padding = 14
 const height = 24
 const gap = 3
 
-/** Texts are measured roughly: Chinese signs take their whole square. */
+/** Roughly: Chinese signs take their whole square. */
+const widthOf = (sign: string) => (sign > '\u2e80' ? 12 : ' .,:'.includes(sign) ? 4 : 7)
+
 export function cut(text: string): { shown: string; width: number } {
   let width = 0
   let shown = ''
   for (const sign of text) {
-    width += sign > '\u2e80' ? 12 : 7
+    width += widthOf(sign)
     if (width > widest) return { shown: `${shown}…`, width: widest + padding }
     shown += sign
   }
@@ -30,19 +32,29 @@ export function cut(text: string): { shown: string; width: number } {
 interface Choice {
   /** The share of the link's way after which the text stands. */
   along: number
-  /** How far from the link. */
-  far: number
-  /** Beside it, not above or below. */
-  isBeside: boolean
+  /** Where in the text its link passes: 0 is the middle, 1 the right or lower edge. */
+  held: Point
+  cost: number
 }
 
-/** The best come first. */
-const choices: readonly Choice[] = [
-  ...[0.5, 0.35, 0.65, 0.2, 0.8].map((along) => ({ along, far: 0, isBeside: false })),
-  ...[-24, 24, -52, 52, -80, 80].flatMap((far) =>
-    [0.5, 0.3, 0.7].flatMap((along) => [false, true].map((isBeside) => ({ along, far, isBeside }))),
-  ),
+const holds: readonly Point[] = [
+  [0, 0],
+  [0, -1],
+  [0, 1],
+  [-1, 0],
+  [1, 0],
 ]
+
+/** The best come first: the middles of both. */
+const choices = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8, 0.1, 0.9]
+  .flatMap((along) =>
+    holds.map((held): Choice => ({
+      along,
+      held,
+      cost: 4 * Math.abs(along - 0.5) + 2 * Math.hypot(...held),
+    })),
+  )
+  .sort((one, other) => one.cost - other.cost)
 
 export interface Place {
   at: Point
@@ -50,27 +62,33 @@ export interface Place {
   harm: number
 }
 
+/** How near other links make it doubtful to which one a text belongs. */
+const doubtful = 30
+
 /**
- * Finds a place for each text where it covers neither another nor anything else that is there, as far as there is one, and
- * rather none on another link, which it would seem to belong to. Texts with an earlier place keep it while it is no worse.
+ * Finds a place for each text, always on its own link: where it covers as little as can be, and where other links are far,
+ * as they are after branches have parted. Texts with an earlier place keep it while it is no worse.
  */
 export function placeTexts<Text extends LinkText>(
   texts: readonly Text[],
   others: readonly Rect[],
   tracks: Tracks,
+  page: Rect,
   earlier?: ReadonlyMap<Text, Place>,
 ): Map<Text, Place> {
   const taken = new Crowd()
   for (const other of others) taken.add(other)
 
   function placeOf({ width, path: { value: path } }: Text, choice: Choice): Place & { rect: Rect } {
-    const { along, far, isBeside } = choice
-    const [x, y] = pointAt(path, along)
-    const at: Point = isBeside ? [x + far + (Math.sign(far) * (width - height)) / 2, y] : [x, y + far]
-    const [across, down] = [width / 2 + gap, height / 2 + gap]
-    const rect: Rect = [at[0] - across, at[1] - down, at[0] + across, at[1] + down]
-    const harm = 100 * coveredArea(rect, taken) + 2 * tracks.othersIn(rect, path) + Math.abs(far) / 4
-    return { at, choice, harm, rect }
+    const [x, y] = pointAt(path, choice.along)
+    const [across, down] = [width / 2, height / 2]
+    const at: Point = [
+      Math.max(page[0] + across, Math.min(x - choice.held[0] * (across - 1), page[2] - across)),
+      Math.max(page[1] + down, Math.min(y - choice.held[1] * (down - 1), page[3] - down)),
+    ]
+    const rect = grown([at[0] - across, at[1] - down, at[0] + across, at[1] + down], gap)
+    const doubts = tracks.othersIn(rect, path) + tracks.othersNear([x, y], doubtful, path)
+    return { at, choice, harm: coveredArea(rect, taken) / 5 + 3 * doubts + choice.cost, rect }
   }
 
   return new Map(
@@ -79,8 +97,8 @@ export function placeTexts<Text extends LinkText>(
       let best = placeOf(text, known?.choice ?? (choices[0] as Choice))
       if (!known || best.harm > known.harm)
         for (const choice of choices) {
-          // Those that follow are no nearer.
-          if (best.harm <= Math.abs(choice.far) / 4) break
+          // Those that follow cost as much by themselves.
+          if (best.harm <= choice.cost) break
           const place = placeOf(text, choice)
           if (place.harm < best.harm) best = place
         }

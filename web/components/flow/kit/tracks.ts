@@ -3,54 +3,53 @@ import type { Rect } from './crowd'
 import { distance, type Line } from './lines'
 
 const fieldSize = 10
-const rowOf = 20_000
-/** Links of the same node meet at its border. */
-const meeting = 24
+const keyOf = ([x, y]: Point) => x * 20_000 + y
+const fieldAt = (place: number) => Math.floor(place / fieldSize)
 
-/** The fields that a way leads over, by turns in two grids that are half a field apart: a line may run along a border of one. */
-function fieldsOf({ points }: Line): number[] {
-  const found: number[] = []
-  const lengths = points.map((point, index) => distance(points[index - 1] ?? point, point))
-  const whole = lengths.reduce((sum, length) => sum + length, 0)
-  const end = whole - Math.min(meeting, whole / 3)
-  let next = whole - end
-  let passed = 0
-  points.forEach((to, index) => {
-    const from = points[index - 1] ?? to
-    const length = lengths[index] as number
-    for (; next <= Math.min(passed + length, end); next += fieldSize - 2) {
-      const share = (next - passed) / (length || 1)
-      const x = (from[0] + (to[0] - from[0]) * share) / fieldSize
-      const y = (from[1] + (to[1] - from[1]) * share) / fieldSize
-      found.push(
-        Math.floor(x) * rowOf + Math.floor(y),
-        Math.floor(x + 0.5) * rowOf + Math.floor(y + 0.5) + rowOf / 2,
-      )
+interface Step {
+  line: Line
+  at: Point
+}
+
+const known = new WeakMap<Line, readonly Step[]>()
+
+/** Points on the line's way, 8 pixels from each other. */
+function stepsOf(line: Line): readonly Step[] {
+  const steps = known.get(line)
+  if (steps) return steps
+  const found: Step[] = []
+  let next = 0
+  line.points.forEach((to, index) => {
+    const from = line.points[index - 1] ?? to
+    const length = distance(from, to)
+    for (; next <= length; next += 8) {
+      const share = next / (length || 1)
+      found.push({ line, at: [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share] })
     }
-    passed += length
+    next -= length
   })
+  known.set(line, found)
   return found
 }
 
-const known = new WeakMap<Line, readonly number[]>()
-function fieldsOnce(way: Line): readonly number[] {
-  let fields = known.get(way)
-  if (!fields) known.set(way, (fields = fieldsOf(way)))
-  return fields
-}
-
-const keyOf = ([x, y]: Point) => x * rowOf + y
+/** Links of the same node meet at its border: so many steps there are no harm. */
+const meeting = 3
 /** As if they ran along each other all the way. */
 const confusing = 1000
 
 /** Where links run, by the fields of a fine grid. */
 export class Tracks {
-  private readonly taken = new Map<number, Line>()
+  private readonly steps = new Map<number, Step[]>()
   private readonly starts = new Set<number>()
   private readonly ends = new Set<number>()
 
   add(way: Line): void {
-    for (const field of fieldsOnce(way)) this.taken.set(field, way)
+    for (const step of stepsOf(way)) {
+      const field = keyOf([fieldAt(step.at[0]), fieldAt(step.at[1])])
+      const there = this.steps.get(field)
+      if (there) there.push(step)
+      else this.steps.set(field, [step])
+    }
     this.starts.add(keyOf(way.points[0] as Point))
     this.ends.add(keyOf(way.points.at(-1) as Point))
   }
@@ -59,23 +58,30 @@ export class Tracks {
   sharedBy(way: Line): number {
     if (this.ends.has(keyOf(way.points[0] as Point)) || this.starts.has(keyOf(way.points.at(-1) as Point)))
       return confusing
-    const fields = fieldsOnce(way)
-    const harmless = Math.min(3, fields.length / 2)
+    const steps = stepsOf(way)
+    const left = Math.min(meeting, Math.floor(steps.length / 3))
+    const free = steps.slice(left, steps.length - left)
+    const harmless = Math.min(3, free.length)
     let [run, longest] = [0, 0]
-    for (let index = 0; index < fields.length; index += 2) {
-      const isTaken = this.taken.has(fields[index] as number) || this.taken.has(fields[index + 1] as number)
-      run = isTaken ? run + 1 : 0
+    for (const { at } of free) {
+      run = this.othersNear(at, 5, way) ? run + 1 : 0
       longest = Math.max(longest, run)
     }
     return longest < harmless ? 0 : longest
   }
 
+  /** How much of other links lies so near to a point. */
+  othersNear([x, y]: Point, far: number, own: Line): number {
+    return this.othersIn([x - far, y - far, x + far, y + far], own)
+  }
+
   /** How much of other links lies in the rectangle. */
   othersIn([left, top, right, bottom]: Rect, own: Line): number {
     let others = 0
-    for (let x = Math.floor(left / fieldSize); x < right / fieldSize; x++)
-      for (let y = Math.floor(top / fieldSize); y < bottom / fieldSize; y++)
-        if ((this.taken.get(x * rowOf + y) ?? own) !== own) others++
+    for (let x = fieldAt(left); x <= fieldAt(right); x++)
+      for (let y = fieldAt(top); y <= fieldAt(bottom); y++)
+        for (const { line, at } of this.steps.get(keyOf([x, y])) ?? [])
+          if (line !== own && at[0] > left && at[0] < right && at[1] > top && at[1] < bottom) others++
     return others
   }
 }

@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import type { MapLink } from '@common/flow/map'
 import type { PanelRow } from '@/components/designer/panel/rows'
+import type { FlowResult } from '../kit/stored-flow'
 
 /** What nodes have in common, whatever they stand for. */
 export interface DrawnMeta {
@@ -30,7 +31,7 @@ export interface FlowKind<Meta extends DrawnMeta> {
   nodeFault?(meta: Meta): string | undefined
   linkFault?(link: MapLink): string | undefined
   /** Each answer of the server to `read`. */
-  loaded?(result: Record<string, unknown>): void
+  loaded?(result: FlowResult): void
   /** The dialog of "测试"; it gets `flowcode`. */
   trial?: Component
 }
