@@ -79,7 +79,7 @@ test('a branch for large orders is drawn, tried and published; orders on their w
   await page.getByText('发布成功').waitFor()
 
   const [large, small] = [await submitOrder(clerk, '20000'), await submitOrder(clerk, '500')]
-  expect(await branchOf(clerk, large)).toBe('大额订单 陈海宁')
+  expect(await branchOf(clerk, large)).toBe('大额订单 陈海宁 未处理')
   expect(await branchOf(clerk, small)).toBe('大额订单')
   expect(await branchOf(clerk, earlier)).toBeNull()
 })
