@@ -2,7 +2,7 @@ import { isBlank } from '../blank'
 import type { WashRule } from './process'
 
 /** As numbers are written; "007" is a code. */
-export const isNumeral = (text: string): boolean => /^-?(0|[1-9]\d*)(\.\d+)?$/.test(text)
+const isNumeral = (text: string): boolean => /^-?(0|[1-9]\d*)(\.\d+)?$/.test(text)
 
 const isStoredDate = (text: string) => /^\d{4}-\d\d-\d\d( \d\d:\d\d:\d\d)?$/.test(text)
 
