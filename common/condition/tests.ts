@@ -32,8 +32,14 @@ export function withConstants(test: Test, change: (constant: string) => string):
   }
 }
 
-export const constantsOf = (test: Test): string[] => {
+export function constantsOf(test: Test): string[] {
   const found: string[] = []
   withConstants(test, (constant) => (found.push(constant), constant))
+  return found
+}
+
+export function testsOf(condition: Condition): Test[] {
+  const found: Test[] = []
+  mapTests(condition, (test) => (found.push(test), test))
   return found
 }

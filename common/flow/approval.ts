@@ -109,6 +109,10 @@ export interface FieldRight {
   Absent?: boolean
 }
 
+/** The body that a field belongs to; empty for the head. */
+export const bodyOf = ({ IsHead, ViewName = '' }: Pick<FieldRight, 'IsHead' | 'ViewName'>): string =>
+  IsHead === '是' ? '' : ViewName
+
 /** What guided conditions about people may name. */
 export const personFields = [
   { code: 'copercode', name: '人员编号' },

@@ -19,6 +19,9 @@ export interface ConditionRow {
   dbtype?: string
 }
 
+/** The body whose rows a line is about; empty for the head. */
+export const bodyOfLine = ({ head, table = '' }: ConditionRow): string => (head === '0' ? table : '')
+
 /** Says why lines can't be read as a condition. */
 export class RowsFault extends Error {}
 

@@ -10,7 +10,7 @@ import {
   personCondition,
   type ConditionPlace,
 } from '../../common/flow/condition-places'
-import type { ConditionRow } from '../../common/flow/conditions'
+import { bodyOfLine, type ConditionRow } from '../../common/flow/conditions'
 import { shortened } from '../../common/shortened'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
@@ -20,7 +20,7 @@ import { readFlowCondition } from './conditions'
 import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
 import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
-import { constantsLike, storedConstant } from './stored-constant'
+import { storedConstant, storedConstants } from './stored-constant'
 
 /** What a condition is about. */
 interface Subject {
@@ -89,10 +89,10 @@ function readPlace(db: Db, owner: Settings, place: ConditionPlace, subject: Subj
 }
 
 function readRow(db: Db, row: ConditionRow, subject: Subject): ConditionRow {
-  const { field = '', compare = '', head, table = '', value, left = '', right = '' } = row
+  const { field = '', compare = '', value, left = '', right = '' } = row
   const found = findComparison(compare)
   const text = String(value ?? '')
-  const body = head === '0' ? table : ''
+  const body = bodyOfLine(row)
   if (!field || !found) return row
   if (!text.trim()) {
     // It may stand there for its bracket.
@@ -136,7 +136,7 @@ function storedValue(db: Db, { body, field, value }: Constant, subject: Subject)
 /** Refuses a part of a text that is in none of those that the field can hold. */
 function checkPart(db: Db, { body, field, value }: Constant, subject: Subject): void {
   const held = subject.valuesOf(body, field)
-  if (!held?.isClosed || holdsPlaceholder(value) || constantsLike(db, held, value).length) return
+  if (!held?.isClosed || holdsPlaceholder(value) || storedConstants(db, held, value, 'like').length) return
   const title = subject.titleOf(body, field)
   refuse(`“${title}”的值都不含“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held)}`)
 }

@@ -1,11 +1,12 @@
 import type { Condition } from '../../common/condition/parse'
 import { isOn } from '../../common/design'
+import { bodyOf } from '../../common/flow/approval'
 import { fieldPath, followingFields } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
-import type { DesignInput, DesignUses } from '../rights/design-uses'
+import { inputsOf } from '../rights/field-inputs'
 import { formsWithModel } from '../rights/forms'
 import { mostApprovers, personCondition } from './approvers'
 import { componentOf } from './automatic'
@@ -179,43 +180,30 @@ export function rolesOf(db: Db): string[] {
 }
 
 function rightsFault(db: Db, { editinfo = [] }: NodeSettings, model: DataModel): string | undefined {
-  const forms = formsWithModel(db, model.code).map(({ uses }) => uses)
-  const pathOf = (right: FieldRight) => fieldPath(bodyOf(right), right.FieldName)
+  const inputs = inputsOf(db, model)
+  const isOpen = (path: string) => inputs.get(path)?.some((input) => input.isOpen)
+  /** A field that nobody can write into may follow from those that the approver changes. */
+  const isFilled = (path: string) => {
+    const links = formsWithModel(db, model.code).flatMap(({ uses }) => uses.links)
+    const others = editinfo.filter(({ Editable }) => isOn(Editable)).map(pathOf)
+    return followingFields(
+      links,
+      others.filter((other) => other !== path),
+    ).has(path)
+  }
   for (const right of editinfo) {
-    const body = bodyOf(right)
-    const others = editinfo.filter((other) => other !== right && isOn(other.Editable)).map(pathOf)
-    const fault = !fieldsOf(model, body)?.has(right.FieldName)
+    const path = pathOf(right)
+    const fault = !fieldsOf(model, bodyOf(right))?.has(right.FieldName)
       ? '不存在'
       : // Nobody could agree any more.
         isOn(right.Notnull) &&
-        (requiredFault(right) ??
-          formFault(inputsIn(forms, body, right.FieldName), () =>
-            followingFields(
-              forms.flatMap(({ links }) => links),
-              others,
-            ).has(pathOf(right)),
-          ))
+        ((!isOn(right.Editable) && '是必填项，审批人却不能修改') ||
+          (isOn(right.Hidden) && '是必填项，审批人却看不到') ||
+          (!inputs.has(path) && '是必填项，窗体上却没有该字段') ||
+          (!isOpen(path) && !isFilled(path) && '是必填项，窗体上却不能填写'))
     if (fault) return `的修改设定中，字段[${right.FieldTitle ?? right.FieldName}]${fault}`
   }
   return undefined
 }
 
-const bodyOf = ({ IsHead, ViewName = '' }: FieldRight) => (IsHead === '是' ? '' : ViewName)
-
-function requiredFault({ Editable, Hidden }: FieldRight): string | undefined {
-  if (!isOn(Editable)) return '是必填项，审批人却不能修改'
-  return isOn(Hidden) ? '是必填项，审批人却看不到' : undefined
-}
-
-function formFault(inputs: readonly DesignInput[], isFilled: () => boolean): string | undefined {
-  if (!inputs.length) return '是必填项，窗体上却没有该字段'
-  return inputs.some(({ isOpen }) => isOpen) || isFilled() ? undefined : '是必填项，窗体上却不能填写'
-}
-
-/** Where forms over the model have the field. */
-export const inputsIn = (forms: readonly DesignUses[], body: string, name: string): DesignInput[] =>
-  forms.flatMap(({ inputs, columns }) =>
-    body
-      ? columns.filter(({ field, datasource }) => field === name && datasource.toLowerCase() === body)
-      : inputs.filter(({ field }) => field === name),
-  )
+const pathOf = (right: FieldRight): string => fieldPath(bodyOf(right), right.FieldName)

@@ -1,5 +1,6 @@
 import { parseCondition, type Condition } from '../../common/condition/parse'
-import { conditionOfRows, type ConditionRow } from '../../common/flow/conditions'
+import type { ConditionPlace } from '../../common/flow/condition-places'
+import { bodyOfLine, conditionOfRows, type ConditionRow } from '../../common/flow/conditions'
 
 /** What a record must meet: its head, and the rows of the bodies that are named. */
 export interface RecordCondition {
@@ -10,25 +11,21 @@ export interface RecordCondition {
 }
 
 /** Conditions are stored twice, as lines and as a text: the guide decides which of them holds. */
-export function conditionOf(
-  guide: string | undefined,
-  rows: ConditionRow[] = [],
-  text = '',
-  mode?: string,
-): RecordCondition {
-  const parts =
-    guide === 'guide'
-      ? bodiesOf(rows).map((body) => ({ body, condition: conditionOfRows(rows.filter(isAbout(body))) }))
-      : [{ body: '', condition: readFlowCondition(text) }]
+export function conditionAt(owner: object, place: ConditionPlace): RecordCondition {
+  const stored = owner as Record<string, unknown>
+  const rows = (stored[place.rows] ?? []) as ConditionRow[]
+  const isGuided = stored[place.form] === 'guide'
+  const parts = isGuided
+    ? bodiesOf(rows).map((body) => ({ body, condition: conditionOfRows(rows.filter(isAbout(body))) }))
+    : [{ body: '', condition: readFlowCondition((stored[place.text] ?? '') as string) }]
   return {
-    mode: guide === 'guide' && mode === 'or' ? 'one' : 'all',
+    mode: isGuided && place.mode && stored[place.mode] === 'or' ? 'one' : 'all',
     tests: parts.flatMap(({ body, condition }) => (condition ? { body, condition } : [])),
   }
 }
 
-const bodyOf = ({ head, table = '' }: ConditionRow) => (head === '0' ? table : '')
-const bodiesOf = (rows: ConditionRow[]) => [...new Set(rows.map(bodyOf))]
-const isAbout = (body: string) => (row: ConditionRow) => bodyOf(row) === body
+const bodiesOf = (rows: ConditionRow[]) => [...new Set(rows.map(bodyOfLine))]
+const isAbout = (body: string) => (row: ConditionRow) => bodyOfLine(row) === body
 
 const pieces = /'[^']*(?:''[^']*)*'|@@\w+|\{\w+\}(?=\s*(?:,|\)|$|and\b|or\b))/giu
 

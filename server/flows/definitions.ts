@@ -1,17 +1,17 @@
 import type { FieldRight, FlowDetail } from '../../common/flow/approval'
-import { fieldPath, followingFields } from '../../common/following-fields'
+import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
-import type { DesignUses } from '../rights/design-uses'
+import { inputsOf } from '../rights/field-inputs'
 import { allowedModel, allowedRecord, formsWithModel, namedModel, type Caller } from '../rights/forms'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import { findModel } from '../company/company'
 import { setState } from '../records/store'
 import { readCaptions } from './captions'
-import { checkFlow, inputsIn, rolesOf } from './check'
+import { checkFlow, rolesOf } from './check'
 import { agree } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
@@ -108,9 +108,15 @@ export function trialOf(
   return JSON.stringify(tryFlow({ db, user }, model, keyOf(db, model, key), userid || user.code, now))
 }
 
+/** What forms over a model have for its fields, and what they change with them. */
+interface FormUses {
+  inputs: ReadonlyMap<string, unknown>
+  links: readonly FieldLink[]
+}
+
 const fieldEntry = (
   { name, title }: ModelField,
-  forms: readonly DesignUses[],
+  { inputs, links }: FormUses,
   body?: ModelBody,
 ): FieldRight => ({
   FieldName: name,
@@ -121,13 +127,8 @@ const fieldEntry = (
   Editable: false,
   Notnull: false,
   Hidden: false,
-  Following: [
-    ...followingFields(
-      forms.flatMap(({ links }) => links),
-      [fieldPath(body?.name ?? '', name)],
-    ),
-  ],
-  Absent: !inputsIn(forms, body?.name ?? '', name).length,
+  Following: [...followingFields(links, [fieldPath(body?.name ?? '', name)])],
+  Absent: !inputs.has(fieldPath(body?.name ?? '', name)),
 })
 
 export const definitionOperations = [
@@ -213,8 +214,10 @@ export const definitionOperations = [
     'sysrun_getvofields',
     { fields: { voucherno: required }, right: 'user' },
     ({ voucherno }, { db, user }) => {
-      const { fields, bodies = [] } = namedModel(voucherno, { db, user })
-      const forms = formsWithModel(db, voucherno).map(({ uses }) => uses)
+      const model = namedModel(voucherno, { db, user })
+      const { fields, bodies = [] } = model
+      const links = formsWithModel(db, voucherno).flatMap(({ uses }) => uses.links)
+      const forms = { inputs: inputsOf(db, model), links }
       return bare([
         ...fields.map((field) => fieldEntry(field, forms)),
         ...bodies.flatMap((body) => body.fields.map((field) => fieldEntry(field, forms, body))),

@@ -1,8 +1,9 @@
 import { isOn } from '../../common/design'
 import type { ApprovalFlow, ApprovalMeta, ApproverEntry, NodeSettings } from '../../common/flow/approval'
+import * as places from '../../common/flow/condition-places'
 import type { FlowNode as GraphNode } from '../../common/flow/graph'
 import { isRecordList, parseSent, refuse } from '../core/operation'
-import { conditionOf, type RecordCondition } from './conditions'
+import { conditionAt } from './conditions'
 
 export type { ApproverEntry, FieldRight, NodeSettings } from '../../common/flow/approval'
 
@@ -28,14 +29,9 @@ export async function sentGraph(data: string): Promise<string> {
   return isGraph ? JSON.stringify(graph) : refuse('流程格式无效，没有保存')
 }
 
-export const entryCondition = (data: NodeSettings): RecordCondition =>
-  conditionOf(data.incondguide, data.arrincond, data.incond, data.inguidetype)
-
-export const branchCondition = (data: NodeSettings): RecordCondition =>
-  conditionOf(data.ifcondguide, data.arrifcond, data.ifcond, data.ifguidetype)
-
-export const approverCondition = (entry: ApproverEntry): RecordCondition =>
-  conditionOf(entry.condguide, entry.arrcond, entry.cond, entry.guidetype)
+export const entryCondition = (data: NodeSettings) => conditionAt(data, places.entryCondition)
+export const branchCondition = (data: NodeSettings) => conditionAt(data, places.branchCondition)
+export const approverCondition = (entry: ApproverEntry) => conditionAt(entry, places.approverCondition)
 
 export function nodeOf(flow: Flow, id: string): FlowNode | undefined {
   return flow.nodeList.find((node) => node.id === id)

@@ -1,3 +1,4 @@
+import { fieldPath } from '../../common/following-fields'
 import { companyOf } from '../company/company'
 import { columnFor, type DataModel } from '../company/model'
 import { bindParameters } from '../company/parameters'
@@ -22,8 +23,8 @@ export interface HeldValues {
 export type ValuesOf = (body: string, field: string) => HeldValues | undefined
 
 const yesOrNo = [
-  { code: '1', name: '是' },
-  { code: '0', name: '否' },
+  { code: '1', name: '是', other: 'true' },
+  { code: '0', name: '否', other: 'false' },
 ]
 
 export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
@@ -35,7 +36,7 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     if (field.choices) return listed(field.choices, true)
     if (field.type === 'flag') return listed(yesOrNo, true)
 
-    const inputsAt = (other: string) => inputs.get(body ? `${body}.${other}` : other) ?? []
+    const inputsAt = (other: string) => inputs.get(fieldPath(body, other)) ?? []
     const own = inputsAt(name)
     const choices = own.flatMap((input) => input.choices ?? [])
     if (choices.length) return listed(choices, choicesOf(own) !== undefined)
@@ -92,7 +93,7 @@ export const departmentValues: ValuesOf = (_, field) => aboutDepartments[field]
 
 const listed = (choices: readonly Choice[], isClosed: boolean): HeldValues => ({
   rows: {
-    text: "(select value ->> 'code' as code, value ->> 'name' as name, null as other from json_each(?))",
+    text: "(select value ->> 'code' as code, value ->> 'name' as name, value ->> 'other' as other from json_each(?))",
     values: [JSON.stringify(choices)],
   },
   isClosed,

@@ -1,6 +1,6 @@
 import { isBlank } from '../../common/blank'
 import { userMacros } from '../../common/condition/macros'
-import { constantsOf, mapTests, withConstants } from '../../common/condition/tests'
+import { constantsOf, mapTests, testsOf, withConstants } from '../../common/condition/tests'
 import { personFields } from '../../common/flow/approval'
 import { ConditionFault, type Condition } from '../../common/condition/parse'
 import { RowsFault } from '../../common/flow/conditions'
@@ -10,7 +10,7 @@ import type { Db, Sql, SqlValue } from '../core/database'
 import { guest, refuse, Refused } from '../core/operation'
 import type { RecordCondition } from './conditions'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
-import { constantsLike, storedConstant } from './stored-constant'
+import { storedTest } from './stored-constant'
 
 /** What "{field}" and "@@macro" stand for in a flow's conditions. */
 export type FlowValues = ReadonlyMap<string, SqlValue>
@@ -20,30 +20,14 @@ type HeldByField = (field: string) => HeldValues | undefined
 const placeholder = /\{(\w+)\}|@@\w+/g
 export const holdsPlaceholder = (text: string): boolean => text.search(placeholder) >= 0
 
-/**
- * The condition with what its constants stand for. A name meets a field of codes as the code that it belongs to, and the
- * other way round.
- */
+/** The condition with what its constants stand for, which names meet codes in. */
 function filledCondition(db: Db, condition: Condition, values: FlowValues, heldBy: HeldByField): Condition {
   const fill = (constant: string) =>
     constant.replace(placeholder, (name, field?: string) => {
       if (!values.has(field ?? name)) refuse(`流程条件中的[${name}]无法识别`)
       return String(values.get(field ?? name) ?? '')
     })
-  return mapTests(condition, (test) => {
-    if (test.kind === 'compare' && test.comparison === 'like') {
-      const like = { ...test, value: fill(test.value) }
-      const held = heldBy(test.field)
-      const known = held ? constantsLike(db, held, like.value) : []
-      return known.length
-        ? { kind: 'or', parts: [like, { kind: 'in', field: test.field, values: known }] }
-        : like
-    }
-    return withConstants(test, (constant) => {
-      const text = fill(constant)
-      return text === constant ? text : (storedConstant(db, heldBy(test.field), text) ?? text)
-    })
-  })
+  return mapTests(condition, (test) => storedTest(db, heldBy(test.field), withConstants(test, fill)))
 }
 
 /** Whoever's name holds what the record leaves empty is nobody, not everybody. */
@@ -68,10 +52,10 @@ export function recordMeets(
   { mode, tests }: RecordCondition,
   values: FlowValues,
 ): boolean {
+  const valuesOf = valuesOfModel({ db, user: guest }, model)
   const meets = ({ body, condition }: RecordCondition['tests'][number]): boolean => {
     const fields = fieldsOf(model, body) ?? refuse(`流程条件中的表体[${body}]不存在`)
-    const heldBy = (field: string) => valuesOfModel({ db, user: guest }, model)(body, field)
-    const filled = filledCondition(db, condition, values, heldBy)
+    const filled = filledCondition(db, condition, values, (field) => valuesOf(body, field))
     const where = whereOf([filled], fields)
     if (!body) {
       const sql = `select 1 from ${tableOf(model)} where keyid = ? and ${where.text}`
@@ -128,14 +112,11 @@ export type Subject = 'people' | 'departments' | Fields
 export function checkCondition(condition: Condition, subject: Subject, model: DataModel): void {
   const known = new Set([...userMacros.map(({ code }) => code), ...model.fields.map(({ name }) => name)])
   const fields = subject === 'people' ? aboutPeople : subject === 'departments' ? aboutDepartments : subject
-  mapTests(condition, (test) => {
-    for (const [name, field] of constantsOf(test).flatMap((constant) => [
-      ...constant.matchAll(placeholder),
-    ])) {
+  for (const constant of testsOf(condition).flatMap(constantsOf)) {
+    for (const [name, field] of constant.matchAll(placeholder)) {
       if (!known.has(field ?? name)) refuse(`[${name}]无法识别`)
     }
-    return test
-  })
+  }
   whereOf([withoutPlaceholders(condition)], fields)
 }
 

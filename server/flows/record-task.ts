@@ -1,5 +1,6 @@
 import { without } from '../../common/control-options'
 import { isOn } from '../../common/design'
+import { bodyOf } from '../../common/flow/approval'
 import { fieldPath, followingFields, writtenAnytime, type FieldLink } from '../../common/following-fields'
 import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
@@ -86,8 +87,7 @@ export function taskOnRecord(
   }
 }
 
-const isHead = ({ IsHead }: FieldRight) => IsHead === '是'
-const bodyOf = (right: FieldRight) => (isHead(right) ? '' : (right.ViewName ?? ''))
+const isHead = (right: FieldRight) => !bodyOf(right)
 
 function fieldInfo(rights: FieldRight[]): RecordTask['fieldinfo'] {
   if (!rights.length) return { head: [], body: [] }

@@ -198,6 +198,13 @@ it.each<[string, Node, people: string]>([
   expect(asked().join()).toBe(people)
 })
 
+it('flows that were published with a name in place of a value ask for approval, too', async () => {
+  await publish(flowOf({ incond: "ctypecode = 'stock'" }))
+  db.run("update flows set graph = replace(graph, 'stock', '补充库存')")
+  await commit()
+  expect(asked()).toEqual(['huangbo'])
+})
+
 it.each<[string, Node]>([
   ['职位', { pertype: '3', veryrole: [{ cposcode: 'P99' }] }],
   ['角色', { pertype: '8', verygroup: [] }],
@@ -438,6 +445,8 @@ it.each([
   ['request', 'cdept', { code: '采购部', name: '采购部' }],
   ['order', 'ccustomer', expect.objectContaining({ code: 'C0003' })],
 ])('conditions on %s.%s offer what records hold', async (vo, field, choice) => {
-  const answer = await server.ask('sysrun_getvofieldenum', { vo, field, held: '1' }, server.signIn('sheji'))
-  expect(answer.json()).toContainEqual(choice)
+  const ask = (person: string) =>
+    server.ask('sysrun_getvofieldenum', { vo, field, held: '1' }, server.signIn(person))
+  expect((await ask('sheji')).json()).toContainEqual(choice)
+  expect((await ask('sunyue')).json()).toMatchObject({ bsuc: false })
 })

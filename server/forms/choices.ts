@@ -1,3 +1,4 @@
+import { fieldPath } from '../../common/following-fields'
 import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
 import { bare, flag, operation, refuse, required, text, type CallContext } from '../core/operation'
@@ -34,7 +35,7 @@ async function heldBy(
   const { db, user } = context
   if (!mayUse(user, 'designer')) refuse('没有使用这项功能的权限')
   const held = valuesOfModel(context, model)(table, field)
-  if (!held) return queriedChoices(context, model, table ? `${table}.${field}` : field)
+  if (!held) return queriedChoices(context, model, fieldPath(table, field))
   const { text, values } = held.rows
   return db.all(`select distinct code || '' as code, name from ${text} limit ${mostValues + 1}`, ...values)
 }

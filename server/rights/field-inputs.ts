@@ -1,3 +1,4 @@
+import { fieldPath } from '../../common/following-fields'
 import type { DataModel, ModelField } from '../company/model'
 import type { Db } from '../core/database'
 import type { DesignInput } from './design-uses'
@@ -8,7 +9,7 @@ export interface FieldInput extends DesignInput {
   form: Form
 }
 
-/** What the forms of a model have for its fields, by name; those of bodies begin with the body's. */
+/** What the forms of a model have for its fields, by their paths. */
 export function inputsOf(db: Db, model: DataModel): Map<string, FieldInput[]> {
   const bodies = new Set(model.bodies?.map(({ name }) => name))
   const found = new Map<string, FieldInput[]>()
@@ -16,8 +17,10 @@ export function inputsOf(db: Db, model: DataModel): Map<string, FieldInput[]> {
     const add = (name: string, input: DesignInput) =>
       found.set(name, [...(found.get(name) ?? []), { ...input, form }])
     for (const input of form.uses.inputs) if (!bodies.has(input.datasource)) add(input.field, input)
-    for (const input of form.uses.columns)
-      if (bodies.has(input.datasource)) add(`${input.datasource}.${input.field}`, input)
+    for (const input of form.uses.columns) {
+      const body = input.datasource.toLowerCase()
+      if (bodies.has(body)) add(fieldPath(body, input.field), input)
+    }
   }
   return found
 }

@@ -1,7 +1,7 @@
 import { findComparison } from '@common/condition/comparisons'
 import { personFields } from '@common/flow/approval'
 import { personCondition, type ConditionPlace } from '@common/flow/condition-places'
-import { bracketsMatch, isConditionSet, type ConditionRow } from '@common/flow/conditions'
+import { bodyOfLine, bracketsMatch, isConditionSet, type ConditionRow } from '@common/flow/conditions'
 import type { Target } from '@/components/designer/panel/rows'
 import type { FieldGroup } from './model-fields'
 
@@ -29,16 +29,15 @@ export function draftOf(owner: Target, place: ConditionPlace): ConditionDraft {
   }
 }
 
-const bodyOf = ({ head, table = '' }: ConditionRow) => (head === '0' ? table : '')
 export const rowsOf = (rows: readonly ConditionRow[], body: string) =>
-  rows.filter((row) => bodyOf(row) === body)
+  rows.filter((row) => bodyOfLine(row) === body)
 
 /** The head's lines and those of each body are conditions of their own. */
 export function faultOf({ form, rows }: ConditionDraft): string | undefined {
   if (form !== 'guide') return undefined
   // It would be passed over, and the others would mean something else.
   if (rows.some(({ field, value }) => !field && String(value ?? '').trim())) return '请选择条件的字段'
-  const isSound = [...new Set(rows.map(bodyOf))].every((body) => bracketsMatch(rowsOf(rows, body)))
+  const isSound = [...new Set(rows.map(bodyOfLine))].every((body) => bracketsMatch(rowsOf(rows, body)))
   return isSound ? undefined : '左右括号不匹配'
 }
 
@@ -65,7 +64,7 @@ export function wordsOf(owner: Target, place: ConditionPlace, groups: readonly F
   if (!isGuided(owner, place)) return textAt(owner, place).trim()
   const all = rowsAt(owner, place)
   const mode = owner[place.mode ?? '']
-  const parts = [...new Set(all.map(bodyOf))].map((body) => {
+  const parts = [...new Set(all.map(bodyOfLine))].map((body) => {
     const group = groups.find(({ table }) => table === body)
     const titles = new Map<string, string>(
       place === personCondition

@@ -1,11 +1,10 @@
 import { without } from '@common/control-options'
 import { isOn } from '@common/design'
-import type { FieldRight } from '@common/flow/approval'
+import { bodyOf, type FieldRight } from '@common/flow/approval'
 import { fieldPath } from '@common/following-fields'
 import { lazyView } from '@/lib/lazy-view'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
-import { tableOf } from './model-fields'
 
 const RightsEditor = lazyView(() => import('./RightsEditor.vue'))
 
@@ -19,7 +18,7 @@ const rights = ['Editable', 'Notnull', 'Hidden'] as const
 
 /** Head and bodies share names of fields. */
 const isSame = (one: FieldRight, other: FieldRight) =>
-  one.FieldName === other.FieldName && tableOf(one) === tableOf(other)
+  one.FieldName === other.FieldName && bodyOf(one) === bodyOf(other)
 
 export const withRights = (fields: readonly FieldRight[], stored: readonly FieldRight[]): FieldRight[] =>
   fields.map((field) => {
@@ -32,9 +31,9 @@ export const hasRight = (field: FieldRight): boolean => rights.some((right) => f
 /** The titles of the fields that forms change with one: those of its table, then others, which say where they are. */
 export function followersOf(field: FieldRight, fields: readonly FieldRight[]): string {
   const followers = fields.filter((other) =>
-    field.Following?.includes(fieldPath(tableOf(other), other.FieldName)),
+    field.Following?.includes(fieldPath(bodyOf(other), other.FieldName)),
   )
-  const isNear = (other: FieldRight) => tableOf(other) === tableOf(field)
+  const isNear = (other: FieldRight) => bodyOf(other) === bodyOf(field)
   const titleOf = ({ FieldTitle, FieldName }: FieldRight) => FieldTitle || FieldName
   return [
     ...followers.filter(isNear).map(titleOf),

@@ -1,5 +1,5 @@
 import { inject, provide, type InjectionKey } from 'vue'
-import type { ApprovalFlow, FieldRight } from '@common/flow/approval'
+import { bodyOf, type ApprovalFlow, type FieldRight } from '@common/flow/approval'
 import type { createFieldValues } from './field-values'
 
 /** What is approved, for all that is opened from a node's settings. */
@@ -29,12 +29,10 @@ export interface FieldGroup {
   fields: FieldRight[]
 }
 
-export const tableOf = ({ IsHead, ViewName = '' }: FieldRight): string => (IsHead === '是' ? '' : ViewName)
-
 export function groupsOf(list: readonly FieldRight[] = []): FieldGroup[] {
   const groups = new Map<string, FieldGroup>([['', { table: '', title: '表头字段', fields: [] }]])
   for (const field of list) {
-    const table = tableOf(field)
+    const table = bodyOf(field)
     const group = groups.get(table) ?? { table, title: field.Tabtext || table, fields: [] }
     group.fields.push(field)
     groups.set(table, group)
