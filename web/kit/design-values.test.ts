@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
-import { datePattern, iconClass, kitButtonLook, kitSize, themeStyle } from './design-values'
+import { datePattern, iconClass, inPixels, kitButtonLook, kitSize, themeStyle, withUnit } from './design-values'
 
 it.each([
   ['yyyy/MM/dd HH:mm:ss', '2026/01/05 16:07:08'],
@@ -42,4 +42,21 @@ it.each([
   [undefined, ''],
 ])('completes the icon classes "%s"', (stored, wanted) => {
   expect(iconClass(stored)).toBe(wanted)
+})
+
+it.each([
+  [20, '20px', 20],
+  ['20', '20px', 20],
+  [' 20px ', '20px', 20],
+  ['-1.5', '-1.5px', -1.5],
+  [0, '0px', 0],
+  ['10 20px 0 auto', '10px 20px 0px auto', undefined],
+  ['50%', '50%', undefined],
+  ['80vh', '80vh', undefined],
+  ['calc((100% - 3 * 8px) / 4)', 'calc((100% - 3 * 8px) / 4)', undefined],
+  ['', '', undefined],
+  [undefined, '', undefined],
+])('reads the length %j', (stored, css, pixels) => {
+  expect(withUnit(stored)).toBe(css)
+  expect(inPixels(stored)).toBe(pixels)
 })

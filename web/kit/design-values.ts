@@ -73,10 +73,20 @@ export function datePattern(pattern: string): string {
   return pattern.replace(/\[[^\]]*]|y+|d+/g, (token) => (token.startsWith('[') ? token : token.toUpperCase()))
 }
 
-/** A size for style sheets. Designs leave the unit out where they mean pixels. */
+/**
+ * A length for style sheets, or several as margins have them. Designs leave the unit out where they mean pixels.
+ * Functions such as "calc(…)" stay as they are, for numbers inside them may be factors.
+ */
 export function withUnit(size: unknown): string {
-  const text = String(size ?? '')
-  return /^\d+(\.\d+)?$/.test(text) ? `${text}px` : text
+  const text = String(size ?? '').trim()
+  return text.includes('(') ? text : text.replace(/(?<!\S)-?(\d+(\.\d*)?|\.\d+)(?!\S)/g, '$&px')
+}
+
+/** The same length as a number, for what calculates with it. Other units, shares and words have none. */
+export function inPixels(size: unknown): number | undefined {
+  const text = String(size ?? '').trim()
+  const number = text ? Number(text.replace(/\s*px$/i, '')) : NaN
+  return Number.isFinite(number) ? number : undefined
 }
 
 /** The height of what fills an item's box. The box has its share of the page already, so a share of that is too little. */
