@@ -1,6 +1,14 @@
 import dayjs from 'dayjs'
 import { expect, it } from 'vitest'
-import { datePattern, iconClass, inPixels, kitButtonLook, kitSize, themeStyle, withUnit } from './design-values'
+import {
+  datePattern,
+  iconClass,
+  inPixels,
+  kitButtonLook,
+  kitSize,
+  themeStyle,
+  withUnit,
+} from './design-values'
 
 it.each([
   ['yyyy/MM/dd HH:mm:ss', '2026/01/05 16:07:08'],

@@ -1,0 +1,142 @@
+// @vitest-environment happy-dom
+// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
+import { execFileSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import type { ControlDescriptor } from '@common/design'
+import { parseRecord } from '@common/record-text'
+import type { DataModelEntry } from '@common/wire/data-model'
+import { addControl } from '@/components/designer/controlitem/add'
+import { createDesigner } from '@/components/designer/core/create-designer'
+import type { SnippetClass } from '@/components/designer/helper/snippets'
+import { catalogues } from './catalogue/designers'
+import { serveDesign, type StoredDesign } from './own-design'
+import { button, prepareWalks } from './walks'
+
+const { server, openAs } = prepareWalks()
+
+/** What the snippets name. */
+const datasets = [
+  { kind: 'datamodel', code: 'order', model: 'order' },
+  { kind: 'datalist', code: 'order_list', list: 'order_list' },
+  { kind: 'userdef', code: 'orders', sql: ["select '2026-03' as month, count(*) as orders from vo_order"] },
+  { kind: 'userdef', code: 'people', sql: ['select count(distinct csales) as people from vo_order'] },
+]
+
+let dataSets: DataModelEntry[]
+let page: Page
+const faults: string[] = []
+
+beforeAll(async () => {
+  // The server reads its forms once, so it learns of this one by a new start.
+  await server.stop()
+  const form = { title: '走查', datasets, design: { form: {}, list: [] } }
+  const given = [server.file('platform.db'), 'walk', JSON.stringify(form)]
+  execFileSync(process.execPath, ['--import', 'tsx', 'e2e/catalogue/store-form.ts', ...given])
+  await server.start()
+  page = await openAs('sheji', '/welcome')
+  const asked = page.waitForResponse(/design_datamodel/)
+  await page.goto(server.page('/formdesign?formid=walk'))
+  const { result } = (await (await asked).json()) as { result: string }
+  dataSets = parseRecord<{ list: DataModelEntry[] }>(result).list
+  page.on('console', (message) => message.type() === 'error' && faults.push(message.text()))
+  page.on('pageerror', ({ message }) => faults.push(message))
+  page.on('dialog', (dialog) => void dialog.accept())
+}, 120_000)
+
+/** Opens a page with the snippet on it, and all that its data panel offers. */
+async function open(classname: string, script: string, event: keyof typeof events): Promise<void> {
+  const isPortal = classname === '门户页面'
+  const { kind, palette } = catalogues[isPortal ? 'portal' : 'form']
+  const designer = createDesigner(kind, 'walk')
+  designer.setDataList(dataSets)
+  const put = (control: ControlDescriptor, settings: object = {}) => {
+    designer.doSelect(null)
+    addControl(designer, { ...control, ...settings })
+  }
+  for (const { entries } of palette.groups) {
+    if (typeof entries === 'function') continue
+    for (const entry of entries) {
+      if (entry.type === 'button') put(entry, { text: '运行', clickevent: script })
+      const options = { ...entry.options, datasource: 'orders', xfield: 'month', yfield: 'orders' }
+      if (entry.type === 'chart-pie' && isPortal) put(entry, { clickevent: script, options })
+    }
+  }
+  const fields = dataSets.flatMap(({ list }) => list.flatMap(({ fields }) => fields))
+  for (const field of fields.flatMap((one) => (one.Items as typeof fields | undefined) ?? one))
+    put(field, event === 'cell' && field.type === 'table' ? { valuechanged: script } : {})
+  await serveDesign(page, designer.controls as StoredDesign)
+  await page.goto('about:blank')
+  await page.goto(server.page(isPortal ? '/pshow?formid=walk' : '/show?formid=walk&key=order-1'))
+  await button(page, '运行').waitFor()
+  await page.waitForLoadState('networkidle')
+}
+
+/** The ways into a script, by what it is given. */
+const events = {
+  async cell() {
+    const lines = page.getByRole('group', { name: '订单明细' })
+    const heading = lines.getByRole('columnheader', { name: '数量' })
+    const place = await heading.evaluate((cell) => (cell as HTMLTableCellElement).cellIndex)
+    await lines.locator('tbody tr:not(.gap) td').nth(place).click()
+    await page.keyboard.type('3')
+    await page.keyboard.press('Enter')
+  },
+  async chart() {
+    const ring = page.locator('canvas')
+    const { width = 0, height = 0 } = (await ring.boundingBox()) ?? {}
+    await ring.click({ position: { x: width / 2, y: height * 0.2 } })
+  },
+  button: () => button(page, '运行').click(),
+}
+
+function eventOf(script: string): keyof typeof events {
+  if (/(?<![.\w])row\b/.test(script)) return 'cell'
+  return /(?<![.\w])para\b/.test(script) ? 'chart' : 'button'
+}
+
+/** What a script may change, without what the cell's event enters itself. */
+const look = () =>
+  page.evaluate(() => {
+    const { vostate, data, dialogitems } = window.activehost as unknown as Record<string, unknown[]>
+    return JSON.stringify([vostate, data, dialogitems?.length], (key, value: unknown) =>
+      key === 'iquantity' ? undefined : value,
+    )
+  })
+
+/** Runs it and tells whether anything came of it. */
+async function run(event: keyof typeof events): Promise<boolean> {
+  let requests = 0
+  const count = () => void requests++
+  page.on('request', count)
+  const before = await look()
+  await events[event]()
+  await page.waitForLoadState('networkidle')
+  await page.waitForTimeout(500)
+  page.off('request', count)
+  // A box that asks nothing tells what went wrong.
+  const alerts = page.getByRole('dialog').filter({ has: button(page, '确定'), hasNot: button(page, '取消') })
+  faults.push(...(await alerts.allInnerTexts()))
+  return requests > 0 || before !== (await look())
+}
+
+const classes = JSON.parse(readFileSync('server/demo/company/snippets.json', 'utf8')) as SnippetClass[]
+const snippets = classes.flatMap(({ classname, items }) =>
+  items.map(({ funname, example }) => [funname, classname, example] as const),
+)
+
+test.each(snippets)('the snippet "%s" works on what designers draw', async (_, classname, script) => {
+  const event = eventOf(script)
+  faults.length = 0
+  await open(classname, script, event)
+  let works = await run(event)
+  if (classname !== '门户页面') {
+    // Some work only on a stored record, others only on one that is being edited.
+    await open(classname, script, event)
+    await page.evaluate("activehost.addVoucher('', 1)")
+    works = (await run(event)) || works
+  }
+  expect(faults).toEqual([])
+  expect(works).toBe(true)
+})
