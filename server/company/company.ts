@@ -57,7 +57,7 @@ export interface DocumentTemplate {
   tables: { itable: number; cbodytitle: string; cfield: string; icol: number }[]
 }
 
-/** A database that data-processing processes read. None of them holds anything of the platform's own. */
+/** A database that data-processing processes and the queries of data sets read. None of them holds anything of the platform's own. */
 export interface Connection {
   code: string
   name: string
@@ -97,6 +97,7 @@ export interface FlowComponentCall {
 }
 
 const companies = new WeakMap<Db, Company>()
+const dataFolders = new WeakMap<Db, string>()
 
 /** Opens the database of a company: the platform's own tables, and those of the company's data models. */
 export function openCompany(dataFolder: string, company: Company): Db {
@@ -104,6 +105,7 @@ export function openCompany(dataFolder: string, company: Company): Db {
   const recordTables = [...company.models.values()].map(tableSql).join('\n')
   const db = openDatabase(dataFolder, platformTables + recordTables)
   companies.set(db, company)
+  dataFolders.set(db, dataFolder)
   return db
 }
 
@@ -113,6 +115,8 @@ export function companyOf(db: Db): Company {
   if (!company) throw new Error('This database was not opened by openCompany')
   return company
 }
+
+export const dataFolderOf = (db: Db): string => dataFolders.get(db) ?? ''
 
 export function findModel(db: Db, code: string): DataModel {
   return companyOf(db).models.get(code) ?? refuse(`数据模型[${code.slice(0, 100)}]不存在`)

@@ -14,6 +14,8 @@ export interface StoredQuery {
    */
   sql: string
   params?: Parameters
+  /** The data connection that it reads in place of the platform's own data. */
+  connection?: string
 }
 
 const inText = new RegExp(String.raw`\{(${name})\}`, 'gu')

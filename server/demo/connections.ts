@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs
 import { dirname } from 'node:path'
 import Database from 'libsql'
 import type { Connection } from '../company/company'
-import { connectionFile } from '../etl/connections'
+import { connectionFile } from '../company/connections'
 import { readDemoFile } from './files'
 import { demoRows } from './models'
 

@@ -78,10 +78,7 @@ function checkLimit(db: Db, definition: DataSetDefinition): void {
 
 /** As `checkLimit` does, for a query of the data set's own. */
 async function checkQuery(definition: DataSetDefinition, caller: Caller): Promise<void> {
-  if (!isQuery(definition)) return
-  const { cconncode = '' } = definition
-  if (cconncode) refuse(`数据连接[${cconncode.slice(0, 100)}]不存在，查询平台自己的数据时不填写编号`)
-  await checkDesignerSql(caller, storedQuery(definition))
+  if (isQuery(definition)) await checkDesignerSql(caller, storedQuery(definition))
 }
 
 export const dataSetOperations = [

@@ -1,9 +1,12 @@
+import Database from 'libsql'
 import { afterAll, expect, it } from 'vitest'
 import type { DataModelEntry } from '../../common/wire/data-model'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import { findModel, openCompany } from '../company/company'
+import { connectionFile } from '../company/connections'
 import { recordFields } from '../company/tables'
 import { demoCompany } from '../demo'
+import { fillConnections } from '../demo/connections'
 import { takeFiles } from '../demo/take-files'
 import { limitSql, readLimit } from '../rights/limits'
 import { rereadForm } from '../rights/stored-forms'
@@ -257,6 +260,40 @@ it('a query that cannot run is not stored', async () => {
   })
   expect(await store({ csql: 'select 1', cconncode: 'erp' })).toMatchObject({ bsuc: false })
   expect(await store({ csql: "select * from vo_order where ccity = '{city}'" })).toMatchObject({ bsuc: true })
+})
+
+it('a query reads the data connection that it names, for whoever may open its form', async () => {
+  fillConnections(server.folder)
+  const csql = `select code, credit, @sys_person as asker from customers
+    where city = '{city}' and credit > @least order by code`
+  const cparams = "{ city: '云砚市', least: 0 }"
+  const store = (settings: Partial<DataSetDefinition>) =>
+    addDataSet('outside', { ctype: 'userdef', cconncode: 'trade', csql, cparams, ...settings })
+  expect(await store({})).toMatchObject({ bsuc: true })
+  await save('outside')
+  const ask = (params: object) =>
+    call('sysrun_userdefdata', { formid: 'outside', dscode: 'set', params }, clerk)
+
+  const trade = new Database(connectionFile(server.folder, 'trade'))
+  const rows = (city: string, least: number) =>
+    trade
+      .prepare(
+        `select code, credit, 'sunyue' as asker from customers
+      where city = ? and credit > ? order by code`,
+      )
+      .all(city, least)
+  expect(rows('云砚市', 0).length).toBeGreaterThan(rows('云砚市', 300_000).length)
+  expect(await ask({})).toMatchObject({ result: rows('云砚市', 0) })
+  expect(await ask({ city: '松澜市', least: '300000' })).toMatchObject({ result: rows('松澜市', 300_000) })
+  trade.close()
+
+  for (const [settings, msg] of [
+    [{ csql: 'select * from vo_order' }, 'vo_order'],
+    [{ csql: 'delete from customers returning code' }, '一条 select'],
+    [{ csql: "select readfile('/etc/passwd')" }, '[readfile]'],
+    [{ cconncode: '../platform' }, '不存在'],
+  ] as const)
+    expect(await store(settings)).toMatchObject({ msg: expect.stringContaining(msg) as unknown })
 })
 
 it('a button that somebody has to grant is closed to others, and so is its command in other forms', async () => {

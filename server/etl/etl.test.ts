@@ -3,11 +3,10 @@ import Database from 'libsql'
 import { afterAll, describe, expect, it } from 'vitest'
 import type { EtlMeta, FieldRecord, ProcessParameter, ProcessTrial, WashRule } from '../../common/etl/process'
 import type { Row } from '../core/database'
-import { readSettings } from '../core/settings'
 import { fillConnections } from '../demo/connections'
 import { startTestServer } from '../testing'
 import { etlOperations } from '.'
-import { connectionFile } from './connections'
+import { connectionFile } from '../company/connections'
 import { findProcessing } from './flows'
 import { runTrial } from './trial'
 
@@ -428,8 +427,7 @@ it('ends a trial that takes too long, and names the node', async () => {
   const flow = { ...findProcessing(server.db, 'process', 'test') }
   flow.graph = JSON.stringify(graphOf({ n: query(numbers(1e12)), s: ['sum1', 'n', sumOf('i')] }))
   const user = { code: 'sheji', name: '', company: '', rights: [] }
-  const settings = readSettings({ DATA_DIR: server.folder })
-  const trial = await runTrial(flow, { db: server.db, user, settings, now: new Date() }, 700)
+  const trial = await runTrial(flow, { db: server.db, user, now: new Date() }, 700)
   expect(trial.map(({ rows, fault }) => [rows.length, fault])).toEqual([
     [1000, ''],
     [0, expect.stringContaining('查询用时太长')],

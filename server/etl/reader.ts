@@ -1,11 +1,10 @@
 import type { FieldRecord } from '../../common/etl/process'
 import { companyOf } from '../company/company'
+import { fileOfConnection } from '../company/connections'
 import type { Db, Row, Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
-import type { ServerSettings } from '../core/settings'
 import { checkOnlyReads, longestProgram, type Instruction } from '../lists/designer-sql'
-import { connectionFile } from './connections'
 import { identifier, type Column } from './columns'
 
 const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }
@@ -14,13 +13,10 @@ const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }
  * Reads connections for one request, in so many milliseconds altogether. What the database rejects, or takes too long
  * over, is a refusal.
  */
-export function createReader(
-  { db, user, settings }: { db: Db; user: User; settings: ServerSettings },
-  mostTime = 20_000,
-) {
+export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20_000) {
   const { connections } = companyOf(db)
   const end = Date.now() + mostTime
-  const fileOf = (connection: string) => connectionFile(settings.dataFolder, connection)
+  const fileOf = (connection: string) => fileOfConnection(db, connection)
 
   async function read(query: Query, within: Partial<QueryLimits> = {}): Promise<Row[]> {
     const left = end - Date.now()
@@ -50,9 +46,8 @@ export function createReader(
 
   function connectionNamed(code = ''): string {
     if (!code) refuse('未选择数据连接')
-    return connections.some((connection) => connection.code === code)
-      ? code
-      : refuse(`数据连接[${code.slice(0, 100)}]不存在`)
+    fileOf(code)
+    return code
   }
 
   return {

@@ -35,12 +35,12 @@ const mostNodes = 300
 /** Runs what it can of the saved process, and gives what each node has produced or why it didn't run. */
 export async function runTrial(
   flow: ProcessingFlow,
-  { db, user, settings, now }: Pick<CallContext, 'db' | 'user' | 'settings' | 'now'>,
+  { db, user, now }: Pick<CallContext, 'db' | 'user' | 'now'>,
   mostTime?: number,
 ): Promise<NodeResult[]> {
   if (!flow.graph) refuse('流程还没有保存，请先保存')
   const { graph, unreadable } = storedGraph(flow)
-  const reader = createReader({ db, user, settings }, mostTime)
+  const reader = createReader({ db, user }, mostTime)
   const dataSetOf = dataSets(graph, {
     reader,
     ...parameterValues(parametersOf(flow), { user, now }),

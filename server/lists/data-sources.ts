@@ -35,8 +35,9 @@ function queryOf(definitions: DataSetDefinition[], code: string): StoredQuery {
   )
 }
 
-export function storedQuery({ cdscode, csql = '', cparams = '' }: DataSetDefinition): StoredQuery {
-  return { sql: csql, params: readParameters('数据集', cdscode, cparams) }
+export function storedQuery(definition: DataSetDefinition): StoredQuery {
+  const { cdscode, csql = '', cparams = '', cconncode = '' } = definition
+  return { sql: csql, params: readParameters('数据集', cdscode, cparams), connection: cconncode.trim() }
 }
 
 export const isQuery = ({ ctype }: DataSetDefinition) => ctype === 'userdef' || ctype === 'datamaster'

@@ -1,9 +1,10 @@
 import { companyOf } from '../company/company'
+import { fileOfConnection } from '../company/connections'
 import { bodyTableOf, tableOf } from '../company/model'
 import { bindParameters, tokensOf, type StoredQuery } from '../company/parameters'
-import type { Db, Row, Sql } from '../core/database'
+import type { Db, Row } from '../core/database'
 import { refuse } from '../core/operation'
-import { QueryFault } from '../core/query-pool'
+import { QueryFault, type Query } from '../core/query-pool'
 import type { Caller } from '../rights/forms'
 import { allowedFunctions, readableColumns } from './readable'
 
@@ -11,7 +12,8 @@ const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000
 export const longestProgram = 20_000
 
 /**
- * Runs SQL that a designer wrote: one `select` over what `readable.ts` names, with the caller's values bound.
+ * Runs SQL that a designer wrote: one `select` over what `readable.ts` names or over a data connection, with the caller's
+ * values bound.
  * Whatever is wrong with it is a refusal that says so.
  */
 export async function runDesignerSql(
@@ -28,22 +30,29 @@ export async function checkDesignerSql(
   caller: Caller,
   query: StoredQuery,
   given: Record<string, unknown> = {},
-): Promise<Sql> {
+): Promise<Query> {
   checkIsOneQuery(query.sql)
-  const { text, values } = bindParameters(query, caller.user, given)
-  const explain = { text: `explain ${text}`, values }
-  const program = await readOrRefuse(caller, explain, { ...limits, mostRows: longestProgram })
-  checkProgram(caller.db, program as unknown as Instruction[])
-  return { text, values }
+  const { connection } = query
+  const checked: Query = {
+    ...bindParameters(query, caller.user, given),
+    ...(connection && { file: fileOfConnection(caller.db, connection) }),
+  }
+  const explain = { ...checked, text: `explain ${checked.text}` }
+  const found = await readOrRefuse(caller, explain, { ...limits, mostRows: longestProgram })
+  const program = found as unknown as Instruction[]
+  // A connection holds nothing that designers may not read.
+  if (connection) checkOnlyReads(program)
+  else checkProgram(caller.db, program)
+  return checked
 }
 
-async function readOrRefuse({ db, user }: Caller, sql: Sql, within: typeof limits): Promise<Row[]> {
+async function readOrRefuse({ db, user }: Caller, query: Query, within: typeof limits): Promise<Row[]> {
   try {
-    return await db.queries.read(user.code, sql, within)
+    return await db.queries.read(user.code, query, within)
   } catch (error) {
     if (!(error instanceof QueryFault)) throw error
     const [, name = ''] = /^(?:no such table: |near ")([^"]+)/.exec(error.message) ?? []
-    const table = tableMeant(db, name)
+    const table = query.file ? undefined : tableMeant(db, name)
     const hint = table ? `（数据模型[${name}]的表名是 ${table}）` : ''
     return refuse(`查询语句有误：${error.message.slice(0, 200)}${hint}`)
   }
