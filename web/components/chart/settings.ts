@@ -1,4 +1,5 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { inPixels } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 
 /** Part of a chart's settings as its design stores it. */
@@ -29,11 +30,8 @@ export function text(value: unknown): string | undefined {
   return isSet(value) ? textOf(value).trim() : undefined
 }
 
-/** Panels store numbers as texts too. */
-export function number(value: unknown): number | undefined {
-  const found = isSet(value) ? Number(value) : NaN
-  return Number.isFinite(found) ? found : undefined
-}
+/** Panels store numbers as texts too, and sizes perhaps with their unit. */
+export const number = inPixels
 
 /** For settings where 0 means that nothing is set. */
 export function numberNot0(value: unknown): number | undefined {

@@ -1,4 +1,5 @@
 import { markRaw, shallowReactive } from 'vue'
+import { withUnit } from '@/kit/design-values'
 import { bMobile, screenHeight } from '@/lib/environment'
 import { alertBox, toast } from '@/lib/messages'
 import { baseUrl } from '@/lib/server'
@@ -149,8 +150,8 @@ export function createDialogs(
 export type WantedDialog = Omit<DialogEntry, 'key' | 'visible'>
 
 function filled(options: DialogOptions, { wholeMeansFull, formsOnly }: DialogRules): WantedDialog {
-  const width = String(options.width || '50%')
-  const height = String(options.height || '500px')
+  const width = withUnit(options.width) || '50%'
+  const height = withUnit(options.height) || '500px'
   const whole = wholeMeansFull && width === '100%' && height === '100%'
   const src = (!formsOnly && options.src) || ''
   return {
@@ -159,7 +160,7 @@ function filled(options: DialogOptions, { wholeMeansFull, formsOnly }: DialogRul
     type: options.type ?? '',
     title: options.title || '新建窗口',
     width,
-    height: /^[\d.]+$/.test(height) ? height + 'px' : height,
+    height,
     fullscreen: Boolean(options.fullscreen) || whole || bMobile(),
     autoclose: Boolean(options.autoclose),
     reload: Boolean(options.reload),

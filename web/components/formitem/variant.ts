@@ -1,5 +1,6 @@
+import { withUnit } from '@/kit/design-values'
 import type { ControlDefinition } from './control'
-import { textOf, type FormItem } from './item/item'
+import { type FormItem } from './item/item'
 
 /** A control whose items have some other members: those that it has itself, or any that all items have. */
 export function withMembers(
@@ -22,6 +23,6 @@ export const padded = (control: ControlDefinition): ControlDefinition => ({
   box: (config, isPhone) => ({
     ...control.box?.(config, isPhone),
     boxSizing: 'border-box',
-    padding: textOf(config.padding),
+    padding: withUnit(config.padding),
   }),
 })

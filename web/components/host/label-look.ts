@@ -1,3 +1,4 @@
+import { withUnit } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 import { store } from '@/lib/store'
 
@@ -15,7 +16,7 @@ function enlarged(size: string): string {
 
 export function labelSize(form: FormSettings, isPhone: boolean): string {
   const { size } = defaultLook(isPhone).font
-  if (!size) return textOf(form.lablefontsize)
+  if (!size) return withUnit(form.lablefontsize)
   return !isPhone && store.get('zolva_fontsize') === 'zolva_large' ? enlarged(size) : size
 }
 

@@ -1,6 +1,6 @@
 import { computed, type StyleValue } from 'vue'
 import { childLists, isOn, walkControls, type ControlDescriptor } from '@common/design'
-import { themeColour } from '@/kit/design-values'
+import { themeColour, withUnit } from '@/kit/design-values'
 import { bMobile } from '@/lib/environment'
 import type { HostFeature } from './host'
 
@@ -34,11 +34,11 @@ export const look: HostFeature<Look> = (host) => {
     if (!ismobile.value)
       return {
         backgroundColor: setting('bgcolor', themeColour(formstyle.bgcolor)),
-        padding: setting('margin', formstyle.margin),
+        padding: withUnit(setting('margin', formstyle.margin)),
       }
     return {
       backgroundColor: setting('bgcolor', themeColour((phoneStyle ?? formstyle).bgcolor)),
-      ...(phoneStyle && { padding: setting('margin1', phoneStyle.margin) }),
+      ...(phoneStyle && { padding: withUnit(setting('margin1', phoneStyle.margin)) }),
       height: '100%',
       ...(host.fixedshow && { display: 'flex', flexDirection: 'column' as const }),
     }
@@ -48,10 +48,10 @@ export const look: HostFeature<Look> = (host) => {
     const { formstyle, formstyle_mobile: phoneStyle } = globalinfo
     const inner =
       ismobile.value && phoneStyle
-        ? { padding: setting('padding1', phoneStyle.padding) }
+        ? { padding: withUnit(setting('padding1', phoneStyle.padding)) }
         : {
             background: setting('forebgcolor', themeColour(formstyle.forecolor)),
-            padding: setting('padding', formstyle.padding),
+            padding: withUnit(setting('padding', formstyle.padding)),
           }
     return {
       ...inner,

@@ -45,7 +45,7 @@ export const pageItemMembers: ItemMembers = {
     return {
       display: textOf(display) || undefined,
       verticalAlign: textOf(valign) || undefined,
-      margin: textOf(margin) || undefined,
+      margin: withUnit(margin) || undefined,
       height: position === 'absolute' ? '0px' : 'auto',
       width: textOf(margin) && width === '100%' ? 'var(--full-width)' : width,
       ...control.box?.(config, ismobile),
@@ -55,8 +55,8 @@ export const pageItemMembers: ItemMembers = {
     const { display, margin, padding } = this.config
     return {
       display: frameDisplay[textOf(display)] ?? (textOf(display) || undefined),
-      margin: textOf(margin) || undefined,
-      padding: textOf(padding) || undefined,
+      margin: withUnit(margin) || undefined,
+      padding: withUnit(padding) || undefined,
     }
   },
 

@@ -44,7 +44,7 @@ export const screenInputMembers: ItemMembers = {
     const { display, padding } = this.config
     return {
       display: display === 'inline-block' ? 'inline-flex' : undefined,
-      padding: textOf(padding) || undefined,
+      padding: withUnit(padding) || undefined,
       '--txtcolor': textOf(this.form.controls.form.inputcolor) || undefined,
     } as CSSProperties
   },

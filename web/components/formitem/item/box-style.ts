@@ -14,7 +14,7 @@ export function boxStyle(
   const width = textOf(config.width) || textOf(optionsOf(config).width)
   const height = textOf(config.height)
   const style: CSSProperties = {
-    margin: textOf((isPhone && config.margin1) || config.margin),
+    margin: withUnit((isPhone && config.margin1) || config.margin),
     verticalAlign: textOf(valign),
     display: textOf(display),
     height: height === '0' ? '' : height,

@@ -49,7 +49,7 @@ export const look: ItemLook & ThisType<FormItem> = {
     return boxStyle(this.control, this.config, this.ismobile)
   },
   get frameStyle() {
-    return { padding: textOf(this.config.padding) || undefined }
+    return { padding: withUnit(this.config.padding) || undefined }
   },
 }
 

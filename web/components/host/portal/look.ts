@@ -1,5 +1,5 @@
 import { computed, type StyleValue } from 'vue'
-import { themeColour } from '@/kit/design-values'
+import { themeColour, withUnit } from '@/kit/design-values'
 import type { HostFeature } from '../host'
 import type { Look } from '../look'
 
@@ -16,7 +16,7 @@ export const portalLook: HostFeature<PortalLook> = (host) => {
   const chosen = (name: string) => (host.ismobile && setting(`${name}1`)) || setting(name)
   const defaults = computed(() => (host.ismobile && globalinfo.portalstyle_mobile) || globalinfo.portalstyle)
   const padding = computed(() =>
-    setting(host.ismobile && globalinfo.portalstyle_mobile ? 'padding1' : 'padding'),
+    withUnit(setting(host.ismobile && globalinfo.portalstyle_mobile ? 'padding1' : 'padding')),
   )
 
   return {

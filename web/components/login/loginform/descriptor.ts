@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { withUnit } from '@/kit/design-values'
 
 /** A sign-in form as designers describe it. */
 export interface LoginDescriptor extends ControlDescriptor {
@@ -34,6 +35,6 @@ export function areaStyle({ bgimg, bgcolor, autoflex, flexalign }: LoginDescript
 export function logoOf({ logoimg, logowidth, logoheight }: LoginDescriptor) {
   return {
     src: logoimg ? picture(logoimg) : 'img/logo1.png',
-    style: { width: logowidth || '160px', height: logoheight || '40px' },
+    style: { width: withUnit(logowidth) || '160px', height: withUnit(logoheight) || '40px' },
   }
 }

@@ -1,4 +1,5 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { inPixels } from '@/kit/design-values'
 import { wordsOf } from '@/kit/markup-text'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
@@ -65,5 +66,5 @@ export function layoutOf(config: ControlDescriptor, cells: readonly (readonly st
   }
 }
 
-const pixels = (width: unknown, standard: number) => Number.parseFloat(textOf(width)) || standard
+const pixels = (width: unknown, standard: number) => inPixels(width) || standard
 const widest = (texts: readonly string[]) => texts.reduce((most, text) => Math.max(most, textWidth(text)), 1)

@@ -1,4 +1,5 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { inPixels } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 
 /** A column of the task list. */
@@ -32,7 +33,7 @@ export function columnsOf({ options = {} }: ControlDescriptor): ListColumn[] {
   const columns = items.map<ListColumn>((source) => ({
     label: textOf(source.label),
     value: textOf(source.value),
-    width: Number(source.width) || 100,
+    width: inPixels(source.width) || 100,
     align: textOf(source.align),
     expander: isOn(source.expander),
     method: 'itemClick',

@@ -1,4 +1,5 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { inPixels } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
 
@@ -16,8 +17,8 @@ export interface CertificateText {
 /** The texts, on a picture as wide as the design says. Their sizes stay what they are. */
 export function certificateTexts({ options }: ControlDescriptor, row: Row | undefined): CertificateText[] {
   const { width, oriwidth } = options ?? {}
-  const scale = Number(width) / Number(oriwidth)
-  const place = (value: unknown) => (Number(value) || 0) * (scale > 0 && scale < Infinity ? scale : 1)
+  const scale = (inPixels(width) ?? 0) / Number(oriwidth)
+  const place = (value: unknown) => (inPixels(value) ?? 0) * (scale > 0 && scale < Infinity ? scale : 1)
   const items = Array.isArray(options?.options) ? (options.options as Row[]) : []
   return items
     .filter(({ text, field }) => text || field)
@@ -27,7 +28,7 @@ export function certificateTexts({ options }: ControlDescriptor, row: Row | unde
       // Without a row, designers see which texts come from one.
       text: isOn(bind) ? (row ? textOf(row[textOf(field)]) : '数据绑定') : textOf(text),
       color: textOf(color) || '#000',
-      size: Number(size) || 16,
+      size: inPixels(size) || 16,
       bold: isOn(bold),
       black: isOn(black),
     }))

@@ -1,5 +1,6 @@
 import type { RGOptions } from 'relation-graph-vue3'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { inPixels } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 
 export type GraphOptions = RGOptions
@@ -10,12 +11,8 @@ const given = <Options extends object>(options: Options): Options =>
 
 /** What the design says of a graph's look, in the words of the component that draws it. */
 export function graphOptions(config: ControlDescriptor): GraphOptions {
-  /** Numbers are stored as such or as texts; what is no number is left to the component. */
-  const number = (setting: string) => {
-    const stored = textOf(config[setting])
-    const value = Number(stored)
-    return stored.trim() && Number.isFinite(value) ? value : undefined
-  }
+  /** What is no number is left to the component. */
+  const number = (setting: string) => inPixels(config[setting])
   const text = (setting: string) => textOf(config[setting]) || undefined
   return given<RGOptions>({
     debug: false,

@@ -1,6 +1,7 @@
 import { markRaw, reactive, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
+import { inPixels } from '@/kit/design-values'
 import { contentMarkup } from '@/kit/markup'
 import { uuid } from '@/lib/format/keys'
 import type { LineOptions, MapKit, ServiceMap } from '@/lib/places'
@@ -157,7 +158,7 @@ function addDrawing(map: MapControl, kit: MapKit, inner: ServiceMap): void {
     line = new kit.Polyline({
       path: marks.map(({ lng, lat }) => [Number(lng), Number(lat)]),
       strokeColor: String(linecolor || '#3366FF'),
-      strokeWeight: Number(lineweight) || 2,
+      strokeWeight: inPixels(lineweight) || 2,
       strokeOpacity: 1,
       lineJoin: 'round',
       ...look,
@@ -210,7 +211,7 @@ function addDrawing(map: MapControl, kit: MapKit, inner: ServiceMap): void {
         icon: {
           type: 'image',
           image: iconOf('label'),
-          size: [Number(iconwidth) || 50, Number(iconheight) || 50],
+          size: [inPixels(iconwidth) || 50, inPixels(iconheight) || 50],
           anchor: 'center',
         },
         text: {
@@ -218,7 +219,7 @@ function addDrawing(map: MapControl, kit: MapKit, inner: ServiceMap): void {
           direction: 'right',
           offset: [Number(x), Number(y)],
           style: {
-            fontSize: Number(textfontsize) || 12,
+            fontSize: inPixels(textfontsize) || 12,
             fontWeight: 'normal',
             fillColor: String(textcolor || '#22886f'),
             strokeColor: '#fff',

@@ -1,4 +1,5 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { inPixels } from '@/kit/design-values'
 
 /** How the files are shown: tiles, blocks with their details, or names alone. */
 export type UploadLook = 'tiles' | 'blocks' | 'names'
@@ -63,8 +64,8 @@ export function readSettings({ options = {} }: ControlDescriptor): UploadSetting
     invoicetype: text('invoicetype'),
     capture: isOn(options.capture),
     h5upload: isOn(options.h5upload),
-    width: Number.parseInt(text('width')) || 100,
-    height: Number.parseInt(text('height')) || 100,
+    width: inPixels(options.width) || 100,
+    height: inPixels(options.height) || 100,
     disabled: isOn(options.disabled),
   }
 }

@@ -1,6 +1,7 @@
 import { computed, reactive, toRaw, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { withUnit } from '@/kit/design-values'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import { server } from '@/lib/server'
@@ -150,7 +151,7 @@ export const display: GridFeature<Display> = (grid) => {
       return !address || /base64,|http/i.test(address) ? address : server().baseUrl + address
     },
     iconcss: ({ iconfontsize, iconcss }) =>
-      `font-size:${textOf(iconfontsize) || '16px'};${textOf(iconcss)};cursor:pointer`,
+      `font-size:${withUnit(iconfontsize) || '16px'};${textOf(iconcss)};cursor:pointer`,
     labelStyle(row) {
       const { cardview, cardlabelcss, cardlabelcssfield } = grid.config
       return isOn(cardview) ? [textOf(cardlabelcss), row[textOf(cardlabelcssfield)]] : undefined

@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { safeUrl } from '@common/safe-url'
-import { iconClass } from '@/kit/design-values'
+import { iconClass, inPixels } from '@/kit/design-values'
 import { confirm, preViewImg } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
@@ -129,7 +129,7 @@ const kinds: Record<string, Kind> = {
     look(grid, row, part, { enlarges = false }) {
       const address = grid.imgUrl(row[textOf(part.field)])
       return address
-        ? { address, enlarges, width: Number(part.width) || 0, height: Number(part.height) || 0 }
+        ? { address, enlarges, width: inPixels(part.width) || 0, height: inPixels(part.height) || 0 }
         : undefined
     },
     draw({ address, enlarges, width, height }) {
@@ -146,8 +146,8 @@ const kinds: Record<string, Kind> = {
       text: isOn(part.showtext) ? `${number(row, part)}%` : '',
       colour: progressColour(row, part),
       shape: textOf(part.processtype) || 'line',
-      size: Number(part.proccesswidth) || 126,
-      stroke: Number(part.strokewidth) || 6,
+      size: inPixels(part.proccesswidth) || 126,
+      stroke: inPixels(part.strokewidth) || 6,
       isInside: isOn(part.textinside),
     }),
     draw: drawProgress,

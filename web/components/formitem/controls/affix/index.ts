@@ -1,3 +1,4 @@
+import { withUnit } from '@/kit/design-values'
 import { defineControl } from '../../control'
 import { textOf } from '../../item/item'
 import Affix from './Affix.vue'
@@ -6,7 +7,7 @@ export const affix = defineControl({
   type: 'affix',
   box: ({ offsettype, offsettop }) => ({
     position: 'sticky',
-    [textOf(offsettype) || 'top']: `${Number(offsettop) || 0}px`,
+    [textOf(offsettype) || 'top']: withUnit(offsettop) || '0px',
     background: 'var(--page)',
     zIndex: 10,
   }),

@@ -1,5 +1,6 @@
 import type { CSSProperties, StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { withUnit } from '@/kit/design-values'
 import { pictureAddress } from '@/lib/files/picture-address'
 import { isOn, textOf } from '../../item/item'
 
@@ -12,7 +13,7 @@ const hasPercentWidth = ({ display, cardwidth }: ControlDescriptor) =>
  */
 export function cardBoxWidth(config: ControlDescriptor, isBound = isOn(config.databind)): CSSProperties {
   if (!hasPercentWidth(config)) return {}
-  return { inlineSize: isBound ? 'var(--full-width)' : textOf(config.cardwidth) }
+  return { inlineSize: isBound ? 'var(--full-width)' : withUnit(config.cardwidth) }
 }
 
 export function cardStyle(config: ControlDescriptor, isBound = isOn(config.databind)): StyleValue {
@@ -23,8 +24,8 @@ export function cardStyle(config: ControlDescriptor, isBound = isOn(config.datab
     {
       flex: isOn(autoflex) ? '1' : '',
       display: isBound ? textOf(display) : '',
-      margin: isBound && isInline ? textOf(cardmargin) : '',
-      width: isInline && !fillsBox ? textOf(cardwidth) || 'auto' : '',
+      margin: isBound && isInline ? withUnit(cardmargin) : '',
+      width: isInline && !fillsBox ? withUnit(cardwidth) || 'auto' : '',
     },
     textOf(cardstyle),
     textOf(bgimg) ? background(config) : '',
@@ -35,8 +36,8 @@ function background({ bgimg, bgcover, bgsize, bgposx, bgposy }: ControlDescripto
   return {
     backgroundImage: `url(${JSON.stringify(pictureAddress(textOf(bgimg).trim()))})`,
     backgroundRepeat: 'no-repeat',
-    backgroundSize: textOf(bgcover === 'custome' ? bgsize : bgcover),
-    backgroundPositionX: textOf(bgposx),
-    backgroundPositionY: textOf(bgposy),
+    backgroundSize: withUnit(bgcover === 'custome' ? bgsize : bgcover),
+    backgroundPositionX: withUnit(bgposx),
+    backgroundPositionY: withUnit(bgposy),
   }
 }

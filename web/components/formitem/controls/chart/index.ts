@@ -1,4 +1,5 @@
 import type { WidgetEntry } from '@/components/widgets/widget'
+import { inPixels } from '@/kit/design-values'
 import { widgetControl } from '../widget-control'
 import { startBars, startScatter } from './checks'
 import { chartEvents } from './events'
@@ -10,7 +11,7 @@ const chart = (type: string, view: WidgetEntry['view'], start?: WidgetEntry['sta
     view,
     rows: { code: 'options.datasource' },
     waitForRows: true,
-    heightOf: ({ options }) => Number(options?.height) || 400,
+    heightOf: ({ options }) => inPixels(options?.height) || 400,
     events: chartEvents,
     start,
   })

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { themeColour } from '@/kit/design-values'
+import { inPixels, themeColour, withUnit } from '@/kit/design-values'
 import { isBlank, textOf } from '../../item/item'
 
 const filled = (style: Record<string, unknown>) =>
@@ -23,14 +23,14 @@ export function rowStyle(config: ControlDescriptor, isPhone: boolean, isScreen =
   const ground = isPhone && !isScreen && holdsFilter() ? 'var(--surface)' : ''
   const gutter = (isPhone && config.gutter_mobile) || config.gutter
   return filled({
-    '--gutter': `${Number(gutter) || 0}px`,
+    '--gutter': `${inPixels(gutter) ?? 0}px`,
     justifyContent: flexPlace(config.justify),
     alignItems: flexPlace(config.align),
     background: themeColour(config.bgcolor) || ground,
-    margin: (isPhone && config.margin_mobile) || config.margin,
-    padding: (isPhone && config.padding_mobile) || config.padding,
-    borderRadius: config.radius,
-    width: config.width,
+    margin: withUnit((isPhone && config.margin_mobile) || config.margin),
+    padding: withUnit((isPhone && config.padding_mobile) || config.padding),
+    borderRadius: withUnit(config.radius),
+    width: withUnit(config.width),
     flex: config.autoflex ? '1' : '',
     ...(config.bgimg
       ? { backgroundImage: `url("img/${encodeURI(textOf(config.bgimg))}")`, backgroundSize: '100% 100%' }

@@ -1,3 +1,4 @@
+import { withUnit } from '@/kit/design-values'
 import { toast } from '@/lib/messages'
 import { compileScript } from '@/lib/scripts/compile'
 import { tellFailure } from '@/lib/tell-failure'
@@ -22,8 +23,8 @@ export function openDetail(item: FormItem): void {
       title: `${textOf(config.title)}-详情`,
       fullscreen: linkfullscreen === true,
       reload: true,
-      width: textOf(linkwidth) || '70%',
-      height: textOf(linkheight) || '600px',
+      width: withUnit(linkwidth) || '70%',
+      height: withUnit(linkheight) || '600px',
       src: '',
       formpara,
     })

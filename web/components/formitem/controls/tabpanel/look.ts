@@ -1,4 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
+import { withUnit } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 
 /** Any other `tabtype` is a plain bar with a line below the open tab. */
@@ -16,7 +17,7 @@ export function tabClasses({ tabPosition, tabtype, stretch }: ControlDescriptor)
 export function captionStyle({ titlefontweight, titlefontsize, titlecolor }: ControlDescriptor) {
   return {
     fontWeight: textOf(titlefontweight) || undefined,
-    fontSize: textOf(titlefontsize) || undefined,
+    fontSize: withUnit(titlefontsize) || undefined,
     color: textOf(titlecolor) || undefined,
   }
 }

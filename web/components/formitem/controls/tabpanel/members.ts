@@ -1,6 +1,7 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { withUnit } from '@/kit/design-values'
 import { newKey } from '@/lib/format/keys'
-import { methodOf, textOf, type FormItem } from '../../item/item'
+import { methodOf, type FormItem } from '../../item/item'
 import { shownTabs } from './look'
 
 export interface TabMembers {
@@ -20,7 +21,7 @@ export function tabMembers(
   return {
     get panePadding() {
       const { padding, padding1 } = item.config
-      return textOf(item.ismobile ? padding1 || '0 10px' : padding)
+      return withUnit(item.ismobile ? padding1 || '0 10px' : padding)
     },
     tabClick(tab) {
       if (isRebuilt() && tab !== shownTabs(item.config)[0] && !tab.flag) tab.flag = newKey()

@@ -1,5 +1,5 @@
 import { isOn } from '@common/design'
-import { textOf } from '../../item/item'
+import { withUnit } from '@/kit/design-values'
 import { withMembers } from '../../variant'
 import { tabpanel } from '.'
 import { tabMembers } from './members'
@@ -10,7 +10,7 @@ export const portalTabs = withMembers(
   (item) => ({
     tabClick: tabMembers(item, () => true).tabClick,
     get panePadding() {
-      return textOf(item.config.padding) || '0 10px'
+      return withUnit(item.config.padding) || '0 10px'
     },
   }),
 )

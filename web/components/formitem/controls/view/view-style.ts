@@ -1,6 +1,6 @@
 import type { StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { themeColour } from '@/kit/design-values'
+import { themeColour, withUnit } from '@/kit/design-values'
 import { isOn, textOf } from '../../item/item'
 
 const growing = { flex: '1', display: 'flex', flexDirection: 'inherit' } as const
@@ -14,13 +14,13 @@ export function outerStyle(config: ControlDescriptor, isPhone: boolean): StyleVa
     config.autoflex ? growing : {},
     {
       display: textOf(display),
-      width: textOf(width),
+      width: withUnit(width),
       height: ownHeight,
       '--own-height': ownHeight || 'auto',
-      padding: textOf(isPhone ? padding_mobile : padding),
-      margin: textOf(isPhone ? margin_mobile : margin),
+      padding: withUnit(isPhone ? padding_mobile : padding),
+      margin: withUnit(isPhone ? margin_mobile : margin),
       background: themeColour(config.bgcolor),
-      borderRadius: textOf(config.borderradius),
+      borderRadius: withUnit(config.borderradius),
     },
     textOf(config.viewstyle),
   ]
