@@ -1,6 +1,6 @@
 import type { StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { themeStyle } from '@/kit/design-values'
+import { themeStyle, withUnit } from '@/kit/design-values'
 import { isBlank, isOn, textOf } from '../../item/item'
 
 interface Areas {
@@ -64,7 +64,7 @@ export function containerStyle({ flowshow, minheight, autoflex }: ControlDescrip
   const flows = isPhone && isOn(flowshow)
   return {
     height: flows ? 'auto' : '100%',
-    minHeight: isPhone ? '' : textOf(minheight),
+    minHeight: (!isPhone && withUnit(minheight)) || 'min-content',
     flex: autoflex ? '1' : '',
     display: flows ? 'block' : '',
   }
