@@ -2,7 +2,7 @@
 // @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import type { BrowserContext } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
-import type { ControlDescriptor } from '@common/design'
+import { childLists, type ControlDescriptor } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import type { DataModelEntry } from '@common/wire/data-model'
 import { eventsOf } from '@/components/controlset/panel-kind'
@@ -99,12 +99,17 @@ function offer(name: Designer, dataSets: readonly DataModelEntry[]) {
   }
 }
 
-/** Draws controls as the designer's pages do, and checks that all are seen that can be. */
-async function toldBy(name: Designer, cases: readonly Case[], width = 1366): Promise<string[]> {
-  const { route, unseen } = pages[name]
+/** Draws controls as the designer's pages do. */
+function drawn(name: Designer, cases: readonly Case[], width: number, unseen: readonly string[] = []) {
   const settings = offered[name].designer.controls.form
-  const place = { context, address: server.page(route), width, settings, inRows: name === 'screen', unseen }
-  const { told, blank } = await draw(cases, place)
+  const address = server.page(pages[name].route)
+  return draw(cases, { context, address, width, settings, inRows: name === 'screen', unseen })
+}
+
+/** What that told, all being seen that can be. */
+async function toldBy(name: Designer, cases: readonly Case[], width = 1366): Promise<string[]> {
+  const { unseen } = pages[name]
+  const { told, blank } = await drawn(name, cases, width, unseen)
   const known = unseen.filter((one) => !one.includes(' ') || cases.some(({ changes }) => changes))
   expect.soft([...blank].sort()).toEqual(known.sort())
   // Without the time in names that a drop gave.
@@ -132,6 +137,39 @@ test.each<[Designer, number]>([
     expect(await toldBy(name, cases, width)).toEqual(pages[name].told)
   },
   300_000,
+)
+
+/** The control with five inputs in each of its lists, and an input behind it. */
+function filled(control: ControlDescriptor, height: string): Case[] {
+  const copy = { ...(JSON.parse(JSON.stringify(control)) as ControlDescriptor), height, mobiledistypepc: '' }
+  const inputs = (place: string) =>
+    Array.from({ length: 5 }, (_, index) => ({
+      type: 'text',
+      key: `${place}${index}`,
+      field: 'text',
+      title: '名称',
+    }))
+  for (const list of childLists(copy)) {
+    const parts = list.filter(({ type }) => !type)
+    for (const [index, part] of parts.entries()) part.items = inputs(`${copy.type}-${index}-`)
+    if (!parts.length) list.push(...inputs(`${copy.type}-`))
+  }
+  return [
+    { control: copy },
+    { control: { type: 'text', key: `behind-${copy.type}`, field: 'text', title: '其后' } },
+  ]
+}
+
+test.each([1366, 900, 390])(
+  'containers that are lower than what they hold lie over nothing, %i px wide',
+  async (width) => {
+    const { rules } = catalogues.form.kind
+    const containers = offered.form.dropped.filter(({ type = '' }) => rules[type] && type !== 'btngroup')
+    const cases = containers.flatMap((control) => filled(control, '50px'))
+    const { told, blank } = await drawn('form', cases, width)
+    expect([told, [...blank]]).toEqual([[], []])
+  },
+  120_000,
 )
 
 test('a script that fails is told by the name of its control, and all else is drawn', async () => {

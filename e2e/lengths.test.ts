@@ -58,7 +58,9 @@ test.each([
   ['screen', '/scshow?formid=gallery'],
 ] as const)('a %s takes lengths with and without their unit', { timeout: 180_000 }, async (name, route) => {
   const { panel } = catalogues[name]
-  const { designer, dropped } = dropAll(catalogues[name], dataSets)
+  const { designer, dropped: all } = dropAll(catalogues[name], dataSets)
+  // Each sign-in form draws another code for people to read.
+  const dropped = all.filter(({ type }) => type !== 'login')
   for (const control of dropped) bind(control, panel, designer)
   const changed = dropped.flatMap((control) => changesOf(control, panel, designer).changed)
   const pairs = [...dropped, ...changed.map(({ control }) => control)]

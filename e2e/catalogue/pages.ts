@@ -76,7 +76,10 @@ export async function draw(
   }
   // Scripts have run then, and what failed has been told.
   await page.evaluate('window.activehost?.whenReady()')
-  const told = [...logged, ...(await page.evaluate(() => window.told))]
+  const covered = (await overlaps(page)).map((places) =>
+    places.map((index) => cases[index]?.control.type).join(' lies over '),
+  )
+  const told = [...logged, ...(await page.evaluate(() => window.told)), ...covered]
   await page.close()
   return {
     told: [...new Set(told)],
@@ -141,3 +144,64 @@ const blanks = (page: Page, total: number): Promise<number[]> =>
       return !content || ![content, ...content.querySelectorAll('*')].some(paints)
     })
   }, total)
+
+/** Pairs of marked controls that lie over each other, by what is to be seen of them. */
+const overlaps = (page: Page): Promise<number[][]> =>
+  page.evaluate(() => {
+    interface Box {
+      left: number
+      top: number
+      right: number
+      bottom: number
+    }
+    /** Nothing that anybody looks for: hidden, over the page, or an ornament. */
+    const isNothing = ['hidden', 'fixed', 'none']
+    const painted = 'input, textarea, img, canvas, svg, button, iframe, td, th'
+
+    /** What is seen of an element and all that it holds, where nothing around cuts it. */
+    function seen(element: Element, around?: Box): Box[] {
+      const style = getComputedStyle(element)
+      const { left, top, right, bottom } = element.getBoundingClientRect()
+      const box = {
+        left: Math.max(left, around?.left ?? left),
+        top: Math.max(top, around?.top ?? top),
+        right: Math.min(right, around?.right ?? right),
+        bottom: Math.min(bottom, around?.bottom ?? bottom),
+      }
+      const isEmpty = box.left >= box.right || box.top >= box.bottom
+      if ([style.visibility, style.position, style.pointerEvents].some((word) => isNothing.includes(word)))
+        return []
+      const hasText = [...element.childNodes].some((node) => node instanceof Text && node.data.trim())
+      const own = !isEmpty && (hasText || element.matches(painted)) ? [box] : []
+      if (element instanceof SVGElement) return own
+      const inner = style.overflow === 'visible' ? around : box
+      return [...own, ...[...element.children].flatMap((child) => seen(child, inner))]
+    }
+
+    // Those with a position of their own are meant to.
+    const marked = [...document.querySelectorAll('.zolvacontrol[class*="case-"]')].filter(
+      (element) => getComputedStyle(element).position !== 'absolute',
+    )
+    const placed = marked
+      .map((element) => {
+        const boxes = element.checkVisibility() ? seen(element) : []
+        return {
+          index: Number(/case-(\d+)/.exec(element.className)?.[1]),
+          top: Math.min(...boxes.map(({ top }) => top)),
+          bottom: Math.max(...boxes.map(({ bottom }) => bottom)),
+          boxes,
+        }
+      })
+      .filter(({ boxes }) => boxes.length)
+      .sort((a, b) => a.top - b.top)
+    const cover = (a: Box, b: Box) =>
+      Math.min(a.right, b.right) - Math.max(a.left, b.left) > 2 &&
+      Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > 2
+    return placed.flatMap((one, place) =>
+      placed
+        .slice(place + 1)
+        .filter(({ top }) => top < one.bottom)
+        .filter(({ boxes }) => boxes.some((box) => one.boxes.some((other) => cover(box, other))))
+        .map(({ index }) => [one.index, index]),
+    )
+  })

@@ -1,3 +1,5 @@
+import type { CSSProperties } from 'vue'
+
 /** Designs store words of an older control kit; here they become those of the kit in use. */
 
 export type KitSize = 'small' | 'default' | 'large'
@@ -87,6 +89,14 @@ export function inPixels(size: unknown): number | undefined {
   const text = String(size ?? '').trim()
   const number = text ? Number(text.replace(/\s*px$/i, '')) : NaN
   return Number.isFinite(number) ? number : undefined
+}
+
+/**
+ * A height that a design gives is the least one: what needs more makes the box grow, so that it lies over nothing. What
+ * takes a share of the height still gets one of the height given.
+ */
+export function leastHeight(height: CSSProperties['height']): CSSProperties {
+  return height && height !== 'auto' ? { height, minHeight: 'min-content' } : { height }
 }
 
 /** The height of what fills an item's box. The box has its share of the page already, so a share of that is too little. */

@@ -4,6 +4,7 @@ import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host/host'
 import { createPending } from '@/components/host/pending'
 import { textOf } from '@/lib/format/text'
+import { showsCards } from './core/heights'
 import { actions } from './features/actions'
 import { batchEditing } from './features/batch-edit'
 import { columnSettings } from './features/column-settings'
@@ -93,9 +94,7 @@ export function createGrid(props: GridProps, host: Host | null, part: Host | nul
   grid.mytable = grid
   Object.assign(grid, {
     config: computed(() => reactive(props.config)),
-    isPhoneList: computed(
-      () => grid.isPhone && ['template', 'def'].includes(textOf(grid.config.mobiletype ?? 'template')),
-    ),
+    isPhoneList: computed(() => showsCards(grid.config.mobiletype, grid.isPhone)),
     isRecordBody: computed(() => !!host?.voucherinfo.bodys.includes(props.config.datasource)),
     uiSize: computed(() => textOf((grid.isPhone && grid.config.size1) || (grid.config.size ?? 'medium'))),
   })

@@ -7,7 +7,8 @@ import { boxStyle } from './box-style'
 test.each([
   [{ type: 'text' }, false, {}],
   [{ type: 'text', margin: '1px', margin1: '2px' }, true, { margin: '2px' }],
-  [{ type: 'table', height: '200px' }, false, { height: 'auto' }],
+  [{ type: 'table', height: '200px' }, false, { height: 'auto', minHeight: '0' }],
+  [{ type: 'view', height: 200 }, false, { height: '200px', minHeight: 'min-content' }],
   [
     { type: 'affix', offsettop: 5 },
     false,

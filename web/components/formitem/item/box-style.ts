@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { withUnit } from '@/kit/design-values'
+import { leastHeight, withUnit } from '@/kit/design-values'
 import type { ControlDefinition } from '../control'
 import { isBlank, optionsOf, textOf } from './item'
 
@@ -12,12 +12,12 @@ export function boxStyle(
 ): CSSProperties {
   const { autoflex, autoheight, display, valign } = config
   const width = textOf(config.width) || textOf(optionsOf(config).width)
-  const height = textOf(config.height)
+  const height = withUnit(config.height)
   const style: CSSProperties = {
     margin: withUnit((isPhone && config.margin1) || config.margin),
     verticalAlign: textOf(valign),
     display: textOf(display),
-    height: height === '0' ? '' : height,
+    height: height === '0px' ? '' : height,
   }
   if (autoflex || autoheight) style.flexDirection = 'inherit'
   if (autoflex) Object.assign(style, { display: 'flex', flex: '1', width: width ? '' : '100%' })
@@ -27,7 +27,8 @@ export function boxStyle(
   if (isPhone && config.autowidth) style.width = '100%'
   Object.assign(style, control.box?.(config, isPhone))
   if (style.margin && style.width === '100%') style.width = 'var(--full-width)'
-  return Object.fromEntries(Object.entries(style).filter(([, value]) => !isBlank(value)))
+  const box = { ...leastHeight(style.height), ...style }
+  return Object.fromEntries(Object.entries(box).filter(([, value]) => !isBlank(value)))
 }
 
 /** Where a control stands that is taken out of the page's flow, or moved in it. */

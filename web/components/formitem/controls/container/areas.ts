@@ -1,6 +1,6 @@
 import type { StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { themeStyle } from '@/kit/design-values'
+import { inPixels, themeStyle, withUnit } from '@/kit/design-values'
 import { isBlank, isOn, textOf } from '../../item/item'
 
 interface Areas {
@@ -42,7 +42,7 @@ export function headerStyle(config: ControlDescriptor, isPhone: boolean): StyleV
   const { auto, height, topcss, topcss1 } = areasOf(config).header
   return [
     chosen(topcss, topcss1, isPhone, ['padding:10px 20px', 'padding:10px 0']),
-    { height: isOn(auto) ? 'auto' : `${Number(height) || 80}px` },
+    { height: isOn(auto) ? 'auto' : `${inPixels(height) || 80}px` },
   ]
 }
 
@@ -51,7 +51,7 @@ export function mainStyle({ maincss, maincss1 }: ControlDescriptor, isPhone: boo
 }
 
 export function asideStyle(config: ControlDescriptor, isSpread: boolean): StyleValue {
-  const width = Number(areasOf(config).aside.width) || 300
+  const width = inPixels(areasOf(config).aside.width) || 300
   return [themeStyle(textOf(config.asidecss)), { width: `${isSpread ? width : 30}px` }]
 }
 
@@ -64,7 +64,7 @@ export function containerStyle({ flowshow, minheight, autoflex }: ControlDescrip
   const flows = isPhone && isOn(flowshow)
   return {
     height: flows ? 'auto' : '100%',
-    minHeight: isPhone ? '' : textOf(minheight),
+    minHeight: (!isPhone && withUnit(minheight)) || 'min-content',
     flex: autoflex ? '1' : '',
     display: flows ? 'block' : '',
   }

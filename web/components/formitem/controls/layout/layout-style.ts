@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { inPixels, themeColour, withUnit } from '@/kit/design-values'
+import { inPixels, leastHeight, themeColour, withUnit } from '@/kit/design-values'
 import { isBlank, textOf } from '../../item/item'
 
 const filled = (style: Record<string, unknown>) =>
@@ -63,8 +63,8 @@ export function columnStyle(config: ControlDescriptor, place: number, isPhone: b
     display: config.coldisplay ? 'flex' : '',
     alignItems: config.colalignitems,
     justifyContent: config.coljustify,
-    lineHeight: config.height,
-    height: config.height,
+    lineHeight: withUnit(config.height),
+    ...leastHeight(withUnit(config.height)),
     flexDirection: config.flexdirection,
   })
 }

@@ -1,8 +1,14 @@
 import { defineControl } from '../../control'
+import { isOn } from '@common/design'
+import { showsCards } from '@/components/zolvatable/core/heights'
 import Table from './Table.vue'
 
 export const table = defineControl({
   type: 'table',
-  box: ({ autoflex, height }) => ({ height: autoflex || height === '100%' ? '100%' : 'auto' }),
+  // It scrolls, so that beside others it can be as high as what they leave; some rows are always to be seen.
+  box: ({ autoflex, height, mobiletype }, isPhone) => ({
+    height: autoflex || height === '100%' ? '100%' : 'auto',
+    minHeight: showsCards(mobiletype, isPhone) ? 'min-content' : isOn(autoflex) ? '180px' : '0',
+  }),
   component: Table,
 })

@@ -1,7 +1,9 @@
 import type { StyleValue } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { themeColour, withUnit } from '@/kit/design-values'
+import { leastHeight, themeColour, withUnit } from '@/kit/design-values'
 import { isOn, textOf } from '../../item/item'
+
+const scrolls = /overflow(-y)?\s*:\s*(auto|scroll|hidden|clip)/
 
 const growing = { flex: '1', display: 'flex', flexDirection: 'inherit' } as const
 
@@ -9,19 +11,18 @@ const growing = { flex: '1', display: 'flex', flexDirection: 'inherit' } as cons
 export function outerStyle(config: ControlDescriptor, isPhone: boolean): StyleValue {
   const { display, width, height, dockheight, mobilepos, padding, margin, padding_mobile, margin_mobile } =
     config
-  const ownHeight = textOf(mobilepos && isPhone ? dockheight : height)
   return [
     config.autoflex ? growing : {},
     {
       display: textOf(display),
       width: withUnit(width),
-      height: ownHeight,
-      '--own-height': ownHeight || 'auto',
+      ...leastHeight(withUnit(mobilepos && isPhone ? dockheight : height)),
       padding: withUnit(isPhone ? padding_mobile : padding),
       margin: withUnit(isPhone ? margin_mobile : margin),
       background: themeColour(config.bgcolor),
       borderRadius: withUnit(config.borderradius),
     },
+    scrolls.test(textOf(config.viewstyle)) ? { minHeight: 0 } : {},
     textOf(config.viewstyle),
   ]
 }

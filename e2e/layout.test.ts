@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { serveDesign } from './own-design'
+import { serveDesign, type StoredDesign } from './own-design'
 import { button, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -14,8 +14,8 @@ const column = (field: string, more = {}) => ({
   ...more,
 })
 
-/** A new order whose form is one grid over these lines. */
-async function openGrid(settings: object, rows: object[]): Promise<Page> {
+/** A new order whose form is one grid over these lines, between other controls if there are any. */
+async function openGrid(settings: object, rows: object[], around = (grid: object) => [grid]): Promise<Page> {
   const page = await openAs('sunyue', '/index')
   const aftervoucherinit = `await this.addVoucher('', 0); this.data.order_lines = ${JSON.stringify(rows)}`
   const grid = {
@@ -26,7 +26,7 @@ async function openGrid(settings: object, rows: object[]): Promise<Page> {
     height: '300px',
     ...settings,
   }
-  await serveDesign(page, { form: { aftervoucherinit }, list: [grid] })
+  await serveDesign(page, { form: { aftervoucherinit }, list: around(grid) as StoredDesign['list'] })
   await page.goto(server.page('/show?formid=order'))
   return page
 }
@@ -88,4 +88,34 @@ test('cards scroll within the height of their grid', async () => {
   const page = await openGrid({ cardview: 1, cols: [column('a')] }, rows)
   await page.getByText('card 19').scrollIntoViewIfNeeded()
   expect((await boxOf(page.locator('.cards'))).height).toBe(300)
+})
+
+const input = (key: string) => ({ type: 'text', key, title: key, field: 'cmemo' })
+const block = { type: 'view', key: 'block', height: '100%', flex: true, flexdirection: 'column' }
+
+test.each([
+  ['a plain form', (grid: object) => [input('above'), grid, input('below')]],
+  ['a block', (grid: object) => [{ ...block, cols: [input('above'), grid, input('below')] }]],
+])('in %s a grid with automatic height takes what the controls around it leave', async (_, around) => {
+  const rows = Array.from({ length: 45 }, (_, a) => ({ a: `row ${a}` }))
+  const settings = { autoflex: true, height: '100%', pagesize: 20, cols: [column('a')] }
+  const page = await openGrid(settings, rows, around)
+  await page.getByText('row 0').waitFor()
+  const [pager, below] = [page.getByRole('navigation', { name: '分页' }), page.getByLabel('below')]
+  await expect.poll(async () => (await boxOf(below)).y).toBeGreaterThan(700)
+  expect((await boxOf(pager)).y).toBeLessThan((await boxOf(below)).y)
+  expect((await boxOf(below)).y).toBeLessThan(800)
+})
+
+test('a form in a narrow drawer has its columns below each other', async () => {
+  const page = await openAs('sunyue', '/show?formid=order')
+  await button(page, '新增').waitFor()
+  const open = `activehost.openDrawer({ id: 'side', name: 'customer', size: '500px' })`
+  await page.waitForFunction('window.activehost?.data')
+  await page.evaluate(open)
+  const inputs = page.getByRole('dialog').getByRole('textbox')
+  await inputs.nth(3).waitFor()
+  const boxes = await Promise.all([0, 1, 2, 3].map((place) => boxOf(inputs.nth(place))))
+  expect(new Set(boxes.map(({ x }) => x)).size).toBe(1)
+  expect(new Set(boxes.map(({ y }) => y)).size).toBe(4)
 })
