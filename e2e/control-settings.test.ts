@@ -79,6 +79,40 @@ test('a group of buttons follows its column, and boxes allow for their margins',
   ])
 })
 
+test.each([false, true])('labels stand where their design says, with "shown as a link" %s', async (blink) => {
+  const label = (textalign: string) => ({
+    ...{ type: 'label', key: textalign, display: 'block', textalign },
+    options: { blink, displaytext: textalign },
+  })
+  const page = await open({ form: { margin: '0' }, list: ['left', 'center', 'right'].map(label) })
+  const gapsOf = (text: string) =>
+    page.getByText(text, { exact: true }).evaluate((element) => {
+      const range = document.createRange()
+      range.selectNodeContents(element)
+      const { left, right } = range.getBoundingClientRect()
+      return [Math.round(left), Math.round(innerWidth - right)]
+    })
+  expect((await gapsOf('left'))[0]).toBe(0)
+  expect((await gapsOf('right'))[1]).toBe(0)
+  const [before = 0, behind = 0] = await gapsOf('center')
+  expect(Math.abs(before - behind)).toBeLessThan(2)
+})
+
+test('custom columns draw icons by any of their names', async () => {
+  const names = ['el-icon-edit', 'qelu-common-suo', 'icon iconfont qelu-common-suo']
+  const custom = names.map((iconname) => ({ type: 'icon', name: iconname, iconname, icontitle: iconname }))
+  const column = { coltype: 'custom', key: 'c', field: 'c', visible: true, width: 300, options: { custom } }
+  const page = await open({
+    form: {},
+    list: [{ type: 'table', key: 'g', name: 'g', datasource: 'gantt_tasks', showheader: 1, cols: [column] }],
+  })
+  for (const name of names) {
+    const icon = button(page, name).first().locator('i')
+    const look = () => icon.evaluate((element) => getComputedStyle(element, '::before').maskImage)
+    await expect.poll(look).toContain('url(')
+  }
+})
+
 test('a template says so when its drawing fails inside a control of the kit, and the form works', async () => {
   const temp = '<el-card><i slot-scope="scope">{{ scope.row.name }}</i></el-card>'
   const page = await open({

@@ -118,11 +118,16 @@ const kinds: Record<string, Kind> = {
   icon: {
     look: (grid, _row, part) => ({
       text: '',
-      type: `part-icon ${iconClass(textOf(part.iconname))}`,
+      type: 'part-icon',
+      icon: iconClass(textOf(part.iconname)),
       name: textOf(part.icontitle),
       style: grid.iconcss(part),
     }),
-    draw: drawButton,
+    draw(drawing, act) {
+      const button = drawButton(drawing, act)
+      button.append(element('i', { className: String(drawing.icon) }))
+      return button
+    },
     act: openLink,
   },
   image: {
