@@ -3,9 +3,9 @@
 import type { BrowserContext } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { childLists, type ControlDescriptor } from '@common/design'
-import { parseRecord } from '@common/record-text'
 import type { DataModelEntry } from '@common/wire/data-model'
 import { eventsOf } from '@/components/controlset/panel-kind'
+import { dataSetsAt } from './catalogue/data-sets'
 import { catalogues, dropAll } from './catalogue/designers'
 import { draw, type Case } from './catalogue/pages'
 import { bind, changesOf, picture } from './catalogue/settings'
@@ -78,11 +78,8 @@ beforeAll(async () => {
   const page = await openAs('sheji', '/index')
   context = page.context()
   await context.route(`**/${picture}`, (route) => route.fulfill({ path: 'server/demo/photo.png' }))
-  const asked = page.waitForResponse(/design_datamodel/)
-  await page.goto(server.page('/formdesign?formid=gallery'))
-  const { result } = (await (await asked).json()) as { result: string }
+  const list = await dataSetsAt(page, server.page('/formdesign?formid=gallery'))
   await page.close()
-  const { list } = parseRecord<{ list: DataModelEntry[] }>(result)
   for (const name of Object.keys(catalogues) as Designer[]) offered[name] = offer(name, list)
 }, 180_000)
 

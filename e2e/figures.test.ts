@@ -5,11 +5,11 @@ import Database from 'libsql'
 import type { Locator, Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
-import { parseRecord } from '@common/record-text'
 import type { DataModelEntry } from '@common/wire/data-model'
 import { addControl } from '@/components/designer/controlitem/add'
 import { createDesigner } from '@/components/designer/core/create-designer'
 import type { Designer } from '@/components/designer/core/designer'
+import { dataSetsAt } from './catalogue/data-sets'
 import { catalogues } from './catalogue/designers'
 import { serveDesign, type StoredDesign } from './own-design'
 import { button, prepareWalks } from './walks'
@@ -34,10 +34,7 @@ beforeAll(async () => {
   execFileSync(process.execPath, ['--import', 'tsx', 'e2e/catalogue/store-form.ts', ...given])
   await server.start()
   const page = await openAs('sheji', '/welcome')
-  const asked = page.waitForResponse(/design_datamodel/)
-  await page.goto(server.page('/pdesign?formid=walk'))
-  const { result } = (await (await asked).json()) as { result: string }
-  dataSets = parseRecord<{ list: DataModelEntry[] }>(result).list
+  dataSets = await dataSetsAt(page, server.page('/pdesign?formid=walk'))
 }, 120_000)
 
 /** What the database answers. */

@@ -5,11 +5,11 @@ import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
-import { parseRecord } from '@common/record-text'
 import type { DataModelEntry } from '@common/wire/data-model'
 import { addControl } from '@/components/designer/controlitem/add'
 import { createDesigner } from '@/components/designer/core/create-designer'
 import type { SnippetClass } from '@/components/designer/helper/snippets'
+import { dataSetsAt } from './catalogue/data-sets'
 import { catalogues } from './catalogue/designers'
 import { serveDesign, type StoredDesign } from './own-design'
 import { button, prepareWalks } from './walks'
@@ -36,10 +36,7 @@ beforeAll(async () => {
   execFileSync(process.execPath, ['--import', 'tsx', 'e2e/catalogue/store-form.ts', ...given])
   await server.start()
   page = await openAs('sheji', '/welcome')
-  const asked = page.waitForResponse(/design_datamodel/)
-  await page.goto(server.page('/formdesign?formid=walk'))
-  const { result } = (await (await asked).json()) as { result: string }
-  dataSets = parseRecord<{ list: DataModelEntry[] }>(result).list
+  dataSets = await dataSetsAt(page, server.page('/formdesign?formid=walk'))
   page.on('console', (message) => message.type() === 'error' && faults.push(message.text()))
   page.on('pageerror', ({ message }) => faults.push(message))
   page.on('dialog', (dialog) => void dialog.accept())
@@ -63,8 +60,8 @@ async function open(classname: string, script: string, event: keyof typeof event
       if (entry.type === 'chart-pie' && isPortal) put(entry, { clickevent: script, options })
     }
   }
-  const fields = dataSets.flatMap(({ list }) => list.flatMap(({ fields }) => fields))
-  for (const field of fields.flatMap((one) => (one.Items as typeof fields | undefined) ?? one))
+  const fields = dataSets.flatMap(({ list }) => list.flatMap((table) => table.fields))
+  for (const field of fields.flatMap((one): ControlDescriptor[] => one.Items ?? [one]))
     put(field, event === 'cell' && field.type === 'table' ? { valuechanged: script } : {})
   await serveDesign(page, designer.controls as StoredDesign)
   await page.goto('about:blank')
