@@ -83,7 +83,15 @@ const events = {
   async chart() {
     const ring = page.locator('canvas')
     const { width = 0, height = 0 } = (await ring.boundingBox()) ?? {}
-    await ring.click({ position: { x: width / 2, y: height * 0.2 } })
+    // The slice takes a moment to grow.
+    await expect
+      .poll(async () => {
+        for (const share of [0.19, 0.2]) await ring.hover({ position: { x: width / 2, y: height * share } })
+        return ring.locator('..').evaluate((area) => area.style.cursor)
+      })
+      .toBe('pointer')
+    await page.mouse.down()
+    await page.mouse.up()
   },
   button: () => button(page, '运行').click(),
 }
@@ -131,7 +139,7 @@ test.each(snippets)('the snippet "%s" works on what designers draw', async (_, c
   if (classname !== '门户页面') {
     // Some work only on a stored record, others only on one that is being edited.
     await open(classname, script, event)
-    await page.evaluate("activehost.addVoucher('', 1)")
+    await page.evaluate('activehost.editVoucher()')
     works = (await run(event)) || works
   }
   expect(faults).toEqual([])
