@@ -54,7 +54,7 @@ export const frames: Readonly<Record<number, Frame>> = {
   1: {
     colours: ['#4bd0d9', '#2c7fd0'],
     least: [220, 100],
-    lines: [15, 15, 15, 15],
+    lines: [14, 14, 14, 14],
     shapes: fitted(
       { path: 'M2,52 2,18 18,2 66,2', mirrored: 'corners', stroke: main, width: 2 },
       { path: 'M3,34 3,18.5 18.5,3 36,3', mirrored: 'corners', stroke: main, width: 4 },
@@ -69,7 +69,7 @@ export const frames: Readonly<Record<number, Frame>> = {
   2: {
     colours: [text, text],
     least: [60, 40],
-    lines: [14, 14, 14, 14],
+    lines: [11, 11, 11, 11],
     shapes: fitted(
       { path: 'M0.5,0.5 -0.5,0.5 -0.5,-0.5 0.5,-0.5z', stroke: main, width: 1, opacity: 0.75 },
       { path: 'M4.5,4.5 -4.5,4.5 -4.5,-4.5 4.5,-4.5z', stroke: second, width: 1, opacity: 0.35 },
@@ -118,7 +118,7 @@ export const frames: Readonly<Record<number, Frame>> = {
   6: {
     colours: [text, text],
     least: [80, 80],
-    lines: [10, 10, 10, 10],
+    lines: [8, 8, 8, 8],
     shapes: fitted(
       { path: 'M0.5,3 3,0.5 5.5,3 3,5.5z', mirrored: 'corners', fill: main, opacity: 0.75 },
       { path: 'M9,2.5 50%,2.5', mirrored: 'corners', stroke: main, width: 1, opacity: 0.4 },
@@ -135,7 +135,7 @@ export const frames: Readonly<Record<number, Frame>> = {
   7: {
     colours: [text, text],
     least: [60, 40],
-    lines: [8, 8, 8, 8],
+    lines: [6, 6, 6, 6],
     shapes: fitted(
       { path: 'M0,0 -0,0 -0,-0 0,-0z', stroke: main, width: 14, blur: 10, opacity: 0.22 },
       { path: 'M0.5,0.5 -0.5,0.5 -0.5,-0.5 0.5,-0.5z', stroke: main, width: 1, opacity: 0.3 },
@@ -155,7 +155,7 @@ export const frames: Readonly<Record<number, Frame>> = {
   9: {
     colours: ['#16e0f5', '#0a86da'],
     least: [160, 90],
-    lines: [15, 15, 15, 15],
+    lines: [10, 10, 10, 10],
     shapes: fitted(
       { path: 'M44%,2 2,2 2,42% M2,54% 2,-2 30%,-2', stroke: main, width: 3 },
       { path: 'M54%,2 -2,2 -2,30% M-2,40% -2,-2 35%,-2', stroke: second, width: 3 },
@@ -169,7 +169,7 @@ export const frames: Readonly<Record<number, Frame>> = {
   10: {
     colours: ['#1f49c8', '#d5e0ff'],
     least: [100, 50],
-    lines: [10, 10, 10, 10],
+    lines: [6, 6, 6, 6],
     shapes: fitted(
       { path: 'M0,0 -0,0 -0,-0 0,-0z', stroke: main, width: 12, blur: 10 },
       { path: 'M0,16 0,0 38,0 34,3 3,3 3,13z', mirrored: 'corners', fill: second },
@@ -185,7 +185,7 @@ export const frames: Readonly<Record<number, Frame>> = {
   12: {
     colours: ['#2f7fb0', '#7ce9ee'],
     least: [60, 40],
-    lines: [8, 8, 8, 8],
+    lines: [6, 6, 6, 6],
     shapes: fitted(
       { path: 'M3,50% 3,15 Q3,3 15,3 L50%,3', mirrored: 'corners', stroke: main, width: 1 },
       {
@@ -202,7 +202,7 @@ export const frames: Readonly<Record<number, Frame>> = {
   13: {
     colours: ['#5f7fe6', '#3ed6e6'],
     least: [140, 70],
-    lines: [15, 15, 15, 15],
+    lines: [14, 14, 14, 14],
     shapes: fitted(
       { path: 'M3,18 3,-16 16,-3 -3,-3 -3,22 -17,8 70,8', stroke: main, width: 1 },
       { path: 'M3,18 3,9 10,2 62,2 68,8', stroke: second, width: 1.5 },
