@@ -8,8 +8,8 @@ import type { LeafColumn } from '../core/columns'
 import type { Grid } from '../grid'
 
 export interface Cursor {
-  /** The cell, if it is drawn; the header of the first column as long as the cursor is in no row. */
-  element: HTMLTableCellElement | undefined
+  /** Finds the cell, if it is drawn; the header of the first column as long as the cursor is in no row. */
+  element: () => HTMLTableCellElement | null | undefined
   row: Row | undefined
   shown: LeafColumn
   /** The place of the column. */
@@ -49,7 +49,7 @@ export function activeCell(grid: Grid, find: () => Cursor | undefined) {
     // The same element may have gone on to another row.
     () => {
       const { element, row, shown, place = 0 } = cursor.value ?? {}
-      return [element, shown?.column, row, place] as const
+      return [element?.() ?? undefined, shown?.column, row, place] as const
     },
     ([cell, column, row, place]) => {
       release()
