@@ -44,12 +44,17 @@ export function cellKeys(
     const current = columns.value[place]
     if (!currow || !current) return
     const column = eventColumn(current.column)
-    // A list has nothing to type into: Enter does to its row what a double click does.
-    if ('key' in event && event.key === 'Enter' && !grid.canedit) grid.rowdblclick(currow, column, event)
+    // A list has nothing to type into: Enter does to its row what clicks do.
+    if ('key' in event && event.key === 'Enter' && !grid.canedit) openRow(currow, column, event)
     else if ('key' in event && current.column.coltype === 'link') void grid.linkClick(currow, current.column)
     else grid.cellClick(currow, column, body.value?.cellOf(currow, place), event)
     // Cells without a field of their own leave it open where the keyboard is.
     grid.currentColumn ??= current.column
+  }
+
+  function openRow(...row: Parameters<Grid['rowclick']>): void {
+    if (grid.rowdblclick1) grid.rowdblclick(...row)
+    else grid.rowclick(...row)
   }
 
   /** In a reference list: what is ticked is taken, or the row under the cursor where nothing is. */
