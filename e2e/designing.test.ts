@@ -15,7 +15,7 @@ async function addDataSet(page: Page, model: string): Promise<void> {
   await button(editor, '选择数据模型编号').click()
   await dialog(page, '数据模型选择').getByRole('gridcell', { name: model, exact: true }).click()
   await button(editor, '确 定').click()
-  await dialog(page, '数据集管理').getByRole('gridcell', { name: model, exact: true }).waitFor()
+  await dialog(page, '数据集管理').getByRole('cell', { name: model, exact: true }).waitFor()
   await button(dialog(page, '数据集管理'), '确 定').click()
 }
 

@@ -17,7 +17,7 @@ async function addQuery(page: Page, code: string, query: string): Promise<void> 
   await editor.getByText('自定义查询', { exact: true }).click()
   await field(editor, '查询SQL').fill(query)
   await button(editor, '确 定').click()
-  await dialog(page, '数据集管理').getByRole('gridcell', { name: code, exact: true }).waitFor()
+  await dialog(page, '数据集管理').getByRole('cell', { name: code, exact: true }).waitFor()
   await button(dialog(page, '数据集管理'), '确 定').click()
   await page.getByRole('tab', { name: '工具箱' }).click()
 }
