@@ -22,7 +22,7 @@ async function addList(page: Page, list: string): Promise<void> {
   await field(editor, '数据集编号').fill('orders')
   await editor.getByText('数据列表', { exact: true }).click()
   await button(editor, '选择数据列表编号').click()
-  await dialog(page, '数据列表选择').getByRole('cell', { name: list, exact: true }).click()
+  await dialog(page, '数据列表选择').getByRole('gridcell', { name: list, exact: true }).click()
   await button(editor, '确 定').click()
   await dialog(page, '数据集管理').getByRole('cell', { name: 'orders', exact: true }).waitFor()
   await button(dialog(page, '数据集管理'), '确 定').click()
