@@ -46,7 +46,7 @@ const pages: Record<Designer, { route: string; unseen: readonly string[]; told: 
       // No record is open.
       'tag 字段绑定',
     ],
-    told: ['字段[参照框]未设置参照窗体'],
+    told: ['字段[refer]未设置参照窗体'],
   },
   part: {
     route: '/partshow?formid=gallery',

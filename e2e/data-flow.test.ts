@@ -101,7 +101,7 @@ test('a process is drawn from an empty canvas, tried, published and chained in a
   await onlyFields(sums, ['orders_total', 'customers_name'])
   const rowOf = (name: string) => sums.getByRole('row').filter({ hasText: name })
   await rowOf('customers_name').getByRole('checkbox', { name: '分组字段' }).check()
-  await rowOf('orders_total').getByRole('cell').last().click()
+  await rowOf('orders_total').getByRole('gridcell').last().click()
   await choose(sums.getByRole('combobox', { name: '聚合方式' }), '合计')
   await confirm(sums)
 

@@ -13,7 +13,7 @@ async function addDataSet(page: Page, model: string): Promise<void> {
   await field(editor, '数据集编号').fill(model)
   await editor.getByText('数据模型', { exact: true }).click()
   await button(editor, '选择数据模型编号').click()
-  await dialog(page, '数据模型选择').getByRole('cell', { name: model, exact: true }).click()
+  await dialog(page, '数据模型选择').getByRole('gridcell', { name: model, exact: true }).click()
   await button(editor, '确 定').click()
   await dialog(page, '数据集管理').getByRole('cell', { name: model, exact: true }).waitFor()
   await button(dialog(page, '数据集管理'), '确 定').click()

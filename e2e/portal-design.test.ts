@@ -22,7 +22,7 @@ async function addList(page: Page, list: string): Promise<void> {
   await field(editor, '数据集编号').fill('orders')
   await editor.getByText('数据列表', { exact: true }).click()
   await button(editor, '选择数据列表编号').click()
-  await dialog(page, '数据列表选择').getByRole('cell', { name: list, exact: true }).click()
+  await dialog(page, '数据列表选择').getByRole('gridcell', { name: list, exact: true }).click()
   await button(editor, '确 定').click()
   await dialog(page, '数据集管理').getByRole('cell', { name: 'orders', exact: true }).waitFor()
   await button(dialog(page, '数据集管理'), '确 定').click()
@@ -85,6 +85,28 @@ test('a page is drawn on an empty canvas, and shows live figures that follow its
       return reader.getByText(`${customer}: `).isVisible()
     })
     .toBe(true)
+})
+
+test('a page begun without an id is there again, and its style sheet shows on its canvas alone', async () => {
+  const page = await openDesigner('/pdesign')
+  const canvas = canvasOf(page)
+  await dropTool(page, '按钮', canvas)
+  await button(page, '窗体样式').click()
+  await page.getByRole('dialog').locator('.monaco-editor').first().click()
+  const css = 'body { --own: 5px } html button { display: none !important } .canvas-item { top: var(--own) }'
+  await page.keyboard.insertText(css)
+  await button(page.getByRole('dialog'), '确 定').click()
+  await save(page)
+  await page.reload()
+
+  const control = canvas.getByRole('group', { name: '按钮' })
+  await control.click({ position: { x: 200, y: 5 } })
+  await expect.poll(() => control.locator('button:not(.canvas-tool)').isVisible()).toBe(false)
+  expect(await control.evaluate((element) => getComputedStyle(element).top)).toBe('5px')
+  page.once('dialog', (question) => void question.accept())
+  await button(control, '删除').click()
+  await expect.poll(() => control.count()).toBe(0)
+  await save(page)
 })
 
 test('a part is drawn, and stands on a page and on a form', async () => {

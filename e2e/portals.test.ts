@@ -68,6 +68,6 @@ test('filters of the sales board drive its charts, and a bar leads to the orders
     })
     .toBe(true)
   await dialog.getByRole('row', { name: /SO/ }).first().waitFor()
-  const sellers = await dialog.getByRole('cell', { name: '何俊' }).count()
+  const sellers = await dialog.getByRole('gridcell', { name: '何俊' }).count()
   expect(sellers).toBe(await dialog.getByRole('row', { name: /SO/ }).count())
 })

@@ -28,7 +28,8 @@ export async function workOnLargeList(page: Page): Promise<void> {
     await change('next page of large list', () => button('下一页').click())
 
   await list.getByRole('combobox', { name: '每页行数' }).selectOption('250')
-  await list.locator('[aria-rowcount="250"]').waitFor()
+  // With the header and the sums.
+  await list.locator('[aria-rowcount="252"]').waitFor()
   await list.locator('.scroller').hover()
   for (let round = 0; round < 15; round++) {
     await change('scroll large list by a screen', () => page.mouse.wheel(0, 450), 50)

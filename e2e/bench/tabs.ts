@@ -32,7 +32,7 @@ export async function openList(page: Page, list: keyof typeof lists, when: strin
 
 /** Opens the newest order, which has 50 lines, from the order list. */
 export function openOrder(page: Page, when: string): Promise<Times> {
-  const lines = shows(`[aria-label=订单明细] [aria-rowcount="50"] ${rows}`)
+  const lines = shows(`[aria-label=订单明细] [aria-rowcount="52"] ${rows}`)
   return timeAct(page, () => front(page).locator(`${rows} td:nth-child(3)`).first().dblclick(), {
     [`open order, ${when}: lines painted`]: lines,
     [`open order, ${when}: at rest`]: `${lines} && ${shows('.order-summary dd')} && ${isFree}`,

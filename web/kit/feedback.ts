@@ -59,10 +59,15 @@ export function alertBox(text: string, ok: string): Promise<void> {
 }
 
 /** A note in the corner of the page, as plain text. */
-export async function notification(title: string, message: string, type: MessageType): Promise<void> {
+export async function notification(
+  title: string,
+  message: string,
+  type: MessageType,
+  duration: number,
+): Promise<void> {
   const boxes = await loadBoxes()
-  if (boxes) boxes.note(title, message, type)
-  else await toast(withBreaks(`${title}\n${message}`), type, 4500)
+  if (boxes) boxes.note(title, message, type, duration)
+  else await toast(withBreaks(`${title}\n${message}`), type, duration)
 }
 
 /** Shows pictures over the whole page, beginning with one of them, and gives what closes them. */

@@ -1,6 +1,7 @@
 import { safeUrl } from '@common/safe-url'
 import type { MenuNode } from './actions/menu'
 import { menuLog } from './actions/table'
+import { pageAddress } from './page/client-route'
 import { baseUrl } from './server'
 
 /** A function as pages ask the main frame for it. */
@@ -60,5 +61,6 @@ export function openWindow(cpage: string): void {
 
 /** Whole addresses and routes of this client stay as they are; others lie on the platform server. */
 export function functionAddress(cpage: string): string {
-  return safeUrl(/http/i.test(cpage) || cpage.startsWith('#') ? cpage : baseUrl() + cpage)
+  const address = pageAddress(cpage)
+  return safeUrl(/http/i.test(address) || address.startsWith('#') ? address : baseUrl() + address)
 }

@@ -22,8 +22,8 @@ export const toast = inEachTone((type) => (text: unknown, duration = type === 's
 })
 
 /** Shows a note in the corner of the page. */
-export const notice = inEachTone((type) => (title: string, message: string) => {
-  void kit.notification(title, message, type)
+export const notice = inEachTone((type) => (title: string, message: string, duration = 4500) => {
+  void kit.notification(title, message, type, duration)
 })
 
 /** Asks the user and calls one of the two; the promise ends with the answer. */

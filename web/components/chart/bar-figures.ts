@@ -70,13 +70,16 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
 }
 
 interface BarLabel extends PlacedLabel {
-  rect: { height: number }
+  rect: { y: number; height: number }
+  labelRect: PlacedLabel['labelRect'] & { y: number; height: number }
 }
 
-const isInside = ({ type, label }: Options) => type === 'bar' && !(label as Settings).position
+const isInside = ({ type, label }: Options) =>
+  type === 'bar' && textOf((label as Settings).position || 'inside').startsWith('inside')
 
 /** A label that is higher than its bar would lie on the names below. */
-const aboveLowBar = ({ rect }: BarLabel) => (rect.height < 14 ? -rect.height / 2 - 8 : 0)
+const aboveLowBar = ({ rect, labelRect }: BarLabel) =>
+  rect.height < 14 ? rect.y - 1 - labelRect.y - labelRect.height : 0
 
 interface ValueAxis {
   option: Options

@@ -22,6 +22,9 @@ interface Shape {
 
 /** How long the axes are, of half the chart's shorter side. */
 const axisPercent = 56
+/** Pixels between the end of an axis and its name. */
+const nameGap = 15
+const legendHeight = 20
 
 /** One shape for each value of a field, over axes that the design lists. */
 export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
@@ -53,12 +56,18 @@ export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
   const rings = entries(settings, 'areacolor').map(({ color }) => textOf(color))
   const legendBottom = number(settings.legendbottom) ?? 10
   const { top } = freeArea({ ...settings, legend: undefined })
+  const height = heightOf(settings)
+  const designed = (Math.min(width ?? height, height) / 2) * (axisPercent / 100)
+  // Names stand above and below the radar, between the title and the legend.
+  const names = nameGap + (indicators.some(({ name }) => name.includes('（')) ? 26 : 13)
+  const lowest = height - legendBottom - legendHeight
+  const radius = Math.max(Math.min(designed, (lowest - top) / 2 - names), 12)
+  const middle = Math.min(height * (top ? 0.49 : 0.46), lowest - names - radius)
   // From the end of an axis to the chart's edge. Names above and below the middle reach to both sides.
   const nameRoom = (index: number) => {
     const reach = Math.abs(Math.sin((2 * Math.PI * index) / indicators.length))
     if (!width || reach < 0.1) return 100
-    const radius = (Math.min(width, heightOf(settings)) / 2) * (axisPercent / 100)
-    return Math.max(Math.min(width / 2 - (radius + 15) * reach, 100), 24)
+    return Math.max(Math.min(width / 2 - (radius + nameGap) * reach, 100), 24)
   }
   const option = {
     title: title(settings, width),
@@ -90,8 +99,8 @@ export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
         }),
       ),
       shape: text(settings.shap) ?? 'circle',
-      center: ['50%', top ? '49%' : '46%'],
-      radius: `${axisPercent}%`,
+      center: ['50%', middle],
+      radius,
       axisName: { formatter: (name: string) => name.replace('（', '\n（') },
       splitArea: {
         areaStyle: {

@@ -50,11 +50,11 @@ function topOf(top: number | string | undefined, settings: Settings): number {
     : (number(top) ?? height * 0.12)
 }
 
-/** The label of a root at the top stands between it and the chart's title. */
+/** The label of a root at the top stands between it and the chart's title or edge. */
 function topOfRoot(settings: Settings, orient: string): number {
-  const below = belowTitle(settings)
+  const below = belowTitle(settings) ?? 0
   const size = number(group(group(settings, 'series'), 'label').fontSize) ?? 12
-  return below && orient === 'TB' ? below + size * 1.5 + 14 : 0
+  return orient === 'TB' ? below + size * 1.5 + 14 : 0
 }
 
 /** Where labels stand beside their nodes: towards the root, and for leaves away from it. */

@@ -2,6 +2,7 @@ import { markRaw, shallowReactive } from 'vue'
 import { withUnit } from '@/kit/design-values'
 import { bMobile, screenHeight } from '@/lib/environment'
 import { alertBox, toast } from '@/lib/messages'
+import { pageAddress } from '@/lib/page/client-route'
 import { baseUrl } from '@/lib/server'
 import type { DrawerRules } from './drawers'
 import { createOverlays, type Overlay, type OverlayRules, type OverlayView } from './overlays'
@@ -153,7 +154,7 @@ function filled(options: DialogOptions, { wholeMeansFull, formsOnly }: DialogRul
   const width = withUnit(options.width) || '50%'
   const height = withUnit(options.height) || '500px'
   const whole = wholeMeansFull && width === '100%' && height === '100%'
-  const src = (!formsOnly && options.src) || ''
+  const src = pageAddress((!formsOnly && options.src) || '')
   return {
     id: String(options.id),
     name: options.name,
@@ -166,7 +167,7 @@ function filled(options: DialogOptions, { wholeMeansFull, formsOnly }: DialogRul
     reload: Boolean(options.reload),
     formpara: options.formpara ?? {},
     data: options.data ?? {},
-    src: src && !/http/i.test(src) ? baseUrl() + src : src,
+    src: src && !/^#|http/i.test(src) ? baseUrl() + src : src,
     isSandboxed: Boolean(options.isSandboxed),
     beforeClose: options.beforeClose ?? (() => undefined),
     closed: options.closed ?? (() => undefined),

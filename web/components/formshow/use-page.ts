@@ -1,6 +1,7 @@
 import { onBeforeUnmount } from 'vue'
 import { preloadControls, provideRenderers, type Renderers } from '@/components/formitem'
 import { provideHost, type Host, type HostOptions, type OpeningParameters } from '@/components/host'
+import { displayOfComponent } from '@/components/host/in-sight'
 import { pageOptions } from '@/components/host/page-options'
 
 /** What an opener hands to the component that shows a form or portal page. */
@@ -27,6 +28,7 @@ export function usePage<Page extends Host>(
     formpara: { ...formpara },
     dialogid,
     dialog,
+    isDisplayed: displayOfComponent(),
     preload: (page) => preloadControls(page, renderers),
   })
   provideHost(host)

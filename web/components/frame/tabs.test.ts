@@ -39,6 +39,7 @@ beforeEach(() => {
 test.each([
   ['me/profile.html', 'http://server/me/profile.html'],
   ['#/show?formid=1', '#/show?formid=1'],
+  ['/pshow?formid=1', '#/pshow?formid=1'],
   ['HTTPS://other/a', 'HTTPS://other/a'],
   ['javascript:location="http://other"', undefined],
   ['  ', undefined],

@@ -59,6 +59,7 @@ export function createHost<const Features extends readonly AnyFeature[]>({
     query: {},
     path: '',
     go: () => undefined,
+    isDisplayed: () => true,
     ...given,
   }
   const scope = markRaw(effectScope(true))

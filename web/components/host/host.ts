@@ -255,11 +255,8 @@ export interface HostOptions {
   /** The page's address behind the "#": its parameters and the whole path. */
   query: Row
   path: string
-  /**
-   * Shows another page of the client in this one's place; tells right before the new page is drawn. With `isInstead` the
-   * Back button passes over the page that was shown until now.
-   */
-  go(path: string, onArrived?: () => void, isInstead?: boolean): void
+  /** Shows another page of the client in this one's place; tells right before the new page is drawn. */
+  go(path: string, onArrived?: () => void): void
   /** What it is marked as: a host, unless something else is said. */
   marks?: Pick<HostState, 'basenode' | 'basepart'>
   /** For a portal part: the host around it. */
@@ -270,4 +267,6 @@ export interface HostOptions {
   preload?(host: Host): void
   /** The dialog or drawer around the form. */
   around?: OverlayAround
+  /** False while it stands in a closed dialog, tab or panel. */
+  isDisplayed(): boolean
 }

@@ -1,6 +1,5 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { nextTick } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { toast } from '@/lib/messages'
@@ -43,18 +42,7 @@ test('callParent reaches every form around that knows the method, nearest first'
   ])
 })
 
-test('loadPath keeps a page that was shown before when it is told to', async () => {
-  const go = vi.fn((_path: string, onArrived?: () => void) => onArrived?.())
-  const host = hostOf([{ type: 'router', animition: 1, animitype: 'lr' }])
-  host.options.go = go
-  host.loadPath('show?formid=a', 1, 2)
-  await nextTick()
-  expect(host.router).toMatchObject({ flag: '/show?formid=a', curindex: 2, direction: 'slide-right' })
-  expect(go.mock.calls[0]?.[0]).toMatch(/^\/show\?formid=a&t=\d+$/)
-  host.loadPath('/show', undefined, 1)
-  await nextTick()
-  expect(host.router).toMatchObject({ flag: expect.stringMatching(/^\d+$/), direction: 'slide-left' })
-
+test('without a router control loadPath says so', () => {
   hostOf([]).loadPath('/show')
   expect(toast.hint).toHaveBeenCalledWith('不存在路由组件')
 })

@@ -14,7 +14,7 @@ export function pageOptions(): Partial<HostOptions> {
     parent: useHost(),
     query: route.query,
     path: route.fullPath,
-    go(path, onArrived, isInstead) {
+    go(path, onArrived) {
       // An address without a page would take the whole window away.
       if (!router.resolve(path).matched.length) {
         return toast.warning(asMarkup(`页面[${path.split('?')[0] ?? ''}]不存在`))
@@ -23,7 +23,7 @@ export function pageOptions(): Partial<HostOptions> {
         stop()
         onArrived?.()
       })
-      void (isInstead ? router.replace(path) : router.push(path))
+      void router.push(path)
     },
     ...(around && { around }),
   }

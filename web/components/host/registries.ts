@@ -1,5 +1,6 @@
+import { onScopeDispose, toRaw } from 'vue'
 import type { ControlDescriptor, GridColumn } from '@common/design'
-import type { BodyRow, Row } from './host'
+import type { BodyRow, Host, Row } from './host'
 
 /** A grid as its host and scripts know it. The grid itself can do much more. */
 export interface GridHandle {
@@ -99,4 +100,23 @@ export interface Registries {
   timerrefs: Record<string, unknown>
   /** The reference grid whose selection is confirmed. */
   refergrid?: Pick<GridHandle, 'clearSelection'> & { takenWith?(row: Row): Row[] }
+}
+
+/**
+ * Lets scripts find a control that is being set up. On the canvas of a designer, whose host outlives many controls, it
+ * leaves the registry with the control.
+ */
+export function enter<Name extends 'tbrefs' | 'maps'>(
+  host: Pick<Host, Name | 'design'>,
+  registry: Name,
+  name: string,
+  control: Registries[Name][string],
+): void {
+  const controls: Record<string, unknown> = host[registry]
+  controls[name] = control
+  if (!host.design) return
+  onScopeDispose(() => {
+    // Another control of that name may have come.
+    if (toRaw(controls[name]) === toRaw(control)) Reflect.deleteProperty(controls, name)
+  })
 }

@@ -1,7 +1,20 @@
-import { nextTick } from 'vue'
+import { nextTick, toRaw } from 'vue'
+import type { Router } from 'vue-router'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
+import { clientRoute } from '@/lib/page/client-route'
 import type { Host } from './host'
+
+/** The pages that a router control shows, beside the address of the page that it stands on. */
+export interface InnerPages {
+  router: Router
+  /** Shows a page; tells right before it is drawn, also when the user comes back to it. */
+  show(address: string, onArrived: () => void, isInstead?: boolean): Promise<void>
+}
+
+/** By their host, as soon as its router control is drawn. */
+export const innerPages = new WeakMap<object, InnerPages>()
 
 /** What the animation of a page's change is called, by where the new page comes from. */
 export interface Directions {
@@ -29,7 +42,7 @@ export function loadPath(
     console.warn('不存在路由组件', path)
     return toast.hint('不存在路由组件')
   }
-  const target = path.trim().replace(/^(?=[^/])/, '/')
+  const target = clientRoute(path) ?? path.trim().replace(/^(?=[^/])/, '/')
   const current = Number(router.curindex ?? 0)
   if (!isOn(router.animition)) router.direction = ''
   else router.direction = direction(router, (index ?? current) - current, directions)
@@ -37,12 +50,21 @@ export function loadPath(
   router.curindex = index ?? 0
 
   void nextTick(() => {
+    const pages = innerPages.get(toRaw(host))
+    if (!pages) return
+    const { matched, query } = pages.router.resolve(target)
+    if (!matched.length) return toast.warning(asMarkup(`页面[${target.split('?')[0] ?? ''}]不存在`))
+    // It would show itself in itself again, and never come to an end.
+    if (isInstead && standsIn(host, query.formid)) return toast.warning('路由组件不能显示所在的页面')
     const now = String(Date.now())
-    // The same path again is a way too.
     const address = `${target}${target.includes('?') ? '&' : '?'}t=${now}`
-    // The control draws a page afresh for a new flag, and the page reads the address then.
-    host.options.go(address, () => (router.flag = keep ? target : now), isInstead)
+    // The control draws a page afresh for a new flag.
+    void pages.show(address, () => (router.flag = keep ? target : now), isInstead)
   })
+}
+
+function standsIn(host: Host | null, formid: unknown): boolean {
+  return host !== null && (host.formid === formid || standsIn(host.parent, formid))
 }
 
 function direction(

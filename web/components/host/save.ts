@@ -40,7 +40,8 @@ export const save: FormFeature<Save> = (host) => {
     const key = await checkAndSave(host).finally(() => (host.saving = false))
     if (key === undefined) return undefined
     host.showStored(key)
-    if (!isQuiet) notice.done(getLang('操作提示'), getLang('保存成功'))
+    // Briefly: people work on in what lies below it.
+    if (!isQuiet) notice.done(getLang('操作提示'), getLang('保存成功'), 1500)
     await saveDocuments(host)
     await host.loadVoucherData(key, onSaved)
     return key

@@ -84,6 +84,41 @@ test.each([
   expect(host.data).toMatchObject(record)
 })
 
+test.each<[ControlDescriptor, string]>([
+  [
+    { type: 'step', options: { options: [{ title: '下单' }, { title: '发货' }], defaultValue: '1' } },
+    '✓下单2发货',
+  ],
+  [{ type: 'text', options: { defaultValue: '@@year 年' } }, '2026 年'],
+  [{ type: 'number', options: { defaultValue: 7 } }, '7'],
+])('without a field %j shows its default, and no record has it', async (config, shown) => {
+  await pageRenderers.find('step').component?.preload?.()
+  const { host, page } = draw(config, { transLateValue: (text) => String(text).replace('@@year', '2026') })
+  expect(page.querySelector('input')?.value ?? page.textContent).toBe(shown)
+  expect(Object.keys(host.data)).not.toContain('')
+})
+
+test.each<[ControlDescriptor, string]>([
+  [{ type: 'button', text: '发送' }, 'button'],
+  [{ type: 'tag', title: '发送' }, 'button'],
+  [{ type: 'card', title: '订单', btns: [{ name: 'send', label: '发送' }] }, 'header button'],
+])('a double click on %j runs its script once, and the next click again', async (config, css) => {
+  vi.useFakeTimers()
+  // As browsers do it.
+  addEventListener('click', (event) => vi.stubGlobal('event', event), true)
+  const clickevent = 'this.form.data.runs = (this.form.data.runs ?? 0) + 1'
+  const { host, page } = draw({ ...config, key: 'k', clickevent })
+  await nextTick()
+  for (const detail of [1, 2])
+    page.querySelector(css)?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
+  expect(host.data.runs).toBe(1)
+  vi.advanceTimersByTime(500)
+  page.querySelector<HTMLElement>(css)?.click()
+  expect(host.data.runs).toBe(2)
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
 test('a script that is none is told, and the card is open all the same', async () => {
   const { page } = draw({
     type: 'card',

@@ -3,6 +3,9 @@ import type { ItemMembers, ItemSteps } from '@/components/formitem/renderers'
 import { isBlank, methodOf, optionsOf, textOf } from '@/components/formitem/item/item'
 import { tellClickFault } from '@/components/formitem/item/scripts'
 import { addOwnScripts } from '@/components/formitem/item/set-up'
+import { followDisplay } from '@/components/host/in-sight'
+import { pageDefault } from '@/components/host/portal/input-defaults'
+import { hasDefault } from '@/components/host/record/defaults'
 import { labelSize } from '@/components/host/label-look'
 import { withUnit } from '@/kit/design-values'
 
@@ -11,6 +14,7 @@ const frameDisplay: Record<string, string> = { block: 'flex', 'inline-block': 'i
 
 /** The items of a portal page check their settings, and leave the values to the page. */
 export const pageItems: ItemSteps = {
+  prepare: ({ config }) => followDisplay(config),
   setUp(item) {
     addOwnScripts(item)
     item.progressVisible = true
@@ -27,6 +31,11 @@ export const pageItemMembers: ItemMembers = {
   /** Nothing checks it, but the label says so. */
   get required() {
     return Boolean(optionsOf(this.config).required)
+  },
+
+  /** Its default, as on the canvas. */
+  get unbound() {
+    return hasDefault(this.config) ? pageDefault(this.part ?? this.form, this.config) : undefined
   },
 
   get userClass() {

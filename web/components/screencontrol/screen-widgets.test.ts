@@ -22,6 +22,11 @@ test.each([
   expect(counterText({ valuefield: 'total', content, tofixed }, data)).toBe(text)
 })
 
+test('a flip counter groups the digits of large figures where its design says so', () => {
+  const config = { valuefield: 'total', tofixed: 1, valuesplit: true }
+  expect(counterText(config, { total: -1234567.89 })).toBe('-1,234,567.9')
+})
+
 test.each([
   [0, '0%'],
   [0.004, '0.4%'],

@@ -1,8 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
 import type { DropRule, DropRules } from '@/components/designer/core/drop'
 
-const naming = { fresh: 'missing', moved: 'never' } as const
-
 /** Only layout rows stand on a screen itself. All else stands in their columns, or in the cards and borders there. */
 const page: DropRule = {
   group: 'grid',
@@ -10,7 +8,6 @@ const page: DropRule = {
   hint: '拖放布局容器到此处',
   rekeysMoved: true,
   keysEntriesOf: [],
-  naming: { fresh: 'never', moved: 'never' },
 }
 
 /** What widgets look for in their descriptors. */
@@ -26,7 +23,6 @@ const column: DropRule = {
   rekeys: /chart-|^usertmp$/,
   keyedFirst: /^usertmp$/,
   keysEntriesOf: ['table'],
-  naming,
   clearsSpacing: true,
   complete,
 }
@@ -39,13 +35,7 @@ export const screenDropRules: DropRules = {
   container: column,
   tabpanel: column,
   collapse: column,
-  btngroup: { keysEntriesOf: [], naming },
-  card: {
-    rekeys: /^usertmp$/,
-    keyedFirst: /^usertmp$/,
-    keysEntriesOf: [],
-    naming,
-    selects: ({ type }, isFresh) => (isFresh && type !== 'usertmp' ? 'holder' : 'same'),
-  },
-  border: { keysEntriesOf: [], naming, selects: (_, isFresh) => (isFresh ? 'control' : 'same') },
+  btngroup: { keysEntriesOf: [] },
+  card: { rekeys: /^usertmp$/, keysEntriesOf: [] },
+  border: { keysEntriesOf: [] },
 }

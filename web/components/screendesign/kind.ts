@@ -26,5 +26,4 @@ export const screenDesigner: DesignerKind = {
   },
   preview: '/scshow',
   look: screenLook,
-  forgetsDeleted: true,
 }

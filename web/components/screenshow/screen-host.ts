@@ -42,6 +42,7 @@ const screen: PortalKind = {
   entersDefaults: true,
   unticked: '0',
   refreshes: screenRefreshes,
+  isOnWall: true,
   standsAlone: true,
 
   begin(host) {

@@ -3,6 +3,7 @@ import type { ItemMembers, ItemSteps } from '@/components/formitem/renderers'
 import { useContainer } from '@/components/formitem/controls/container-mark'
 import { optionsOf, textOf, type FormItem } from '@/components/formitem/item/item'
 import { addOwnScripts, addPlaceholder, checkBinding } from '@/components/formitem/item/set-up'
+import { followDisplay } from '@/components/host/in-sight'
 import { withUnit } from '@/kit/design-values'
 import { uuid } from '@/lib/format/keys'
 
@@ -12,6 +13,7 @@ const steady = ['cascader', 'select', 'text', 'refer', 'date', 'datetime', 'numb
 /** What big screens do with each of their items. The page enters the default values. */
 export const screenItems: ItemSteps = {
   prepare(item) {
+    followDisplay(item.config)
     addPlaceholder(item)
     const container = useContainer()
     if (container && !steady.includes(item.control.type)) onUpdated(() => (container.flag = uuid()))

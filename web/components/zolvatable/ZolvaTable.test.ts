@@ -164,6 +164,42 @@ test('a copied block goes into the cell that the arrows have led to, and into no
   expect(lines[0]).toMatchObject({ a: 'p', b: 'q' })
 })
 
+test('the cell under the cursor is the active one for assistive technology, with its column and value', async () => {
+  const tick = { edittype: 'checkbox' as const, options: { options: { truelabel: 1, falselabel: 0 } } }
+  const cols: GridColumn[] = [
+    { coltype: 'selection', visible: true },
+    text('a', { coltype: 'link' }),
+    text('b', { automerge: true, parentlabel: 'Both' }),
+    text('c', { ...tick, parentlabel: 'Both' }),
+  ]
+  const rows = ['x', 'y'].map((a) => ({ a, b: 'same', c: 1, d: 'one' }))
+  const { page } = await show({ cols, mergeby: 'd' }, rows)
+  const table = page.querySelector<HTMLElement>('.scroller')
+  const active = () => document.getElementById(table?.getAttribute('aria-activedescendant') ?? '')
+  function heard(): string {
+    const names = active()?.getAttribute('aria-labelledby')?.split(' ') ?? []
+    const name = names.map((id) => document.getElementById(id)?.textContent).join(' ')
+    const row = active()?.closest('tr')
+    const line = row?.ariaRowIndex ?? row?.getAttribute('aria-rowindex')
+    return `${line}/${active()?.ariaColIndex} ${name} ${active()?.ariaSelected ?? ''}`.trim()
+  }
+  const all = [heard()]
+  for (const key of ['ArrowDown', ' ', 'ArrowDown', 'ArrowRight', 'ArrowRight']) {
+    await press(table, key)
+    all.push(heard())
+  }
+  expect(all).toEqual([
+    '1/2 a',
+    '3/2 a x false',
+    '3/2 a x true',
+    '4/2 a y false',
+    // The cell above reaches over this one.
+    '3/3 Both b same false',
+    '4/4 Both c 是 false',
+  ])
+  expect(page.querySelectorAll('td[id]')).toHaveLength(1)
+})
+
 test('an approver reads in the heads what the step requires, and changes rows where it opens fields', async () => {
   const cols = [text('a', { allownull: true })]
   const change = vi.fn()

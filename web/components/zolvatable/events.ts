@@ -96,6 +96,7 @@ export const columnCellStyle: EventScript = {
 /** What the button of a reference column runs where it opens no list; it stands in the column's options. */
 export const columnReferClick: EventScript = {
   key: 'clickevent',
+  click: true,
   method: 'refbtn_{key}_click',
   params: ['referinfo'],
   async: true,

@@ -17,6 +17,8 @@ function makeTheme(style: CSSStyleDeclaration) {
   const line = token('line')
   const surface = token('surface')
   const small = { color: soft, fontSize: size('small') }
+  // Figures are often wider than their bar or stage, and stand half on it and half on the page.
+  const label = { color: text, textBorderColor: surface, textBorderWidth: 3 }
   const axis = {
     nameTextStyle: { color: faint },
     axisLine: { lineStyle: { color: token('line-strong') } },
@@ -62,8 +64,9 @@ function makeTheme(style: CSSStyleDeclaration) {
       borderColor: line,
       defaultBorderColor: line,
       textStyle: { color: text, fontSize: size('small') },
-      // Long names take more lines, so that the figure after them is never outside.
-      extraCssText: 'white-space: normal',
+      // Long names take more lines, so that the figure after them is never outside. The library would have it over
+      // dialogs, which begin at 2000.
+      extraCssText: 'white-space: normal; z-index: 1000',
       axisPointer: { crossStyle: { color: faint } },
     },
     axisPointer: {
@@ -77,10 +80,10 @@ function makeTheme(style: CSSStyleDeclaration) {
       contentColor: token('accent'),
       inactiveColor: line,
     },
-    bar: { select: { itemStyle: { borderColor: text } } },
-    line: { symbolSize: 5 },
+    bar: { select: { itemStyle: { borderColor: text } }, label },
+    line: { symbolSize: 5, label },
     pie: { itemStyle: { borderColor: surface } },
-    funnel: { label: { color: 'inherit' } },
+    funnel: { label },
     gauge: {
       axisLabel: { color: faint },
       title: { color: soft, fontSize: size('base') },

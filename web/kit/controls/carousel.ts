@@ -1,5 +1,6 @@
 import 'element-plus/theme-chalk/el-carousel.css'
 import 'element-plus/theme-chalk/el-carousel-item.css'
+import './texts'
 
 export {
   ElCarousel as KitCarousel,

@@ -6,6 +6,7 @@ import 'element-plus/theme-chalk/el-checkbox.css'
 import 'element-plus/theme-chalk/el-radio.css'
 import 'element-plus/theme-chalk/el-cascader-panel.css'
 import 'element-plus/theme-chalk/el-cascader.css'
+import './texts'
 
 export { ElCascader as KitCascader } from 'element-plus/es/components/cascader/index'
 export { ElCascaderPanel as KitCascaderPanel } from 'element-plus/es/components/cascader-panel/index'

@@ -1,5 +1,6 @@
 import 'element-plus/theme-chalk/el-checkbox.css'
 import 'element-plus/theme-chalk/el-tree.css'
+import './texts'
 import type { TreeInstance } from 'element-plus/es/components/tree/index'
 
 export { ElTree as KitTree } from 'element-plus/es/components/tree/index'

@@ -19,6 +19,9 @@ export const movableDialog = {
   onDblclick: moveBack,
 }
 
+/** The focus goes to the box of a dialog that opens. With these attributes screen readers say which one it is. */
+export const titledBox = (title: string) => ({ role: 'document', 'aria-label': title })
+
 /** The same as a directive, for an element that is a dialog's box or holds one. */
 export const dialogDrag: Directive<HTMLElement> = {
   mounted(element) {

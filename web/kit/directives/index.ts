@@ -1,2 +1,2 @@
-export { dialogDrag, movableDialog } from './dialog-drag'
+export { dialogDrag, movableDialog, titledBox } from './dialog-drag'
 export { dragSize } from './drag-size'

@@ -33,6 +33,8 @@ export interface EventScript<Method extends string = string> {
   lightly?: boolean
   /** The caller deals with what the script throws; otherwise the user is told. */
   throws?: boolean
+  /** Runs when the user clicks, and once for a double click. */
+  click?: boolean
 }
 
 export interface EventOptions extends Pick<
@@ -77,7 +79,7 @@ export function compileEvent(
   if (event.when && !event.when(settings as Settings)) return undefined
 
   const { owner, host, holder, around, onCompileError, onError, during } = options
-  const { params = [], async, forLife, fault, lightly, throws } = event
+  const { params = [], async, forLife, fault, lightly, throws, click } = event
   const logs = event.logs && withSettings(event.logs, settings)
   const name = withSettings(event.method, settings)
   const showFault = ({ message }: Error) => {
@@ -98,10 +100,41 @@ export function compileEvent(
     onCompileError: onCompileError ?? (fault ? showFault : toldAs(logs)),
     onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? toldAs(logs)),
   })
-  if (!script || !async || forLife || !during) return script
+  if (!script) return undefined
+  const run: Script =
+    async && !forLife && during
+      ? function (...args) {
+          return during(
+            () => script.apply(this, args),
+            args[params.indexOf('row')] as Record<string, unknown>,
+          )
+        }
+      : script
+  return click ? oncePerDoubleClick(run) : run
+}
+
+const longestDoubleClick = 300
+
+/** The second half of a double click gets the answer of the first. Other scripts may call the method as often as they want. */
+function oncePerDoubleClick(script: Script): Script {
+  let last: { click: MouseEvent; answer?: unknown } | undefined
   return function (...args) {
-    return during(() => script.apply(this, args), args[params.indexOf('row')] as Record<string, unknown>)
+    const click = clickNow()
+    if (!click) return script.apply(this, args)
+    // What stands there may be drawn anew by the first half.
+    const isSecondHalf = click.detail > 1 || click.target === last?.click.target
+    if (last && last.click !== click && isSecondHalf) return last.answer
+    const run: typeof last = { click }
+    last = run
+    setTimeout(() => last === run && (last = undefined), longestDoubleClick)
+    return (run.answer = script.apply(this, args))
   }
+}
+
+/** The click that the browser is telling of at this moment. */
+function clickNow(): MouseEvent | undefined {
+  const { event } = window
+  return event instanceof MouseEvent && event.type === 'click' ? event : undefined
 }
 
 function toldAs(logs: string | undefined): ((error: unknown) => void) | undefined {

@@ -30,5 +30,5 @@ test.each([
   ['4', 'error'],
 ])('a note of level %s has the look "%s"', (level, look) => {
   notify('单据', '已审批', level)
-  expect(kit.notification).toHaveBeenLastCalledWith('单据', '已审批', look)
+  expect(kit.notification).toHaveBeenLastCalledWith('单据', '已审批', look, 4500)
 })

@@ -53,6 +53,7 @@ export {
 export { md5 as $md5 } from '../format/digest'
 export { getFileType } from '../format/files'
 export { setKeys, uuid } from '../format/keys'
+export { unique } from '../format/lists'
 export { doSum, formatMoney, formatNumber, upDigit } from '../format/numbers'
 export { commonRules } from '../format/rules'
 export {

@@ -7,6 +7,8 @@ import { show } from '@/components/formitem/item/testing'
 import { createDesigner } from '../core/create-designer'
 import { formDesigner } from '../core/kind'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
+import { toast } from '@/lib/messages'
+import { addControl } from './add'
 import ControlCanvas from './ControlCanvas.vue'
 
 vi.mock('@/lib/messages')
@@ -92,4 +94,34 @@ test('keys move a control within its list, out of its container and into a colum
   await press('ArrowLeft', alt)
   expect(list.map(({ type }) => type)).toEqual(['layout', 'text', 'text'])
   expect(list[0]?.cols?.[0]?.items).toEqual([])
+})
+
+test('what is added without a mouse is selected and named, behind whatever it does not belong into', () => {
+  const group = { type: 'btngroup', key: 'g', cols: [{ type: 'button', key: 'b' }] }
+  const row = { type: 'layout', key: 'row', cols: [{ items: [group, { type: 'text', key: 't' }] }] }
+  const { designer, list } = draw(row, { type: 'text', key: 'last' })
+  const inRow = () => list[0]?.cols?.[0]?.items?.map(({ type }) => type)
+  designer.doSelect(list[0]?.cols?.[0]?.items?.[0]?.cols?.[0] ?? null)
+
+  for (const type of ['number', 'date']) {
+    addControl(designer, { type })
+    expect(designer.selected).toMatchObject({ type, name: expect.stringContaining(`${type}_`) as string })
+  }
+  expect(inRow()).toEqual(['btngroup', 'number', 'date', 'text'])
+  designer.pasteControl('{"type":"container"}')
+  expect(list.map(({ type }) => type)).toEqual(['layout', 'container', 'text'])
+  expect(designer.selected).toMatchObject({ type: 'container', name: expect.any(String) as string })
+  expect(toast.warning).not.toBeCalled()
+})
+
+test('a deletion selects what held the control, at the end the settings', async () => {
+  vi.stubGlobal('confirm', () => true)
+  const row = { type: 'layout', key: 'row', cols: [{ items: [{ type: 'text', key: 'a' }] }] }
+  const { designer, press, items } = draw(row)
+  items()[1]?.click()
+  await press('Delete')
+  expect(designer.selected?.key).toBe('row')
+  await press('Delete')
+  expect([designer.selected, items().length]).toEqual([designer.controls.form, 0])
+  vi.unstubAllGlobals()
 })

@@ -14,12 +14,13 @@ import { walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { copyObject } from '@/lib/format/text'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
-import { newKey, renewKeys } from '@/lib/format/keys'
+import { newKey } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
 import type { Designer } from '../core/designer'
 import { receive, type DropRule, type DropRules } from '../core/drop'
-import { keysFor } from '../core/keys'
-import { pathTo } from '../core/tree'
+import { keysFor, renew } from '../core/keys'
+import { holdsControls, placeIn } from '../core/tree'
 
 /** What the items and lists of one canvas share. */
 export interface Canvas {
@@ -31,22 +32,17 @@ export interface Canvas {
   /** Counts what comes, goes and moves. */
   changes: Ref<number>
   /** The control that closed parts are to show, with all that hold it. */
-  revealed: ShallowRef<ReadonlySet<object>>
+  revealed: ShallowRef<WeakSet<object>>
   select(control: ControlDescriptor): void
-  /** Completes a control that has just come into a list. False: it is not allowed there. */
-  receive(control: ControlDescriptor, into: Receiver): boolean
+  /** Completes and selects a control that has just come into a list. False: it is not allowed there. */
+  receive(control: ControlDescriptor, rule: DropRule): boolean
   copy(control: ControlDescriptor, list: ControlDescriptor[]): void
-  remove(control: ControlDescriptor, list: ControlDescriptor[]): void
+  /** Asks first, and gives whether the control is gone. */
+  remove(control: ControlDescriptor, list: ControlDescriptor[]): Promise<boolean>
 }
 
-/** The list that takes a control in. */
-export interface Receiver {
+export interface CanvasList {
   rule: DropRule
-  /** The control whose list it is; the page's own list has none. */
-  owner?: ControlDescriptor | undefined
-}
-
-export interface CanvasList extends Receiver {
   current(): ControlDescriptor[]
   /** Changes what it holds, in place. */
   put(next: readonly ControlDescriptor[]): void
@@ -67,38 +63,37 @@ export function provideCanvas(designer: Designer): Canvas {
     elements: new WeakMap(),
     lists: new WeakMap(),
     changes: ref(0),
-    revealed: shallowRef(new Set()),
+    revealed: shallowRef(new WeakSet()),
 
     select: (control) => select(designer, control),
 
-    receive: (control, into) => takeIn(designer, control, into),
+    receive: (control, rule) => takeIn(designer, control, rule),
 
     /** The copy stands before its source, whose text is what can be pasted. */
     copy(control, list) {
       const copy = copyObject(control)
-      copy.key ||= 'new'
-      renewKeys([copy], keysFor(designer.controls.list))
+      renew(copy, designer.controls.list)
       exeCommandCopyText(JSON.stringify(control))
       list.splice(placeIn(list, control), 0, copy)
       designer.touch()
       toast.done('复制成功')
     },
 
-    remove(control, list) {
-      if (!window.confirm('确认要删除组件吗')) return
-      void nextTick(() => {
-        const place = placeIn(list, control)
-        if (place < 0) return
-        const { selected, kind, controls } = designer
-        const isLost = kind.forgetsDeleted && selected && pathTo([control], selected).length > 0
-        list.splice(place, 1)
-        designer.touch()
-        if (isLost) designer.doSelect(controls.form)
-      })
+    async remove(control, list) {
+      if (!window.confirm(questionAbout(control))) return false
+      await nextTick()
+      designer.removeControl(control, list)
+      return true
     },
   }
   provide(canvasKey, canvas)
   return canvas
+}
+
+/** After a removal the container is selected, and the next press of the key is about all that it holds. */
+function questionAbout(control: ControlDescriptor): string {
+  const question = getLang('确认要删除组件吗')
+  return holdsControls(control) ? `${question}\n${getLang('其中的控件会一起删除')}` : question
 }
 
 function select(designer: Designer, control: ControlDescriptor): void {
@@ -106,10 +101,10 @@ function select(designer: Designer, control: ControlDescriptor): void {
   designer.doSelect(control)
 }
 
-/** Completes a control that has just come into a list of the design. False: it is not allowed there. */
-export function takeIn(designer: Designer, control: ControlDescriptor, { rule, owner }: Receiver): boolean {
+/** Completes and selects a control that has just come into a list of the design. False: it is not allowed there. */
+export function takeIn(designer: Designer, control: ControlDescriptor, rule: DropRule): boolean {
   const isFresh = !control.key
-  const { isRefused, selects, warning } = receive(control, rule, {
+  const { isRefused, warning } = receive(control, rule, {
     newKey: keysFor(designer.controls.list),
     now: Date.now,
   })
@@ -117,18 +112,13 @@ export function takeIn(designer: Designer, control: ControlDescriptor, { rule, o
   if (isRefused) return false
   if (isFresh && control.name) control.name = freeName(control.name, namesBeside(designer, control))
   designer.touch()
-  if (selects === 'control') select(designer, control)
-  if (selects === 'holder' && owner) select(designer, owner)
+  select(designer, control)
   return true
 }
 
 function namesBeside({ controls }: Designer, control: ControlDescriptor): Set<unknown> {
   const others = [...walkControls(controls.list)].filter((other) => toRaw(other) !== toRaw(control))
   return new Set(others.map(({ name }) => name))
-}
-
-export function placeIn(list: readonly ControlDescriptor[], control: ControlDescriptor): number {
-  return list.findIndex((other) => toRaw(other) === toRaw(control))
 }
 
 /** What panel and grid need of a control that is selected for the first time. */

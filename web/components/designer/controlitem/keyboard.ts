@@ -1,5 +1,8 @@
 import { nextTick, toRaw, type Ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { asMarkup } from '@/kit/escape'
+import { toast } from '@/lib/messages'
+import { warningAbout } from '../core/drop'
 import type { Canvas, CanvasList } from './canvas'
 
 const itemClass = 'canvas-item'
@@ -21,8 +24,9 @@ export function canvasKeys(
     return control && element?.isConnected && holder ? { control, element, holder } : undefined
   }
 
-  /** Where the arrows go on when the selected control was removed. */
-  let before: Element | null = null
+  /** Where a control was removed, and what is selected since. */
+  let gap: { before: Element | null; selected: unknown } | undefined
+  const isAtGap = () => gap?.selected === designer.selected
 
   function select(element: Element | null | undefined): void {
     const list = element?.parentElement
@@ -56,16 +60,13 @@ export function canvasKeys(
       designer.touch()
       return
     }
-    if (into.rule.refuses?.type === control.type) {
-      canvas.receive(control, into)
-      return
-    }
+    const warning = warningAbout(control, into.rule)
+    if (warning) return toast.warning(asMarkup(warning))
     holder.put(rest)
     const next = [...into.current()]
     next.splice(target.place, 0, control)
     into.put(next)
-    canvas.receive(control, into)
-    canvas.select(control)
+    canvas.receive(control, into.rule)
     void nextTick(() => elements.get(toRaw(control))?.scrollIntoView({ block: 'nearest' }))
   }
 
@@ -97,16 +98,17 @@ export function canvasKeys(
     return other && { list: other, place: isDown ? 0 : other.children.length }
   }
 
-  const actions: Record<string, () => void> = {
-    ArrowDown: () => select(neighbour(selected()?.element ?? before, true)),
-    ArrowUp: () => select(selected() ? neighbour(selected()?.element, false) : before),
+  const actions: Record<string, () => unknown> = {
+    ArrowDown: () => select(neighbour(isAtGap() ? gap?.before : selected()?.element, true)),
+    ArrowUp: () => select(isAtGap() ? gap?.before : neighbour(selected()?.element, false)),
     ArrowLeft: () => select(selected()?.element.parentElement?.closest(`.${itemClass}`)),
     ArrowRight: () => select(selected()?.element.querySelector(`.${itemClass}`)),
-    Delete() {
+    async Delete() {
       const found = selected()
       if (!found) return
-      before = neighbour(found.element, false)
-      canvas.remove(found.control, found.holder.current())
+      const before = neighbour(found.element, false)
+      const isGone = await canvas.remove(found.control, found.holder.current())
+      if (isGone) gap = { before, selected: designer.selected }
     },
     'Ctrl+d'() {
       const found = selected()

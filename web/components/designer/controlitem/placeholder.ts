@@ -28,7 +28,7 @@ export const placeholder = (text: string, { plain = false, sized = false }: Plac
         return h(CaptionBox, {
           text: getLang(text),
           plain,
-          style: [size, { padding: textOf(config.padding) }],
+          style: [size, { padding: withUnit(config.padding) }],
         })
       },
   })

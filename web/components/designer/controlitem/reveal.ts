@@ -13,7 +13,7 @@ export function revealSelected(
     (selected) => {
       if (!selected || selected === designer.controls.form || elements.get(toRaw(selected))?.offsetParent)
         return
-      revealed.value = new Set(pathTo(list(), selected).map(toRaw))
+      revealed.value = new WeakSet(pathTo(list(), selected).map(toRaw))
     },
     { flush: 'post' },
   )

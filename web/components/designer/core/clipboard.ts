@@ -3,19 +3,19 @@ import { parseStrictRecord } from '@common/record-text'
 import { asMarkup } from '@/kit/escape'
 import type { HostFeature } from '@/components/host'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
-import { renewKeys } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import type { DesignerMembers } from './designer'
-import { keysFor } from './keys'
-import { findHolder, roomIn } from './tree'
+import { renew } from './keys'
+import { placeFor } from './place'
+import { pathTo } from './tree'
 
 /** Controls travel between designs as JSON text. */
 export interface ControlClipboard {
   /** Copies what is selected, with its old keys. */
   copyControl(): void
   /**
-   * Places a copied control at the end of the list that holds the selected one, or in the selected row when it can't
-   * stand on the page itself. Any other text is ignored, which the answer tells.
+   * Places a copied control at the end of the list that holds the selected one, or wherever `placeFor` finds that it
+   * belongs. Any other text is ignored, which the answer tells.
    */
   pasteControl(text: string): boolean
 }
@@ -30,18 +30,14 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
 
   pasteControl(text) {
     const control = readControl(text)
-    const key = host.selected?.key
-    const holder = control && typeof key === 'string' && key && findHolder(host.controls.list, key)
-    if (!holder) return false
-    const { holds } = host.kind.rules.page
-    const isForRows = holder.list === host.controls.list && holds && !holds.includes(control.type ?? '')
-    const list = isForRows ? roomIn(holder.list[holder.index]) : holder.list
-    if (!list) return false
-    control.key ||= 'new'
-    renewKeys([control], keysFor(host.controls.list))
-    list.push(control)
+    if (!control || !host.selected || !pathTo(host.controls.list, host.selected).length) return false
+    const place = placeFor(host, control, { atEnd: true })
+    if (!place) return false
+    const { list, index } = place
+    renew(control, host.controls.list)
+    list.splice(index, 0, control)
     // The list's own, which the canvas follows.
-    host.selected = list.at(-1) ?? null
+    host.selected = list[index] ?? null
     host.touch()
     toast.done('粘贴成功')
     return true

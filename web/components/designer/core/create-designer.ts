@@ -9,7 +9,7 @@ import { dataSourceNodes } from './data-source-nodes'
 import type { Designer, DesignerMembers } from './designer'
 import type { DesignerKind } from './kind'
 import { designStore } from './store'
-import { findOutermost, walkAllGroups } from './tree'
+import { findOutermost, pathTo, placeIn, walkAllGroups } from './tree'
 
 /** Whoever makes one stops its scope at its end. */
 export function createDesigner(
@@ -56,6 +56,20 @@ const members =
         const { form } = host.controls
         kind.settingsTool.complete(form)
         host.selected = form
+      },
+
+      removeControl(control, list) {
+        const place = placeIn(list, control)
+        if (place < 0) return
+        const { selected } = host
+        const isLost = selected && pathTo([control], selected).length > 0
+        const around = pathTo(host.controls.list, control).slice(0, -1)
+        list.splice(place, 1)
+        host.touch()
+        if (!isLost) return
+        const holder = around.filter(({ type }) => type).at(-1)
+        if (holder) host.doSelect(holder)
+        else host.selForm()
       },
 
       touch() {

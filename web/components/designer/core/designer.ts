@@ -22,6 +22,11 @@ export interface DesignerMembers {
   doSelect(descriptor: ControlDescriptor | FormSettings | null): void
   /** Selects the settings of the whole form. */
   selForm(): void
+  /**
+   * Takes a control out of the list that holds it. When it was selected, or something in it, what it stood in is now,
+   * or the settings of the whole form.
+   */
+  removeControl(control: ControlDescriptor, list: ControlDescriptor[]): void
   /** Something was changed by the user and is not stored yet. */
   isUnsaved: boolean
   /** Says so. Whoever writes into the design for the user calls it; completing a descriptor is no change. */

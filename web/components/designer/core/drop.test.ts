@@ -32,23 +32,11 @@ test.each<[string, string, ControlDescriptor, ControlDescriptor]>([
   ],
   ['a fresh grid in a column', 'collapse', grid(), { name: 'table_5', cols: [{ key: 'K2' }, { key: 'K3' }] }],
   ['a fresh button in a group', 'btngroup', { type: 'button', name: '' }, { key: 'K1', name: 'btn_5' }],
-  ['a layout in a card', 'card', { type: 'layout' }, { key: 'col_5', name: undefined }],
+  ['a layout in a card', 'card', { type: 'layout' }, { key: 'col_5', name: 'layout_5' }],
   ['a moved grid in a card', 'view', { ...grid(), key: 'a' }, { key: 'K1', name: 'table' }],
-  ['moved to a card', 'affix', { type: 'text', key: 'a' }, { key: 'a', name: undefined }],
+  ['moved to a card', 'affix', { type: 'text', key: 'a' }, { key: 'a', name: 'text_5' }],
 ])('keys and names: %s', (_case, into, control, expected) => {
-  expect({ name: undefined, ...drop(into, control).control }).toMatchObject(expected)
-})
-
-test.each<[string, ControlDescriptor, string]>([
-  ['page', { type: 'text', options: {} }, 'control'],
-  ['page', { type: 'button' }, 'same'],
-  ['page', { type: 'container' }, 'control'],
-  ['btngroup', { type: 'button' }, 'control'],
-  ['btngroup', { type: 'button', key: 'a' }, 'same'],
-  ['btngroup', { type: 'btngroup' }, 'holder'],
-  ['card', { type: 'text', key: 'a' }, 'control'],
-])('dropped into %s, %o selects: %s', (into, control, selects) => {
-  expect(drop(into, control).selects).toBe(selects)
+  expect(drop(into, control).control).toMatchObject(expected)
 })
 
 test('columns turn page containers away as they are, and button groups complain of all but buttons', () => {

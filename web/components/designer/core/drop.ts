@@ -8,7 +8,7 @@ export const dragGroup = 'description'
 export interface DropRule {
   /** The list takes controls only from lists, and from parts of the palette, that name the same group. */
   group?: string
-  /** The types that can be pasted here; any, when it names none. */
+  /** The types that can stand here; any, when it names none. */
   holds?: readonly string[]
   /** What the list says while it is empty. */
   hint?: string
@@ -26,24 +26,15 @@ export interface DropRule {
   complete?(control: ControlDescriptor, newKey: () => string): void
   /** These get a key for each entry of their `cols`. */
   keysEntriesOf: readonly string[]
-  /** Layouts are keyed as columns are, and get no name. */
+  /** Layouts are keyed as columns are. */
   layoutsAreColumns?: boolean
-  /** When a new name is given: "missing" leaves one that is there. */
-  naming: { fresh: Naming; moved: Naming }
-  /** These get one that is missing in any case. */
-  names?: RegExp
+  /** These lose the name that they came with. Whatever has none is given one. */
+  renames?: 'fresh' | 'all'
   /** What new names begin with in place of the type. */
   nameStart?: string
   /** Fresh controls lose the margin and padding of the palette. */
   clearsSpacing?: boolean
-  /** What is selected afterwards; without it the control is. */
-  selects?(control: ControlDescriptor, isFresh: boolean): Selected
 }
-
-/** "holder": what owns the list. "same": whatever was selected before. */
-type Selected = 'control' | 'holder' | 'same'
-
-type Naming = 'always' | 'missing' | 'never'
 
 /** The rules of one designer: for its page, and by the type of the control that receives. */
 export type DropRules = Readonly<Record<'page', DropRule> & Partial<Record<string, DropRule>>>
@@ -55,42 +46,39 @@ export interface DropTools {
 
 export interface DropOutcome {
   isRefused: boolean
-  selects: Selected
   warning?: string
+}
+
+/** Why a control does not belong into a list. With the mouse, one that is not "refused" can be put there all the same. */
+export function warningAbout({ type }: ControlDescriptor, { refuses, wants }: DropRule): string | undefined {
+  if (refuses?.type === type) return refuses?.warning
+  return wants?.type === type ? undefined : wants?.warning
 }
 
 /** Gives a dropped control what it needs in its new list, in place. One that is turned away stays as it is. */
 export function receive(control: ControlDescriptor, rule: DropRule, tools: DropTools): DropOutcome {
   const { type = '' } = control
-  if (rule.refuses?.type === type) {
-    return { isRefused: true, selects: 'same', warning: rule.refuses.warning }
-  }
+  const warning = warningAbout(control, rule)
+  const outcome = { isRefused: rule.refuses?.type === type, ...(warning && { warning }) }
+  if (outcome.isRefused) return outcome
+
   const isUnkeyed = !control.key
   const isFresh = isUnkeyed && !rule.keyedFirst?.test(type)
-  const isColumn = rule.layoutsAreColumns && type === 'layout'
-  if (isColumn) control.key = `col_${tools.now()}`
+  if (rule.layoutsAreColumns && type === 'layout') control.key = `col_${tools.now()}`
   else if (isUnkeyed || rule.rekeysMoved || rule.rekeys?.test(type)) control.key = tools.newKey()
 
   if (isFresh && rule.clearsSpacing) Object.assign(control, { margin: '', padding: '' })
-  const usual = rule.names?.test(type) ? 'missing' : rule.naming[isFresh ? 'fresh' : 'moved']
-  const naming = isColumn ? 'never' : usual
-  if (naming === 'always' || (naming === 'missing' && isBlank(control.name))) {
-    control.name = `${rule.nameStart ?? type}_${tools.now()}`
-  }
+  const isRenamed = rule.renames === 'all' || (rule.renames === 'fresh' && isFresh)
+  if (isRenamed || isBlank(control.name)) control.name = `${rule.nameStart ?? type}_${tools.now()}`
   if (rule.keysEntriesOf.includes(type)) for (const entry of control.cols ?? []) entry.key = tools.newKey()
   rule.complete?.(control, tools.newKey)
-
-  return {
-    isRefused: false,
-    selects: rule.selects?.(control, isFresh) ?? 'control',
-    ...(rule.wants && rule.wants.type !== type ? { warning: rule.wants.warning } : {}),
-  }
+  return outcome
 }
 
 const inColumn: DropRule = {
   refuses: { type: 'container', warning: '此处不允许拖放页面容器' },
   keysEntriesOf: ['table'],
-  naming: { fresh: 'always', moved: 'missing' },
+  renames: 'fresh',
   clearsSpacing: true,
 }
 
@@ -98,37 +86,23 @@ const inBlock: DropRule = {
   rekeys: /^table$/,
   keysEntriesOf: ['table'],
   layoutsAreColumns: true,
-  naming: { fresh: 'missing', moved: 'never' },
 }
-
-const withColumns = ['layout', 'card', 'tabpanel', 'collapse']
 
 /** The rules of business forms. */
 export const formDropRules: DropRules = {
   page: {
     rekeysMoved: true,
-    keysEntriesOf: withColumns,
-    naming: { fresh: 'always', moved: 'always' },
-    selects: ({ type = '', options }) =>
-      options || [...withColumns, 'container'].includes(type) ? 'control' : 'same',
+    keysEntriesOf: ['layout', 'card', 'tabpanel', 'collapse'],
+    renames: 'all',
   },
-  container: {
-    rekeysMoved: true,
-    keysEntriesOf: ['table'],
-    naming: { fresh: 'missing', moved: 'missing' },
-  },
+  container: { rekeysMoved: true, keysEntriesOf: ['table'] },
   layout: inColumn,
   tabpanel: inColumn,
   collapse: inColumn,
   btngroup: {
     wants: { type: 'button', warning: '此处只允许拖放按钮控件' },
     keysEntriesOf: [],
-    naming: { fresh: 'missing', moved: 'never' },
     nameStart: 'btn',
-    selects({ type }, isFresh) {
-      if (!isFresh) return 'same'
-      return type === 'btngroup' ? 'holder' : 'control'
-    },
   },
   card: inBlock,
   view: inBlock,

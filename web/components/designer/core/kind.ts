@@ -43,8 +43,6 @@ export interface DesignerKind {
   hasOneGround?: boolean
   /** What the designed page looks like, where that is not the look of forms. */
   look?(host: Host): object
-  /** When a control is deleted while it or something in it is selected, the settings are selected instead. */
-  forgetsDeleted?: boolean
   /** A click beside all controls selects the settings of the whole design. */
   canvasSelectsSettings: boolean
   /** A mask lies over the page while a design is loaded or saved. */

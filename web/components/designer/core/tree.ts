@@ -29,20 +29,16 @@ export function findOutermost(
   )
 }
 
-/** The list that directly holds the control with a key, and its place there. */
-export function findHolder(
-  controls: ControlDescriptor[],
-  key: string,
-): { list: ControlDescriptor[]; index: number } | undefined {
-  const index = controls.findIndex((control) => control.key === key)
-  if (index >= 0) return { list: controls, index }
-  for (const control of controls) {
-    for (const children of childLists(control)) {
-      const found = findHolder(children, key)
-      if (found) return found
-    }
-  }
-  return undefined
+export function placeIn(list: readonly ControlDescriptor[], control: ControlDescriptor): number {
+  return list.findIndex((other) => toRaw(other) === toRaw(control))
+}
+
+/** Other controls would go with it. What a grid holds are its columns. */
+export function holdsControls(control: ControlDescriptor): boolean {
+  return (
+    !control.type?.startsWith('table') &&
+    childLists(control).some((children) => children.some((child) => child.type || holdsControls(child)))
+  )
 }
 
 /** The controls and columns from the top down to one control, which is the last; none when it isn't there. */

@@ -112,7 +112,7 @@ export interface ListEditor {
     /** In place of appending one, say for a dialog. */
     run?(target: Target, panel: Panel): void
   }
-  /** Asked before an entry goes. */
+  /** Asked before an entry goes. One that holds others is always asked about. */
   confirm?: string
   /** Entries have no handle to drag them by. */
   fixed?: boolean

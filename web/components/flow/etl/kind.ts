@@ -26,6 +26,7 @@ export const etlKind: ProcessKind<EtlPage> = {
   operations: { read: 'sysrun_getpro', write: 'sysrun_saveprodata', publish: 'sysrun_processpub' },
   codeKey: 'cprocode',
   nameKey: 'cproname',
+  takesCode: true,
   parameters: () => [{ paracode: '001', paraname: 'aaa', defvalue: '', paramemo: '' }],
   palette: () => processPalette,
   dropFault: ({ name }, { nodeList }) =>

@@ -14,6 +14,8 @@ export interface ProcessKind<Page extends ProcessPage = ProcessPage> {
   operations: { read: string; write: string; publish: string }
   codeKey: string
   nameKey: string
+  /** A new one is given its code on the page. Without it, any other has nothing to draw on. */
+  takesCode?: boolean
   parameters(): ProcessParameter[]
   palette(page: Page): readonly NodeGroup[]
   /** Why a node can't be added, or a graph not be saved. A message may name the node to look at. */

@@ -62,14 +62,15 @@ export const access: ItemAccess & ThisType<FormItem> = {
     return Boolean(this.visible_formula()) && (!this.control.framed || this.isFrameShown)
   },
 
-  cardDataBind(child, card = '') {
-    const name = this.parentrow || card
-    const bound = name ? this.form.bindcards[name] : undefined
+  cardDataBind(child, card = '', row) {
+    const { bindcards } = this.form
+    const bound = bindcards[card] ?? bindcards[this.parentrow ?? '']
     const script = bound && methodOf(this.form, `cardDataBind_${bound.key ?? ''}`)
     if (!script) return child
     const copy = copyObject(child)
     try {
-      script(this.formdata, copy)
+      const rowdata = row ?? this.formdata
+      script(rowdata, copy, rowdata)
     } catch {
       return child
     }

@@ -87,7 +87,8 @@ function bindingOf(item: FormItem): Binding {
 function accessor(binding: (item: FormItem) => Binding): PropertyDescriptor & ThisType<FormItem> {
   return {
     get() {
-      return binding(this).read(this.target[this.config.field ?? ''], this)
+      const { field } = this.config
+      return binding(this).read(field ? this.target[field] : this.unbound, this)
     },
     set(value: unknown) {
       if (this.config.field) this.target[this.config.field] = binding(this).write(value, this)
@@ -101,7 +102,7 @@ export const valueAccessors: PropertyDescriptorMap = {
   ...Object.fromEntries(Object.entries(bindings).map(([name, binding]) => [name, accessor(() => binding)])),
 }
 
-export const values: Pick<ItemValues, 'filtering' | 'target' | 'zolva_precision' | 'valueForm'> &
+export const values: Pick<ItemValues, 'filtering' | 'target' | 'unbound' | 'zolva_precision' | 'valueForm'> &
   ThisType<FormItem> = {
   get filtering() {
     return Boolean(this.config.isfilter) && this.control.value?.filter !== undefined
@@ -111,6 +112,7 @@ export const values: Pick<ItemValues, 'filtering' | 'target' | 'zolva_precision'
     // Rows of cards have no filters of their own.
     return this.filterdata ?? {}
   },
+  unbound: undefined,
   get zolva_precision() {
     const head = this.filtering ? undefined : this.form.headitems[this.config.field ?? '']
     if (head?.dbtype === 'number' && !isBlank(head.precision)) return Number(head.precision)

@@ -3,6 +3,9 @@ import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
 import type { FormItem } from './item'
 
+/** What the controls in a row know their card by, and find it in the host's `bindcards`. */
+export const cardName = ({ name, key }: ControlDescriptor): string => name || (key ?? '')
+
 type Copies = WeakMap<Row, WeakMap<ControlDescriptor, ComputedRef<ControlDescriptor>>>
 
 /**
@@ -18,7 +21,7 @@ export function childDescriptors(
     copies ??= new WeakMap()
     const ofRow = copies.get(toRaw(row)) ?? new WeakMap<ControlDescriptor, ComputedRef<ControlDescriptor>>()
     copies.set(toRaw(row), ofRow)
-    const bound = ofRow.get(toRaw(child)) ?? computed(() => item.cardDataBind(child, card))
+    const bound = ofRow.get(toRaw(child)) ?? computed(() => item.cardDataBind(child, card, row))
     ofRow.set(toRaw(child), bound)
     return bound.value
   }

@@ -12,6 +12,7 @@ export const visibleFormula: EventScript = {
 
 export const labelClick: EventScript = {
   key: 'labelclickevent',
+  click: true,
   method: 'label_{key}_click',
   params: ['config'],
   async: true,

@@ -81,6 +81,8 @@ export interface ItemValues extends Record<BindingName, unknown> {
   readonly filtering: boolean
   /** The record that the value stands in. */
   readonly target: Row
+  /** What a control shows that has no field. */
+  readonly unbound: unknown
   /** Decimals of a number. */
   readonly zolva_precision: unknown
   /** How an entered value is read and held to limits. Without it the field takes what its control gives. */
@@ -103,8 +105,10 @@ export interface ItemAccess {
   /** An option hides the frame of a field, or the box of a card, and leaves its place empty. */
   readonly isFrameShown: boolean
   readonly isShown: boolean
-  /** The descriptor to draw for a child: inside cards a script may change a copy of it. */
-  cardDataBind(child: ControlDescriptor, card?: string): ControlDescriptor
+  /**
+   * The descriptor to draw for a child: inside cards a script may change a copy of it. The card itself names the row.
+   */
+  cardDataBind(child: ControlDescriptor, card?: string, row?: Row): ControlDescriptor
 }
 
 export interface ItemLists {

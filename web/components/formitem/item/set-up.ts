@@ -1,4 +1,5 @@
 import { asMarkup } from '@/kit/escape'
+import { wordsOf } from '@/kit/markup-text'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
 import { enterFilter } from '@/components/host/load/filters'
@@ -18,7 +19,8 @@ function prepare(item: FormItem): void {
 /** Phones say in an empty box what belongs there. */
 export function addPlaceholder({ config, control, ismobile }: FormItem): void {
   if (!control.asksFor || !ismobile || textOf(optionsOf(config).placeholder)) return
-  const placeholder = getPhrase(control.asksFor === 'choice' ? '请选择' : '请输入', textOf(config.title))
+  const asked = control.asksFor === 'choice' ? '请选择' : '请输入'
+  const placeholder = wordsOf(getPhrase(asked, textOf(config.title)))
   config.options = { ...config.options, placeholder }
 }
 

@@ -47,7 +47,7 @@ function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: st
     const { field = '', isfilter } = control
     const record = isOn(isfilter) ? filterdata : data
     if (!isBlank(record[field])) continue
-    record[field] = valueOf(host, control, unticked)
+    record[field] = pageDefault(host, control, unticked)
     checkLateDefaults(host, [control], record)
     void fillFromDefaults(host, [control], record)
   }
@@ -56,7 +56,8 @@ function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: st
 /** On portal pages 0 is no bound. */
 export const pageBound = (setting: unknown) => (Number(setting) === 0 ? undefined : setting)
 
-function valueOf(host: Host, control: ControlDescriptor, unticked?: string): unknown {
+/** What an input of a page begins with. */
+export function pageDefault(host: Host, control: ControlDescriptor, unticked?: string): unknown {
   const { type, options = {} } = control
   const given = options.defaultValue
   const isList = Array.isArray(given)

@@ -23,6 +23,8 @@ import type { PortalWalks } from './walks'
 /** How a portal page or part comes to stand, and the scripts of its design that are there afterwards. */
 export interface PortalLoad extends LoadState, Pick<Lists, 'afterLoadListData'> {
   load(): Promise<void>
+  /** Whether somebody is signed in. Parts on a page have the user of that page. */
+  bloginsuc?: boolean
 
   loginfail?: Script
   afterListLoad?: Script
@@ -49,6 +51,8 @@ export interface PortalKind extends PortalDataSets {
   unticked?: string
   /** The data sets that are to refresh themselves. Asked before anything is drawn. */
   refreshes?: (host: PortalHost) => AutoRefresh[]
+  /** It hangs on a wall, where it never stops. */
+  isOnWall?: boolean
 
   /** What has to be there first: the parameters, and perhaps a user who signs on. */
   begin(host: Host): Promise<void> | void
@@ -97,6 +101,7 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   let formData = askFormData()
   const reply = await whileActive(host, askDesign(host, kind))
   const isSignedIn = user ? takeUser(host, await whileActive(host, user)) : true
+  if (user) host.bloginsuc = isSignedIn
 
   const design = readDesign(host, kind, reply)
   kind.check?.(host, design.form, isSignedIn)
@@ -114,7 +119,7 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   )
   await whileActive(host, publicFunctions)
   if (!isSignedIn && (await whileActive(host, kind.signOn?.(host, design.form)))) {
-    takeUser(host, await whileActive(host, askUser()))
+    host.bloginsuc = takeUser(host, await whileActive(host, askUser()))
     formData = askFormData()
   }
   const isMissing = !kind.asksUser && kind.isPart && !reply.result
@@ -176,7 +181,7 @@ async function show(host: PortalHost, kind: PortalKind, settings: FormSettings):
   buildDataSets(host, portalBuilders(kind))
   loadFirstLists(host)
   if (kind.isPart) loadOtherLists(host)
-  if (kind.refreshes) startRefreshing(host, refreshes)
+  if (kind.refreshes) startRefreshing(host, refreshes, kind.isOnWall)
   if (!host.visible) draw(host)
 
   await whileActive(host, host.whenReady())

@@ -4,6 +4,7 @@ import { gridsOf, sourceOf } from '../bodies'
 import type { Host, Row } from '../host'
 import { definitionsOf, type Definition } from '../load/data-sets'
 import { parametersOf } from './data-sets'
+import { isInSight } from '../in-sight'
 import { keptFilter } from '../list-query'
 import type { PortalWalks } from './walks'
 
@@ -27,12 +28,24 @@ export function pageRefreshes({ dataControls, chartControls, tableControls }: Po
 /** Seconds after which a data set that has failed is asked for again, if it is not refreshed by then. */
 const retryPeriod = 30
 
-/** Loads the data sets again and again that their controls ask it for, until the host goes. */
-export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[]): void {
+/** Seconds after which a data set that comes into sight is up to date at the latest. */
+const glancePeriod = 1
+
+/**
+ * Loads the data sets again and again that their controls ask it for, until the host goes. What nobody can see waits
+ * until somebody can. On a wall nobody opens a window: what stands there goes on also where the browser takes it for
+ * hidden.
+ */
+export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[], isOnWall = false): void {
   const soon = new Set<string>()
   /** Those whose answer is still out: who asked again would ask faster than the server answers. */
   const waiting = new Set<string>()
+  /** Those that were due while they were out of sight. */
+  const missed = new Map<string, Refresh>()
+  const isSeen = (name: string) => (isOnWall || !document.hidden) && isInSight(host, name)
   const refresh = async (name: string, load: Refresh) => {
+    if (!isSeen(name)) return void missed.set(name, load)
+    missed.delete(name)
     if (waiting.has(name) || isTypedInto(host, name)) return
     waiting.add(name)
     try {
@@ -47,6 +60,7 @@ export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[]): 
     if (seconds <= retryPeriod) soon.add(name)
     every(host, seconds, () => refresh(name, load))
   }
+  every(host, glancePeriod, () => missed.forEach((load, name) => void refresh(name, load)))
   const { faults, showsFaults } = host.dataRules
   if (!faults || !showsFaults) return
   every(host, retryPeriod, () => {

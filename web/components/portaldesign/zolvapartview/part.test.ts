@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { provideStatusControl, type StatusControl } from '@/lib/status-control'
 import { formHost } from '@/components/host/testing'
 import { createPart } from './part'
 
@@ -53,6 +54,8 @@ const replies: Record<string, unknown> = {
 const asked = (name: string) => vi.mocked(callOperation).mock.calls.filter(([called]) => called === name)
 
 beforeEach(() => {
+  const backButton = { changeHistoryState: async () => {}, addListenerAppBack() {}, popStack() {} }
+  provideStatusControl(backButton as Partial<StatusControl> as StatusControl)
   vi.useFakeTimers()
   vi.clearAllMocks()
   vi.mocked(callOperation).mockImplementation(async (name) => replies[name])
@@ -86,6 +89,8 @@ test('a part has its own rows, and all else from the page around it', async () =
   part.showDialog({ id: 'a', name: 'order' })
   expect(form.valueChanged).toHaveBeenCalledExactlyOnceWith('kept', 'new')
   expect(form.showDialog).toHaveBeenCalledOnce()
+  part.showPortalDialog({ id: 'a', name: 'board' })
+  expect(part.dialogportalitems).toMatchObject([{ name: 'board', type: 'portal', visible: true }])
 
   await vi.advanceTimersByTimeAsync(10_000)
   expect(asked('sysrun_getvolistdata')).toHaveLength(3)

@@ -46,7 +46,7 @@ const placed: PortalKind = {
   },
 }
 
-export interface PlacedPart extends Pick<HostOptions, 'preload'> {
+export interface PlacedPart extends Pick<HostOptions, 'preload'>, Partial<Pick<HostOptions, 'isDisplayed'>> {
   /** The descriptor that places it. */
   config: ControlDescriptor
   /** The host around it. */
@@ -59,7 +59,7 @@ export interface PlacedPart extends Pick<HostOptions, 'preload'> {
  * A portal part on a form or a page: a design with data sets of its own. Its controls have the host around it as theirs,
  * so they edit its record and open its dialogs; from the part they have their rows.
  */
-export function createPart({ config, form, bdev, preload }: PlacedPart) {
+export function createPart({ config, form, bdev, preload, isDisplayed = () => true }: PlacedPart) {
   const { query, path, go } = form.options
   const parameters = (config.params ?? {}) as Row
   if (!bdev) config.params = parameters
@@ -73,6 +73,7 @@ export function createPart({ config, form, bdev, preload }: PlacedPart) {
     path,
     go,
     preload,
+    isDisplayed,
     common,
     features: [
       portalWalks,
@@ -80,6 +81,7 @@ export function createPart({ config, form, bdev, preload }: PlacedPart) {
       portalLoad(bdev ? { ...placed, entersDefaults: false } : placed),
       itself,
       ofForm,
+      portalDialogs,
     ] as const,
   })
 }
@@ -95,6 +97,7 @@ type OfForm = Pick<
   | 'showDialog'
   | 'closeDialog'
   | 'openDrawer'
+  | 'overlays'
   | 'pending'
   | 'waitFor'
   | 'whenReady'
@@ -107,6 +110,7 @@ const ofForm: HostFeature<OfForm> = ({ form }) => ({
   showDialog: (options) => form.showDialog(options),
   closeDialog: (id) => form.closeDialog(id),
   openDrawer: (options) => form.openDrawer(options),
+  overlays: form.overlays,
   pending: form.pending,
   waitFor: (late) => form.waitFor(late),
   whenReady: () => form.whenReady(),

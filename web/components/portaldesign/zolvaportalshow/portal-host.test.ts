@@ -120,7 +120,7 @@ test('a page stands with its parameters and defaults, and its lists on the way',
   await vi.waitFor(() => expect(steps).toEqual(['init', 'g1']))
 
   const datapara = { year: '2024', dep: 'opener', kind: 'address' }
-  expect(host).toMatchObject({ visible: true, formloading: false, loadFault: '', datapara })
+  expect(host).toMatchObject({ visible: true, formloading: false, loadFault: '', bloginsuc: true, datapara })
   expect(host.filterdata).toEqual({ ...datapara, city_ds_Orders: '上海' })
   expect(host.data).toMatchObject({ note: '2024 年', on: true, empty: null, orders: [{ id: 1 }] })
   const queries = asked('sysrun_getvolistdata')
@@ -245,6 +245,26 @@ test('data sets refresh themselves as last asked, tell one fault, and end with t
   vi.mocked(callOperation).mockClear()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('what nobody can see asks nothing, and is up to date when somebody can', async () => {
+  vi.useFakeTimers()
+  const refresh = { autorefresh: 1, seconds: 10 }
+  let isDisplayed = false
+  const host = open(
+    {
+      vue_getdesignmodel: page({}, [{ type: 'chart-bar', options: { datasource: 'sales', ...refresh } }]),
+      sysrun_formdata: sets({ DataType: 'userdef', DsCode: 'sales' }),
+      sysrun_userdefdata: { bsuc: true, result: [] },
+    },
+    { isDisplayed: () => isDisplayed },
+  )
+  await host.load()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked('sysrun_userdefdata')).toHaveLength(1)
+  isDisplayed = true
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(asked('sysrun_userdefdata')).toHaveLength(2)
 })
 
 test('a page that goes while it loads starts nothing', async () => {

@@ -1,5 +1,6 @@
-import type { ControlDescriptor } from '@common/design'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { fixedText } from '@common/rounding'
+import { formatMoney } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
 import { figureText } from '../figures'
@@ -16,12 +17,13 @@ export function counterText(config: ControlDescriptor, data: unknown): string {
   let next = 0
   return template.replaceAll(mark, () => {
     const row = rows[next++]
-    return row ? numberText(row[textOf(config.valuefield)], places) : ''
+    return row ? numberText(row[textOf(config.valuefield)], places, isOn(config.valuesplit)) : ''
   })
 }
 
 /** Nothing counts as 0. What is no number is shown as it came. */
-function numberText(value: unknown, places: number): string {
+function numberText(value: unknown, places: number, isGrouped: boolean): string {
   const number = Number(value ?? 0)
-  return Number.isFinite(number) ? fixedText(number, places) : figureText(value)
+  if (!Number.isFinite(number)) return figureText(value)
+  return (isGrouped && formatMoney(number, places, true)) || fixedText(number, places)
 }

@@ -16,6 +16,8 @@ export interface ChartSettings extends AxisSettings {
   maxHeight: number | undefined
   showsList: boolean
   listWidth: number
+  /** So few days are in view that the chart begins with its first task, wherever today is. */
+  isNarrow: boolean
 }
 
 export interface GanttChart {
@@ -115,7 +117,13 @@ export function createChart(
   const roomForBars = ({ width, showsList, listWidth }: ChartSettings) => width - (showsList ? listWidth : 0)
 
   /** Starts with the first tasks where today, too, is in view; else with today, or with the last tasks before it. */
-  function showFirst(room: number): void {
+  function showFirst(shown: ChartSettings): void {
+    const room = roomForBars(shown)
+    const first = tasks.find(hasPlace)
+    if (shown.isNarrow && first) {
+      gantt.scrollTo(gantt.posFromDate(new Date(first.start)) - 8, 0)
+      return
+    }
     const today = gantt.posFromDate(new Date())
     const last = Math.max(...tasks.filter(hasPlace).map(({ start, duration }) => start + duration))
     const lastEnd = Number.isFinite(last) ? gantt.posFromDate(new Date(last)) : today
@@ -143,23 +151,23 @@ export function createChart(
     draw(given, wanted) {
       const old = settings
       const position = old && gantt.getScrollState()
-      const isAdjusted = old && given === tasks && parts.every((name) => wanted[name] === old[name])
+      const hasItsParts = old && parts.every((name) => wanted[name] === old[name])
+      const hasItsTasks = given === tasks
       tasks = given
       settings = wanted
       setUp(Date.now())
-      if (isAdjusted) gantt.render()
+      if (!old) {
+        element.style.height = '200px'
+        gantt.init(element)
+      } else if (!hasItsParts) gantt.resetLayout()
+      if (hasItsParts && hasItsTasks) gantt.render()
       else {
-        if (old) gantt.resetLayout()
-        else {
-          element.style.height = '200px'
-          gantt.init(element)
-        }
         gantt.clearAll()
         gantt.parse({ data: barsOf(tasks, opened), links: [] })
       }
       fitHeight()
       if (position) gantt.scrollTo(position.x, position.y)
-      else showFirst(roomForBars(wanted))
+      else showFirst(wanted)
     },
     showToday() {
       const now = Date.now()

@@ -48,3 +48,10 @@ export function columnsOf({ options = {} }: ControlDescriptor): ListColumn[] {
     ...columns,
   ]
 }
+
+/** On a phone there is room for one column: the names come first, and the others are a swipe away. */
+export function narrowColumns(columns: readonly ListColumn[], width: number): ListColumn[] {
+  const name = columns.find(({ value }) => value === 'label') ?? columns.find(({ expander }) => expander)
+  if (!name) return [...columns]
+  return [{ ...name, width: Math.min(name.width, width) }, ...columns.filter((column) => column !== name)]
+}

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { barsOf } from './bars'
+import { columnsOf, narrowColumns } from './columns'
 import { DAY, tasksOf, type GanttTask } from './tasks'
 import { timeAxis } from './time-axis'
 
@@ -61,4 +62,19 @@ test('a wrong date does not stretch the axis', () => {
 
   const long = timeAxis([first, task(3, undefined, new Date(2190, 0, 1).getTime())], settings, now)
   expect(long.rows.map(({ unit }) => unit)).toEqual(['year', 'month'])
+})
+
+test('a phone shows the names of tasks before all else', () => {
+  const items = [
+    { value: 'id', width: 40 },
+    { value: 'label', width: 400, expander: true },
+    { value: 'owner' },
+  ]
+  const columns = columnsOf({ options: { items, displayoperation: true } })
+  const shown = narrowColumns(columns, 180).map(({ value, width }) => [value, width])
+  expect(shown.slice(0, 2)).toEqual([
+    ['label', 180],
+    ['btn_add', 80],
+  ])
+  expect(shown).toHaveLength(columns.length)
 })

@@ -3,6 +3,7 @@ import videojs from 'video.js/core.es.js'
 import type Player from 'video.js/dist/types/player'
 import 'video.js/dist/video-js.css'
 import texts from 'video.js/dist/lang/zh-CN.json'
+import { getLang, isChinese } from '@/lib/translation'
 
 export type { Player }
 
@@ -22,7 +23,7 @@ export function createPlayer(element: Element): Player {
       autoplay: true,
       controls: true,
       preload: 'auto',
-      language: 'zh-CN',
+      language: isChinese() ? 'zh-CN' : 'en',
       playbackRates: [0.5, 1, 1.5, 2],
       fluid: true,
       responsive: true,
@@ -31,7 +32,7 @@ export function createPlayer(element: Element): Player {
       aspectRatio: '16:9',
       playsinline: true,
       poster: 'img/video.jpeg',
-      notSupportedMessage: unplayable,
+      notSupportedMessage: getLang(unplayable),
       controlBar: {
         timeDivider: true,
         durationDisplay: true,

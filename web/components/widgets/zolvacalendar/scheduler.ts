@@ -15,6 +15,7 @@ import { getTime1 } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { spanOf, type Resource } from './records'
+import { thinOut } from './crowded-days'
 import { areaHeader, areaRow, type AreaRow } from './resource-area'
 import type { CalendarSettings } from './settings'
 import { viewOptions } from './view-options'
@@ -67,9 +68,15 @@ export function createScheduler(
 ): Scheduler {
   const withRecord = (tell: (info: never, record: Row) => void) => (info: Info) =>
     tell(describe(info) as never, recordOf(info))
-  const tellShown = () => (info: Info) => events.shown(describe(info))
+  const tellShown = () => (info: Info) => {
+    days.renew()
+    events.shown(describe(info))
+  }
+  const days = thinOut(area, (options) => {
+    for (const [name, value] of Object.entries(options)) calendar.setOption(name as never, value as never)
+  })
 
-  const calendar = createCalendar(area, [DayGrid, TimeGrid, ResourceTimeline, Interaction], {
+  const calendar: Calendar = createCalendar(area, [DayGrid, TimeGrid, ResourceTimeline, Interaction], {
     ...texts(),
     date,
     view: libraryName(settings.view),
@@ -79,6 +86,7 @@ export function createScheduler(
     firstDay: 1,
     headerToolbar: { start: '', center: '', end: '' },
     dayMaxEvents: true,
+    moreLinkContent: days.moreLink,
     dayPopoverFormat: { month: 'long', day: 'numeric' },
     eventContent: (info) => eventContent(info, settings.showsTimes),
     eventStartEditable: settings.canMove,
@@ -86,8 +94,7 @@ export function createScheduler(
     selectable: true,
     selectMinDistance: 0,
     unselectAuto: false,
-    eventLongPressDelay: 1,
-    selectLongPressDelay: settings.selectsByTouch ? 1 : 1000,
+    longPressDelay: 500,
     resourceLabelContent: ({ resource }) => ({
       domNodes: [areaRow(settings.columns, resource.extendedProps as unknown as AreaRow)],
     }),
@@ -118,7 +125,10 @@ export function createScheduler(
     get period() {
       return storedView(calendar.getView())
     },
-    end: () => void destroyCalendar(calendar),
+    end() {
+      days.end()
+      void destroyCalendar(calendar)
+    },
   }
 }
 

@@ -23,8 +23,6 @@ export interface CalendarSettings {
   showsTimes: boolean
   canMove: boolean
   canResize: boolean
-  /** A touch selects or drags at once; otherwise it scrolls. */
-  selectsByTouch: boolean
   areaWidth: string
   columns: ResourceColumn[]
   isExpanded: boolean
@@ -54,7 +52,6 @@ export function readSettings(config: ControlDescriptor): CalendarSettings {
     showsTimes: isOn(config.displayeventtime),
     canMove: isOn(config.alloweventmove),
     canResize: isOn(config.alloweventresize),
-    selectsByTouch: Boolean(textOf(config.selectevent).trim()),
     areaWidth: withUnit(config.areawidth) || 'max(30%, 132px)',
     columns: columns.map(({ field, title, width }: Partial<ResourceColumn>) => ({
       field: field && field === config.labelfieldid ? 'id' : textOf(field),

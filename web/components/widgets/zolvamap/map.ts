@@ -33,8 +33,9 @@ export interface MapControl extends MapScripts {
   bload: boolean
 
   setCenter(lng: number | string, lat: number | string): void
-  setMarker(marks: Mark[], draggable?: boolean): void
-  setLabelMarker(marks: Mark[]): void
+  /** Shows all marks at once, unless the map is to stay where it is. */
+  setMarker(marks: Mark[], draggable?: boolean, stays?: boolean): void
+  setLabelMarker(marks: Mark[], stays?: boolean): void
   regeoCode(point: Place): void
 }
 
@@ -109,9 +110,9 @@ export function startMap(map: MapControl, kit: MapKit, area: HTMLElement, design
 }
 
 /** Places the marks in the look of the design. */
-export function placeMarks(map: MapControl, marks: Mark[]): void {
-  if (map.config.markertype === 'pointer') map.setMarker(marks)
-  else map.setLabelMarker(marks)
+export function placeMarks(map: MapControl, marks: Mark[], stays: boolean): void {
+  if (map.config.markertype === 'pointer') map.setMarker(marks, false, stays)
+  else map.setLabelMarker(marks, stays)
 }
 
 /** Offers places to who types into the input, and shows the one that was chosen. */
@@ -166,7 +167,7 @@ function addDrawing(map: MapControl, kit: MapKit, inner: ServiceMap): void {
     inner.add(line)
   }
 
-  map.setMarker = (marks, draggable = false) => {
+  map.setMarker = (marks, draggable = false, stays = false) => {
     for (const marker of map.markers) inner.remove(toRaw(marker))
     const shown = nearMarks(marks, map.config)
     const [x, y] = pairOf(map.config.iconoffset) ?? [-13, -30]
@@ -184,12 +185,12 @@ function addDrawing(map: MapControl, kit: MapKit, inner: ServiceMap): void {
       inner.add(marker)
       return markRaw(marker)
     })
-    inner.setFitView()
+    if (!stays) inner.setFitView()
     join(shown, { strokeStyle: 'dashed', strokeDasharray: [10, 5], lineCap: 'round' })
     map.aftermarker?.(inner)
   }
 
-  map.setLabelMarker = (marks) => {
+  map.setLabelMarker = (marks, stays = false) => {
     if (layer) inner.remove(layer)
     const texts = new kit.LabelsLayer({
       zooms: [3, 20],
@@ -234,7 +235,7 @@ function addDrawing(map: MapControl, kit: MapKit, inner: ServiceMap): void {
     })
     texts.add(markers)
     join(shown, { strokeStyle: 'solid' })
-    inner.setFitView(null, false, [100, 150, 10, 10])
+    if (!stays) inner.setFitView(null, false, [100, 150, 10, 10])
     map.aftermarker?.(inner)
   }
 }

@@ -4,6 +4,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const treeEvents = [
   {
     key: 'btnclick',
+    click: true,
     method: 'btnclick1',
     params: ['btnname', 'node', 'data'],
     async: true,
@@ -11,6 +12,7 @@ export const treeEvents = [
   },
   {
     key: 'nodeclick',
+    click: true,
     method: 'nodeclick1',
     params: ['data', 'node'],
     async: true,

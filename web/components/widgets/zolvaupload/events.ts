@@ -9,7 +9,13 @@ export const uploadEvents = [
     async: true,
     fault: '挂载附件[{name}]上传后事件出错:',
   },
-  { key: 'clickevent', method: 'itemclick', params: ['data'], fault: '挂载附件[{name}]点击事件出错:' },
+  {
+    key: 'clickevent',
+    click: true,
+    method: 'itemclick',
+    params: ['data'],
+    fault: '挂载附件[{name}]点击事件出错:',
+  },
   {
     key: 'delevent',
     method: 'afterdelete',

@@ -21,8 +21,13 @@ export function register(host: Host, upload: Upload, isDesigned: boolean): () =>
   }
   const ownName = `upload_${uuid()}`
   pageNames.set(toRaw(upload), ownName)
-  for (const pageName of [ownName, `upload_${key}`]) Reflect.set(window, pageName, upload)
-  const leavePage = () => void Reflect.deleteProperty(window, ownName)
+  const names = [ownName, `upload_${key}`]
+  for (const pageName of names) Reflect.set(window, pageName, upload)
+  const leavePage = () => {
+    // A form that was opened later may have a control of the same key.
+    for (const pageName of names)
+      if (Reflect.get(window, pageName) === upload) Reflect.deleteProperty(window, pageName)
+  }
   if (isDesigned) return leavePage
 
   const { classCode, className } = settings

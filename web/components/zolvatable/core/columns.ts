@@ -72,6 +72,10 @@ export function leafColumns(entries: readonly ColumnOrGroup[]): LeafColumn[] {
   )
 }
 
+/** Columns that show something of the row itself: the others are its tick box, its number and its details. */
+export const showsValues = ({ column: { coltype, field } }: LeafColumn) =>
+  coltype ? !['selection', 'index', 'expand'].includes(coltype) : !!field
+
 /** By field: whether its column has a setting switched on. */
 export function flagsByField(columns: readonly GridColumn[], setting: string): Record<string, boolean> {
   const fields = Object.entries(columnsByField(columns))

@@ -37,7 +37,7 @@ export interface Editing {
   /** The cell that has the editor; there is one at most. */
   editedCell?: EditedCell | undefined
   openEditor?: OpenEditor | undefined
-  /** The cell that the keyboard is at, with or without an editor: its row, and its column if that holds data. */
+  /** The cell that the keyboard is at, with or without an editor: its row, and its column as far as it is known. */
   currow?: Row | undefined
   currentColumn?: GridColumn | undefined
   /** For scripts: the place of that row, and the element of the cell that was clicked last. */

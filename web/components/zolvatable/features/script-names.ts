@@ -182,7 +182,7 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
     set: (mark) => (grid.isUserSorted = !!mark),
   }),
   curcolumnname: computed({
-    get: () => grid.currentColumn?.field ?? '',
+    get: () => (grid.currentColumn?.coltype ? '' : (grid.currentColumn?.field ?? '')),
     set: (field) => (grid.currentColumn = grid.columnsByField[field]),
   }),
   celleditinfo: computed(() => {

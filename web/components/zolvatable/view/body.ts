@@ -26,6 +26,10 @@ export interface BodyOptions {
   rowHeight: number
   /** What header and sums take at least of the height. */
   frameHeight: number
+  /** How many rows the header has. */
+  headRows: number
+  /** Only in trees: where a row stands, and whether those below it are shown, if it has some. */
+  branch?: ((row: Row) => { level: number; isOpen: boolean | undefined }) | undefined
   rowClass(row: Row, index: number): string
   /** Absent while no row and no cell has a style of its own. */
   rowStyle?: ((row: Row, index: number) => unknown) | undefined
@@ -74,7 +78,7 @@ export function tableBody(
   onDrawn: () => void,
 ): TableBody {
   let columns: readonly BodyColumn[] = []
-  let options: BodyOptions = { rowHeight: 36, frameHeight: 0, rowClass: () => '' }
+  let options: BodyOptions = { rowHeight: 36, frameHeight: 0, headRows: 1, rowClass: () => '' }
   let rows: readonly Row[] = []
   let heights: RowHeights = rowHeights(0, 36)
   /** Heights outlive a new list: rows that come, go or are sent again must not move the others. */
@@ -116,7 +120,8 @@ export function tableBody(
     }
   }
 
-  function restyle({ cells }: Line): void {
+  function restyle({ element, index, cells }: Line): void {
+    element.ariaRowIndex = String(options.headRows + index + 1)
     cells.forEach(({ element }, place) => {
       element.className = columns[place]?.className ?? ''
       element.style.cssText = columns[place]?.style ?? ''
@@ -136,6 +141,11 @@ export function tableBody(
     const row = reactive(raw)
     const className = options.rowClass(row, index)
     if (element.className !== className) element.className = className
+    if (options.branch) {
+      const { level, isOpen } = options.branch(row)
+      element.ariaLevel = String(level)
+      element.ariaExpanded = isOpen === undefined ? null : String(isOpen)
+    }
     if (options.rowStyle) setStyle(element, '', options.rowStyle(row, index))
     for (let place = 0; place < cells.length; place++) {
       const cell = cells[place]
@@ -159,7 +169,7 @@ export function tableBody(
     if (line.raw === raw && line.index === index) return false
     line.raw = raw
     line.index = index
-    line.element.ariaRowIndex = String(index + 1)
+    line.element.ariaRowIndex = String(options.headRows + index + 1)
     line.effect.run()
     return true
   }

@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { editorOptions, isTicked } from '../core/cell-text'
-import type { LeafColumn } from '../core/columns'
+import { showsValues, type LeafColumn } from '../core/columns'
 import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { isFileColumn } from '../files/cell-file'
@@ -31,8 +31,7 @@ export function cellMaker(grid: Grid, { column }: LeafColumn): MakeCell {
 
 /** Trees branch in the first column that shows something of the row itself. */
 function treeColumn({ visibleColumns }: Grid): GridColumn | undefined {
-  return visibleColumns.find(({ column }) => !['selection', 'index', 'expand'].includes(column.coltype ?? ''))
-    ?.column
+  return visibleColumns.find(showsValues)?.column
 }
 
 /** Leaves the lines below expanded rows alone: scripts expect a record. */

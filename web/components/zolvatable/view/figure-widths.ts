@@ -5,12 +5,13 @@ import { textOf } from '@/lib/format/text'
 import { eventColumn } from '../core/event-column'
 import { boldWidth, cellPadding, figureRoom } from '../core/figure'
 import type { Grid } from '../grid'
+import { headWidth } from './head-filter'
 
 /** The first rows tell how long the figures of a column are. One that is longer gets smaller. */
 const mostRows = 50
 
 /**
- * The widths at which figures and codes stay whole, at the user's font size. Columns never lose what they have got:
+ * The widths at which figures, codes and headers stay whole, at the user's font size. Columns never lose what they have got:
  * they would jump from page to page.
  */
 export function figureWidths(grid: Grid): ComputedRef<ReadonlyMap<GridColumn, number>> {
@@ -32,6 +33,7 @@ export function figureWidths(grid: Grid): ComputedRef<ReadonlyMap<GridColumn, nu
       const hasValues = !coltype || coltype === 'link'
       return Math.max(
         before.get(column) ?? 0,
+        headWidth(grid, column, fontSize),
         ...(hasValues ? rows.map((row) => widthOf(shown(row))) : []),
         ...(hasValues ? groups.map((row) => widthOf(shown(row), boldWidth)) : []),
         // In smaller letters, but bold.

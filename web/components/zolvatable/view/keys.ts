@@ -1,7 +1,7 @@
 import { nextTick, toRaw, type Ref } from 'vue'
 import { isOn } from '@common/design'
 import { copiedBlock } from '../core/clipboard-block'
-import { isSameColumn, type LeafColumn } from '../core/columns'
+import { isSameColumn, showsValues, type LeafColumn } from '../core/columns'
 import { eventColumn } from '../core/event-column'
 import type { Grid } from '../grid'
 import type { TableBody } from './body'
@@ -24,7 +24,7 @@ export function cellKeys(
     list.findIndex(({ column }) => isSameColumn(column, grid.currentColumn))
 
   function move(rows: number, places: number): void {
-    const shown = columns.value.filter(({ column }) => !column.coltype && column.field)
+    const shown = columns.value.filter(showsValues)
     const at = grid.currow ? grid.cellRows.indexOf(toRaw(grid.currow)) : -1
     const index = Math.max(0, Math.min(at + rows, grid.cellRows.length - 1))
     const place = Math.max(0, placeOf(shown)) + (at < 0 ? 0 : places)
@@ -44,9 +44,17 @@ export function cellKeys(
     const current = columns.value[place]
     if (!currow || !current) return
     const column = eventColumn(current.column)
-    // A list has nothing to type into: Enter does to its row what a double click does.
-    if ('key' in event && event.key === 'Enter' && !grid.canedit) grid.rowdblclick(currow, column, event)
+    // A list has nothing to type into: Enter does to its row what clicks do.
+    if ('key' in event && event.key === 'Enter' && !grid.canedit) openRow(currow, column, event)
+    else if ('key' in event && current.column.coltype === 'link') void grid.linkClick(currow, current.column)
     else grid.cellClick(currow, column, body.value?.cellOf(currow, place), event)
+    // Cells without a field of their own leave it open where the keyboard is.
+    grid.currentColumn ??= current.column
+  }
+
+  function openRow(...row: Parameters<Grid['rowclick']>): void {
+    if (grid.rowdblclick1) grid.rowdblclick(...row)
+    else grid.rowclick(...row)
   }
 
   /** In a reference list: what is ticked is taken, or the row under the cursor where nothing is. */

@@ -1,4 +1,4 @@
-import type { GridColumn } from '@common/design'
+import { isOn, type GridColumn } from '@common/design'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
@@ -19,9 +19,19 @@ function expandButton(grid: Grid) {
     shown = row
     const isOpen = grid.isExpanded(row)
     button.ariaExpanded = String(isOpen)
-    button.ariaLabel = getLang(isOpen ? '收起' : '展开')
+    button.ariaLabel = [getLang(isOpen ? '收起' : '展开'), ...groupNames(grid, row)].join(' ')
   }
   return { button, show }
+}
+
+/** What the rows of a group have in common. The arrow keys pass over groups, so their buttons say it. */
+function groupNames(grid: Grid, row: Row): string[] {
+  if (!grid.membersOf(row)) return []
+  return grid.config.cols.flatMap((column) =>
+    column.field && isOn(column.isgroupcheck)
+      ? textOf(grid.shownValue(row, column, row[column.field], 0))
+      : [],
+  )
 }
 
 /** The first column of a tree: its values stand by the depth of their row, behind a button for the rows below. */

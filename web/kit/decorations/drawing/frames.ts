@@ -1,4 +1,4 @@
-import { fitted, main, pathIn, second, type Kind, type Room, type Shape } from './shape'
+import { fitted, main, pathIn, second, type Frame, type Room, type Shape } from './shape'
 
 const text = 'var(--text)'
 
@@ -50,10 +50,11 @@ function titled(room: Room): Shape[] {
 }
 
 /** The frames of big screens, by their number. */
-export const frames: Readonly<Record<number, Kind>> = {
+export const frames: Readonly<Record<number, Frame>> = {
   1: {
     colours: ['#4bd0d9', '#2c7fd0'],
     least: [220, 100],
+    lines: [14, 14, 14, 14],
     shapes: fitted(
       { path: 'M2,52 2,18 18,2 66,2', mirrored: 'corners', stroke: main, width: 2 },
       { path: 'M3,34 3,18.5 18.5,3 36,3', mirrored: 'corners', stroke: main, width: 4 },
@@ -68,6 +69,7 @@ export const frames: Readonly<Record<number, Kind>> = {
   2: {
     colours: [text, text],
     least: [60, 40],
+    lines: [11, 11, 11, 11],
     shapes: fitted(
       { path: 'M0.5,0.5 -0.5,0.5 -0.5,-0.5 0.5,-0.5z', stroke: main, width: 1, opacity: 0.75 },
       { path: 'M4.5,4.5 -4.5,4.5 -4.5,-4.5 4.5,-4.5z', stroke: second, width: 1, opacity: 0.35 },
@@ -77,6 +79,7 @@ export const frames: Readonly<Record<number, Kind>> = {
   3: {
     colours: ['#2a6fd6', '#2a6fd6'],
     least: [100, 60],
+    lines: [8, 20, 20, 8],
     shapes: fitted(
       { path: 'M1,1 -13,1 -13,-13 1,-13z', stroke: main, width: 2 },
       { path: 'M4.5,-8.5 -8.5,-8.5 -8.5,4.5', stroke: second, width: 1, opacity: 0.8 },
@@ -87,6 +90,7 @@ export const frames: Readonly<Record<number, Kind>> = {
   4: {
     colours: ['#f5484d', '#3d6df2'],
     least: [200, 100],
+    lines: [25, 25, 25, 25],
     reversed: 'rotate(180deg)',
     shapes: fitted(
       { path: 'M-2,12 42%+10,12 42%,2 28,2 7,23 7,-24 27,-4 40%,-4', stroke: main, width: 1.5 },
@@ -102,6 +106,7 @@ export const frames: Readonly<Record<number, Kind>> = {
   5: {
     colours: [text, text],
     least: [160, 90],
+    lines: [15, 15, 25, 15],
     reversed: 'rotate(180deg)',
     shapes: fitted(
       { path: 'M5.5,0.5 -0.5,0.5 -0.5,-34 -34,-0.5 5.5,-0.5z', stroke: main, width: 1, opacity: 0.6 },
@@ -113,6 +118,7 @@ export const frames: Readonly<Record<number, Kind>> = {
   6: {
     colours: [text, text],
     least: [80, 80],
+    lines: [8, 8, 8, 8],
     shapes: fitted(
       { path: 'M0.5,3 3,0.5 5.5,3 3,5.5z', mirrored: 'corners', fill: main, opacity: 0.75 },
       { path: 'M9,2.5 50%,2.5', mirrored: 'corners', stroke: main, width: 1, opacity: 0.4 },
@@ -129,6 +135,7 @@ export const frames: Readonly<Record<number, Kind>> = {
   7: {
     colours: [text, text],
     least: [60, 40],
+    lines: [6, 6, 6, 6],
     shapes: fitted(
       { path: 'M0,0 -0,0 -0,-0 0,-0z', stroke: main, width: 14, blur: 10, opacity: 0.22 },
       { path: 'M0.5,0.5 -0.5,0.5 -0.5,-0.5 0.5,-0.5z', stroke: main, width: 1, opacity: 0.3 },
@@ -139,6 +146,7 @@ export const frames: Readonly<Record<number, Kind>> = {
   8: {
     colours: ['#2c66b8', '#4bd0d9'],
     least: [60, 30],
+    lines: [5, 5, 5, 5],
     shapes: (room) => [
       { path: pathIn(room, 'M1.5,1.5 -1.5,1.5 -1.5,-1.5 1.5,-1.5z'), stroke: main, width: 1 },
       ...light(room),
@@ -147,6 +155,7 @@ export const frames: Readonly<Record<number, Kind>> = {
   9: {
     colours: ['#16e0f5', '#0a86da'],
     least: [160, 90],
+    lines: [10, 10, 10, 10],
     shapes: fitted(
       { path: 'M44%,2 2,2 2,42% M2,54% 2,-2 30%,-2', stroke: main, width: 3 },
       { path: 'M54%,2 -2,2 -2,30% M-2,40% -2,-2 35%,-2', stroke: second, width: 3 },
@@ -160,15 +169,23 @@ export const frames: Readonly<Record<number, Kind>> = {
   10: {
     colours: ['#1f49c8', '#d5e0ff'],
     least: [100, 50],
+    lines: [6, 6, 6, 6],
     shapes: fitted(
       { path: 'M0,0 -0,0 -0,-0 0,-0z', stroke: main, width: 12, blur: 10 },
       { path: 'M0,16 0,0 38,0 34,3 3,3 3,13z', mirrored: 'corners', fill: second },
     ),
   },
-  11: { colours: ['#2b46d8', '#93aaff'], least: [260, 80], strip: 44, shapes: titled },
+  11: {
+    colours: ['#2b46d8', '#93aaff'],
+    least: [260, 80],
+    lines: [50, 15, 15, 15],
+    strip: 44,
+    shapes: titled,
+  },
   12: {
     colours: ['#2f7fb0', '#7ce9ee'],
     least: [60, 40],
+    lines: [6, 6, 6, 6],
     shapes: fitted(
       { path: 'M3,50% 3,15 Q3,3 15,3 L50%,3', mirrored: 'corners', stroke: main, width: 1 },
       {
@@ -185,6 +202,7 @@ export const frames: Readonly<Record<number, Kind>> = {
   13: {
     colours: ['#5f7fe6', '#3ed6e6'],
     least: [140, 70],
+    lines: [14, 14, 14, 14],
     shapes: fitted(
       { path: 'M3,18 3,-16 16,-3 -3,-3 -3,22 -17,8 70,8', stroke: main, width: 1 },
       { path: 'M3,18 3,9 10,2 62,2 68,8', stroke: second, width: 1.5 },

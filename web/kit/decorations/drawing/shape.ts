@@ -50,6 +50,11 @@ export interface Kind {
   shapes: (room: Room) => readonly Shape[]
 }
 
+/** What stands in a frame keeps so many pixels from its top, right, bottom and left, and so off its lines. */
+export interface Frame extends Kind {
+  lines: readonly [top: number, right: number, bottom: number, left: number]
+}
+
 /** The two colours of a drawing. */
 export const main = 'var(--main)'
 export const second = 'var(--second)'

@@ -1,6 +1,8 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { ownPicture } from '@/components/screencontrol/picture'
+import { frames } from '@/kit/decorations/drawing/frames'
+import type { Frame } from '@/kit/decorations/drawing/shape'
 import { withUnit } from '@/kit/design-values'
 import { isOn, textOf } from '../../item/item'
 
@@ -12,19 +14,26 @@ export function frameOf({ bordertype }: ControlDescriptor): number | undefined {
 
 export const minHeight = ({ minheight }: ControlDescriptor) => withUnit(minheight) || undefined
 
-/** The one frame whose title needs room. The padding that every new border has is no choice there. */
-const titled = 11
-const given = '15px'
+const usualPadding = '15px'
+
+/** The padding as designed, and more on the sides where the lines of the frame need it. */
+function besideLines(padding: string, { lines, reversed }: Frame, reverse: boolean): string {
+  const [top, right = top, bottom = top, left = right] = padding.split(/\s+(?![^(]*\))/)
+  const least = reversed && reverse ? [...lines.slice(2), ...lines.slice(0, 2)] : lines
+  return [top, right, bottom, left]
+    .map((wished, side) => `max(${least[side] ?? 0}px, ${withUnit(wished)})`)
+    .join(' ')
+}
 
 export function contentStyle(config: ControlDescriptor, padding: unknown): CSSProperties {
   const { boxlayout, contentalign, alignitems } = config
-  const frame = frameOf(config)
+  const frame = frames[frameOf(config) ?? 0]
   const height = minHeight(config)
-  const space = withUnit(padding)
+  const space = withUnit(padding).trim() || usualPadding
   return {
     // The frame's own lines take the rest.
     minHeight: height && frame ? `max(0px, ${height} - 15px)` : height,
-    padding: frame === titled && [given, ''].includes(space) ? '50px 15px 8px' : space || given,
+    padding: frame ? besideLines(space, frame, isOn(config.reverse)) : space,
     ...(isOn(boxlayout) && {
       display: 'flex',
       justifyContent: textOf(contentalign) || undefined,

@@ -36,6 +36,8 @@ const rows: readonly PanelRow[] = [
         // Its own properties take the place of the group's.
         open: (button, _index, panel) => panel.form.doSelect(button),
       },
+      // As the canvas asks about each of its controls.
+      confirm: '确认要删除组件吗',
     }),
   },
 ]

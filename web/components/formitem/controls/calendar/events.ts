@@ -6,7 +6,7 @@ const fault = (title: string) => `自定义代码错误,函数名[${title}]错�
 /** The scripts of a calendar's design. */
 export const calendarEvents = [
   { key: 'selectevent', method: 'selectevent1', params: ['info'], logs: fault('日期选择事件') },
-  { key: 'eventclickevent', method: 'eventclickevent1', params, logs: fault('日程点击事件') },
+  { key: 'eventclickevent', click: true, method: 'eventclickevent1', params, logs: fault('日程点击事件') },
   { key: 'datasetclickevent', method: 'datasetclickevent1', params, logs: fault('视图日期区间变化事件') },
   { key: 'eventdragevent', method: 'eventdragevent1', params, logs: fault('日期拖放事件') },
   { key: 'eventresize', method: 'eventresize1', params, logs: fault('拖动日期大小事件') },

@@ -39,13 +39,13 @@ test('a change in a row is marked for the next save and reaches the script of th
   const { host, page, texts } = draw(
     {
       ...bound,
-      cardDataBind: 'config.title += _this.config.name',
+      cardDataBind: 'config.title += _this.config.name + rowdata.q',
       cardValueChanged: 'row.changed = field + value + _this.config.name + (this === _this.form)',
     },
     { bodyitems: { rows: { type: 'datamodel', dscode: 'rows', items: {} } } },
   )
   await nextTick()
-  expect(texts('label')[0]).toBe('数量c')
+  expect(texts('label').slice(0, 2)).toEqual(['数量c0', '数量c1'])
   const input = page.querySelectorAll('input')[1]
   if (!input) throw new Error('There is no input')
   input.value = '7'

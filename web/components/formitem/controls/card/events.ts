@@ -6,6 +6,7 @@ const isBound = ({ databind }: ControlDescriptor) => isOn(databind)
 export const cardEvents: readonly EventScript[] = [
   {
     key: 'clickevent',
+    click: true,
     method: 'btn_{key}_click',
     params: ['btnname', 'itemdata'],
     async: true,

@@ -2,8 +2,14 @@ import type { EventScript } from '@/lib/scripts/events'
 
 /** The scripts of a card menu's design. */
 export const cardMenuEvents = [
-  { key: 'clickevent', method: 'item_click', params: ['item', 'itemdata'], async: true },
-  { key: 'iconclickevent', method: 'item_click_icon', params: ['name', 'item', 'itemdata'], async: true },
+  { key: 'clickevent', click: true, method: 'item_click', params: ['item', 'itemdata'], async: true },
+  {
+    key: 'iconclickevent',
+    click: true,
+    method: 'item_click_icon',
+    params: ['name', 'item', 'itemdata'],
+    async: true,
+  },
   // Gives the entries of a menu that stands in a row.
   { key: 'rowfilterevent', method: 'rowfilterevent', params: ['item'] },
 ] as const satisfies readonly EventScript[]

@@ -4,6 +4,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const carouselEvents: readonly EventScript[] = [
   {
     key: 'clickevent',
+    click: true,
     method: 'carousel_{key}_click',
     params: ['item'],
     async: true,

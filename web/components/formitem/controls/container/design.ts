@@ -12,6 +12,7 @@ import {
 } from '@/components/designer/panel/rows'
 import { isBlank } from '@common/blank'
 import { isOff } from '@common/design'
+import { withUnit } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 import ContainerPreview from './ContainerPreview.vue'
 
@@ -101,7 +102,7 @@ export const container = defineDesign({
     // It grows with what it holds, and is the one control that goes from the canvas while it is invisible.
     box: ({ visible, height }) => ({
       height: 'auto',
-      minHeight: textOf(height).includes('%') ? undefined : textOf(height),
+      minHeight: textOf(height).includes('%') ? undefined : withUnit(height),
       ...(!isBlank(visible) && isOff(visible) ? { display: 'none' } : {}),
     }),
   },

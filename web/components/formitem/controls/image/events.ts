@@ -3,6 +3,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const imageEvents: readonly EventScript[] = [
   {
     key: 'clickevent',
+    click: true,
     method: 'img_{key}_click',
     params: ['row'],
     async: true,

@@ -6,6 +6,7 @@ const fault = '自定义代码错误,函数名[菜单点击事件]错误原因:'
 export const menuEvents = [
   {
     key: 'clickevent',
+    click: true,
     method: 'menuClick1',
     params: ['item'],
     async: true,

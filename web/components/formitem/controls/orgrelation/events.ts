@@ -3,5 +3,5 @@ import type { EventScript } from '@/lib/scripts/events'
 /** The scripts of an organisation chart's design. */
 export const relationEvents = [
   { key: 'nodehtmlevent', method: 'nodeFormat', params: ['nodedata'] },
-  { key: 'clickevent', method: 'nodeClick', params: ['nodeid', 'nodedata'] },
+  { key: 'clickevent', click: true, method: 'nodeClick', params: ['nodeid', 'nodedata'] },
 ] as const satisfies readonly EventScript[]

@@ -3,6 +3,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const referEvents: readonly EventScript[] = [
   {
     key: 'clickevent',
+    click: true,
     method: 'refbtn_{key}_click',
     params: ['referinfo'],
     async: true,

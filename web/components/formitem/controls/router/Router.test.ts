@@ -1,43 +1,87 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
-import { createApp, defineComponent, h, nextTick, onBeforeUnmount, reactive } from 'vue'
-import { createMemoryHistory, createRouter } from 'vue-router'
+import { createApp, h, onBeforeUnmount } from 'vue'
+import { createMemoryHistory, createRouter, RouterView, useRoute } from 'vue-router'
+import { createHost, provideHost, type Host } from '@/components/host'
+import { toast } from '@/lib/messages'
 import type { FormItem } from '../../item/item'
 import Router from './Router.vue'
 
-test('a page that was shown to be kept lives on, any other ends with the next, and the Back button finds both', async () => {
+vi.mock('@/lib/messages')
+
+/** A board with a router control, and pages to show there. */
+async function open(config: object) {
   const ended = vi.fn()
-  const page = (name: string) =>
-    defineComponent({
-      setup() {
-        onBeforeUnmount(() => ended(name))
-        return () => h('p', name)
-      },
-    })
-  const routes = ['kept', 'once', 'last'].map((name) => ({ path: `/${name}`, component: page(name) }))
-  const router = createRouter({ history: createMemoryHistory(), routes })
-  const config = reactive<{ flag?: string }>({})
-  const item = { config, form: { loadPath: () => undefined } } as unknown as FormItem
-  const place = document.createElement('div')
-  // As the host does it: the new flag is there when the new page is drawn.
-  const show = async (name: string, flag: string) => {
-    const done = router.afterEach(() => (config.flag = flag))
-    await router.push(`/${name}`)
-    done()
-    await nextTick()
+  const host: Host = createHost({ features: [] })
+  host.formid = 'board'
+  host.controls = { form: {}, list: [{ type: 'router', ...config }] }
+  const board = {
+    setup() {
+      provideHost(host)
+      return () => h(Router, { item: { config: host.router, form: host } as unknown as FormItem })
+    },
   }
-  await show('kept', '/kept')
-  createApp(() => h(Router, { item }))
-    .use(router)
-    .mount(place)
-  await show('once', '1700000000000')
-  await show('last', '1700000000001')
-  await vi.waitFor(() => expect(place.textContent).toBe('last'))
+  const inner = {
+    setup() {
+      const name = String(useRoute().query.formid)
+      onBeforeUnmount(() => ended(name))
+      return () => h('p', name)
+    },
+  }
+  const routes = [
+    { path: '/pshow', component: board, children: [{ path: 'show', component: inner }] },
+    { path: '/show', component: inner },
+  ]
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  await router.push('/pshow?formid=board')
+  const page = document.createElement('div')
+  createApp(RouterView).use(router).mount(page)
+  const shows = (text: string) => vi.waitFor(() => expect(page.textContent).toBe(text))
+  return { host, router, shows, ended }
+}
+
+test.each([
+  '/show?formid=a',
+  'show?formid=a',
+  '#/show?formid=a',
+  `${location.origin}${location.pathname}#/show?formid=a`,
+  '/pshow/show?formid=a',
+])('the page at %s opens inside, and the address stays that of the board', async (path) => {
+  const { router, shows } = await open({ path })
+  await shows('a')
+  expect(router.currentRoute.value.fullPath).toBe('/pshow?formid=board')
+})
+
+test('a page that was shown to be kept lives on, any other ends with the next, and the Back button finds both', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { host, router, shows, ended } = await open({
+    path: '/show?formid=kept',
+    animition: 1,
+    animitype: 'lr',
+  })
+  await shows('kept')
+  for (const [index, name] of ['once', 'last'].entries()) {
+    vi.advanceTimersByTime(1000)
+    host.loadPath(`/show?formid=${name}`, false, 2 - index)
+    await shows(name)
+  }
+  expect(host.router).toMatchObject({ curindex: 1, direction: 'slide-left' })
   expect(ended.mock.calls).toEqual([['once']])
+  expect(router.currentRoute.value).toMatchObject({ path: '/pshow', query: { formid: 'board' } })
 
   router.back()
-  await vi.waitFor(() => expect(place.textContent).toBe('once'))
+  await shows('once')
   router.back()
-  await vi.waitFor(() => expect(place.textContent).toBe('kept'))
+  await shows('kept')
+  expect(ended.mock.calls).toEqual([['once'], ['last'], ['once']])
+  vi.useRealTimers()
+})
+
+test.each([
+  ['/pshow?formid=board', '路由组件不能显示所在的页面'],
+  ['/gone', '页面[/gone]不存在'],
+])('%s is no page to show there', async (path, fault) => {
+  await open({ path })
+  await vi.waitFor(() => expect(toast.warning).toHaveBeenCalledWith(fault))
 })

@@ -3,6 +3,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const stepEvents: readonly EventScript[] = [
   {
     key: 'clickevent',
+    click: true,
     method: 'btn_{key}_click',
     params: ['index', 'item'],
     async: true,

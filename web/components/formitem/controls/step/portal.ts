@@ -8,8 +8,8 @@ export const portalStep = withMembers(
   { ...step, framed: 'group', events: [], lacks: missingRows },
   (item) => ({
     get stepValue() {
-      const { field, stepValue } = item.config
-      return Number(field ? item.target[field] : stepValue) || 0
+      const { field, stepValue, options } = item.config
+      return Number(field ? item.target[field] : (stepValue ?? options?.defaultValue)) || 0
     },
     async stepNodeClick(position: number) {
       const { config, target } = item

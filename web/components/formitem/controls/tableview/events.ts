@@ -4,6 +4,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const tableViewEvents = [
   {
     key: 'clickevent',
+    click: true,
     method: 'clickevent1',
     params: ['btnname'],
     async: true,

@@ -37,8 +37,16 @@ test('a tab is built anew at its first showing, but not the one that was open fr
     visible: name !== 'hidden',
     items: [],
   }))
-  const config = reactive<ControlDescriptor>({ type: 'tabpanel', key: 't', tabclickautosize: 1, cols })
-  const page = show(formHost(), FormItem, { config })
+  const clickevent = 'this.form.data.picked = tab.name + tab.index'
+  const config = reactive<ControlDescriptor>({
+    type: 'tabpanel',
+    key: 't',
+    tabclickautosize: 1,
+    cols,
+    clickevent,
+  })
+  const host = formHost()
+  const page = show(host, FormItem, { config })
   const [first, second] = page.querySelectorAll<HTMLElement>('[role=tab]')
   second?.click()
   const flag = config.cols?.[2]?.flag
@@ -46,4 +54,5 @@ test('a tab is built anew at its first showing, but not the one that was open fr
   second?.click()
   expect(flag).toBeTruthy()
   expect(config.cols?.map((tab) => tab.flag)).toEqual([undefined, undefined, flag])
+  expect(host.data.picked).toBe('b1')
 })

@@ -3,6 +3,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const tabPanelEvents: readonly EventScript[] = [
   {
     key: 'clickevent',
+    click: true,
     method: 'tab_{key}_click',
     params: ['tab'],
     async: true,

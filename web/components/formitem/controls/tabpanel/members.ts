@@ -24,6 +24,8 @@ export function tabMembers(
       return withUnit(item.ismobile ? padding1 || '0 10px' : padding)
     },
     tabClick(tab) {
+      // A text, as the names of tabs are.
+      tab.index = String(shownTabs(item.config).indexOf(tab))
       if (isRebuilt() && tab !== shownTabs(item.config)[0] && !tab.flag) tab.flag = newKey()
       void methodOf(item, `tab_${item.config.key ?? ''}_click`)?.(tab)
     },

@@ -3,6 +3,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const tagEvents: readonly EventScript[] = [
   {
     key: 'clickevent',
+    click: true,
     method: 'tag_{key}_click',
     params: ['config', 'item'],
     async: true,

@@ -10,6 +10,7 @@ const enterScript: EventScript = {
 export const textEvents: readonly EventScript[] = [
   {
     key: 'txtbtnclickevent',
+    click: true,
     method: 'text_{key}_click',
     params: ['pos'],
     async: true,

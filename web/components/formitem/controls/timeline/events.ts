@@ -4,6 +4,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const timelineEvents = [
   {
     key: 'clickevent',
+    click: true,
     method: 'itemclick1',
     params: ['item'],
     async: true,

@@ -4,6 +4,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const boxMenuEvents: readonly EventScript[] = [
   {
     key: 'clickevent',
+    click: true,
     method: 'btn_{key}_click',
     params: ['data'],
     async: true,

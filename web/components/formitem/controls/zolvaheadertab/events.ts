@@ -3,6 +3,7 @@ import type { EventScript } from '@/lib/scripts/events'
 export const headerTabEvents: readonly EventScript[] = [
   {
     key: 'clickevent',
+    click: true,
     method: 'item_click',
     params: ['data'],
     async: true,
