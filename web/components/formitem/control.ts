@@ -18,6 +18,8 @@ export interface ControlDefinition {
   type: string
   /** Stands in the labelled field frame; `group` when several elements share the label. */
   framed?: boolean | 'group'
+  /** A short text or button, which stands in the middle of a row that has a height. */
+  oneLine?: boolean
   /** Takes the form's control size, as everything framed does. Containers don't: a grid in them has its own. */
   sized?: boolean
   value?: BoundValue

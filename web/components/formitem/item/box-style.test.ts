@@ -12,7 +12,14 @@ test.each([
   [
     { type: 'affix', offsettop: 5 },
     false,
-    { position: 'sticky', top: '5px', zIndex: 10, background: 'var(--page)' },
+    {
+      position: 'sticky',
+      top: '5px',
+      zIndex: 10,
+      background: 'var(--page)',
+      maxHeight: '50%',
+      overflow: 'auto',
+    },
   ],
   [{ type: 'card', cardstyle: 'color:red;no;a:b:c' }, false, { color: 'red' }],
   [

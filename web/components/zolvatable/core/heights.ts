@@ -26,7 +26,8 @@ export function gridHeights(config: TableDescriptor, isPhone: boolean, hasToolba
   const { autoflex, lockheight, minheight } = config
   const text = withUnit(config.height ?? '200px').trim()
   if (isPhone && text.includes('%') && !autoflex) {
-    return { isWhole: false, height: withUnit(minheight) || '400px' }
+    // Of the window, for the page is as long as what stands on it.
+    return { isWhole: false, height: withUnit(minheight).replace('%', 'dvh') || '400px' }
   }
   if (isOn(autoflex) && !isPhone) return { isWhole: true, basis: text.endsWith('px') ? text : '200px' }
   if (text === '100%' || (isPhone && autoflex && !text)) return { isWhole: true }

@@ -20,7 +20,7 @@ export const affix = defineDesign({
   preview: {
     frame: 'grid',
     component: AffixPreview,
-    box: () => ({ position: 'relative', top: '', bottom: '' }),
+    box: () => ({ position: 'relative', top: '', bottom: '', maxHeight: '', overflow: '' }),
   },
   rows: {
     form: [

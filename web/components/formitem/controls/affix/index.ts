@@ -8,6 +8,9 @@ export const affix = defineControl({
   box: ({ offsettype, offsettop }) => ({
     position: 'sticky',
     [textOf(offsettype) || 'top']: withUnit(offsettop) || '0px',
+    // What lies below it stays within reach.
+    maxHeight: '50%',
+    overflow: 'auto',
     background: 'var(--page)',
     zIndex: 10,
   }),

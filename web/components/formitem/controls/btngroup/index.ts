@@ -4,6 +4,7 @@ import { groupEntryEvents } from './events'
 
 export const btngroup = defineControl({
   type: 'btngroup',
+  oneLine: true,
   sized: true,
   component: ButtonGroup,
   entryEvents: groupEntryEvents,

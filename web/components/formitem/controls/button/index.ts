@@ -2,4 +2,10 @@ import { defineControl } from '../../control'
 import Button from './Button.vue'
 import { clickScript } from './events'
 
-export const button = defineControl({ type: 'button', sized: true, component: Button, events: [clickScript] })
+export const button = defineControl({
+  type: 'button',
+  oneLine: true,
+  sized: true,
+  component: Button,
+  events: [clickScript],
+})

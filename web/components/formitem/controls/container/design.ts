@@ -13,7 +13,6 @@ import {
 import { isBlank } from '@common/blank'
 import { isOff } from '@common/design'
 import { withUnit } from '@/kit/design-values'
-import { textOf } from '@/lib/format/text'
 import ContainerPreview from './ContainerPreview.vue'
 
 const hasHeader = is('layout', 'ud', 'du')
@@ -100,11 +99,16 @@ export const container = defineDesign({
     frame: 'grid',
     component: ContainerPreview,
     // It grows with what it holds, and is the one control that goes from the canvas while it is invisible.
-    box: ({ visible, height }) => ({
-      height: 'auto',
-      minHeight: textOf(height).includes('%') ? undefined : withUnit(height),
-      ...(!isBlank(visible) && isOff(visible) ? { display: 'none' } : {}),
-    }),
+    box({ visible, height }) {
+      const size = withUnit(height) || '100%'
+      const share = size.endsWith('%') && `calc(var(--whole-height) * ${parseFloat(size) / 100})`
+      return {
+        height: 'auto',
+        minHeight: share || size,
+        flexGrow: size === '100%' ? undefined : 0,
+        ...(!isBlank(visible) && isOff(visible) ? { display: 'none' } : {}),
+      }
+    },
   },
   rows: { form: rows, portal: portalRows },
 })

@@ -1,4 +1,4 @@
 import { defineControl } from '../../control'
 import Icon from './Icon.vue'
 
-export const icon = defineControl({ type: 'icon', component: Icon })
+export const icon = defineControl({ type: 'icon', oneLine: true, component: Icon })

@@ -5,6 +5,7 @@ import { labelMembers } from './members'
 
 export const label = defineControl({
   type: 'label',
+  oneLine: true,
   // A text that is cut ends where its place does, also where its box is as wide as its content.
   box: ({ autocut }) => (autocut ? { maxWidth: '100%' } : undefined),
   component: Label,

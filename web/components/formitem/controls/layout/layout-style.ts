@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { inPixels, leastHeight, themeColour, withUnit } from '@/kit/design-values'
+import { heightInBox, inPixels, leastHeight, themeColour, withUnit } from '@/kit/design-values'
 import { isBlank, textOf } from '../../item/item'
 
 const filled = (style: Record<string, unknown>) =>
@@ -32,6 +32,7 @@ export function rowStyle(config: ControlDescriptor, isPhone: boolean, isScreen =
     borderRadius: withUnit(config.radius),
     width: withUnit(config.width),
     flex: config.autoflex ? '1' : '',
+    ...leastHeight(config.height ? '100%' : ''),
     ...(config.bgimg
       ? { backgroundImage: `url("img/${encodeURI(textOf(config.bgimg))}")`, backgroundSize: '100% 100%' }
       : {}),
@@ -48,6 +49,7 @@ const places: Record<string, string> = {
 const flexPlace = (word: unknown) => places[textOf(word)] ?? textOf(word)
 
 export function columnStyle(config: ControlDescriptor, place: number, isPhone: boolean): CSSProperties {
+  const height = withUnit(config.height)
   const border = textOf(config.bordercss) || '1px solid var(--line)'
   const hasBorders = !isPhone || config.BorderMobile
   // Only the outer lines can be hidden by themselves.
@@ -63,8 +65,8 @@ export function columnStyle(config: ControlDescriptor, place: number, isPhone: b
     display: config.coldisplay ? 'flex' : '',
     alignItems: config.colalignitems,
     justifyContent: config.coljustify,
-    lineHeight: withUnit(config.height),
-    ...leastHeight(withUnit(config.height)),
+    '--row-line': height.endsWith('%') ? '' : height,
+    ...leastHeight(heightInBox(height)),
     flexDirection: config.flexdirection,
   })
 }

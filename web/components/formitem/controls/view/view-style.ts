@@ -16,7 +16,10 @@ export function outerStyle(config: ControlDescriptor, isPhone: boolean): StyleVa
     {
       display: textOf(display),
       width: withUnit(width),
-      ...leastHeight(withUnit(mobilepos && isPhone ? dockheight : height)),
+      // What a phone keeps in view leaves room for the form.
+      ...(mobilepos && isPhone
+        ? { height: withUnit(dockheight), maxHeight: '50dvh', overflow: 'auto' }
+        : leastHeight(withUnit(height))),
       padding: withUnit(isPhone ? padding_mobile : padding),
       margin: withUnit(isPhone ? margin_mobile : margin),
       background: themeColour(config.bgcolor),
