@@ -7,6 +7,7 @@ import { readable } from '../frame'
 import { labelLayout } from '../labels'
 import { rowList } from '../rows'
 import { given, group, isOn, number, numberNot0, place, text } from '../settings'
+import { regionFinder } from './names'
 import type { Region } from './outlines'
 
 const examples = [
@@ -23,9 +24,13 @@ export interface RegionDrawing {
 export function drawMap({ config, rows, bdev }: ChartSource, { map, parts }: Region): RegionDrawing {
   const nameField = textOf(config.namefield)
   const valueField = textOf(config.valuefield)
+  const findPart = regionFinder(parts)
   const points = bdev
     ? examples
-    : rowList(rows).map((row) => ({ name: textOf(row[nameField]), value: row[valueField] }))
+    : rowList(rows).map((row) => {
+        const name = textOf(row[nameField])
+        return { name: findPart(name) ?? name, value: row[valueField] }
+      })
   const labelColour = text(config.labelcolor)
   const fill = text(config.defcolor) ?? '#3E8763'
   const option = {

@@ -1,5 +1,6 @@
 import { addMap } from '@/kit/chart/parts/map'
 import { fetchFile } from '@/lib/files/fetch'
+import { regionFinder } from './names'
 import { regionCodes } from './regions'
 
 /** A region whose outlines the drawing library knows. */
@@ -15,11 +16,12 @@ interface Outlines {
 }
 
 const country = { name: '中国', code: '100000' }
+const findRegion = regionFinder(Object.keys(regionCodes))
 const loaded = new Map<string, Promise<Region>>()
 
 /** Loads the outlines of a region, once; nothing for a name that no region has. */
 export function loadRegion(name: string): Promise<Region> | undefined {
-  const code = name === country.name ? country.code : Object.hasOwn(regionCodes, name) && regionCodes[name]
+  const code = name === country.name ? country.code : regionCodes[findRegion(name) ?? '']
   if (!code) return undefined
   let region = loaded.get(code)
   if (!region) {

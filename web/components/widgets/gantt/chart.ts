@@ -41,6 +41,8 @@ export function createChart(
   const gantt: GanttStatic = Gantt.getGanttInstance({ plugins: { keyboard_navigation: true } })
   let settings: ChartSettings | undefined
   let tasks: readonly GanttTask[] = []
+  /** The date that stays in the middle, also where the axis has ended before it, until the user scrolls. */
+  let middle = { position: -1, date: new Date() }
   /** The parents that the user has opened or closed, by the task's own id. */
   const opened = new Map<string, boolean>()
 
@@ -151,6 +153,9 @@ export function createChart(
     draw(given, wanted) {
       const old = settings
       const position = old && gantt.getScrollState()
+      if (position && position.x !== middle.position) {
+        middle = { position: position.x, date: gantt.dateFromPos(position.x + roomForBars(old) / 2) }
+      }
       const hasItsParts = old && parts.every((name) => wanted[name] === old[name])
       const hasItsTasks = given === tasks
       tasks = given
@@ -166,8 +171,12 @@ export function createChart(
         gantt.parse({ data: barsOf(tasks, opened), links: [] })
       }
       fitHeight()
-      if (position) gantt.scrollTo(position.x, position.y)
-      else showFirst(wanted)
+      if (!position) return showFirst(wanted)
+      // More days before the first task would be added out of sight.
+      const staysAtStart = !position.x && wanted.margin !== old.margin
+      const start = staysAtStart ? 0 : gantt.posFromDate(middle.date) - roomForBars(wanted) / 2
+      gantt.scrollTo(Math.max(start, 0), position.y)
+      middle.position = gantt.getScrollState().x
     },
     showToday() {
       const now = Date.now()

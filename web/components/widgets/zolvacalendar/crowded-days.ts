@@ -1,4 +1,5 @@
 import type { Calendar } from '@event-calendar/core'
+import { placeDayList } from './day-list'
 
 type Event = Pick<Calendar.Event, 'start' | 'end' | 'allDay'>
 
@@ -43,14 +44,26 @@ function daysBetween(start: number, end: number): number[] {
   return days
 }
 
-/** Pixels, as in calendar.css: a row of days has at least this height, and an event with its gap takes as much as that. */
-const leastRow = 88
-const eventHeight = 24
+/** Pixels, as in calendar.css. */
+const sizes = { header: 35, leastRow: 78, date: 27, event: 25 }
 
-/** One more than a day has room for, so that it gets its link. */
+/** One more than a day has room for without a link, so that it gets one. */
 function roomIn(area: HTMLElement, { activeStart, activeEnd }: Calendar.View): number {
   const weeks = Math.max(1, Math.round((+activeEnd - +activeStart) / 604_800_000))
-  return Math.ceil(Math.max(leastRow, area.clientHeight / weeks) / eventHeight)
+  const row = Math.max(sizes.leastRow, (area.clientHeight - sizes.header) / weeks)
+  return Math.floor((row - sizes.date) / sizes.event) + 1
+}
+
+/** A low calendar scrolls: it begins with the week of today, or with the first one of another month. */
+function showToday(area: HTMLElement): void {
+  const weeks = area.querySelector('.ec-day-grid .ec-main')
+  if (!weeks) return
+  const today = weeks.querySelector('.ec-day.ec-today:not(.ec-other-month)')
+  if (!today) weeks.scrollTop = 0
+  else {
+    const [day, view] = [today.getBoundingClientRect(), weeks.getBoundingClientRect()]
+    weeks.scrollTop += day.top + day.height / 2 - view.top - (view.height + sizes.header) / 2
+  }
 }
 
 /** Keeps the days of a drawn calendar to what they show. */
@@ -79,11 +92,19 @@ export function thinOut(area: HTMLElement, draw: (options: Calendar.Options) => 
     if (!link || ('key' in event && !['Enter', ' '].includes(event.key))) return
     opened = dayOf(link)
     renew()
+    const day = link.closest('.ec-day')
+    requestAnimationFrame(() => day && placeDayList(day))
   }
   area.addEventListener('click', follow, true)
   area.addEventListener('keydown', follow, true)
-  const sizes = new ResizeObserver(renew)
-  sizes.observe(area)
+  let wasShown = false
+  const resizes = new ResizeObserver(() => {
+    renew()
+    const isShown = area.clientHeight > 0
+    if (isShown && !wasShown) showToday(area)
+    wasShown = isShown
+  })
+  resizes.observe(area)
 
   return {
     /** Counts the events that the library doesn't know of, too. */
@@ -98,8 +119,9 @@ export function thinOut(area: HTMLElement, draw: (options: Calendar.Options) => 
     renew() {
       opened = undefined
       renew()
+      requestAnimationFrame(() => showToday(area))
     },
-    end: () => sizes.disconnect(),
+    end: () => resizes.disconnect(),
   }
 }
 

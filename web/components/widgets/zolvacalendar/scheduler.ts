@@ -11,7 +11,7 @@ import {
 import '@event-calendar/core/index.css'
 import { flushSync } from 'svelte'
 import type { Row } from '@/components/host'
-import { getTime1 } from '@/lib/format/dates'
+import { getDate, getTime1 } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { spanOf, type Resource } from './records'
@@ -88,6 +88,7 @@ export function createScheduler(
     dayMaxEvents: true,
     moreLinkContent: days.moreLink,
     dayPopoverFormat: { month: 'long', day: 'numeric' },
+    eventTimeFormat: (start) => String(start.getTime()),
     eventContent: (info) => eventContent(info, settings.showsTimes),
     eventStartEditable: settings.canMove,
     eventDurationEditable: settings.canResize,
@@ -206,15 +207,25 @@ function toResources(
   }))
 }
 
-function eventContent({ event, timeText }: Calendar.EventContentInfo, showsTimes: boolean): Calendar.Content {
-  const title = document.createElement('span')
-  title.className = 'ec-event-title'
-  title.textContent = textOf(event.title)
-  if (!showsTimes || event.allDay) return { domNodes: [title] }
-  const time = document.createElement('time')
-  time.className = 'ec-event-time'
-  time.textContent = event.extendedProps.hasEnd === false ? getTime1(event.start) : timeText
+/** `timeText` is the first moment of the piece that is drawn: only the first piece of an event has its time. */
+function eventContent(
+  { event, timeText, view }: Calendar.EventContentInfo,
+  showsTimes: boolean,
+): Calendar.Content {
+  const title = part('span', 'ec-event-title', textOf(event.title))
+  if (!showsTimes || event.allDay || Number(timeText) !== event.start.getTime()) return { domNodes: [title] }
+  const time = part('time', 'ec-event-time', getTime1(event.start))
+  const hasEnd = event.extendedProps.hasEnd !== false && getDate(event.start) === getDate(event.end)
+  if (hasEnd && !view.type.startsWith('dayGrid'))
+    time.append(part('span', 'event-end', `–${getTime1(event.end)}`))
   return { domNodes: [time, title] }
+}
+
+function part(tag: string, className: string, text: string): HTMLElement {
+  const element = document.createElement(tag)
+  element.className = className
+  element.textContent = text
+  return element
 }
 
 const texts = (): Calendar.Options => ({

@@ -8,10 +8,14 @@ const day = (date: Date) => String(date.getDate())
 const dayAndWeekday = (date: Date) =>
   `${date.getMonth() + 1}/${date.getDate()} ${date.toLocaleDateString('zh-CN', { weekday: 'short' })}`
 
+/** Pixels of half an hour: an event of 15 minutes has a line. */
+const slotHeight = 32
+
 /** What stands above the days and hours of each view. */
 export const viewOptions: Record<string, Calendar.ViewOptions> = {
   dayGridWeek: { dayHeaderFormat: dayAndWeekday },
-  timeGridWeek: { dayHeaderFormat: dayAndWeekday },
+  timeGridWeek: { dayHeaderFormat: dayAndWeekday, slotHeight },
+  timeGridDay: { slotHeight },
   resourceTimelineDay: { slotLabelFormat: hour, slotDuration: '01:00', snapDuration: '00:30', slotWidth: 48 },
   resourceTimelineWeek: {
     dayHeaderFormat: { weekday: 'short', day: 'numeric' },
