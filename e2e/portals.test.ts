@@ -1,5 +1,6 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { serveDesign } from './own-design'
 import { button, field, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -70,4 +71,37 @@ test('filters of the sales board drive its charts, and a bar leads to the orders
   await dialog.getByRole('row', { name: /SO/ }).first().waitFor()
   const sellers = await dialog.getByRole('gridcell', { name: '何俊' }).count()
   expect(sellers).toBe(await dialog.getByRole('row', { name: /SO/ }).count())
+})
+
+test('the styles of a form in a dialog hold for what it draws and for its own dialogs', async () => {
+  const page = await openAs('sunyue', '/err')
+  const open = (text: string, id: string) => ({
+    type: 'button',
+    key: id,
+    name: id,
+    text,
+    clickevent: `this.form.showDialog({ id: '${id}', name: 'customer', title: '${id}' })`,
+  })
+  await page.goto('about:blank')
+  await serveDesign(page, { list: [open('客户', 'first')] })
+  await page.goto(server.page('/show?formid=customer'))
+  await button(page, '客户').waitFor()
+
+  const css = 'button { color: rgb(255, 0, 0) !important } body { letter-spacing: 3px }'
+  await serveDesign(page, { form: { css }, list: [open('联系人', 'second')] })
+  await button(page, '客户').click()
+  await button(page, '联系人').click()
+  const second = page.getByRole('dialog', { name: 'second' })
+  await button(second, '联系人').waitFor()
+
+  const colour = (place: Locator) => place.evaluate((element) => getComputedStyle(element).color)
+  const red = 'rgb(255, 0, 0)'
+  const close = (name: string) => page.getByRole('dialog', { name }).locator('header button').first()
+  expect(await colour(close('second'))).toBe(red)
+  for (const outside of [button(page, '客户'), close('first')]) expect(await colour(outside)).not.toBe(red)
+  const spacing = (place: Locator) => place.evaluate((element) => getComputedStyle(element).letterSpacing)
+  expect([await spacing(second.locator('form')), await spacing(page.locator('body'))]).toEqual([
+    '3px',
+    'normal',
+  ])
 })

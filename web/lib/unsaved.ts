@@ -1,3 +1,5 @@
+import { toRaw } from 'vue'
+
 /** What a form, or a page of the older kind, tells of its record. */
 export interface RecordHost {
   vostate?: string
@@ -69,6 +71,16 @@ function editsRecord(page: Window, asksAlways: boolean): boolean {
   } catch {
     return false
   }
+}
+
+/** Whether unsaved data goes with a form or page: its own, or that of forms inside it. */
+export function losesUnsaved(host: RecordHost, asksAlways = false): boolean {
+  const lost = recordHosts(window).filter((form) => standsIn(form, host))
+  return [host, ...lost].some((form) => isUnsaved(form, asksAlways))
+}
+
+function standsIn(form: RecordHost | null | undefined, host: RecordHost): boolean {
+  return Boolean(form) && (toRaw(form) === toRaw(host) || standsIn(form?.parent, host))
 }
 
 function recordHosts(page: Window & { voucher?: RecordHost }): RecordHost[] {

@@ -2,7 +2,7 @@ import { nextTick } from 'vue'
 import { backEntry, type BackEntry } from '@/lib/back-entry'
 import { confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { holdsUnsaved, isUnsaved, type RecordHost } from '@/lib/unsaved'
+import { holdsUnsaved, losesUnsaved, type RecordHost } from '@/lib/unsaved'
 
 /** A dialog or a drawer of a host. It stays after it closes and is used again when the same id opens. */
 export interface Overlay {
@@ -93,7 +93,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
       if (!view) return false
       return isFrame(view)
         ? holdsUnsaved(view.contentWindow, rules.asksAlways)
-        : isUnsaved(view, rules.asksAlways)
+        : losesUnsaved(view, rules.asksAlways)
     }
 
     /**

@@ -23,6 +23,21 @@ test.each<[string, FormSettings, ControlDescriptor[], ControlDescriptor[], boole
     true,
   ],
   ['a script of the page', { afterlistload: 'sum(this.remotedata.sales)' }, [], [chart('sales')], true],
+  [
+    'a script that computes its name',
+    { afterlistload: "sum(this.remotedata['sa' + 'les'])" },
+    [],
+    [chart('sales')],
+    true,
+  ],
+  ['a script that takes all', { afterlistload: 'const { remotedata } = this' }, [], [chart('sales')], true],
+  [
+    'a script of another one',
+    { afterlistload: "this.remotedata.a + this.remotedata?.['b']" },
+    [],
+    [chart('sales')],
+    false,
+  ],
   ['a part that shows it too', {}, [part], [chart('sales')], true],
   ['no control at all', {}, [], [], true],
 ])('a data set is in sight with %s: %j %j %j %j', (_what, form, open, closed, expected) => {

@@ -45,11 +45,15 @@ export function isInSight(host: Host, dataSet: string): boolean {
   return names(design, dataSet, isHidden) || !names(design, dataSet, () => false)
 }
 
+/** Data sets that a script doesn't call by a plain name may be any. */
+const reachesAny = /\bremotedata\b(?!\s*(?:\?\.|\.)\s*[\p{L}_$]|\s*(?:\?\.\s*)?\[\s*(["'`])[^"'`$]*\1\s*\])/u
+
 function names(design: unknown, dataSet: string, isLeftOut: (value: object) => boolean): boolean {
   const name = dataSet.toLowerCase()
+  const isNamedIn = (text: string) => text.toLowerCase().includes(name) || reachesAny.test(text)
   const known = new Set<object>()
   function find(value: unknown): boolean {
-    if (typeof value === 'string') return value.toLowerCase().includes(name)
+    if (typeof value === 'string') return isNamedIn(value)
     if (typeof value !== 'object' || value === null || known.has(value) || isLeftOut(value)) return false
     known.add(value)
     // What a component's own code shows is not known here.

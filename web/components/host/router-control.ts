@@ -1,16 +1,45 @@
-import { nextTick, toRaw } from 'vue'
-import type { Router } from 'vue-router'
+import { inject, nextTick, onScopeDispose, toRaw, type InjectionKey } from 'vue'
+import { onBeforeRouteLeave, onBeforeRouteUpdate, type LocationQuery, type Router } from 'vue-router'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { clientRoute } from '@/lib/page/client-route'
+import { losesUnsaved, standInside, type RecordHost } from '@/lib/unsaved'
 import type { Host } from './host'
+
+export interface InnerPage {
+  address: string
+  /** The control draws a page afresh for a new one. */
+  flag: string
+}
 
 /** The pages that a router control shows, beside the address of the page that it stands on. */
 export interface InnerPages {
   router: Router
-  /** Shows a page; tells right before it is drawn, also when the user comes back to it. */
-  show(address: string, onArrived: () => void, isInstead?: boolean): Promise<void>
+  /** The page that comes is the control's own choice: nobody is there to answer questions. */
+  isByItself: boolean
+  /** False when the user stays with the unsaved data of the page before. */
+  show(page: InnerPage, isInstead?: boolean): Promise<boolean>
+}
+
+/** Asked before an inner page that holds unsaved data gives way to the next. */
+export const mayReplaceKey: InjectionKey<() => boolean | Promise<boolean>> = Symbol('may replace')
+
+/** For the setup of a form's page inside another one: whatever leads away from there asks about its unsaved data. */
+export function guardInnerPage(form: () => RecordHost | undefined): void {
+  onScopeDispose(standInside(form))
+  const mayReplace = inject(mayReplaceKey, () => true)
+  const mayGo = () => {
+    const host = form()
+    return !host || !losesUnsaved(host) || mayReplace()
+  }
+  onBeforeRouteLeave(mayGo)
+  onBeforeRouteUpdate(mayGo)
+}
+
+/** What an address says of its page. Dialogs on a phone and ways inside the page add only a time to it. */
+export function openedWith(query: LocationQuery): string {
+  return JSON.stringify({ ...query, activeDate: undefined, t: undefined })
 }
 
 /** By their host, as soon as its router control is drawn. */
@@ -43,13 +72,14 @@ export function loadPath(
     return toast.hint('不存在路由组件')
   }
   const target = clientRoute(path) ?? path.trim().replace(/^(?=[^/])/, '/')
-  const current = Number(router.curindex ?? 0)
+  const { curindex, direction: lastDirection } = router
+  const current = Number(curindex ?? 0)
   if (!isOn(router.animition)) router.direction = ''
   else router.direction = direction(router, (index ?? current) - current, directions)
   router.flag ??= '1'
   router.curindex = index ?? 0
 
-  void nextTick(() => {
+  void nextTick(async () => {
     const pages = innerPages.get(toRaw(host))
     if (!pages) return
     const { matched, query } = pages.router.resolve(target)
@@ -58,8 +88,8 @@ export function loadPath(
     if (isInstead && standsIn(host, query.formid)) return toast.warning('路由组件不能显示所在的页面')
     const now = String(Date.now())
     const address = `${target}${target.includes('?') ? '&' : '?'}t=${now}`
-    // The control draws a page afresh for a new flag.
-    void pages.show(address, () => (router.flag = keep ? target : now), isInstead)
+    const hasLeft = await pages.show({ address, flag: keep ? target : now }, isInstead)
+    if (!hasLeft) Object.assign(router, { curindex, direction: lastDirection })
   })
 }
 

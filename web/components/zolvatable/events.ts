@@ -14,9 +14,20 @@ const events = [
   },
   { key: 'headercssstyle', method: 'headercssstyle1', params: ['row', 'column', 'rowIndex', 'columnIndex'] },
   { key: 'headerrowstyle', method: 'headerrowstyle1', params: ['row', 'rowIndex'] },
-  { key: 'rowclick', method: 'rowclick1', params: ['row', 'column', 'event', 'zolvatable'], async: true },
+  {
+    key: 'rowclick',
+    click: true,
+    method: 'rowclick1',
+    params: ['row', 'column', 'event', 'zolvatable'],
+    async: true,
+  },
   { key: 'rowbind', method: 'rowbind1', params: ['row', 'ctl'] },
-  { key: 'cellclick', method: 'cellclick1', params: ['row', 'column', 'cell', 'event', 'zolvatable'] },
+  {
+    key: 'cellclick',
+    click: true,
+    method: 'cellclick1',
+    params: ['row', 'column', 'cell', 'event', 'zolvatable'],
+  },
   {
     key: 'rowdblclick',
     method: 'rowdblclick1',

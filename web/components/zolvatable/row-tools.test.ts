@@ -96,6 +96,21 @@ test('groups stand for their rows: they open, sum up and select them, and are no
   expect(grid.linePlace(rows[1] ?? {})).toBeUndefined()
 })
 
+test('a double click on a row runs its click script once, clicks on two rows run it for both', async () => {
+  // As browsers do it.
+  addEventListener('click', (event) => vi.stubGlobal('event', event), true)
+  const rowclick = 'row.clicks = (row.clicks ?? 0) + 1'
+  const { lines, rows } = await show({ cols: [col('a')], rowclick }, goods())
+  for (const [line, detail] of [
+    [0, 1],
+    [0, 2],
+    [1, 1],
+  ] as const)
+    lines()[line]?.cells[0]?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
+  expect(rows.map(({ clicks }) => clicks)).toEqual([1, 1, undefined])
+  vi.unstubAllGlobals()
+})
+
 test('the row of a group has nothing that acts on a record', async () => {
   const tick = col('b', { editable: true, edittype: 'checkbox', options: { options: { truelabel: 1 } } })
   const buttons = { coltype: 'custom', options: { custom: [{ type: 'button', name: 'go', label: 'go' }] } }

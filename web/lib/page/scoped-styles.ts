@@ -4,6 +4,8 @@ import { onScopeDispose, watch } from 'vue'
 export interface StyledPart {
   within: string
   except?: string
+  /** The element that stands for the page, if not all that `within` finds do. */
+  page?: string
 }
 
 /**
@@ -46,7 +48,7 @@ function narrow(rules: CSSRuleList, part: StyledPart): void {
   for (const rule of rules) {
     if (rule instanceof CSSStyleRule) {
       const selectors = selectorsIn(rule.selectorText).map((selector) => {
-        if (wholePage.test(selector)) return `:where(${within})`
+        if (wholePage.test(selector)) return `:where(${part.page ?? within})`
         const [pseudo = ''] = /(?:::[^\s>+~]+)?$/.exec(selector) ?? []
         return selector.slice(0, selector.length - pseudo.length) + inPart + pseudo
       })

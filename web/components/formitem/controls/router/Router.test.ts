@@ -1,17 +1,19 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h, onBeforeUnmount } from 'vue'
 import { createMemoryHistory, createRouter, RouterView, useRoute } from 'vue-router'
 import { createHost, provideHost, type Host } from '@/components/host'
-import { toast } from '@/lib/messages'
+import { guardInnerPage } from '@/components/host/router-control'
+import { confirm, toast } from '@/lib/messages'
 import type { FormItem } from '../../item/item'
 import Router from './Router.vue'
 
 vi.mock('@/lib/messages')
+beforeEach(() => sessionStorage.clear())
 
 /** A board with a router control, and pages to show there. */
-async function open(config: object) {
+async function open(config: object, address = '/pshow?formid=board') {
   const ended = vi.fn()
   const host: Host = createHost({ features: [] })
   host.formid = 'board'
@@ -26,6 +28,7 @@ async function open(config: object) {
     setup() {
       const name = String(useRoute().query.formid)
       onBeforeUnmount(() => ended(name))
+      guardInnerPage(() => ({ vostate: name === 'unsaved' ? 'edit' : 'browse' }))
       return () => h('p', name)
     },
   }
@@ -34,7 +37,7 @@ async function open(config: object) {
     { path: '/show', component: inner },
   ]
   const router = createRouter({ history: createMemoryHistory(), routes })
-  await router.push('/pshow?formid=board')
+  await router.push(address)
   const page = document.createElement('div')
   createApp(RouterView).use(router).mount(page)
   const shows = (text: string) => vi.waitFor(() => expect(page.textContent).toBe(text))
@@ -76,6 +79,40 @@ test('a page that was shown to be kept lives on, any other ends with the next, a
   await shows('kept')
   expect(ended.mock.calls).toEqual([['once'], ['last'], ['once']])
   vi.useRealTimers()
+})
+
+test('a reload shows the page that was open, and the Back button the ones before it', async () => {
+  const config = { path: '/show?formid=first' }
+  const { host, router, shows } = await open(config)
+  await shows('first')
+  host.loadPath('/show?formid=second')
+  await shows('second')
+
+  const reloaded = await open(config, router.currentRoute.value.fullPath)
+  await reloaded.shows('second')
+  await reloaded.router.replace('/pshow?formid=board')
+  await reloaded.shows('first')
+})
+
+test('a page with unsaved data is left only when its user agrees', async () => {
+  const { host, router, shows } = await open({ path: '/show?formid=first' })
+  await shows('first')
+  host.loadPath('/show?formid=unsaved', false, 1)
+  await shows('unsaved')
+  const { fullPath } = router.currentRoute.value
+
+  const ways = [() => host.loadPath('/show?formid=last', false, 2), () => router.back()]
+  for (const [place, leave] of ways.entries()) {
+    vi.mocked(confirm).mockResolvedValueOnce(false)
+    leave()
+    await vi.waitFor(() => expect(confirm).toHaveBeenCalledTimes(place + 1))
+    await vi.waitFor(() => expect(host.router?.curindex).toBe(1))
+    await shows('unsaved')
+    expect(router.currentRoute.value.fullPath).toBe(fullPath)
+  }
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  host.loadPath('/show?formid=last')
+  await shows('last')
 })
 
 test.each([
