@@ -39,9 +39,9 @@ export const formColumns: ColumnDialog = {
   rows: columnRows(elementList(elementRows)),
   added: newColumn,
   settings: cellEditorOptions,
-  fault({ formula, formulafields, coltype, islink, linkbtnname }) {
+  fault({ field, formula, formulafields, coltype, islink, linkbtnname }) {
     if (Array.isArray(formulafields) && formulafields.length && isBlank(formula)) return '关联计算公式未填写'
-    const fault = valueFormulaFault(textOf(formula))
+    const fault = !coltype && field ? valueFormulaFault(textOf(formula)) : undefined
     if (fault) return unreadableFormula(fault)
     const isUnnamed = coltype === 'link' && !isOn(islink) && isBlank(linkbtnname)
     return isUnnamed ? '虚拟按钮名称未填写' : undefined
