@@ -1,8 +1,9 @@
 import type { Frame, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, openFunction, prepareWalks } from './walks'
+import { signIn } from './harness'
+import { button, field, openFunction, prepareWalks } from './walks'
 
-const { openAs } = prepareWalks()
+const { server, openAs } = prepareWalks()
 
 /** What the keyboard is at. */
 const focused = (page: Page | Frame) =>
@@ -82,6 +83,7 @@ test('a header filter closes behind whoever walks out of it', async () => {
 test('a formula stands as it was typed, and its writer is told when it can not run', async () => {
   const { page } = await openOrders()
   await button(page, '设置列').first().click()
+  await page.getByRole('spinbutton', { name: '订单号 宽度' }).waitFor()
   await button(page, '添加列').click()
   await page.getByLabel('公式列').check()
   await button(page, '编辑公式').click()
@@ -138,4 +140,31 @@ test('审批 leads into the decision', async () => {
   await page.keyboard.press('Enter')
   await button(page, '审批').click()
   await expect.poll(() => page.evaluate(() => !!document.activeElement?.closest('.decisions'))).toBe(true)
+})
+
+test('the editor of a cell that has to be filled says so', async () => {
+  const page = await openAs('sunyue', '/show?formid=order')
+  await button(page, '新增').click()
+  const lines = page.getByRole('group', { name: '订单明细' })
+  await lines.locator('td.value').first().click()
+  await expect.poll(() => field(lines, '商品编码').getAttribute('aria-required')).toBe('true')
+})
+
+test('on a narrow page the settings of a form open with their panel', async () => {
+  const page = await openAs('sheji', '/formdesign?formid=customer')
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.reload()
+  await button(page, 'Form属性').click()
+  await page.getByText('标签宽度').waitFor()
+})
+
+test('the page of the menu speaks the language of its user', async () => {
+  const page = await openAs('sunyue', '/menu')
+  await page.getByText('销售管理').first().waitFor()
+  await page.goto(server.page('/login?lang=clang1'))
+  await signIn(page, 'sunyue')
+  await page.waitForURL(/#\/index$/)
+  await page.goto(server.page('/menu'))
+  await page.getByText('Purchasing', { exact: true }).waitFor()
+  expect(await page.getByText('销售管理').count()).toBe(0)
 })
