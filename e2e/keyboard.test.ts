@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { signIn } from './harness'
 import { button, field, openFunction, prepareWalks } from './walks'
 
-const { server, openAs } = prepareWalks()
+const { server, openAs, openPage } = prepareWalks()
 
 /** What the keyboard is at. */
 const focused = (page: Page | Frame) =>
@@ -159,8 +159,7 @@ test('on a narrow page the settings of a form open with their panel', async () =
 })
 
 test('the page of the menu speaks the language of its user', async () => {
-  const page = await openAs('sunyue', '/menu')
-  await page.getByText('销售管理').first().waitFor()
+  const page = await openPage()
   await page.goto(server.page('/login?lang=clang1'))
   await signIn(page, 'sunyue')
   await page.waitForURL(/#\/index$/)
