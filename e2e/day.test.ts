@@ -1,6 +1,6 @@
 import type { FrameLocator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, exportedRows, field, prepareWalks, sign } from './walks'
+import { button, exportedRows, field, openFunction, prepareWalks, sign } from './walks'
 
 const { openAs } = prepareWalks()
 
@@ -16,12 +16,6 @@ const lines = Array.from({ length: 30 }, (_, place) => ({
   product: `P0${1 + Math.floor(place / 4)}0${1 + (place % 4)}`,
   quantity: place + 1,
 }))
-
-async function openFunction(page: Page, name: string): Promise<void> {
-  await page.getByRole('combobox', { name: '功能搜索' }).fill(name)
-  await page.getByRole('option', { name, exact: true }).click()
-  await page.getByRole('tab', { name, selected: true }).waitFor()
-}
 
 async function openMessage(page: Page, text: string): Promise<void> {
   await bell(page).click()

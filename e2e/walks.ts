@@ -57,6 +57,13 @@ export const button = (place: Page | Locator | FrameLocator, name: string) =>
 export const field = (place: Page | Locator | FrameLocator, name: string) =>
   place.getByRole('textbox', { name, exact: true })
 
+/** Opens a function of the main frame in its tab. */
+export async function openFunction(page: Page, name: string): Promise<void> {
+  await page.getByRole('combobox', { name: '功能搜索' }).fill(name)
+  await page.getByRole('option', { name, exact: true }).click()
+  await page.getByRole('tab', { name, selected: true }).waitFor()
+}
+
 /** Drags a control onto a canvas, or into one of its lists, and lets go near the lower end: below what is there already. */
 export async function dragTo(what: Locator, to: Locator): Promise<void> {
   const { mouse } = what.page()

@@ -3,6 +3,8 @@ let cover: HTMLElement | undefined
 /** What had the keyboard, or asked for it, under a mask; the last one gets it first. */
 let lenders: HTMLElement[] = []
 let isMoving = false
+/** Who gets the keyboard in place of those that have left the page. */
+const heirs = new WeakMap<HTMLElement, () => HTMLElement | null | undefined>()
 
 /** The keyboard moves because a mask comes or goes: its user has neither left a field nor entered one. */
 export const isMovedByMask = () => isMoving
@@ -26,6 +28,23 @@ export function finishTyping(page: HTMLElement | null): void {
   const isTyped = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
   if (!isTyped || !page?.contains(field)) return
   takeFrom(field)
+  returnSoon()
+}
+
+/** For what is about to leave the page: if it has the keyboard, or has lent it to a mask, another element gets it. */
+export function handOn(leaving: HTMLElement, heir: () => HTMLElement | null | undefined): void {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLElement && leaving.contains(activeElement))
+    lenders = [...lenders.filter((lender) => lender !== activeElement), activeElement]
+  const gone = lenders.filter((lender) => leaving.contains(lender))
+  for (const lender of gone) heirs.set(lender, heir)
+  if (gone.length) returnSoon()
+}
+
+/** Gives the keyboard to what a page shows first, unless something in it has it already or the user is elsewhere. */
+export function enterPage(start: HTMLElement): void {
+  if (document.activeElement !== document.body || !hasKeyboard(window)) return
+  lenders = [start, ...lenders]
   returnSoon()
 }
 
@@ -56,11 +75,15 @@ function returnSoon(): void {
 }
 
 function giveBack(): void {
-  const lender = lenders.filter((element) => element.isConnected && !isCovered(element)).at(-1)
+  const takers = lenders.flatMap((lender) => {
+    const taker = lender.isConnected ? lender : heirs.get(lender)?.()
+    return taker && !isCovered(taker) ? { lender, taker } : []
+  })
+  const last = takers.at(-1)
   // On a phone it would bring the keyboard back.
-  if (!lender || matchMedia('(pointer: coarse)').matches) return
-  lenders = lenders.filter((element) => element !== lender)
-  moveKeyboard(() => lender.focus({ preventScroll: true }))
+  if (!last || matchMedia('(pointer: coarse)').matches) return
+  lenders = lenders.filter((element) => element !== last.lender)
+  moveKeyboard(() => last.taker.focus({ preventScroll: true }))
 }
 
 function moveKeyboard(move: () => void): void {

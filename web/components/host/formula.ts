@@ -1,3 +1,5 @@
+import { formulaFault } from '@/components/shared/formula/fault'
+import { toast } from '@/lib/messages'
 import type { HostFeature, Row } from './host'
 
 /** What the formula editor shows; it writes `value` while the user types. */
@@ -33,6 +35,9 @@ export const formulaDialog: HostFeature<FormulaDialog> = (host) => {
     },
 
     saveFormulaset() {
+      // Whoever asked for the formula knows what runs it, so it is kept as it is.
+      const fault = formulaFault(host.formulasetinfo)
+      if (fault) toast.warning(fault)
       save?.(host.formulasetinfo.value)
       host.formulasetshow = false
     },

@@ -2,6 +2,14 @@ import type { editor } from 'monaco-editor/editor/editor.api'
 
 export type CodeOptions = editor.IStandaloneEditorConstructionOptions
 
+/** What is typed is what stands there: signs that come by themselves end up twice beside those that are typed. */
+export const plainTyping: CodeOptions = {
+  autoClosingBrackets: 'never',
+  autoClosingQuotes: 'never',
+  autoSurround: 'never',
+  acceptSuggestionOnCommitCharacter: false,
+}
+
 /** How designers edit scripts, style sheets and SQL. */
 export function codeOptions(language?: string): CodeOptions {
   return {
@@ -9,16 +17,11 @@ export function codeOptions(language?: string): CodeOptions {
     language: language || 'javascript',
     readOnly: false,
     theme: 'vs-dark',
-    acceptSuggestionOnCommitCharacter: true,
+    ...plainTyping,
     acceptSuggestionOnEnter: 'on',
     accessibilityPageSize: 10,
     accessibilitySupport: 'off',
-    autoClosingBrackets: 'always',
-    autoClosingDelete: 'always',
-    autoClosingOvertype: 'always',
-    autoClosingQuotes: 'always',
     autoIndent: 'none',
-    autoSurround: 'never',
     automaticLayout: true,
     codeLens: false,
     codeLensFontFamily: '',

@@ -80,6 +80,16 @@ export function compileScript(source: ScriptSource): Script | undefined {
   }
 }
 
+/** Why a text can't be read as a script; nothing when it can. */
+export function scriptFault(body: string): string | undefined {
+  try {
+    new AsyncFunction(body)
+    return undefined
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error)
+  }
+}
+
 const AsyncFunction = (async () => undefined).constructor as FunctionConstructor
 
 function read(source: ScriptSource): (self: unknown) => Script {

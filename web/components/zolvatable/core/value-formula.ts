@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { formulaFields, formulaTriggers } from '@common/formula-fields'
 import { fixedText } from '@/lib/format/numbers'
-import { compileScript } from '@/lib/scripts/compile'
+import { compileScript, scriptFault } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 
@@ -17,15 +17,11 @@ export function compileValueFormula(
   formula: string,
   { owner, host }: { owner: string; host: object },
 ): ValueFormula | undefined {
-  const expression = formula.replace(
-    /(['"]?)\{([^{}\s;]+)\}\1/g,
-    (_match, quote: string, field: string) => `(${quote ? '$text' : '$value'}(${JSON.stringify(field)}))`,
-  )
   const script = compileScript({
     owner,
     name: formula,
     params: ['$value', '$text'],
-    body: `return (${expression}\n)`,
+    body: scriptOf(formula),
     host,
     onCompileError: tellFault,
     onError(error) {
@@ -41,6 +37,16 @@ export function compileValueFormula(
       ))
   )
 }
+
+const scriptOf = (formula: string) =>
+  `return (${formula.replace(
+    /(['"]?)\{([^{}\s;]+)\}\1/g,
+    (_match, quote: string, field: string) => `(${quote ? '$text' : '$value'}(${JSON.stringify(field)}))`,
+  )}\n)`
+
+/** Why a formula can't be read, for whoever writes it. */
+export const valueFormulaFault = (formula: string) =>
+  formula.trim() ? scriptFault(scriptOf(formula)) : undefined
 
 export function tellFault(error: unknown): void {
   console.error('列公式计算错误', error)

@@ -1,7 +1,9 @@
 import { isOff, isOn, type GridColumn } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
+import { formulaFault } from '@/components/shared/formula/fault'
 import { addedColumn, columnIdentity, layoutOf } from '../core/layout'
+import { withFields } from '../core/value-formula'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 
@@ -131,7 +133,10 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
       grid.formulaVisible = true
     },
     saveFormula() {
-      grid.newcol.displayFormula = grid.formulasetinfo.value
+      const { formulasetinfo: info } = grid
+      const fault = formulaFault({ ...info, value: withFields(info.value, grid.config.cols) })
+      if (fault) return toast.warning(fault)
+      grid.newcol.displayFormula = info.value
       grid.formulaVisible = false
     },
   }

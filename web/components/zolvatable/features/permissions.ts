@@ -1,4 +1,4 @@
-import { isOn, type GridColumn } from '@common/design'
+import { isOff, isOn, type GridColumn } from '@common/design'
 import { stepRules } from '@/components/host/approval/step-rules'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
@@ -19,6 +19,10 @@ export interface Permissions {
 export const isRecordLocked = ({ parent, props }: Grid): boolean =>
   // Rows with a keeper of their own are no part of the record.
   !props.rowkeeper && !!(parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock)
+
+/** Whether a column has to be filled. Rows of a record are checked when it is saved. */
+export const isRequired = (grid: Grid, { field, allownull }: GridColumn): boolean =>
+  grid.isDemanded(field, grid.isRecordBody ? allownull !== true : isOff(allownull))
 
 export const permissions: GridFeature<Permissions> = (grid) => {
   const approvable = () => grid.config.approveeditablecols ?? []

@@ -1,5 +1,5 @@
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
-import type { GridColumn } from '@common/design'
+import { isOn, type GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
@@ -32,6 +32,7 @@ export function activeCell(grid: Grid, find: () => Cursor | undefined) {
   const name = computed(() => {
     const { row, shown } = cursor.value ?? {}
     if (!shown) return ''
+    if (row && grid.membersOf(row)) return groupValues(grid, row)
     const { column, group } = shown
     const names = [group?.parentlabel, column.label].map((label) => getLang(textOf(label)))
     if (row && isTickBox(grid, column))
@@ -40,7 +41,7 @@ export function activeCell(grid: Grid, find: () => Cursor | undefined) {
   })
 
   function release(): void {
-    for (const attribute of ['id', 'aria-labelledby', 'aria-colindex', 'aria-selected'])
+    for (const attribute of ['id', 'aria-labelledby', 'aria-colindex', 'aria-selected', 'aria-expanded'])
       active?.removeAttribute(attribute)
     active = undefined
   }
@@ -59,7 +60,7 @@ export function activeCell(grid: Grid, find: () => Cursor | undefined) {
       if (!element || !column) return
       element.id = `cell${marked}`
       element.ariaColIndex = String(place + 1)
-      const saysAll = row && !isTickBox(grid, column)
+      const saysAll = row && !isTickBox(grid, column) && !grid.membersOf(row)
       element.setAttribute('aria-labelledby', saysAll ? `${nameId} ${element.id}` : nameId)
     },
     { flush: 'post' },
@@ -67,16 +68,30 @@ export function activeCell(grid: Grid, find: () => Cursor | undefined) {
   watch(
     () => {
       const { row } = cursor.value ?? {}
-      return [cellId.value, row && grid.isSelectable ? String(grid.isSelected(row)) : null] as const
+      const isSelected = row && grid.isSelectable ? String(grid.isSelected(row)) : null
+      const isOpen = row && grid.membersOf(row) ? String(grid.isExpanded(row)) : null
+      return [cellId.value, isSelected, isOpen] as const
     },
-    ([, isSelected]) => {
-      if (active) active.ariaSelected = isSelected
+    ([, isSelected, isOpen]) => {
+      if (!active) return
+      active.ariaSelected = isSelected
+      active.ariaExpanded = isOpen
     },
     { flush: 'post' },
   )
   onBeforeUnmount(release)
 
   return { cellId, nameId, name }
+}
+
+/** What a group's rows have in common, and their sums, each with the name of its column. */
+function groupValues(grid: Grid, row: Row): string {
+  const values = grid.visibleColumns.flatMap(({ column }) => {
+    const { field = '', coltype, label, isgroupcheck, autosum } = column
+    if (coltype || !(isOn(isgroupcheck) || isOn(autosum))) return []
+    return `${getLang(textOf(label))} ${textOf(grid.shownValue(row, column, row[field], 0))}`
+  })
+  return values.join(', ')
 }
 
 /** Whether cells show a box to tick in place of a text. */

@@ -54,6 +54,8 @@ export interface TableBody {
   /** Looks what is in sight now, and draws it. */
   draw(): void
   reveal(row: Row): void
+  /** The row that stands a screen below another one, or above it. */
+  pageFrom(row: Row | undefined, direction: 1 | -1): Row | undefined
   placeOf(
     element: Element,
   ): { row: Row; index: number; column: number; cell: HTMLTableCellElement } | undefined
@@ -279,6 +281,10 @@ export function tableBody(
     onDrawn()
   }
 
+  /** What header and sums cover. */
+  const frameHeight = () =>
+    (scroller.querySelector('thead')?.offsetHeight ?? 0) + (body.nextElementSibling?.clientHeight ?? 0)
+
   const lineOf = (row: Row) => lines.find(({ raw }) => raw === toRaw(row))
 
   return {
@@ -318,10 +324,14 @@ export function tableBody(
       draw()
     },
     draw,
+    pageFrom(row, direction) {
+      const index = row ? rows.indexOf(toRaw(row)) : 0
+      const top = heights.top(index) + direction * (scroller.clientHeight - frameHeight())
+      return rows[Math.max(0, Math.min(heights.at(Math.max(0, top)), rows.length - 1))]
+    },
     reveal(row) {
       const index = rows.indexOf(toRaw(row))
-      const frame =
-        (scroller.querySelector('thead')?.offsetHeight ?? 0) + (body.nextElementSibling?.clientHeight ?? 0)
+      const frame = frameHeight()
       // Rows on the way may turn out higher than thought, so a second look may be needed.
       for (let turn = 0; index >= 0 && turn < 3; turn++) {
         const lowest = heights.top(index + 1) - (scroller.clientHeight - frame)

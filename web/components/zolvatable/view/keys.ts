@@ -1,5 +1,6 @@
-import { nextTick, toRaw, type Ref } from 'vue'
+import { computed, nextTick, ref, toRaw, type Ref } from 'vue'
 import { isOn } from '@common/design'
+import type { Row } from '@/components/host/host'
 import { copiedBlock } from '../core/clipboard-block'
 import { isSameColumn, showsValues, type LeafColumn } from '../core/columns'
 import { eventColumn } from '../core/event-column'
@@ -13,6 +14,8 @@ const steps: Record<string, [rows: number, columns: number]> = {
   ArrowRight: [0, 1],
 }
 
+const ends: Record<string, number> = { Home: -Infinity, End: Infinity }
+
 /** Walking through a table's cells without a mouse: arrows move, Enter or F2 opens, the space bar selects the row. */
 export function cellKeys(
   grid: Grid,
@@ -23,19 +26,61 @@ export function cellKeys(
   const placeOf = (list: readonly LeafColumn[]) =>
     list.findIndex(({ column }) => isSameColumn(column, grid.currentColumn))
 
+  /** The identity of the group under the cursor. A group is no record, so scripts know of no current row then. */
+  const groupId = ref<unknown>()
+  const group = computed(() =>
+    grid.currow || !grid.isGrouped
+      ? undefined
+      : grid.groupedRows.find(({ sys_zolvaguid }) => sys_zolvaguid === groupId.value),
+  )
+  const rowHere = () => grid.currow ?? group.value
+
+  const lines = () =>
+    grid.isGrouped ? grid.visibleRows.filter((row) => !grid.detailOwner(row)) : grid.cellRows
+
+  function enterGroup(row: Row): void {
+    groupId.value = row.sys_zolvaguid
+    grid.currow = undefined
+  }
+
+  function enterRow(row: Row): void {
+    grid.currow = row
+    grid.currentrowindex = grid.cellRows.indexOf(row)
+    grid.setCurrentRow(grid.currow)
+  }
+
   function move(rows: number, places: number): void {
     const shown = columns.value.filter(showsValues)
-    const at = grid.currow ? grid.cellRows.indexOf(toRaw(grid.currow)) : -1
-    const index = Math.max(0, Math.min(at + rows, grid.cellRows.length - 1))
+    const walked = lines()
+    const here = rowHere()
+    const at = here ? walked.indexOf(toRaw(here)) : -1
     const place = Math.max(0, placeOf(shown)) + (at < 0 ? 0 : places)
-    const row = grid.cellRows[index]
+    const row = walked[Math.max(0, Math.min(at + rows, walked.length - 1))]
     const next = shown[Math.max(0, Math.min(place, shown.length - 1))]
     if (!row || !next) return
-    grid.currow = row
     grid.currentColumn = next.column
-    grid.currentrowindex = index
-    grid.setCurrentRow(grid.currow)
+    if (grid.membersOf(row)) enterGroup(row)
+    else enterRow(row)
     body.value?.reveal(row)
+  }
+
+  /** As many rows as there is room for. */
+  function movePage(direction: 1 | -1): void {
+    const here = rowHere()
+    const next = body.value?.pageFrom(here, direction)
+    if (!next) return
+    const walked = lines()
+    const at = here ? walked.indexOf(toRaw(here)) : -1
+    const to = walked.indexOf(toRaw(grid.detailOwner(next) ?? next))
+    move(to === at ? direction : to - at, 0)
+  }
+
+  /** What a key does to a group: arrows to the sides and Enter open and close it. */
+  function turnGroup(key: string): boolean {
+    const { value: row } = group
+    if (!row || !['ArrowLeft', 'ArrowRight', 'Enter'].includes(key)) return false
+    grid.toggleRowExpansion(row, key === 'Enter' ? undefined : key === 'ArrowRight')
+    return true
   }
 
   function open(event: KeyboardEvent | ClipboardEvent): void {
@@ -64,15 +109,27 @@ export function cellKeys(
       void grid.parent?.referConfirm?.(isTicked ? undefined : grid.currow)
   }
 
+  function tick(): void {
+    const row = rowHere()
+    if (row && grid.isSelectable) grid.tickRow(row)
+  }
+
   return {
     move,
+    group,
+    enterGroup,
     onKey(event: KeyboardEvent): void {
       if (event.target !== event.currentTarget) return
-      const step = steps[event.key]
+      const { key, ctrlKey } = event
+      const step = steps[key]
+      const end = ends[key]
+      if (turnGroup(key)) return event.preventDefault()
       if (step) move(...step)
-      else if (event.key === 'Enter' && isOn(grid.config.isrefer)) take()
-      else if (event.key === 'Enter' || event.key === 'F2') open(event)
-      else if (event.key === ' ' && grid.isSelectable && grid.currow) grid.tickRow(grid.currow)
+      else if (end) move(ctrlKey ? end : 0, end)
+      else if (key === 'PageDown' || key === 'PageUp') movePage(key === 'PageDown' ? 1 : -1)
+      else if (key === 'Enter' && isOn(grid.config.isrefer)) take()
+      else if (key === 'Enter' || key === 'F2') open(event)
+      else if (key === ' ') tick()
       else return
       event.preventDefault()
     },

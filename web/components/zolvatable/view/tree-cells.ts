@@ -24,7 +24,7 @@ function expandButton(grid: Grid) {
   return { button, show }
 }
 
-/** What the rows of a group have in common. The arrow keys pass over groups, so their buttons say it. */
+/** What the rows of a group have in common. */
 function groupNames(grid: Grid, row: Row): string[] {
   if (!grid.membersOf(row)) return []
   return grid.config.cols.flatMap((column) =>

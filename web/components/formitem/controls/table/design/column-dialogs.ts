@@ -2,7 +2,9 @@ import { isBlank } from '@common/blank'
 import { cellEditorOptions } from '@common/control-options'
 import { isOn } from '@common/design'
 import type { Target } from '@/components/designer/panel/rows'
-import { copyObject } from '@/lib/format/text'
+import { unreadableFormula } from '@/components/shared/formula/fault'
+import { valueFormulaFault } from '@/components/zolvatable/core/value-formula'
+import { copyObject, textOf } from '@/lib/format/text'
 import { columnRows } from './column-rows'
 import type { ColumnDialog } from './columns'
 import { elementRows } from './element-rows'
@@ -37,8 +39,10 @@ export const formColumns: ColumnDialog = {
   rows: columnRows(elementList(elementRows)),
   added: newColumn,
   settings: cellEditorOptions,
-  fault({ formula, formulafields, coltype, islink, linkbtnname }) {
+  fault({ field, formula, formulafields, coltype, islink, linkbtnname }) {
     if (Array.isArray(formulafields) && formulafields.length && isBlank(formula)) return '关联计算公式未填写'
+    const fault = !coltype && field ? valueFormulaFault(textOf(formula)) : undefined
+    if (fault) return unreadableFormula(fault)
     const isUnnamed = coltype === 'link' && !isOn(islink) && isBlank(linkbtnname)
     return isUnnamed ? '虚拟按钮名称未填写' : undefined
   },

@@ -1,5 +1,6 @@
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
+import { formulaFault } from '@/components/shared/formula/fault'
 import { textOf } from '@/lib/format/text'
 import ColumnFormula from './ColumnFormula.vue'
 
@@ -22,6 +23,7 @@ export function showFormula(column: Target, panel: Panel): void {
     },
     component: ColumnFormula,
     hasCode: true,
+    fault: formulaFault,
     keep: ({ value }) => panel.edit(column, 'displayFormula', value),
   })
 }
