@@ -65,6 +65,8 @@ test('the cursor goes along with the page, to the ends of a row, and through gro
   }
   await press('ArrowDown')
   await expect.poll(() => cell(list)).toMatch(/SO/)
+  await press('ArrowLeft')
+  await expect.poll(() => cell(list)).toMatch(/^城市/)
 })
 
 test('a header filter closes behind whoever walks out of it', async () => {

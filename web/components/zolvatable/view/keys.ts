@@ -83,6 +83,18 @@ export function cellKeys(
     return true
   }
 
+  /** From the first cell of a record there is one more way to the left: to its group. */
+  function leaveToGroup(): boolean {
+    const row = grid.isGrouped && placeOf(columns.value.filter(showsValues)) <= 0 && grid.currow
+    const walked = lines()
+    const before = row ? walked.slice(0, walked.indexOf(toRaw(row))) : []
+    const heading = before.filter((one) => grid.membersOf(one)).at(-1)
+    if (!heading) return false
+    enterGroup(heading)
+    body.value?.reveal(heading)
+    return true
+  }
+
   function open(event: KeyboardEvent | ClipboardEvent): void {
     const { currow } = grid
     const place = placeOf(columns.value)
@@ -123,7 +135,7 @@ export function cellKeys(
       const { key, ctrlKey } = event
       const step = steps[key]
       const end = ends[key]
-      if (turnGroup(key)) return event.preventDefault()
+      if (turnGroup(key) || (key === 'ArrowLeft' && leaveToGroup())) return event.preventDefault()
       if (step) move(...step)
       else if (end) move(ctrlKey ? end : 0, end)
       else if (key === 'PageDown' || key === 'PageUp') movePage(key === 'PageDown' ? 1 : -1)

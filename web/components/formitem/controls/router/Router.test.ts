@@ -39,6 +39,7 @@ async function open(config: object, address = '/pshow?formid=board') {
   const router = createRouter({ history: createMemoryHistory(), routes })
   await router.push(address)
   const page = document.createElement('div')
+  document.body.append(page)
   createApp(RouterView).use(router).mount(page)
   const shows = (text: string) => vi.waitFor(() => expect(page.textContent).toBe(text))
   return { host, router, shows, ended }
