@@ -4,6 +4,9 @@ import { leastHeight, withUnit } from '@/kit/design-values'
 import type { ControlDefinition } from '../control'
 import { isBlank, optionsOf, textOf } from './item'
 
+/** It stands beside others, as words do. */
+export const isInline = ({ display }: ControlDescriptor) => textOf(display).startsWith('inline')
+
 /** The style of an item's outer box as far as its design says anything. Its type has the last word. */
 export function boxStyle(
   control: ControlDefinition,
