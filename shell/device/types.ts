@@ -8,7 +8,7 @@ import type { Component } from 'vue'
  * Files are named by a path, which an `<img>` and a `<video>` can show too.
  */
 export interface Device {
-  storage: Storage & { secure: Storage }
+  storage: SharedStorage
   clock: Clock
   net: Net
   files: Files
@@ -31,6 +31,13 @@ export interface Storage {
   get(key: string): string
   set(key: string, value: string): void
   remove(key: string): void
+}
+
+/** What pages of the app share when several are open, as in the tabs of a browser. */
+export interface SharedStorage extends Storage {
+  secure: Storage
+  /** Another page of the app has changed something. */
+  onChange(handler: () => void): Stop
 }
 
 /** The one clock of the app, which testers can set. Its timers follow it. */
@@ -62,6 +69,15 @@ export interface Files {
   download(url: string): Promise<{ status: number; path: string }>
   readBase64(path: string): Promise<string>
   openDocument(path: string, options?: { showMenu?: boolean }): Promise<void>
+  /** What the file is called, as its user knows it. */
+  nameOf(path: string): string
+  /** Lets go of files that nobody shows or sends any more. */
+  release(paths: string[]): void
+  /** Puts a copy under this name where it outlives the app. */
+  keep(name: string, path: string): Promise<void>
+  /** A new path to that copy; none once it was dropped. */
+  findKept(name: string): Promise<string | undefined>
+  drop(name: string): Promise<void>
 }
 
 export interface UploadOptions {
@@ -96,6 +112,8 @@ export interface Scanner {
 
 /** Bluetooth LE. UUIDs have their long form. */
 export interface Bluetooth {
+  /** Not every browser can reach Bluetooth devices. */
+  isAvailable(): boolean
   open(): Promise<void>
   close(): Promise<void>
   isOpen(): Promise<boolean>
@@ -136,7 +154,7 @@ export type SqlValue = string | number | null
 export type Row = Record<string, SqlValue>
 
 export interface Place {
-  /** Latitude and longitude as Chinese maps measure them (GCJ-02). */
+  /** Latitude and longitude as Chinese maps measure them (GCJ-02). Rejects with a reason that the user can read. */
   get(): Promise<Position>
   /** Draws a map around one marker; props `latitude`, `longitude`, `title`. */
   map: Component<MapProps>

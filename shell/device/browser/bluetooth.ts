@@ -30,6 +30,7 @@ export function loseConnection(): void {
 
 /** One printer, whose name, services and failures the test panel sets. */
 export const bluetooth: Bluetooth = {
+  isAvailable: () => true,
   async open() {
     await step('open')
     isOpen = true

@@ -1,4 +1,4 @@
-/** Files of bytes in the browser's IndexedDB. */
+/** Files in the browser's IndexedDB: bytes of databases, and pictures that wait to be sent. */
 const table = 'files'
 
 function store(): Promise<IDBDatabase> {
@@ -13,20 +13,19 @@ const ended = <T>(request: IDBRequest<T>): Promise<T> =>
     request.onerror = () => reject(request.error ?? new Error('The browser keeps no files'))
   })
 
-export async function readBytes(name: string): Promise<Uint8Array | undefined> {
+async function use<T>(mode: IDBTransactionMode, work: (files: IDBObjectStore) => IDBRequest<T>): Promise<T> {
   const db = await store()
   try {
-    return await ended<Uint8Array | undefined>(db.transaction(table).objectStore(table).get(name))
+    return await ended(work(db.transaction(table, mode).objectStore(table)))
   } finally {
     db.close()
   }
 }
 
-export async function writeBytes(name: string, bytes: Uint8Array): Promise<void> {
-  const db = await store()
-  try {
-    await ended(db.transaction(table, 'readwrite').objectStore(table).put(bytes, name))
-  } finally {
-    db.close()
-  }
-}
+export const readFile = <Content>(name: string): Promise<Content | undefined> =>
+  use('readonly', (files) => files.get(name) as IDBRequest<Content | undefined>)
+
+export const writeFile = (name: string, content: Uint8Array | File): Promise<unknown> =>
+  use('readwrite', (files) => files.put(content, name))
+
+export const removeFile = (name: string): Promise<unknown> => use('readwrite', (files) => files.delete(name))

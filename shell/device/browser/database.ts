@@ -1,6 +1,6 @@
 import type { Database as Sql } from 'sql.js'
 import type { Database } from '../types'
-import { readBytes, writeBytes } from './byte-store'
+import { readFile, writeFile } from './byte-store'
 
 const databases = new Map<string, Sql>()
 const inTransaction = new Set<string>()
@@ -10,7 +10,7 @@ async function load(file: string): Promise<Sql> {
   const [{ default: start }, { default: wasm }, bytes] = await Promise.all([
     import('sql.js'),
     import('sql.js/dist/sql-wasm-browser.wasm?url'),
-    readBytes(file),
+    readFile<Uint8Array>(file),
   ])
   const { Database } = await start({ locateFile: () => wasm })
   return new Database(bytes)
@@ -24,7 +24,7 @@ function opened(file: string): Sql {
 
 /** Exporting ends a transaction, so its work is kept when it has been committed. */
 async function keep(file: string): Promise<void> {
-  if (!inTransaction.has(file)) await writeBytes(file, opened(file).export())
+  if (!inTransaction.has(file)) await writeFile(file, opened(file).export())
 }
 
 /** SQLite in memory, whose bytes go to the browser's own store after each change. */

@@ -1,4 +1,5 @@
 import type { Files } from '../types'
+import { readFile, removeFile, writeFile } from './byte-store'
 import { ask } from './net'
 
 /** Names of the files behind the blob addresses that serve as their paths. */
@@ -10,13 +11,15 @@ export function pathOf(file: Blob, name: string): string {
   return path
 }
 
+const nameOf = (path: string): string => names.get(path) ?? 'file'
+
 const read = async (path: string): Promise<Blob> => (await fetch(path)).blob()
 
 export const files: Files = {
   async upload(url, path, { part = 'file', fields = {}, headers } = {}) {
     const body = new FormData()
     for (const [name, value] of Object.entries(fields)) body.append(name, value)
-    body.append(part, await read(path), names.get(path) ?? 'file')
+    body.append(part, await read(path), nameOf(path))
     return (await ask(url, { method: 'POST', body, headers })).text()
   },
   async download(url) {
@@ -38,8 +41,25 @@ export const files: Files = {
     const link = document.createElement('a')
     link.href = path
     if (/^(image\/(?!svg)|video\/|audio\/|application\/pdf|text\/plain)/.test(type)) link.target = '_blank'
-    else link.download = names.get(path) ?? ''
+    else link.download = nameOf(path)
     link.click()
+  },
+  nameOf,
+  release(paths) {
+    for (const path of paths) {
+      URL.revokeObjectURL(path)
+      names.delete(path)
+    }
+  },
+  async keep(name, path) {
+    await writeFile(`kept ${name}`, new File([await read(path)], nameOf(path)))
+  },
+  async findKept(name) {
+    const file = await readFile<File>(`kept ${name}`)
+    return file && pathOf(file, file.name)
+  },
+  async drop(name) {
+    await removeFile(`kept ${name}`)
   },
 }
 

@@ -8,4 +8,12 @@ const under = (prefix: string): Storage => ({
 })
 
 /** A browser has no safer place for passwords. */
-export const storage: Device['storage'] = { ...under('phone.'), secure: under('phone.secure.') }
+export const storage: Device['storage'] = {
+  ...under('phone.'),
+  secure: under('phone.secure.'),
+  onChange(handler) {
+    // The browser tells the other tabs alone.
+    addEventListener('storage', handler)
+    return () => removeEventListener('storage', handler)
+  },
+}

@@ -7,8 +7,8 @@ import { bannerUrl, getUrl } from './menu'
 
 const files = vi.hoisted(() => new Map<string, Uint8Array>())
 vi.mock('@shell/device/browser/byte-store', () => ({
-  readBytes: async (name: string) => files.get(name),
-  writeBytes: async (name: string, bytes: Uint8Array) => void files.set(name, bytes),
+  readFile: async (name: string) => files.get(name),
+  writeFile: async (name: string, bytes: Uint8Array) => void files.set(name, bytes),
 }))
 vi.mock('sql.js/dist/sql-wasm-browser.wasm?url', () => ({
   default: createRequire(import.meta.url).resolve('sql.js/dist/sql-wasm.wasm'),
