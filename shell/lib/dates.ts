@@ -1,4 +1,5 @@
 import { device } from '@shell/device'
+import { companyTime } from './company-time'
 
 export type DateLike = Date | string | number
 
@@ -50,7 +51,7 @@ const day = 86_400_000
 /** "今天", "2天前" or "3/5". */
 export function getDateDes(date?: DateLike): string {
   const then = toDate(date)
-  const now = device.clock.now()
+  const now = companyTime()
   const days = Math.floor((now.getTime() - then.getTime()) / day)
   if (days === 0 || (days < 0 && getDate(then) === getDate(now))) return '今天'
   return days === 1 || days === 2 ? `${days}天前` : formatDate(then, 'M/d')

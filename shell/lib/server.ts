@@ -2,6 +2,7 @@ import { isRefused, type OpReply } from '@common/reply'
 import { parseRecord } from '@common/record-text'
 import { requestFaults } from '@common/request-faults'
 import { device, type NetAnswer, type Params } from '@shell/device'
+import { companyTime, setCompanyTime } from './company-time'
 import { loseConnection } from './connection'
 import { getDateTime } from './dates'
 import { encode } from './encoding'
@@ -81,7 +82,14 @@ export function accepted<R extends Reply>(reply: R): R {
   return reply
 }
 
+/** Tokens hold it, and a phone's own clock may be days off. */
+export async function askCompanyTime(): Promise<void> {
+  const reply: Reply & { time?: string } = await getasync('systime')
+  if (succeeded(reply)) setCompanyTime(reply.time ?? '')
+}
+
 /** The token that signs a request or a page on. It holds the time, so each use takes a new one. */
 export function getUserInfo(): string {
-  return encodeURIComponent(encode([stored('usercode'), stored('password'), getDateTime()].join('&')))
+  const parts = [stored('usercode'), stored('password'), getDateTime(companyTime())]
+  return encodeURIComponent(encode(parts.join('&')))
 }

@@ -1,7 +1,7 @@
 import { device, type PushNotice, type Stop } from '@shell/device'
 import { isOpen, mayLeave, replace, setBadge, switchTab } from '@shell/kit/pages'
 import { events } from '@shell/lib/events'
-import { getUserInfo, postasync, succeeded } from '@shell/lib/server'
+import { askCompanyTime, baseurl, getUserInfo, postasync, succeeded } from '@shell/lib/server'
 import { canAsk, forgetUnlessRemembered } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { toast } from '@shell/lib/toast'
@@ -47,6 +47,7 @@ let stopPolling: Stop = () => undefined
 
 function poll(): void {
   stopPolling()
+  if (baseurl()) void askCompanyTime()
   void showBadge()
   stopPolling = device.clock.every(60_000, () => void showBadge())
   device.push.setBadge(0)

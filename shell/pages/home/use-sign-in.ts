@@ -6,7 +6,7 @@ import { decode, encode } from '@shell/lib/encoding'
 import { useEvent } from '@shell/lib/events'
 import { getLang, getLangData, languages } from '@shell/lib/language'
 import { isTooShort, isTooWeak, loadPasswordRule, type PasswordRule } from '@shell/lib/password-rule'
-import { baseurl, failureOf, getasync, succeeded } from '@shell/lib/server'
+import { askCompanyTime, baseurl, failureOf, getasync, succeeded } from '@shell/lib/server'
 import { settings } from '@shell/lib/settings'
 import { isAccepted, isRefusal, requestSignIn, type SignInReply } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
@@ -63,7 +63,7 @@ export function useSignIn() {
   /** Asks the server for what the page needs of it. False without a connection. */
   async function connect(): Promise<boolean> {
     const hide = showLoading(getLang('正在连接，请稍候...'))
-    isLoaded = await loadDate().finally(hide)
+    ;[isLoaded] = await Promise.all([loadDate(), askCompanyTime()]).finally(hide)
     if (!isLoaded) return false
     void loadPasswordRule().then((loaded) => (rule = loaded ?? rule))
     await getLangData()
