@@ -28,9 +28,17 @@ export class TestServer {
     return join(this.folder, name)
   }
 
-  async start(): Promise<void> {
+  async start(settings: NodeJS.ProcessEnv = {}): Promise<void> {
     this.port ||= await freePort()
-    const env = { ...process.env, PORT: String(this.port), DATA_DIR: this.folder, DEMO_PASSWORD: password }
+    const env = {
+      ...process.env,
+      PORT: String(this.port),
+      DATA_DIR: this.folder,
+      DEMO_PASSWORD: password,
+      // The company works where the browser does.
+      TZ: Intl.DateTimeFormat().resolvedOptions().timeZone,
+      ...settings,
+    }
     this.process = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
       env,
       stdio: ['ignore', 'ignore', 'inherit'],

@@ -36,6 +36,18 @@ test('people sign in with the right password only, and nothing typed is lost wit
   expect(keys).toEqual(['zhangwei', 'blue'])
 })
 
+test('all dates are those of the company, wherever its server stands', async () => {
+  await server.stop()
+  const timeZone = 'Pacific/Kiritimati'
+  await server.start({ TZ: timeZone })
+  const reply = await fetch(`${server.origin}/plat/systime`)
+  const { time } = (await reply.json()) as { time: string }
+  // The Swedish write dates as the platform does.
+  expect(time.slice(0, 13)).toBe(new Date().toLocaleString('sv', { timeZone }).slice(0, 13))
+  await server.stop()
+  await server.start()
+})
+
 test('a page that came without its program says so, and begins again once that can be had', async () => {
   const page = await open('about:blank')
   await page.route(/assets\/go-/, (request) => request.abort())

@@ -1,6 +1,7 @@
 import { createApp } from './app'
 import { openCompany } from './company/company'
 import type { Db } from './core/database'
+import { timeOf } from './core/dates'
 import { storedEncodingKey } from './core/encoding-key'
 import { readSettings } from './core/settings'
 import { StartFailure } from './core/start-failure'
@@ -26,6 +27,9 @@ try {
 
 async function start(): Promise<void> {
   const settings = readSettings(process.env)
+  // Before the first date: databases and the processes that read for this one take it over too.
+  const timeZone = settings.timeZone || demoCompany.timeZone
+  if (timeZone) process.env.TZ = timeZone
   const db = openCompany(settings.dataFolder, demoCompany)
   const madePassword = await prepareCompany(db, settings.demoPassword, new Date())
   // Said at once: should the start fail further on, nobody could ever learn it.
@@ -49,6 +53,7 @@ async function start(): Promise<void> {
   console.info(`打开 ${address}/zolva/go.htm#/login （手机请用 #/app）`)
   console.info(`手机应用 ${address}/shell/`)
   console.info(`演示用户：${somePeople(db)}${madePassword ? '' : `；密码${password}`}`)
+  console.info(`公司时区 ${Intl.DateTimeFormat().resolvedOptions().timeZone}，现在是 ${timeOf(new Date())}`)
   console.info(`短信验证码写入 ${outboxFile(settings, 'sms')}`)
 }
 

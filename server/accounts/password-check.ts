@@ -21,6 +21,8 @@ async function matches(password: string, hash: string): Promise<boolean> {
   return wanted.length === length && timingSafeEqual(found, wanted)
 }
 
+export const locked = '登录失败次数过多，请稍后再试'
+
 /** Stands in for the password of a name that nobody has: the answer takes as long and reads the same. */
 const nobodysHash = `${'00'.repeat(16)}:${'00'.repeat(length)}`
 
@@ -41,7 +43,7 @@ export async function passwordFault(
     'select failures from failed_sign_ins where person = ?',
     counted(person),
   )
-  if (known && known.failures >= limit) return '登录失败次数过多，请稍后再试'
+  if (known && known.failures >= limit) return locked
   // Counted before the slow comparison, so that many attempts at once are counted too.
   countFailure(db, person, now)
   const found = db.one<{ password: string }>('select password from people where code = ?', person)

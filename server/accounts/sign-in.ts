@@ -1,10 +1,17 @@
 import { readDay } from '../core/dates'
 import { flag, longText, operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
-import { countFailure, forgetFailures, passwordFault } from './password-check'
+import { countFailure, forgetFailures, locked, passwordFault } from './password-check'
 import { codeFault, endPending, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
-import { findSession, notePushId, reviveSession, sessionCookie, sessionInRequest } from '../core/sessions'
+import {
+  canRevive,
+  endSession,
+  notePushId,
+  reviveSession,
+  sessionCookie,
+  sessionInRequest,
+} from '../core/sessions'
 import { writeOutbox } from '../outside/outbox'
 import { bindWeChatUser } from '../outside/wechat-users'
 import { findUserCard } from './user'
@@ -45,7 +52,9 @@ export const signInOperations = [
       const notAccepted = fromportal ? refuse : failedAttempt
       const businessDate = ddate && (readDay(ddate) ?? refuse('业务日期无效'))
       const fault = await passwordFault(db, code, cipher.decode(pwd.replaceAll(' ', '+')), now)
-      if (fault) return notAccepted(fault)
+      // A phone forgets the password that is refused, but not for want of patience.
+      if (fault)
+        return fromportal && fault === locked ? refuse(fault, { islocked: true }) : notAccepted(fault)
       const person = findPerson(context, code)
       if (['inner', 'outer'].includes(usrtype) && usrtype !== person.kind) {
         return notAccepted('该用户不能从这里登录')
@@ -111,13 +120,17 @@ export function completeSignIn(context: Context, person: string, businessDate = 
 }
 
 /**
- * Goes on with the person's living session in the cookie, which the phone app and the pages in it share, and so with
- * the company chosen there. Without one a new session starts.
+ * Goes on with the person's session in the cookie, which the phone app and the pages in it share, and so with the
+ * company chosen there. Signing out ends it, and all tokens that name it. Somebody else's ends here: one phone has one
+ * user.
  */
 function renewSignIn(context: Context, person: string): string {
-  const { db, now, settings, cookie } = context
+  const { db, now, cookie } = context
   const info = cookie(sessionCookie)
-  if (!findSession(db, { info, person }, now, settings.sessionHours)) return completeSignIn(context, person)
+  if (!canRevive(db, { info, person })) {
+    endSession(db, info)
+    return completeSignIn(context, person)
+  }
   forgetFailures(db, person)
   reviveSession(db, info, now)
   return info

@@ -3,6 +3,7 @@ import type { Cipher } from '../../common/encoding'
 import type { NamedUser } from '../core/answer'
 import type { Db } from '../core/database'
 import { refuse, type Right } from '../core/operation'
+import { isSignedOut } from '../core/sessions'
 import type { ServerSettings } from '../core/settings'
 import { passwordFault } from './password-check'
 
@@ -19,17 +20,20 @@ interface UserInfo {
 }
 
 /**
- * Reads the token by which the phone app and the pages in it name their user: the code, the encoded password and the
- * app's own time, which keeps an old token from being used again.
+ * Reads the token by which the phone app and the pages in it name their user: the code, the encoded password, the time,
+ * which keeps an old token from being used again, and the app's session, with which the token ends.
  */
 export function readUserInfo(userinfo: string, context: Context, mayLackTime = false): UserInfo {
   const { db, cipher, settings, now } = context
-  const [code = '', password = '', time] = cipher.decode(userinfo.replaceAll(' ', '+')).split('&')
+  const [code = '', password = '', time, session = ''] = cipher
+    .decode(userinfo.replaceAll(' ', '+'))
+    .split('&')
   if (!code || !password || time === undefined) refuse('登录信息无效')
   return {
     code,
     async checkPassword() {
       if (time || !mayLackTime) checkTime(time, now, settings.signOnHours)
+      if (isSignedOut(db, session)) refuse('您已退出登录，请重新登录')
       const fault = await passwordFault(db, code, cipher.decode(password), now)
       if (fault) refuse(fault)
     },

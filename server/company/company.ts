@@ -35,6 +35,8 @@ export interface CompanyFiles {
 
 /** What forms, formulas and flows may have the server do for this company alone. */
 export interface CompanyCode {
+  /** Where it works, when that is not where the server stands. */
+  timeZone?: string
   /** By the code under which forms and scripts ask for it. */
   actions: ReadonlyMap<string, ServerAction>
   /** By "class name.method". */

@@ -89,6 +89,9 @@ export function canRevive(db: Db, { info, person }: SessionClaim, date = ''): bo
   )
 }
 
+export const isSignedOut = (db: Db, info: string): boolean =>
+  db.one('select 1 from sessions where info = ? and ended = 1', info) !== undefined
+
 export function reviveSession(db: Db, info: string, now: Date): void {
   db.run('update sessions set last_active = ? where info = ? and ended = 0', now.toISOString(), info)
 }

@@ -10,6 +10,8 @@ export interface ServerSettings {
   dataFolder: string
   /** The built web client. */
   clientFolder: string
+  /** Of the company, which all its dates are in ("Asia/Shanghai"); without it its own, or the machine's. */
+  timeZone: string
   /** The password of the demo users; without it one is made at the first start. */
   demoPassword: string
   /** The key of the value encoding; without it one is made in the data folder. */
@@ -45,6 +47,7 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
     host: env.HOST || '127.0.0.1',
     dataFolder: resolve(env.DATA_DIR || 'data'),
     clientFolder: resolve(env.CLIENT_DIR || 'dist'),
+    timeZone: readTimeZone(env),
     demoPassword: env.DEMO_PASSWORD ?? '',
     encodingKey: readKey(env),
     mailKey: readMailKey(env),
@@ -64,6 +67,16 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
 
 function fail(name: string, expected: string): never {
   throw new StartFailure(`设置 ${name} 必须是${expected}`)
+}
+
+/** An unknown one would pass for UTC without a word. */
+function readTimeZone({ TZ: name = '' }: NodeJS.ProcessEnv): string {
+  try {
+    if (name) new Intl.DateTimeFormat('en', { timeZone: name })
+    return name
+  } catch {
+    return fail('TZ', '时区的名称，例如 Asia/Shanghai')
+  }
 }
 
 function readKey({ ENCODING_KEY: key = '' }: NodeJS.ProcessEnv): string {

@@ -7,6 +7,7 @@ import { flowComponents } from './flow-components'
 /** The demo company: this folder, and what the server does for it alone. */
 export const demoCompany: Company = {
   ...readCompany(fileURLToPath(new URL('.', import.meta.url))),
+  timeZone: 'Asia/Shanghai',
   actions,
   methods,
   flowComponents,

@@ -74,6 +74,26 @@ test('`userinfo` stands for a session, and its wrong passwords lock the name', a
   expect((await poll(phone.userinfo('sunyue', password), clerk)).bsuc).toBe(true)
 })
 
+test('signing out ends the tokens that were given out before, and so does the next user of the phone', async () => {
+  const phone = createPhone(server)
+  const tokenOf = async (person: string) =>
+    phone.userinfo(person, password, (await phone.signIn(person, password)).info)
+  const mayGoOn = async (token: string) =>
+    (await createPhone(server).ask('sysrun_applogin', { userinfo: decodeURIComponent(token) })).bsuc
+
+  const first = await tokenOf('sunyue')
+  // The session goes on with its name, however long it slept.
+  db.run("update sessions set last_active = '2000-01-01' where person = 'sunyue'")
+  const second = await tokenOf('sunyue')
+  expect([await mayGoOn(first), await mayGoOn(second)]).toEqual([true, true])
+  await phone.ask('sysrun_clearlogin', { usercode: 'sunyue' })
+  expect([await mayGoOn(first), await mayGoOn(second)]).toEqual([false, false])
+
+  const third = await tokenOf('sunyue')
+  await tokenOf('zhangwei')
+  expect(await mayGoOn(third)).toBe(false)
+})
+
 test('nobody asks in the name of somebody else', async () => {
   const phone = await phoneOf('sunyue')
   const other = 'zhangwei'

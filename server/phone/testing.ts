@@ -7,6 +7,7 @@ export interface Answer {
   result: unknown
   result1: unknown
   data: Record<string, string>
+  info: string
 }
 
 /** A phone with the app: it keeps its cookies, and sends no header that names a session. */
@@ -33,9 +34,11 @@ export function createPhone(
       }),
 
     /** What the app names its user with, made for an address. */
-    userinfo: (code: string, password: string): string =>
+    userinfo: (code: string, password: string, ...session: string[]): string =>
       encodeURIComponent(
-        cipher.encode([code, cipher.encode(password), timeOf(now()).replaceAll('-', '/')].join('&')),
+        cipher.encode(
+          [code, cipher.encode(password), timeOf(now()).replaceAll('-', '/'), ...session].join('&'),
+        ),
       ),
 
     async takePhoto(key: string, person: string): Promise<Answer> {

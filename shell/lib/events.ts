@@ -23,6 +23,8 @@ export type AppEvent =
   | 'printinfoset'
   | 'appsetclose'
   | 'pwdok'
+  | 'pwdchanged'
+  | 'signinneeded'
   | 'myworkfilter'
   | `callParent${string}`
 

@@ -88,8 +88,12 @@ export async function askCompanyTime(): Promise<void> {
   if (succeeded(reply)) setCompanyTime(reply.time ?? '')
 }
 
-/** The token that signs a request or a page on. It holds the time, so each use takes a new one. */
+/**
+ * The token that signs a request or a page on. It holds the time, so each use takes a new one, and the session with
+ * which it ends.
+ */
 export function getUserInfo(): string {
   const parts = [stored('usercode'), stored('password'), getDateTime(companyTime())]
-  return encodeURIComponent(encode(parts.join('&')))
+  const session = stored('session')
+  return encodeURIComponent(encode([...parts, ...(session ? [session] : [])].join('&')))
 }

@@ -1,7 +1,9 @@
 import { device } from '@shell/device'
 import { encode } from './encoding'
+import { events } from './events'
 import { failureOf, postasync, succeeded, type Reply } from './server'
-import { forget, stored } from './storage'
+import { forget, forgetPassing, store, stored, storeForNow } from './storage'
+import { clearTable } from './store'
 import { toast } from './toast'
 
 export interface SignInReply extends Reply {
@@ -11,11 +13,12 @@ export interface SignInReply extends Reply {
   /** Until the password expires. */
   pwddays?: number | string
   info?: string
+  /** Too many wrong passwords: the next try has to wait. */
+  islocked?: boolean
 }
 
-let session = ''
-/** A stored password that the server takes no longer. Asking on with it would lock the user out. */
-let refused: string | undefined
+/** Whom this page of the app works for; nobody until somebody has signed in since it started. */
+let activeUser = ''
 
 /** `password` is the encoded text, as it is stored too. */
 export async function requestSignIn(code: string, password: string): Promise<SignInReply> {
@@ -29,12 +32,10 @@ export async function requestSignIn(code: string, password: string): Promise<Sig
     cid: await device.push.clientId().catch(() => ''),
     usrtype: 'all',
   })
-  if (isAccepted(reply)) {
-    session = reply.info ?? ''
-    refused = undefined
-  } else if (isRefusal(reply) && password === stored('password')) {
-    refused = password
-  }
+  if (isAccepted(reply)) storeForNow('session', reply.info ?? '')
+  // One that the server takes no longer would lock the user out, a little with each start of the app.
+  else if (isFinal(reply) && code === stored('usercode') && password === stored('password'))
+    forget('password', 'dentity')
   return reply
 }
 
@@ -43,11 +44,48 @@ export const isAccepted = (reply: SignInReply): boolean => succeeded(reply) || N
 /** A lost connection refuses nobody. */
 export const isRefusal = (reply: SignInReply): boolean => !isAccepted(reply) && !(reply.data instanceof Error)
 
+/** A name that is locked for a while says nothing about the password. */
+const isFinal = (reply: SignInReply): boolean => isRefusal(reply) && !reply.islocked
+
+/** From now on the app works for this user. The password is encoded. */
+export function beginSession(user: string, password: string, isRemembered: boolean): void {
+  const keep = isRemembered ? store : storeForNow
+  keep('usercode', user)
+  keep('password', password)
+  activeUser = user
+  store('activeuser', user)
+}
+
+/** The password that the user has chosen now, encoded. */
+export function changePassword(password: string): void {
+  const isRemembered = stored('remember') === '1'
+  beginSession(stored('usercode'), password, isRemembered)
+  if (isRemembered) store('dentity', password)
+}
+
+/** Leaves nothing of the user on the phone. */
+export async function endSession(): Promise<void> {
+  forget('usercode', 'password', 'session', 'remember')
+  await clearTable('userInfo')
+  activeUser = ''
+  // The other pages of the app end with this, and would take over whatever is still there.
+  forget('activeuser')
+}
+
+/** Whether another page of the app has signed this one's user out, or somebody else in. */
+export const isOver = (): boolean => activeUser !== '' && activeUser !== stored('activeuser')
+
+/** This page of the app works for nobody any more, whoever the others work for. */
+export function leaveSession(): void {
+  activeUser = ''
+  forgetPassing()
+}
+
 let running: Promise<void> | undefined
 
 /**
- * Renews the session of the signed-in user, before lists load and while they are open. A refusal is shown once; from
- * then on this does nothing until the next sign-in.
+ * Renews the session of the signed-in user, before lists load and while they are open. After a refusal this does nothing
+ * until the next sign-in.
  */
 export const signInAgain = (): Promise<void> =>
   (running ??= renew().finally(() => {
@@ -55,19 +93,16 @@ export const signInAgain = (): Promise<void> =>
   }))
 
 async function renew(): Promise<void> {
-  const user = stored('usercode')
-  if (!canAsk()) return
-  const reply = await requestSignIn(user, stored('password'))
-  if (isRefusal(reply) && stored('usercode') === user) toast.failure(failureOf(reply))
+  const [user, password] = [stored('usercode'), stored('password')]
+  if (!user || !password || isOver()) return
+  const reply = await requestSignIn(user, password)
+  if (!isRefusal(reply) || stored('usercode') !== user) return
+  toast.failure(failureOf(reply))
+  if (isFinal(reply)) events.emit('signinneeded')
 }
 
 /** Whether there is a user with whom the server can be asked by itself, as timers do. */
-export const canAsk = (): boolean => Boolean(stored('usercode')) && stored('password') !== refused
+export const canAsk = (): boolean => activeUser !== '' && Boolean(stored('password'))
 
 /** What uploads carry in their header `token`. */
-export const sessionToken = (): string => encode(`${stored('usercode')}&${session}`)
-
-/** At launch: nobody is signed in whose password isn't to be remembered. */
-export function forgetUnlessRemembered(): void {
-  if (stored('remember') !== '1') forget('usercode', 'password')
-}
+export const sessionToken = (): string => encode(`${stored('usercode')}&${stored('session')}`)

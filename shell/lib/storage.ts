@@ -16,6 +16,8 @@ export type StorageKey =
   | 'usercode'
   | 'password'
   | 'dentity'
+  | 'session'
+  | 'activeuser'
   | 'islogin'
   | 'logininfo'
   | 'ios'
@@ -32,8 +34,10 @@ export type StorageKey =
 
 const secret: StorageKey[] = ['usercode', 'password', 'dentity']
 const place = (key: StorageKey) => (secret.includes(key) ? device.storage.secure : device.storage)
+/** What ends with this page of the app. */
+const passing = new Map<StorageKey, string>()
 
-export const stored = (key: StorageKey): string => place(key).get(key)
+export const stored = (key: StorageKey): string => passing.get(key) ?? place(key).get(key)
 
 /** A value that is kept as JSON. One that is missing or can't be read is empty. */
 export function storedJson<Value extends object>(key: StorageKey, empty: Value): Value {
@@ -44,5 +48,22 @@ export function storedJson<Value extends object>(key: StorageKey, empty: Value):
   }
 }
 
-export const store = (key: StorageKey, value: string | number): void => place(key).set(key, String(value))
-export const forget = (...keys: StorageKey[]): void => keys.forEach((key) => place(key).remove(key))
+export function store(key: StorageKey, value: string | number): void {
+  passing.delete(key)
+  place(key).set(key, String(value))
+}
+
+/** Nothing of the value stays on the phone when the app ends. */
+export function storeForNow(key: StorageKey, value: string): void {
+  forget(key)
+  passing.set(key, value)
+}
+
+export function forget(...keys: StorageKey[]): void {
+  for (const key of keys) {
+    passing.delete(key)
+    place(key).remove(key)
+  }
+}
+
+export const forgetPassing = (): void => passing.clear()

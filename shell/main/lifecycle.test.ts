@@ -4,13 +4,15 @@ import { device } from '@shell/device'
 import { playNotice } from '@shell/device/browser/push'
 import { badges, startPages, switchTab, topPage } from '@shell/kit/pages/stack'
 import { events } from '@shell/lib/events'
-import { store, forget } from '@shell/lib/storage'
+import { beginSession, endSession } from '@shell/lib/sign-in'
+import { stored, store } from '@shell/lib/storage'
 import { followApp } from './lifecycle'
 import { pageTable, tabTable } from './page-table'
 
 const work = 'pages/mywork/index'
 const request = vi.spyOn(device.net, 'request')
 vi.mock('@shell/lib/toast', () => ({ toast: { note: vi.fn() } }))
+vi.mock('@shell/lib/store', () => ({ clearTable: vi.fn() }))
 vi.mock('@shell/lib/encoding', () => ({ encode: String }))
 
 const sent = () => request.mock.calls.map(([, url]) => url.replace(/.*=/, ''))
@@ -24,7 +26,7 @@ beforeEach(() => request.mockClear())
 test('the work tab shows how many notices wait, for whoever is signed in', async () => {
   events.emit('refreshremind')
   expect(sent()).toEqual([])
-  store('usercode', 'li')
+  beginSession('li', 'secret', true)
   for (const [reply, badge] of [
     [{ bsuc: 1, result: { notecount: 5 } }, '5'],
     [{ bsuc: 0 }, '5'],
@@ -43,7 +45,7 @@ test('a tapped notice leads to its tab, or to the sign-in page', async () => {
   await isAt(work)
   playNotice('tap', { title: '别的' })
   await isAt('pages/index/message')
-  forget('usercode')
+  await endSession()
   playNotice('tap', { title: '知会提醒' })
   const signIn = topPage.value
   expect(signIn?.path).toBe('pages/home')
@@ -65,4 +67,18 @@ test('a tapped notice leaves a page with unsaved data when the user agrees', asy
   mayLeave.mockReturnValue(true)
   playNotice('tap', { title: '别的' })
   await vi.waitFor(() => expect(topPage.value?.path).toBe('pages/index/message'))
+})
+
+test('one browser has one user: a page ends when another one signs him out, or somebody else in', async () => {
+  const change = (key: 'activeuser' | 'usercode', user: string) => {
+    store(key, user)
+    dispatchEvent(new Event('storage'))
+  }
+  beginSession('li', 'secret', false)
+  switchTab(work)
+  change('usercode', 'wang')
+  expect(topPage.value?.path).toBe(work)
+  change('activeuser', 'wang')
+  expect(topPage.value?.path).toBe('pages/home')
+  expect([stored('usercode'), stored('password')]).toEqual(['wang', ''])
 })

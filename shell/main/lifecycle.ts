@@ -1,8 +1,8 @@
 import { device, type PushNotice, type Stop } from '@shell/device'
-import { isOpen, mayLeave, replace, setBadge, switchTab } from '@shell/kit/pages'
+import { isOpen, mayLeave, replace, restart, setBadge, switchTab } from '@shell/kit/pages'
 import { events } from '@shell/lib/events'
 import { askCompanyTime, baseurl, getUserInfo, postasync, succeeded } from '@shell/lib/server'
-import { canAsk, forgetUnlessRemembered } from '@shell/lib/sign-in'
+import { canAsk, changePassword, isOver, leaveSession } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { toast } from '@shell/lib/toast'
 
@@ -29,7 +29,6 @@ const permissions = {
 /** What happens around the pages: the app comes and goes, notices arrive, the work tab shows what waits. */
 export function followApp(): void {
   const { phone, push } = device
-  forgetUnlessRemembered()
   store('ios', ['ios', 'macos'].includes(phone.system) ? 1 : 0)
   phone.explainPermissions(permissions)
   push.onTap((notice) => void openNotice(notice))
@@ -39,14 +38,31 @@ export function followApp(): void {
     if (!stored('usercode')) askToSignIn()
   })
   events.on('refreshremind', () => void showBadge())
+  events.on('pwdchanged', (password) => changePassword(String(password)))
+  events.on('signinneeded', () => void mayLeave().then((mayIt) => mayIt && beginAnew()))
+  device.storage.onChange(followUser)
   phone.onForegroundChange((isForeground) => (isForeground ? poll() : stopPolling()))
   poll()
+}
+
+/** One browser has one user: what others have open ends when somebody signs out or in. */
+function followUser(): void {
+  if (!isOver()) return
+  beginAnew()
+  toast.note(stored('activeuser') ? '已有其他用户登录' : '已退出登录')
+}
+
+function beginAnew(): void {
+  leaveSession()
+  restart(home)
 }
 
 let stopPolling: Stop = () => undefined
 
 function poll(): void {
   stopPolling()
+  // A page that slept in the background has heard nothing.
+  followUser()
   if (baseurl()) void askCompanyTime()
   void showBadge()
   stopPolling = device.clock.every(60_000, () => void showBadge())

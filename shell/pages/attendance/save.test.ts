@@ -10,6 +10,7 @@ vi.spyOn(console, 'warn').mockReturnValue()
 
 test('a save signs in again, and one that broke off goes on where it was', async () => {
   store('usercode', 'sunyue')
+  store('password', 'secret')
   const sent: string[] = []
   let lost = 'two.jpg'
   const reach = (name: string) => {

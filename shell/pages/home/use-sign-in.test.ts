@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { device } from '@shell/device'
 import { open, switchTab } from '@shell/kit/pages'
 import { events } from '@shell/lib/events'
-import { signInAgain } from '@shell/lib/sign-in'
+import { beginSession, signInAgain } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { getDataInfo, saveDataInfo } from '@shell/lib/store'
 import { toast } from '@shell/lib/toast'
@@ -133,14 +133,31 @@ test.each([
   expect(attempts.at(-1)).toEqual(['li', '<better>'])
 })
 
-test('a stored password that was changed elsewhere is tried once', async () => {
-  store('usercode', 'li')
-  store('password', '<old>')
+test('a stored password that was changed elsewhere is tried once, also by later starts', async () => {
+  beginSession('li', '<old>', true)
+  store('dentity', '<old>')
+  loginReply = { bsuc: false, msg: '登录失败次数过多', islocked: true }
+  await signInAgain()
+  expect(stored('dentity')).toBe('<old>')
   loginReply = { bsuc: false, msg: '密码错误' }
   await Promise.all([signInAgain(), signInAgain()])
   await signInAgain()
-  expect(attempts).toHaveLength(1)
-  expect(messages()).toEqual(['密码错误'])
+  expect(attempts).toHaveLength(2)
+  expect(messages()).toEqual(['登录失败次数过多', '密码错误'])
+  expect([stored('password'), stored('dentity')]).toEqual(['', ''])
+})
+
+test('a password that is not to be remembered is kept for this page alone', async () => {
+  const { form, isRemembering, submit } = openPage()
+  await vi.waitFor(() =>
+    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined),
+  )
+  isRemembering.value = false
+  Object.assign(form, { user: 'li', password: 'pass' })
+  submit()
+  await vi.waitFor(() => expect(switchTab).toHaveBeenCalled())
+  expect(stored('password')).toBe('<pass>')
+  expect(JSON.stringify(localStorage)).not.toContain('pass>')
 })
 
 test.each([

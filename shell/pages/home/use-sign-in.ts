@@ -8,7 +8,7 @@ import { getLang, getLangData, languages } from '@shell/lib/language'
 import { isTooShort, isTooWeak, loadPasswordRule, type PasswordRule } from '@shell/lib/password-rule'
 import { askCompanyTime, baseurl, failureOf, getasync, succeeded } from '@shell/lib/server'
 import { settings } from '@shell/lib/settings'
-import { isAccepted, isRefusal, requestSignIn, type SignInReply } from '@shell/lib/sign-in'
+import { beginSession, isAccepted, isRefusal, requestSignIn, type SignInReply } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { getDataInfo, saveDataInfo, type Table } from '@shell/lib/store'
 import { showLoading, tellFailure, toast } from '@shell/lib/toast'
@@ -118,8 +118,7 @@ export function useSignIn() {
     await saveDataInfo('userInfo', { usercode: user, password: isRemembering.value ? password : '' })
     await saveDataInfo('urlInfo', { remind: isRemembering.value ? '1' : '0' })
     store('islogin', '1')
-    store('usercode', user)
-    store('password', encode(password))
+    beginSession(user, encode(password), isRemembering.value)
     store('logininfo', JSON.stringify(data ?? {}))
     switchTab('pages/index/index')
   }
