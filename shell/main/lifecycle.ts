@@ -1,6 +1,8 @@
+import { showNotify } from 'vant'
 import { device, type PushNotice, type Stop } from '@shell/device'
 import { isOpen, mayLeave, replace, restart, setBadge, switchTab } from '@shell/kit/pages'
 import { events } from '@shell/lib/events'
+import { getLang } from '@shell/lib/language'
 import { askCompanyTime, baseurl, getUserInfo, postasync, succeeded } from '@shell/lib/server'
 import { canAsk, changePassword, isOver, leaveSession } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
@@ -49,7 +51,9 @@ export function followApp(): void {
 function followUser(): void {
   if (!isOver()) return
   beginAnew()
-  toast.note(stored('activeuser') ? '已有其他用户登录' : '已退出登录')
+  // The sign-in page has notices of its own, which would take the place of a toast.
+  const message = stored('activeuser') ? getLang('已有其他用户登录') : getLang('已退出登录')
+  showNotify({ type: 'primary', message, duration: 4000 })
 }
 
 function beginAnew(): void {
