@@ -7,7 +7,7 @@ import { followOutbox, hasUnsent, newCheckIn, record, sendAgain, unsentCheckIns 
 import type { CheckIn } from './save'
 
 vi.mock('@shell/lib/encoding', () => ({ encode: (text: string) => text }))
-vi.mock('@shell/lib/toast', () => ({ toast: { done: vi.fn(), failure: vi.fn() } }))
+vi.mock('vant', () => ({ showNotify: vi.fn() }))
 vi.spyOn(console, 'warn').mockReturnValue()
 vi.useFakeTimers({ now: new Date(2026, 2, 5, 9, 0) })
 

@@ -1,3 +1,4 @@
+import { showNotify } from 'vant'
 import { shallowRef, watch } from 'vue'
 import { device } from '@shell/device'
 import { companyTime } from '@shell/lib/company-time'
@@ -7,7 +8,6 @@ import { getLang } from '@shell/lib/language'
 import { baseurl } from '@shell/lib/server'
 import { canAsk } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
-import { toast } from '@shell/lib/toast'
 import { saveCheckIn, Undecided, type CheckIn, type Sending } from './save'
 
 /** A check-in that the phone keeps, with copies of its photos, until the server has it. */
@@ -107,20 +107,29 @@ export async function record(entry: UnsentCheckIn, photos: string[]): Promise<vo
   }
 }
 
+/** Not in the place of the notices by which the page on top answers its user. */
+function notify(type: 'success' | 'danger', text: string, entry: UnsentCheckIn): void {
+  showNotify({ type, message: getLang(text).replace('{0}', timeOfCheckIn(entry)) })
+}
+
 /** Tells how it went. False when nobody has decided on it yet. */
 export async function sendAgain(kept: UnsentCheckIn): Promise<boolean> {
   if (underWay.has(idOf(kept))) return true
   const entry = { ...kept, refusal: '' }
   update(entry)
-  const photos = await findPhotos(entry)
+  let photos: string[] = []
   try {
+    photos = await findPhotos(entry)
+    if (photos.length < entry.photoCount) throw new Error('手机中的照片无法读取')
     await send(entry, photos)
-    toast.done(getLang('{0} 的打卡已发送').replace('{0}', timeOfCheckIn(entry)))
+    notify('success', '{0} 的打卡已发送', entry)
   } catch (error) {
     // Somebody else may have signed in meanwhile.
     if (error instanceof Undecided || !isOwn(entry)) return false
+    // Another page of the app was faster.
+    if (!read().some((other) => idOf(other) === idOf(entry))) return true
     update({ ...entry, refusal: error instanceof Error ? error.message : String(error) })
-    toast.failure('打卡未能保存，请查看打卡记录')
+    notify('danger', '{0} 的打卡未能保存，请查看打卡记录', entry)
   } finally {
     device.files.release(photos)
   }
