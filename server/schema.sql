@@ -599,7 +599,8 @@ create table check_ins (
   grp text not null references attendance_groups,
   shift integer references attendance_shifts,
   clock_type text not null, -- "on" or "off" a shift
-  created text not null,
+  created text not null, -- when the person checked in
+  received text not null default '', -- when it came here: a phone without a connection sends it later
   latitude real not null,
   longitude real not null,
   distance real not null,

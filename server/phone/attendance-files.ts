@@ -1,8 +1,15 @@
 import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
 import { refuse, type User } from '../core/operation'
 
 /** What stands in place of a data model for the photos of check-ins. */
 export const attendanceModel = 'bs_location'
+
+const day = 86_400_000
+
+/** A check-in may be sent again with a further photo or another remark until a day after it came. */
+export const isOpenFor = (received: string, now: Date): boolean =>
+  received >= timeOf(new Date(now.getTime() - day))
 
 /** Photos are filed under the key that the phone made up for a check-in, and are their maker's. */
 export const attendanceFiles = {
@@ -21,10 +28,12 @@ export const attendanceFiles = {
   checkWriter(db: Db, user: User, key: string): void {
     if (!key) refuse('没有指明照片所属的打卡')
     this.checkReader(db, user, key)
-    if (db.one('select 1 from check_ins where file_key = ?', key)) refuse('打卡已保存，照片不能修改')
+    const stored = db.one<{ received: string }>('select received from check_ins where file_key = ?', key)
+    if (stored && !isOpenFor(stored.received, new Date())) refuse('打卡已保存，照片不能修改')
   },
 
   checkRemover(db: Db, user: User, key: string): void {
     this.checkWriter(db, user, key)
+    if (db.one('select 1 from check_ins where file_key = ?', key)) refuse('打卡已保存，照片不能修改')
   },
 }

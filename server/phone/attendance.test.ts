@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
+import { timeOf } from '../core/dates'
 import { prepareCompany } from '../demo/prepare'
 import { startTestServer } from '../testing'
 import { createPhone } from './testing'
@@ -58,7 +59,6 @@ test('it is saved once, with its photos, which are for its maker alone', async (
   for (let tries = 0; tries < 2; tries++) expect((await send('sysrun_savecheck', data)).bsuc).toBe(true)
   const free = { ...atOffice, copercode: 'ouyang', cworkcode: 'OUT', timeid: '', clocktype: '' }
   expect((await send('sysrun_savecheck', { ...free, fileguid: 'guid-1' }, other)).bsuc).toBe(false)
-  expect((await phone.takePhoto('guid-1', 'sunyue')).bsuc).toBe(false)
 
   const { result, result1 } = await phone.ask('sysrun_getcheck', { opercode: 'sunyue' })
   expect(result).toEqual([
@@ -70,4 +70,49 @@ test('it is saved once, with its photos, which are for its maker alone', async (
     (await server.app.inject({ url: `/sysplat/dataget/files/${path}`, headers: from.headers() })).statusCode
   expect([await statusFor(phone), await statusFor(other)]).toEqual([200, 400])
   expect((await phone.ask('sysrun_getcheck', { begin: '2000/01/01', end: '2000/01/31' })).result).toEqual([])
+})
+
+test('for a day, one that comes again brings its new remark and further photos', async () => {
+  const data = { ...atOffice, fileguid: 'guid-2', cmsg: '到岗' }
+  const stored = async () => {
+    const { result, result1 } = await phone.ask('sysrun_getcheck')
+    const { id, caddr, cmsg } = (result as Record<string, string>[]).at(-1) ?? {}
+    return [caddr, cmsg, (result1 as string[]).filter((photo) => photo.startsWith(`${id}:`)).length]
+  }
+  const first = await phone.takePhoto('guid-2', 'sunyue')
+  await send('sysrun_savecheck', data)
+  // Its answer was lost, and so was that of a photo.
+  await phone.takePhoto('guid-2', 'sunyue')
+  await phone.takePhoto('guid-2', 'sunyue', 'another')
+  expect((await send('sysrun_savecheck', { ...data, cmsg: '外出', caddr: '别处' })).bsuc).toBe(true)
+  expect(await stored()).toEqual(['东湖路 1 号', '外出', 2])
+  const [{ fileid = '' } = {}] = first.result as Record<string, string>[]
+  expect((await phone.ask('sysrun_deletefile', { fileid })).msg).toBe('打卡已保存，照片不能修改')
+
+  server.db.run("update check_ins set received = ? where file_key = 'guid-2'", timeOf(hoursAgo(25)))
+  expect((await phone.takePhoto('guid-2', 'sunyue', 'late')).bsuc).toBe(false)
+  expect((await send('sysrun_savecheck', data)).msg).toMatch('说明不能再修改')
+  expect((await send('sysrun_savecheck', { ...data, cmsg: '外出', ddate: '2020/01/01 08:00:00' })).bsuc).toBe(
+    true,
+  )
+})
+
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000)
+
+test.each([
+  ['two days ago', timeOf(hoursAgo(48)), ''],
+  ['as the phone writes it', timeOf(hoursAgo(1)).replaceAll('-', '/'), ''],
+  ['in the future', timeOf(hoursAgo(-1)), '晚于当前时间'],
+  ['too long ago', timeOf(hoursAgo(24 * 8)), '超过 7 天'],
+  ['no time', 'yesterday', '打卡时间无效'],
+])('a check-in from %s', async (name, ddate, fault) => {
+  const data = { ...atOffice, cworkcode: 'OUT', timeid: '', clocktype: '', fileguid: name, ddate }
+  for (const operation of ['sysrun_verifycheck', 'sysrun_savecheck'])
+    expect((await send(operation, data)).msg ?? '').toMatch(fault)
+  const row = server.db.one<{ created: string; received: string }>(
+    'select created, received from check_ins where file_key = ?',
+    name,
+  )
+  expect(row?.created).toBe(fault ? undefined : ddate.replaceAll('/', '-'))
+  if (row) expect(row.received > row.created).toBe(true)
 })

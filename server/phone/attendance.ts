@@ -1,10 +1,11 @@
+import { readDate } from '../../common/read-date'
 import { textOf } from '../core/call'
 import type { Db } from '../core/database'
 import { dayOf, timeOf } from '../core/dates'
 import { day } from '../core/fields'
 import { operation, record, refuse, remark, reply, required, text, type User } from '../core/operation'
 import { checkSelf } from '../core/self'
-import { attendanceModel } from './attendance-files'
+import { attendanceModel, isOpenFor } from './attendance-files'
 
 interface Group {
   code: string
@@ -28,6 +29,8 @@ const free = '02'
 
 interface CheckIn {
   fileKey: string
+  /** As the phone wrote it; empty where it leaves that to the server. */
+  time: string
   group: Group
   shift: Shift | undefined
   clockType: string
@@ -39,6 +42,13 @@ interface CheckIn {
   province: string
   remark: string
   result: string
+}
+
+interface StoredCheckIn {
+  person: string
+  remark: string
+  created: string
+  received: string
 }
 
 const sentCheckIn = { fields: { data: record }, right: 'user' } as const
@@ -73,16 +83,16 @@ export const attendanceOperations = [
     },
   ),
 
-  operation('sysrun_verifycheck', sentCheckIn, ({ data }, { db, user }) => {
-    readCheckIn(db, user, data)
+  operation('sysrun_verifycheck', sentCheckIn, ({ data }, { db, user, now }) => {
+    const sent = readCheckIn(db, user, data)
+    if (!findStored(db, user, sent)) timeOfCheckIn(sent, now)
   }),
 
   operation('sysrun_savecheck', sentCheckIn, ({ data }, { db, user, now }) => {
     const sent = readCheckIn(db, user, data)
-    const stored = db.one<{ person: string }>('select person from check_ins where file_key = ?', sent.fileKey)
-    // The phone asks again when the answer was lost.
-    if (stored?.person === user.code) return
-    if (stored) refuse('打卡标识已被使用')
+    const stored = findStored(db, user, sent)
+    if (stored) return bringUpToDate(db, stored, sent, now)
+    const created = timeOfCheckIn(sent, now)
     const hasPhoto = db.one(
       'select 1 from files where model = ? and record_key = ? and maker = ?',
       attendanceModel,
@@ -91,14 +101,15 @@ export const attendanceOperations = [
     )
     if (sent.group.photo && !hasPhoto) refuse('请进行定位拍照')
     db.run(
-      `insert into check_ins (file_key, person, grp, shift, clock_type, created, latitude, longitude, distance, address,
-         city, province, remark, result)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `insert into check_ins (file_key, person, grp, shift, clock_type, created, received, latitude, longitude, distance,
+         address, city, province, remark, result)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       sent.fileKey,
       user.code,
       sent.group.code,
       sent.shift?.id ?? null,
       sent.clockType,
+      created,
       timeOf(now),
       sent.latitude,
       sent.longitude,
@@ -118,9 +129,10 @@ export const attendanceOperations = [
       checkSelf(user, opercode)
       const range = [user.code, begin || businessDate, end || begin || businessDate, workcode]
       const own = "c.person = ? and c.created >= ? and c.created < ? || ' 24' and ? in ('', c.grp)"
+      // A photo whose answer was lost has come twice.
       const photos = db.all<{ id: number; stored_name: string }>(
         `select c.id, f.stored_name from check_ins c join files f on f.record_key = c.file_key and f.maker = c.person
-         where ${own} and f.model = ? order by f.created`,
+         where ${own} and f.model = ? group by c.id, f.name, f.size order by min(f.created)`,
         ...range,
         attendanceModel,
       )
@@ -147,6 +159,31 @@ function groupsOf(db: Db, { code }: User): Group[] {
 const shiftsOf = (db: Db, { code }: Group): Shift[] =>
   db.all<Shift>('select * from attendance_shifts where grp = ? order by begins', code)
 
+function findStored(db: Db, user: User, { fileKey }: CheckIn): StoredCheckIn | undefined {
+  const stored = db.one<StoredCheckIn>('select * from check_ins where file_key = ?', fileKey)
+  return stored && stored.person !== user.code ? refuse('打卡标识已被使用') : stored
+}
+
+/** The phone asks again when the answer was lost, and its user may have changed the remark meanwhile. */
+function bringUpToDate(db: Db, stored: StoredCheckIn, { fileKey, remark }: CheckIn, now: Date): void {
+  if (remark === stored.remark) return
+  if (!isOpenFor(stored.received, now)) refuse('打卡已保存，说明不能再修改')
+  db.run('update check_ins set remark = ? where file_key = ?', remark, fileKey)
+}
+
+const minute = 60_000
+const longestWait = 7 * 24 * 60 * minute
+
+/** A phone that had no connection says when its user checked in. */
+function timeOfCheckIn({ time }: CheckIn, now: Date): string {
+  if (!time) return timeOf(now)
+  const date = readDate(time) ?? refuse('打卡时间无效')
+  const wait = now.getTime() - date.getTime()
+  if (wait < -minute) refuse('打卡时间晚于当前时间，请检查手机时间')
+  if (wait > longestWait) refuse('打卡时间已超过 7 天，不能再保存')
+  return timeOf(date)
+}
+
 /** Refuses what is no check-in of this person in one of their groups. */
 function readCheckIn(db: Db, user: User, data: Record<string, unknown>): CheckIn {
   const sent = (name: string, field = text) => field(textOf(data[name]), name)
@@ -163,6 +200,7 @@ function readCheckIn(db: Db, user: User, data: Record<string, unknown>): CheckIn
   if (!['on', 'off', ...(shift ? [] : [''])].includes(clockType)) refuse('参数 clocktype 无效')
   return {
     fileKey: sent('fileguid', required),
+    time: sent('ddate'),
     group,
     shift,
     clockType,

@@ -41,11 +41,10 @@ export function createPhone(
         ),
       ),
 
-    async takePhoto(key: string, person: string): Promise<Answer> {
+    async takePhoto(key: string, person: string, photo = 'photo'): Promise<Answer> {
       const field = (name: string, value: string) =>
         `--B\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${cipher.encode(value)}\r\n`
-      const file =
-        '--B\r\nContent-Disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nphoto\r\n--B--\r\n'
+      const file = `--B\r\nContent-Disposition: form-data; name="file"; filename="a.jpg"\r\n\r\n${photo}\r\n--B--\r\n`
       const owner = encodeURIComponent(cipher.encode('bs_location'))
       const response = await app.inject({
         method: 'POST',

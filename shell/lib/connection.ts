@@ -1,9 +1,16 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { device, type Stop } from '@shell/device'
 import { stored } from './storage'
 
 /** Whether the server can be reached. Lists that failed load again when it turns true. */
 export const isConnected = ref(device.net.isOnline())
+
+/** Ends as soon as the server can be reached. */
+export const whenConnected = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (isConnected.value) resolve()
+    else watch(isConnected, () => resolve(), { once: true })
+  })
 
 const pause = 3000
 let isProbing = false

@@ -3,6 +3,7 @@ import '@shell/kit/theme.css'
 import { tapWithKeys } from '@shell/kit/keyboard'
 import { startPages } from '@shell/kit/pages/stack'
 import { translateVant } from '@shell/kit/vant-texts'
+import { followOutbox } from '@shell/pages/attendance/outbox'
 import App from './App.vue'
 import { followApp } from './lifecycle'
 import { pageTable, tabTable } from './page-table'
@@ -15,6 +16,7 @@ translateVant()
 startPages(pageTable, tabTable, 'pages/home')
 createApp(App).mount('#app')
 followApp()
+followOutbox()
 
 // The other pages' code arrives while nobody waits, so that they open without a connection too.
 const idle = window.requestIdleCallback ?? ((work: () => void) => setTimeout(work, 2000))

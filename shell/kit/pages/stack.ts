@@ -142,6 +142,7 @@ function create(path: string, query: Query): OpenPage {
     title: entry.title,
     isRefreshing: false,
     hasMark: false,
+    offlineNote: '',
     channel: markRaw(new Emitter()),
     handlers: { pullDown: [], reachEnd: [], tabTap: [], button: [], back: [], leave: [] },
   })

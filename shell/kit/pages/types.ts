@@ -34,6 +34,8 @@ export interface OpenPage {
   isRefreshing: boolean
   /** A dot at the button in the title bar. */
   hasMark: boolean
+  /** What the user can do without a connection. Empty where the page goes on by itself. */
+  offlineNote: string
   /** Between this page and the one that opened it. */
   readonly channel: Emitter
   readonly handlers: Record<PageEvent, (() => unknown)[]>

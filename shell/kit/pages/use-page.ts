@@ -25,6 +25,8 @@ export interface Page {
   setTitle(title: string): void
   /** Puts a dot at the button in the title bar while the function says so. */
   markButton(isMarked: () => boolean): void
+  /** What the note about a lost connection says here. Without a text it promises that the page goes on by itself. */
+  noteOffline(text: () => string): void
   /** Closes this page without asking, whatever lies on top. */
   close(): void
   /** Runs once the page is drawn, and whenever it comes back into view. */
@@ -65,6 +67,7 @@ export function usePage(): Page {
     isShown,
     setTitle: (title) => (page.title = title),
     markButton: (isMarked) => watchEffect(() => (page.hasMark = isMarked())),
+    noteOffline: (text) => watchEffect(() => (page.offlineNote = text())),
     close: () => close(page),
     onShow(work) {
       onMounted(() => watch(isShown, (isIt) => isIt && work(), { immediate: true, flush: 'post' }))

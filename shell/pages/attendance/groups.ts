@@ -1,8 +1,8 @@
-import type { Position } from '@shell/device'
+import { device, type Position } from '@shell/device'
 import { pagedList } from '@shell/kit/list'
 import { calcDistance } from '@shell/lib/distance'
 import { encode } from '@shell/lib/encoding'
-import { accepted, postasync } from '@shell/lib/server'
+import { accepted, baseurl, postasync } from '@shell/lib/server'
 import { signInAgain } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
 import type { Shift } from './shifts'
@@ -24,18 +24,31 @@ export interface CheckGroup {
 
 export const isFree = ({ ccktype }: { ccktype?: string }): boolean => ccktype === '02'
 
+/** Without a connection, those that the same user saw last: people also check in where there is none. */
 export const checkGroups = () =>
   pagedList<CheckGroup>(async () => {
     await signInAgain()
     const reply = await postasync<Omit<CheckGroup, 'shifts'>[]>('sysrun_getckgroup', {
       usercode: encode(stored('usercode')),
     })
+    const known = reply.data instanceof Error && knownGroups()
+    if (known) return { rows: known, isLast: true }
     const { result, result1 } = accepted(reply)
     const shifts = (result1 ?? []) as Shift[]
     const shiftsOf = (id: string) =>
       shifts.filter(({ bs_checkgrouptime_id }) => String(bs_checkgrouptime_id) === String(id))
-    return { rows: (result ?? []).map((row) => ({ ...row, shifts: shiftsOf(row.id) })), isLast: true }
+    const rows = (result ?? []).map((row) => ({ ...row, shifts: shiftsOf(row.id) }))
+    device.storage.set(place, JSON.stringify({ owner: owner(), rows }))
+    return { rows, isLast: true }
   })
+
+const place = 'checkgroups'
+const owner = () => `${stored('usercode')} ${baseurl()}`
+
+function knownGroups(): CheckGroup[] | undefined {
+  const kept = JSON.parse(device.storage.get(place) || '{}') as { owner?: string; rows?: CheckGroup[] }
+  return kept.owner === owner() ? kept.rows : undefined
+}
 
 /** From the group's place, in metres with two decimals. */
 export const distanceTo = ({ ila, iln }: CheckGroup, { latitude, longitude }: Position): string =>

@@ -1,6 +1,16 @@
 import { device } from '@shell/device'
+import { companyTime } from '@shell/lib/company-time'
+import { getDateTime } from '@shell/lib/dates'
 import { encode } from '@shell/lib/encoding'
-import { accepted, baseurl, postasync, replyIn, type Reply } from '@shell/lib/server'
+import {
+  accepted,
+  askCompanyTime,
+  baseurl,
+  failureOf,
+  postasync,
+  replyIn,
+  type Reply,
+} from '@shell/lib/server'
 import { sessionToken, signInAgain } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
 
@@ -22,24 +32,48 @@ export interface CheckIn {
   clocktype: string
 }
 
-/** Rejects with the reason. `uploaded` remembers what arrived, for the next try. */
-export async function saveCheckIn(checkIn: CheckIn, photos: string[], uploaded: Set<string>): Promise<void> {
-  const data = encode(JSON.stringify(checkIn))
-  // The session may have ended while photos were taken.
-  await signInAgain()
-  accepted(await postasync('sysrun_verifycheck', { data }))
-  for (const photo of photos) {
-    if (uploaded.has(photo)) continue
-    accepted(await upload(photo, checkIn.fileguid))
-    uploaded.add(photo)
+export interface Sending {
+  checkIn: CheckIn
+  /** When the user checked in, by the phone's clock. */
+  at: number
+  /** How many of its photos the server has. */
+  arrived: number
+}
+
+/** The server has decided nothing: it can't be reached, or wants the user to sign in first. */
+export class Undecided extends Error {}
+
+function decided(reply: Reply): void {
+  if (reply.data instanceof Error || reply.nosession) throw new Undecided(failureOf(reply))
+  accepted(reply)
+}
+
+/** Rejects with the reason. The next try goes on after the photos that have arrived, of which `onArrival` hears. */
+export async function saveCheckIn(sending: Sending, photos: string[], onArrival: () => void): Promise<void> {
+  const { checkIn, at } = sending
+  // The session may have ended while photos were taken, and the phone may have started without a connection.
+  await Promise.all([signInAgain(), askCompanyTime()])
+  const ddate = getDateTime(companyTime(new Date(at)))
+  const data = encode(JSON.stringify({ ...checkIn, ddate }))
+  decided(await postasync('sysrun_verifycheck', { data }))
+  while (sending.arrived < photos.length) {
+    decided(await upload(photos[sending.arrived] ?? '', sending))
+    sending.arrived++
+    onArrival()
   }
-  accepted(await postasync('sysrun_savecheck', { data }))
+  decided(await postasync('sysrun_savecheck', { data }))
 }
 
 /** Both server editions take files at this address. */
-function upload(photo: string, key: string): Promise<Reply> {
+function upload(photo: string, { checkIn, arrived }: Sending): Promise<Reply> {
   const address = `${baseurl()}sysplat/dataget/data.ashx?type=sysrun_savefile&typeid=&vo=`
-  const fields = { attclass: encode('01'), key: encode(key), usercode: encode(stored('usercode')) }
+  const fields = {
+    attclass: encode('01'),
+    key: encode(checkIn.fileguid),
+    usercode: encode(stored('usercode')),
+    // Cameras call every photo the same, and the server has to know one that comes twice.
+    filename: `${arrived + 1}-${device.files.nameOf(photo)}`,
+  }
   const options = { fields, headers: { token: sessionToken() } }
   const upload = device.files.upload(address + encodeURIComponent(encode('bs_location')), photo, options)
   return replyIn(upload.then((body) => ({ body })))

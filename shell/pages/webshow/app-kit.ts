@@ -11,12 +11,14 @@ interface Outcome<Result> {
 
 /**
  * What call texts know as `app`. Those of the web client stand in `common/bridge.ts`; a company's own scripts may need
- * more, which has its place here. `goBack` closes the page that the text came from.
+ * more, which has its place here. `goBack` closes the page that the text came from, and
+ * `holdFile` lets go of a file with it.
  */
-export const createAppKit = (goBack: () => void) => ({
+export const createAppKit = (goBack: () => void, holdFile: (path: string) => void) => ({
   downloadFile({ url, ...outcome }: { url: string } & Outcome<{ statusCode: number; tempFilePath: string }>) {
     end(outcome, async () => {
       const { status, path } = await device.files.download(url)
+      holdFile(path)
       if (status >= 400) throw new Error(getLang('文件下载失败'))
       return { statusCode: status, tempFilePath: path }
     })
@@ -42,5 +44,8 @@ function end<Result>({ success, fail = tellFailure }: Outcome<Result>, work: () 
   work().then(success, fail)
 }
 
-/** Functions that a text leaves behind find the kit by this name. */
-Reflect.set(globalThis, 'zolvaAppKit', createAppKit(back))
+const opening = 60_000
+const releaseLater = (path: string) => void device.clock.after(opening, () => device.files.release([path]))
+
+/** Functions that a text leaves behind find the kit by this name. They may outlive their page. */
+Reflect.set(globalThis, 'zolvaAppKit', createAppKit(back, releaseLater))

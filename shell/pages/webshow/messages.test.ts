@@ -5,14 +5,16 @@ import { appCalls, serialize } from '@common/bridge'
 import { device } from '@shell/device'
 import { events } from '@shell/lib/events'
 import { pushForm } from '@shell/lib/open-forms'
-import { store } from '@shell/lib/storage'
 import { messageReader } from './messages'
 
 afterEach(() => vi.restoreAllMocks())
 
 function reader() {
   const answer = vi.fn(async () => undefined)
-  const around = { formid: 'a', setTitle: vi.fn(), close: vi.fn(), doPrintData: vi.fn(async () => undefined) }
+  const around = {
+    ...{ formid: 'a', setTitle: vi.fn(), close: vi.fn(), doPrintData: vi.fn(async () => undefined) },
+    ...{ uploadFor: vi.fn(async () => undefined), holdFiles: vi.fn() },
+  }
   const read = messageReader(around)
   const post = (message: object) => read(serialize(message), answer)
   return { answer, around, read, post }
@@ -28,24 +30,6 @@ test('a scan is answered with its own kind, whatever comes meanwhile', async () 
   await scanned
   const message = { type: '扫码', data: { type: '扫码', result: 'P1' } }
   expect(answer).toHaveBeenCalledWith('activehost', 'appCallBack', [message])
-})
-
-test('each picture is uploaded and answered by itself, a lost one with a reason', async () => {
-  store('hosturl', 'https://server/')
-  const { answer, post } = reader()
-  vi.spyOn(device.media, 'pickPictures').mockResolvedValue(['1', '2'])
-  const upload = vi.spyOn(device.files, 'upload')
-  upload.mockImplementation(async (_, path) => (path === '1' ? '{"bsuc":true}' : Promise.reject(new Error())))
-  vi.spyOn(console, 'warn').mockReturnValue()
-  await post({ type: '拍照', data: { url: 'https://server/save', type: 'photo', keyobj: 'upload_1' } })
-  const lost = '{"bsuc":false,"msg":"网络连接失败"}'
-  expect(answer.mock.calls).toEqual(
-    ['{"bsuc":true}', lost].map((text) => ['upload_1', 'getAppFiles', [text]]),
-  )
-  expect(upload.mock.lastCall?.[2]?.headers).toHaveProperty('token')
-
-  await post({ type: '拍照', data: { url: 'https://server.evil/save', type: 'photo', keyobj: 'upload_1' } })
-  expect(upload.mock.lastCall?.[2]?.headers).toBeUndefined()
 })
 
 test('call texts run with the page, the kit and the last data', async () => {

@@ -11,7 +11,6 @@ import { toast } from '@shell/lib/toast'
 import { createAppKit } from './app-kit'
 import { runCallText } from './call-text'
 import { readInvoice } from './invoice'
-import { uploadFor } from './uploads'
 
 interface Message {
   type?: unknown
@@ -26,13 +25,16 @@ export interface AroundView {
   close(): void
   /** Prints a label; call texts use it by this name. */
   doPrintData(label: unknown): Promise<void>
+  uploadFor(request: AppUploadRequest, paths: string[], answer: Call): Promise<void>
+  /** Takes files that are let go of with the page. */
+  holdFiles(...paths: string[]): void
 }
 
 /** Does what the pages in a view ask for. */
 export function messageReader(around: AroundView) {
   /** A message without data works with that of the one before. */
   let data: unknown
-  const app = createAppKit(() => around.close())
+  const app = createAppKit(() => around.close(), around.holdFiles)
   const { doPrintData } = around
   const helpers = { ...pageHelpers, coder, encode64gb2312, decode64gb2312, doPrintData }
 
@@ -42,11 +44,26 @@ export function messageReader(around: AroundView) {
     [kinds.readInvoice]: readInvoice,
     [kinds.playSound]: () => device.phone.system === 'android' && device.signals.playSound(),
     [kinds.vibrate]: () => device.signals.vibrate(500),
-    [kinds.takePhoto]: (_, answer) => sendPictures(data as AppUploadRequest, answer),
-    [kinds.pickVideo]: (_, answer) => sendVideo('any', data as AppUploadRequest, answer),
-    [kinds.recordVideo]: (_, answer) => sendVideo('camera', data as AppUploadRequest, answer),
+    [kinds.takePhoto]: (_, answer) => takePictures(data as AppUploadRequest, answer),
+    [kinds.pickVideo]: (_, answer) => takeVideo('any', data as AppUploadRequest, answer),
+    [kinds.recordVideo]: (_, answer) => takeVideo('camera', data as AppUploadRequest, answer),
     [kinds.callParent]: (message) => callParent(around.formid, message),
     [kinds.close]: () => around.close(),
+  }
+
+  async function takePictures(request: AppUploadRequest, answer: Call): Promise<void> {
+    const pictures =
+      request.type === 'canmera' ? [await device.media.takePhoto()] : await device.media.pickPictures()
+    await around.uploadFor(
+      request,
+      pictures.filter((path) => path !== undefined),
+      answer,
+    )
+  }
+
+  async function takeVideo(from: 'camera' | 'any', request: AppUploadRequest, answer: Call): Promise<void> {
+    const video = await device.media.pickVideo(from)
+    if (video) await around.uploadFor(request, [video], answer)
   }
 
   return async (posted: unknown, answer: Call): Promise<void> => {
@@ -100,19 +117,4 @@ function openWindow({ formid, title, formpara }: AppWindowRequest): void {
   open('pages/index/webshow', {
     query: { title, formid, path, sys_para: encode(JSON.stringify(formpara)) },
   })
-}
-
-async function sendPictures(request: AppUploadRequest, answer: Call): Promise<void> {
-  const pictures =
-    request.type === 'canmera' ? [await device.media.takePhoto()] : await device.media.pickPictures()
-  await uploadFor(
-    request,
-    pictures.filter((path) => path !== undefined),
-    answer,
-  )
-}
-
-async function sendVideo(from: 'camera' | 'any', request: AppUploadRequest, answer: Call): Promise<void> {
-  const video = await device.media.pickVideo(from)
-  if (video) await uploadFor(request, [video], answer)
 }

@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import '@shell/lib/test-settings'
+import { effectScope } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { device } from '@shell/device'
+import { isConnected } from '@shell/lib/connection'
+import { beginSession } from '@shell/lib/sign-in'
+import { store } from '@shell/lib/storage'
+import { useUploads } from './uploads'
+
+vi.useFakeTimers()
+vi.spyOn(console, 'warn').mockReturnValue()
+vi.spyOn(device.files, 'nameOf').mockImplementation((path) => path)
+const release = vi.spyOn(device.files, 'release').mockReturnValue()
+const request = vi.spyOn(device.net, 'request')
+const upload = vi.spyOn(device.files, 'upload')
+
+const scope = effectScope()
+const { uploads, uploadFor } = scope.run(useUploads) as ReturnType<typeof useUploads>
+const answer = vi.fn(async () => undefined)
+const answers = () => answer.mock.calls.map((call) => (call as unknown[])[2])
+const url = 'https://server/save'
+const photoFor = (address: string, ...paths: string[]) =>
+  uploadFor({ url: address, keyobj: 'upload_1' }, paths, answer)
+store('hosturl', 'https://server/')
+beginSession('li', 'secret', true)
+
+test('pictures arrive one by one; the others wait for the connection, and a refused one is named', async () => {
+  request.mockRejectedValue(new Error('offline'))
+  let isThere = false
+  upload.mockImplementation(async (_, path) => {
+    if (path === '1.jpg') return '{"bsuc":true}'
+    if (isThere) return '{"bsuc":false,"msg":"文件太大"}'
+    throw new Error('offline')
+  })
+  const all = photoFor(url, '1.jpg', '2.jpg')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([uploads.map(({ name }) => name), isConnected.value]).toEqual([['2.jpg'], false])
+  isThere = true
+  request.mockResolvedValue({ status: 200, body: '' })
+  await vi.advanceTimersByTimeAsync(3000)
+  await all
+  expect(answers()).toEqual([['{"bsuc":true}'], ['{"bsuc":false,"msg":"2.jpg：文件太大"}']])
+  expect(release.mock.calls).toEqual([[['1.jpg']], [['2.jpg']]])
+})
+
+test('the token goes to the own server alone, and a session that has ended is renewed once', async () => {
+  answer.mockClear()
+  upload.mockReset().mockResolvedValue('{"bsuc":false,"nosession":true,"msg":"请重新登录"}')
+  request.mockResolvedValue({ status: 200, body: '{"bsuc":true,"info":"new"}' })
+  await photoFor(url, '1.jpg')
+  const [first, second] = upload.mock.calls.map(([, , options]) => options?.headers?.token)
+  expect([upload.mock.calls.length, first === second]).toEqual([2, false])
+  expect(answers()).toEqual([['{"bsuc":false,"msg":"1.jpg：请重新登录"}']])
+  await photoFor('https://server.evil/save', '1.jpg')
+  expect(upload.mock.lastCall?.[2]?.headers).toBeUndefined()
+})
+
+test('what does not arrive is offered again, and goes with its page', async () => {
+  answer.mockClear()
+  upload.mockReset().mockResolvedValue('<html>502 Bad Gateway</html>')
+  void photoFor(url, '1.jpg', '2.jpg')
+  await vi.advanceTimersByTimeAsync(10)
+  upload.mockResolvedValue('{"bsuc":true}')
+  uploads[0]?.decide?.(true)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(answers()).toEqual([['{"bsuc":true}']])
+  expect(uploads.map(({ name }) => name)).toEqual(['2.jpg'])
+  scope.stop()
+  expect(release).toHaveBeenLastCalledWith(['2.jpg'])
+})
