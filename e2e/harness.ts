@@ -76,7 +76,14 @@ export class TestServer {
 
 const options = {
   executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-  args: ['--disable-gpu', '--disable-quic', '--no-first-run', '--disable-background-networking'],
+  args: [
+    '--disable-gpu',
+    '--disable-quic',
+    '--no-first-run',
+    '--disable-background-networking',
+    // A camera, for pages that may use one.
+    '--use-fake-device-for-media-stream',
+  ],
 }
 
 export function startBrowser(): Promise<Browser> {

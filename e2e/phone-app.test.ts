@@ -37,7 +37,9 @@ async function tapInMore(name: string): Promise<void> {
 
 test('a new phone finds its server, and the buyer signs in', async () => {
   phone = await openPhone()
-  await phone.goto(`${server.origin}/shell/`)
+  await phone.context().grantPermissions(['camera'])
+  // Nobody has a printer at hand, so this one is played.
+  await phone.goto(`${server.origin}/shell/#test`)
   await tap(phone, '确定')
   await signIn('wufang')
 })
@@ -50,9 +52,10 @@ test('she requests what she scans, with a photo of it', async () => {
   await tap(phone, '确定')
   await button(shown(), '商品编码 P0201').waitFor()
 
-  const [camera] = await Promise.all([phone.waitForEvent('filechooser'), tap(shown(), '拍照')])
-  await camera.setFiles('server/demo/photo.png')
-  await button(shown(), '删除 photo.png').waitFor()
+  await tap(shown(), '拍照')
+  await tap(phone, '拍照')
+  await tap(phone, '使用照片')
+  await button(shown(), '删除 photo.jpg').waitFor()
 
   await field(shown(), '申请原因').fill('旧柜子锁不上')
   await shown().getByRole('combobox', { name: '需要日期' }).tap()
@@ -77,18 +80,20 @@ test('she finds a printer and prints a label', async () => {
   await goBack()
   await tapInMore('打印标签')
 
-  // The printer is played by the panel beside the phone.
-  await phone.setViewportSize({ width: 800, height: 844 })
-  await tap(phone, '测试面板')
+  await tap(phone, '测试模式')
   await expect.poll(() => phone.locator('.test-label').innerText()).toMatch(/文件柜[^]*P0201[^]*PRINT/)
   await phone.locator('.test-panel [role=button]').tap()
-  await phone.setViewportSize({ width: 390, height: 844 })
   await goBack()
   await goBack()
 })
 
 test('she checks in where she is, and signs out', async () => {
   await phone.getByText('考勤打卡').tap()
+  await phone.getByText('没有定位权限').waitFor()
+  await phone.context().grantPermissions(['geolocation'])
+  await phone.context().setGeolocation({ latitude: 31.2304, longitude: 121.4737, accuracy: 20 })
+  await tap(phone, '重新定位')
+  await phone.getByText('31.22846, 121.47822').waitFor()
   await phone.getByRole('combobox', { name: '考勤分组' }).selectOption('外勤打卡')
   await phone.getByRole('button', { name: /^打卡/ }).first().tap()
   await field(phone, '请输入签到说明').fill('拜访客户')
@@ -97,7 +102,7 @@ test('she checks in where she is, and signs out', async () => {
   await tap(phone, '取消')
   await tap(phone, '打 卡')
   await tap(phone, '打卡记录')
-  await top().getByText('上海市黄浦区人民大道200号').waitFor()
+  await top().getByText('31.22846, 121.47822').waitFor()
   await top().getByText('拜访客户').waitFor()
   await goBack()
   await goBack()
@@ -111,10 +116,11 @@ test('she checks in where she is, and signs out', async () => {
 })
 
 test('the manager sees nothing of hers on the same phone but the request that waits for him', async () => {
+  await phone.goto(`${server.origin}/shell/`)
   await signIn('zhaolei')
   await tapTab('工作')
   await task().tap()
-  await button(shown(), '下载 photo.png').waitFor()
+  await button(shown(), '下载 photo.jpg').waitFor()
   await tap(shown(), '审批')
   await tap(shown().getByRole('region', { name: '审批' }), '提交')
   // The list comes back by itself.
@@ -122,4 +128,6 @@ test('the manager sees nothing of hers on the same phone but the request that wa
   await task().waitFor({ state: 'detached' })
   await tapTab('我的')
   await top().getByText('赵小磊').first().waitFor()
+  // Nothing is played for him.
+  expect(await button(phone, '测试模式').count()).toBe(0)
 })

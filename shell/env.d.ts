@@ -1,4 +1,5 @@
 /// <reference types="vite/client" />
+/// <reference types="web-bluetooth" />
 
 declare module '@vant/touch-emulator'
 

@@ -1,8 +1,8 @@
 import type { Component } from 'vue'
 
 /**
- * What the app needs of the phone around it. `index.ts` chooses the implementation: `browser/` does for real what a
- * browser can do and plays the rest. Operations that fail reject, and callers decide what to show; an operation that
+ * What the app needs of the phone around it. `index.ts` chooses the implementation: `browser/` does what a browser can
+ * do. Operations that fail reject, and callers decide what to show; an operation that
  * the user cancels ends without a result.
  *
  * Files are named by a path, which an `<img>` and a `<video>` can show too.
@@ -20,7 +20,7 @@ export interface Device {
   push: Push
   signals: Signals
   phone: Phone
-  /** A drawer for testers, in the browser alone. */
+  /** Shows testers that the app is in test mode, and what is played there. */
   testPanel?: Component
 }
 
@@ -48,7 +48,7 @@ export interface Clock {
 }
 
 export interface Net {
-  /** Any status is an answer; only a lost connection, or 60 seconds without an answer, rejects. */
+  /** Any status is an answer; only a lost connection, or one that stands still for 60 seconds, rejects. */
   request(method: 'GET' | 'POST', url: string, params?: Params, format?: 'form' | 'json'): Promise<NetAnswer>
   isOnline(): boolean
   /** Where this program was loaded from, when that is a platform server; empty in a package. Ends in "/". */
@@ -64,7 +64,7 @@ export interface NetAnswer {
 }
 
 export interface Files {
-  /** The text of the answer. The file's own part is named "file" unless told otherwise. */
+  /** The text of any answer; rejects like a request. The file's own part is named "file" unless told otherwise. */
   upload(url: string, path: string, options?: UploadOptions): Promise<string>
   download(url: string): Promise<{ status: number; path: string }>
   readBase64(path: string): Promise<string>
@@ -117,8 +117,11 @@ export interface Bluetooth {
   open(): Promise<void>
   close(): Promise<void>
   isOpen(): Promise<boolean>
-  /** Reports devices until it is stopped. */
-  discover(found: (device: BluetoothDevice) => void): Promise<Stop>
+  /**
+   * Reports devices until it is stopped. A browser has its user choose one, which takes as long as they take, and ends
+   * without a result when they choose none. Only these services can be used there.
+   */
+  discover(found: (device: BluetoothDevice) => void, services: string[]): Promise<Stop | undefined>
   connect(deviceId: string): Promise<void>
   disconnect(deviceId: string): Promise<void>
   onLost(handler: (deviceId: string) => void): Stop
@@ -154,7 +157,10 @@ export type SqlValue = string | number | null
 export type Row = Record<string, SqlValue>
 
 export interface Place {
-  /** Latitude and longitude as Chinese maps measure them (GCJ-02). Rejects with a reason that the user can read. */
+  /**
+   * Where the phone is now, in latitude and longitude as Chinese maps measure them (GCJ-02). Rejects with a reason that
+   * the user can read.
+   */
   get(): Promise<Position>
   /** Draws a map around one marker; props `latitude`, `longitude`, `title`. */
   map: Component<MapProps>
@@ -169,6 +175,8 @@ export interface MapProps {
 export interface Position {
   latitude: number
   longitude: number
+  /** How many metres it may be off. */
+  accuracy: number
   province: string
   city: string
   district: string

@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { device } from '@shell/device'
-import { playNotice } from '@shell/device/browser/push'
+import { playNotice } from '@shell/device/browser/played/notices'
 import { badges, startPages, switchTab, topPage } from '@shell/kit/pages/stack'
 import { events } from '@shell/lib/events'
 import { beginSession, endSession } from '@shell/lib/sign-in'
 import { stored, store } from '@shell/lib/storage'
 import { followApp } from './lifecycle'
 import { pageTable, tabTable } from './page-table'
+
+vi.hoisted(() => (location.hash = '#test'))
 
 const work = 'pages/mywork/index'
 const request = vi.spyOn(device.net, 'request')

@@ -1,73 +1,88 @@
-import { ref } from 'vue'
 import type { Bluetooth } from '../types'
-import { played, type Printer } from './played'
 
-const wait = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds))
+const devices = new Map<string, BluetoothDevice>()
+const connected = new Set<string>()
+const characteristics = new Map<string, BluetoothRemoteGATTCharacteristic>()
 const lost = new Set<(deviceId: string) => void>()
-let isOpen = false
-let connected = ''
+let closings = 0
 
-/** All bytes that the printer got, as the text that it would print. */
-export const printed = ref('')
-
-async function step(name: Printer['failingStep'], deviceId = ''): Promise<void> {
-  await wait(60)
-  const { failingStep, isOn } = played.printer
-  if (failingStep === name) throw new Error(`Bluetooth: ${name} failed`)
-  if (name === 'open') return
-  if (!isOpen) throw new Error('Bluetooth: the adapter is closed')
-  if (deviceId && (!isOn || deviceId !== played.printer.deviceId))
-    throw new Error('Bluetooth: no such device')
-  if (deviceId && name !== 'connect' && connected !== deviceId) throw new Error('Bluetooth: not connected')
+function remember(device: BluetoothDevice): void {
+  if (devices.has(device.id)) return
+  devices.set(device.id, device)
+  device.addEventListener('gattserverdisconnected', () => {
+    if (connected.delete(device.id)) for (const handler of lost) handler(device.id)
+  })
 }
 
-/** The test panel switches the printer off. */
-export function loseConnection(): void {
-  const deviceId = connected
-  connected = ''
-  if (deviceId) for (const handler of lost) handler(deviceId)
+async function serverOf(deviceId: string): Promise<BluetoothRemoteGATTServer> {
+  // Some browsers remember what was chosen on earlier visits.
+  if (!devices.has(deviceId)) (await navigator.bluetooth.getDevices?.())?.forEach(remember)
+  const server = devices.get(deviceId)?.gatt
+  if (!server) throw new Error('Bluetooth: no such device')
+  return server
 }
 
-/** One printer, whose name, services and failures the test panel sets. */
+function disconnect(deviceId: string): void {
+  connected.delete(deviceId)
+  devices.get(deviceId)?.gatt?.disconnect()
+}
+
+/** The browser's own Bluetooth. Only pages with https have it, and not in every browser. */
 export const bluetooth: Bluetooth = {
-  isAvailable: () => true,
+  isAvailable: () => Boolean(navigator.bluetooth),
   async open() {
-    await step('open')
-    isOpen = true
+    if (!(await bluetooth.isOpen())) throw new Error('Bluetooth is off')
   },
   async close() {
-    isOpen = false
-    connected = ''
+    closings++
+    for (const deviceId of devices.keys()) disconnect(deviceId)
   },
-  isOpen: async () => isOpen,
-  async discover(found) {
-    await step('discover')
-    const { deviceId, name, isOn } = played.printer
-    const timer = setTimeout(() => isOn && found({ deviceId, name }), 600)
-    return () => clearTimeout(timer)
+  isOpen: () => navigator.bluetooth.getAvailability(),
+  /** The user chooses one device in a window of the browser. */
+  async discover(found, services) {
+    const before = closings
+    const optionalServices = services.map((uuid) => uuid.toLowerCase())
+    const device = await navigator.bluetooth
+      .requestDevice({ acceptAllDevices: true, optionalServices })
+      .catch((error: DOMException) => {
+        if (error.name !== 'NotFoundError') throw error
+      })
+    if (!device || closings !== before) return undefined
+    remember(device)
+    // Browsers take seconds to connect, and whoever looks for devices has only a few. `connect` tells of failures.
+    await device.gatt?.connect().catch(() => undefined)
+    found({ deviceId: device.id, name: device.name ?? '' })
+    return () => undefined
   },
   async connect(deviceId) {
-    await step('connect', deviceId)
-    connected = deviceId
+    await (await serverOf(deviceId)).connect()
+    connected.add(deviceId)
   },
   async disconnect(deviceId) {
-    if (connected === deviceId) connected = ''
+    disconnect(deviceId)
   },
   onLost(handler) {
     lost.add(handler)
     return () => lost.delete(handler)
   },
   async services(deviceId) {
-    await step('services', deviceId)
-    return played.printer.services.map(({ uuid }) => uuid)
+    const services = await (await serverOf(deviceId)).getPrimaryServices().catch((error: DOMException) => {
+      if (error.name === 'NotFoundError') return []
+      throw error
+    })
+    return services.map(({ uuid }) => uuid)
   },
   async characteristics(deviceId, service) {
-    await step('characteristics', deviceId)
-    const found = played.printer.services.find(({ uuid }) => uuid === service)
-    return (found?.characteristics ?? []).map((each) => ({ ...each }))
+    const found = await (await (await serverOf(deviceId)).getPrimaryService(service)).getCharacteristics()
+    return found.map((each) => {
+      characteristics.set([deviceId, service, each.uuid].join(), each)
+      const { read, write, writeWithoutResponse, notify } = each.properties
+      return { uuid: each.uuid, properties: { read, write, writeNoResponse: writeWithoutResponse, notify } }
+    })
   },
-  async write(deviceId, _service, _characteristic, bytes) {
-    await step('write', deviceId)
-    printed.value += new TextDecoder('gbk').decode(bytes)
+  async write(deviceId, service, characteristic, bytes) {
+    const known = characteristics.get([deviceId, service, characteristic].join())
+    if (!known) throw new Error('Bluetooth: no such characteristic')
+    await known.writeValueWithResponse(bytes as Uint8Array<ArrayBuffer>)
   },
 }

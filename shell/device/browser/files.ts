@@ -1,6 +1,6 @@
 import type { Files } from '../types'
 import { readFile, removeFile, writeFile } from './byte-store'
-import { ask } from './net'
+import { send } from './net'
 
 /** Names of the files behind the blob addresses that serve as their paths. */
 const names = new Map<string, string>()
@@ -20,11 +20,11 @@ export const files: Files = {
     const body = new FormData()
     for (const [name, value] of Object.entries(fields)) body.append(name, value)
     body.append(part, await read(path), nameOf(path))
-    return (await ask(url, { method: 'POST', body, headers })).text()
+    return (await send('POST', url, body, headers)).body.text()
   },
   async download(url) {
-    const response = await ask(url)
-    return { status: response.status, path: pathOf(await response.blob(), nameIn(response, url)) }
+    const { status, body, header } = await send('GET', url)
+    return { status, path: pathOf(body, nameIn(header('content-disposition'), url)) }
   },
   async readBase64(path) {
     const file = await read(path)
@@ -63,10 +63,8 @@ export const files: Files = {
   },
 }
 
-function nameIn(response: Response, url: string): string {
-  const told = /filename\*=UTF-8''([^;]+)|filename="?([^";]+)/i.exec(
-    response.headers.get('content-disposition') ?? '',
-  )
+function nameIn(disposition: string | null, url: string): string {
+  const told = /filename\*=UTF-8''([^;]+)|filename="?([^";]+)/i.exec(disposition ?? '')
   const name = told?.[1] ?? told?.[2] ?? new URL(url, location.href).pathname.split('/').pop() ?? ''
   try {
     return decodeURIComponent(name) || 'file'

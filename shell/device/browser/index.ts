@@ -1,4 +1,3 @@
-import { defineAsyncComponent } from 'vue'
 import type { Device } from '../types'
 import { bluetooth } from './bluetooth'
 import { clock } from './clock'
@@ -8,13 +7,14 @@ import { media } from './media'
 import { net } from './net'
 import { phone } from './phone'
 import { place } from './place'
+import { playOver } from './played'
 import { push } from './push'
 import { scanner } from './scanner'
 import { signals } from './signals'
 import { storage } from './storage'
+import { isTestMode } from './test-mode'
 
-/** The device layer of a browser: what it can do is real, the rest is played and set in the test panel. */
-export const browser: Device = {
+const real: Device = {
   storage,
   clock,
   net,
@@ -27,5 +27,7 @@ export const browser: Device = {
   push,
   signals,
   phone,
-  testPanel: defineAsyncComponent(() => import('./TestPanel.vue')),
 }
+
+/** The device layer of a browser. What a browser can't do fails or stays away; only testers have it played. */
+export const browser = isTestMode ? playOver(real) : real

@@ -1,11 +1,16 @@
 import { showNotify } from 'vant'
 import type { Media } from '../types'
 import { pathOf } from './files'
-import { played } from './played'
+import { showOverlay } from './overlay'
+
+/** A phone's browser takes `capture` for its camera. Others would offer any file from the disk. */
+const opensCamera = 'capture' in HTMLInputElement.prototype
 
 export const media: Media = {
   async takePhoto() {
-    return (await pick({ accept: 'image/*', capture: true }))[0]
+    if (opensCamera) return (await pick({ accept: 'image/*', capture: true }))[0]
+    const { default: PhotoView } = await import('./PhotoView.vue')
+    return showOverlay(PhotoView, 'onTaken')
   },
   async pickPictures({ count = 6 } = {}) {
     const pictures = await pick({ accept: 'image/*', multiple: count > 1 })
@@ -23,7 +28,6 @@ export const media: Media = {
 
 /** On a phone the browser itself offers camera and album; `capture` leads straight to the camera. */
 function pick(wanted: { accept: string; capture?: boolean; multiple?: boolean }): Promise<string[]> {
-  if (played.hasTestPictures && wanted.accept === 'image/*') return drawPicture()
   const input = document.createElement('input')
   Object.assign(input, { type: 'file', accept: wanted.accept, multiple: wanted.multiple ?? false })
   if (wanted.capture) input.setAttribute('capture', 'environment')
@@ -34,18 +38,4 @@ function pick(wanted: { accept: string; capture?: boolean; multiple?: boolean })
     })
     input.click()
   })
-}
-
-async function drawPicture(): Promise<string[]> {
-  const canvas = Object.assign(document.createElement('canvas'), { width: 480, height: 640 })
-  const pen = canvas.getContext('2d')
-  if (pen) {
-    pen.fillStyle = '#1f5fd0'
-    pen.fillRect(0, 0, 480, 640)
-    pen.fillStyle = '#fff'
-    pen.font = '32px sans-serif'
-    pen.fillText(new Date().toLocaleTimeString(), 40, 320)
-  }
-  const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg'))
-  return blob ? [pathOf(blob, 'photo.jpg')] : []
 }

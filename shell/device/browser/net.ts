@@ -1,41 +1,73 @@
-import { watch } from 'vue'
 import type { Net, Params } from '../types'
-import { played } from './played'
 
 const longest = 60_000
+const ownServer = `${location.origin}/`
 
-const isOnline = () => navigator.onLine && !played.isOffline
+interface Answer {
+  status: number
+  body: Blob
+  header(name: string): string | null
+}
 
-/** Every request of the stand-ins goes through here, so that the panel can cut them off. */
-export async function ask(url: string, options: RequestInit = {}): Promise<Response> {
-  if (played.isOffline) throw new Error('offline')
-  return fetch(url, { credentials: 'include', signal: AbortSignal.timeout(longest), ...options })
+/**
+ * Any status is an answer. A request may take as long as it moves: it is given up when nothing has gone or come for a
+ * minute.
+ */
+export function send(
+  method: string,
+  url: string,
+  body?: FormData | URLSearchParams | string,
+  headers: Record<string, string> = {},
+): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const moved = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => request.abort(), longest)
+    }
+    request.open(method, url)
+    request.withCredentials = true
+    request.responseType = 'blob'
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+    request.onprogress = moved
+    // Whoever watches what leaves makes the browser ask another server for its leave first.
+    if (body instanceof FormData || new URL(url, ownServer).href.startsWith(ownServer))
+      request.upload.onprogress = moved
+    request.onload = () =>
+      resolve({
+        status: request.status,
+        body: request.response as Blob,
+        header: (name) => request.getResponseHeader(name),
+      })
+    request.onerror = () => reject(new Error('The connection was lost'))
+    request.onabort = () => reject(new Error('The connection stood still'))
+    request.onloadend = () => clearTimeout(timer)
+    moved()
+    request.send(body)
+  })
 }
 
 export const net: Net = {
   async request(method, url, params = {}, format = 'form') {
-    const response =
-      method === 'GET' ? await ask(withQuery(url, params)) : await ask(url, post(params, format))
-    return { status: response.status, body: await response.text() }
+    const { status, body } = await (method === 'GET'
+      ? send(method, withQuery(url, params))
+      : format === 'form'
+        ? send(method, url, form(params))
+        : send(method, url, JSON.stringify(params), { 'content-type': 'application/json' }))
+    return { status, body: await body.text() }
   },
-  isOnline,
-  ownServer: `${location.origin}/`,
+  isOnline: () => navigator.onLine,
+  ownServer,
   onChange(handler) {
-    const tell = () => handler(isOnline())
-    const stop = watch(() => played.isOffline, tell)
+    const tell = () => handler(navigator.onLine)
     addEventListener('online', tell)
     addEventListener('offline', tell)
     return () => {
-      stop()
       removeEventListener('online', tell)
       removeEventListener('offline', tell)
     }
   },
-}
-
-function post(params: Params, format: 'form' | 'json'): RequestInit {
-  if (format === 'form') return { method: 'POST', body: form(params) }
-  return { method: 'POST', body: JSON.stringify(params), headers: { 'content-type': 'application/json' } }
 }
 
 function withQuery(url: string, params: Params): string {

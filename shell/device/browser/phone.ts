@@ -1,16 +1,11 @@
 import type { Phone } from '../types'
-import { played } from './played'
+
+const system = systemOf(navigator.userAgent)
 
 export const phone: Phone = {
-  get brand() {
-    return played.brand
-  },
-  get model() {
-    return played.model
-  },
-  get system() {
-    return played.system
-  },
+  brand: 'Browser',
+  model: system,
+  system,
   appVersion: import.meta.env.APP_VERSION ?? '',
   async copy(text) {
     if (navigator.clipboard) return navigator.clipboard.writeText(text)
@@ -45,4 +40,9 @@ export const phone: Phone = {
   explainPermissions() {
     // The browser asks in its own words.
   },
+}
+
+function systemOf(agent: string): string {
+  if (/iPhone|iPad/.test(agent)) return 'ios'
+  return /Android|Mac|Windows/.exec(agent)?.[0].toLowerCase().replace('mac', 'macos') ?? 'linux'
 }

@@ -1,33 +1,15 @@
-import { v4 as uuid } from 'uuid'
-import type { Push, PushNotice, Stop } from '../types'
-import { storage } from './storage'
+import type { Push } from '../types'
 
-type Handler = (notice: PushNotice) => void
-const handlers = { receipt: new Set<Handler>(), tap: new Set<Handler>() }
+const nothing = () => undefined
 
-export function playNotice(event: keyof typeof handlers, notice: PushNotice): void {
-  for (const handler of handlers[event]) handler(notice)
-}
-
-const listen = (event: keyof typeof handlers, handler: Handler): Stop => {
-  handlers[event].add(handler)
-  return () => handlers[event].delete(handler)
-}
-
+/** No server sends notices to a browser, which therefore has no id for them. */
 export const push: Push = {
-  async clientId() {
-    if (!storage.get('cid')) storage.set('cid', uuid())
-    return storage.get('cid')
-  },
-  onReceive: (handler) => listen('receipt', handler),
-  onTap: (handler) => listen('tap', handler),
-  addChannel() {
-    // A browser has no notification channels.
-  },
+  clientId: async () => '',
+  onReceive: () => nothing,
+  onTap: () => nothing,
+  addChannel: nothing,
   setBadge(count) {
     const { setAppBadge, clearAppBadge } = navigator as Partial<Navigator>
-    void (count ? setAppBadge?.call(navigator, count) : clearAppBadge?.call(navigator))?.catch(
-      () => undefined,
-    )
+    void (count ? setAppBadge?.call(navigator, count) : clearAppBadge?.call(navigator))?.catch(nothing)
   },
 }

@@ -1,4 +1,4 @@
 export { createPrinter } from './printer'
 export { startSearch, type Search } from './search'
-export type { PrinterIds } from './steps'
+export { noBluetooth, type PrinterIds } from './steps'
 export { useLabelPrinter } from './use-label-printer'

@@ -2,18 +2,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { device } from '@shell/device'
-import { loseConnection, printed } from '@shell/device/browser/bluetooth'
-import { played, playDefaults, type Printer } from '@shell/device/browser/played'
+import { loseConnection, printed } from '@shell/device/browser/played/printer'
+import { played, playDefaults, type Printer } from '@shell/device/browser/played/settings'
 import { forget, store, stored } from '@shell/lib/storage'
 import * as toastModule from '@shell/lib/toast'
 import { startSearch, useLabelPrinter } from '.'
+
+vi.hoisted(() => (location.hash = '#test'))
 
 const label = '! 0 200 200 550 1\r\nT 8 0 0 40 入库单一二三四五六七八九十\r\nPRINT\r\n'
 const told = vi.spyOn(toastModule.toast, 'note').mockReturnValue()
 vi.spyOn(toastModule, 'tellFailure').mockImplementation((error) =>
   toastModule.toast.note((error as Error).message),
 )
-vi.spyOn(console, 'warn').mockReturnValue()
 const write = vi.spyOn(device.bluetooth, 'write')
 const connect = vi.spyOn(device.bluetooth, 'connect')
 const choosePrinter = vi.fn()
@@ -90,7 +91,7 @@ test.each<[Partial<Printer>, string[], number]>([
   [{ isOn: false }, ['开始打印', '连接失败'], 1],
   [{ failingStep: 'services' }, ['开始打印', '搜索设备服务失败'], 1],
   [{ failingStep: 'characteristics' }, ['开始打印', '获取特征值失败'], 1],
-  [{ services: [] }, ['开始打印'], 0],
+  [{ services: [] }, ['开始打印', '没有找到主服务'], 1],
   [{ failingStep: 'write' }, ['开始打印', '传输失败'], 0],
 ])('a label that fails: %j', async (printer, messages, opened) => {
   Object.assign(played.printer, printer)

@@ -1,7 +1,15 @@
 import { device, type BluetoothDevice } from '@shell/device'
 import { events } from '@shell/lib/events'
 import { store } from '@shell/lib/storage'
-import { closeAdapter, connectDevice, openAdapter, PrinterError, step, type PrinterIds } from './steps'
+import {
+  closeAdapter,
+  connectDevice,
+  openAdapter,
+  PrinterError,
+  printerServices,
+  step,
+  type PrinterIds,
+} from './steps'
 
 const searchTime = 5000
 
@@ -12,12 +20,12 @@ export interface SearchReport {
 }
 
 export interface Search {
-  /** Whether a printer was found; rejects when the phone's Bluetooth is off. */
-  ended: Promise<boolean>
+  /** Rejects when Bluetooth is off. */
+  ended: Promise<'found' | 'nothing' | 'cancelled'>
   stop(): void
 }
 
-/** Looks around for five seconds, and stores the printer that answered last for all pages. */
+/** Looks around for five seconds, once the user has chosen a device where they are asked to, and stores the printer that answered last for all pages. */
 export function startSearch({ log, found }: SearchReport): Search {
   const { bluetooth } = device
   const control = new AbortController()
@@ -33,23 +41,26 @@ export function startSearch({ log, found }: SearchReport): Search {
     closed = closeAdapter()
   }
 
-  async function search(): Promise<boolean> {
+  async function search(): Search['ended'] {
     log('打开适配器')
     await openAdapter(signal)
     log('适配器打开成功')
     if (!(await step('connect', signal, () => bluetooth.isOpen()))) throw new PrinterError('connect')
-    const discovery = bluetooth.discover((each) => void tryDevice(each))
-    await step('connect', signal, () => discovery).catch(() => undefined)
-    const stopWaiting = device.clock.after(searchTime, stop)
+    const discovery = bluetooth.discover((each) => void tryDevice(each), printerServices)
+    const isCancelled = await step('connect', signal, () => discovery, true).then(
+      (stopDiscovery) => !stopDiscovery,
+      () => false,
+    )
+    const stopWaiting = device.clock.after(isCancelled ? 0 : searchTime, stop)
     if (!signal.aborted) await new Promise((done) => signal.addEventListener('abort', done))
     stopWaiting()
     discovery.then(
-      (stopDiscovery) => stopDiscovery(),
+      (stopDiscovery) => stopDiscovery?.(),
       () => undefined,
     )
     await closed
     log('关闭适配器成功')
-    return isFound
+    return isFound ? 'found' : isCancelled ? 'cancelled' : 'nothing'
   }
 
   async function tryDevice({ deviceId, name }: BluetoothDevice): Promise<void> {

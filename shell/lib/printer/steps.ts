@@ -1,5 +1,7 @@
 import { device, type Characteristic } from '@shell/device'
 
+export const noBluetooth = '此浏览器不能连接蓝牙打印机'
+
 /** What can go wrong on the way to a printed label, and what the user reads of it. */
 const failures = {
   connect: '连接失败',
@@ -22,7 +24,7 @@ export interface PrinterIds {
   wirteId: string
 }
 
-const printerServices = [
+export const printerServices = [
   '0000EEE0-0000-1000-8000-00805F9B34FB',
   '0000FF00-0000-1000-8000-00805F9B34FB',
   '49535343-FE7D-4AE5-8FA9-9FAFD205E455',
@@ -40,21 +42,25 @@ const patience = 15_000
 
 const settle = () => new Promise<void>((done) => device.clock.after(settling, done))
 
-/** One thing that the phone's Bluetooth is to do. It ends in time, and at once when `signal` calls it off. */
+/**
+ * One thing that the phone's Bluetooth is to do. It ends in time, unless it waits for the user, and at once when
+ * `signal` calls it off.
+ */
 export function step<Result>(
   name: keyof typeof failures,
   signal: AbortSignal,
   work: () => Promise<Result>,
+  isUserAsked = false,
 ): Promise<Result> {
   return new Promise((resolve, reject) => {
     const fail = () => reject(new PrinterError(name))
     if (signal.aborted) return fail()
-    const stopWaiting = device.clock.after(patience, fail)
+    const stopWaiting = isUserAsked ? undefined : device.clock.after(patience, fail)
     signal.addEventListener('abort', fail, { once: true })
     work()
       .then(resolve, fail)
       .finally(() => {
-        stopWaiting()
+        stopWaiting?.()
         signal.removeEventListener('abort', fail)
       })
   })

@@ -1,9 +1,10 @@
 import { onScopeDispose, type Ref } from 'vue'
+import { device } from '@shell/device'
 import { useEvent } from '@shell/lib/events'
 import { stored } from '@shell/lib/storage'
 import { tellFailure, toast } from '@shell/lib/toast'
 import { createPrinter } from './printer'
-import { PrinterError } from './steps'
+import { noBluetooth, PrinterError } from './steps'
 
 /** What printing has to know of the page that prints. */
 interface PrintingPage {
@@ -23,6 +24,7 @@ export function useLabelPrinter(page: PrintingPage, choosePrinter: () => void) {
   onScopeDispose(printer.close)
 
   async function doPrintData(label: unknown): Promise<void> {
+    if (!device.bluetooth.isAvailable()) return toast.failure(noBluetooth)
     if (printer.isConnecting()) return toast.note('正在打印，请稍后')
     toast.note('开始打印')
     if (!deviceId) return choosePrinter()
@@ -31,7 +33,6 @@ export function useLabelPrinter(page: PrintingPage, choosePrinter: () => void) {
 
   function tell(error: unknown): void {
     const step = error instanceof PrinterError ? error.step : ''
-    if (step === 'noService') return console.warn(error)
     tellFailure(error)
     // Whoever has left the page meanwhile is not led away from where they are.
     if (step !== 'write' && page.isShown.value) choosePrinter()

@@ -1,7 +1,8 @@
 import { reactive, watch } from 'vue'
-import type { Characteristic, Position } from '../types'
+import type { Characteristic, Position } from '../../types'
+import { phone } from '../phone'
 
-/** What the test panel sets and the stand-ins play. It outlives a reload. */
+/** What the test panel sets. It outlives a reload, and has no effect outside the test mode. */
 export interface Played {
   /** Milliseconds that the app's clock is ahead. */
   clockOffset: number
@@ -29,18 +30,10 @@ const writable = { read: false, write: true, writeNoResponse: true, notify: fals
 const defaults = (): Played => ({
   clockOffset: 0,
   isOffline: false,
-  brand: 'Browser',
-  model: systemOf(navigator.userAgent),
-  system: systemOf(navigator.userAgent),
-  position: {
-    latitude: 31.2304,
-    longitude: 121.4737,
-    province: '上海市',
-    city: '上海市',
-    district: '黄浦区',
-    street: '人民大道',
-    number: '200号',
-  },
+  brand: phone.brand,
+  model: phone.model,
+  system: phone.system,
+  position: undefined,
   hasTestPictures: false,
   printer: {
     isOn: true,
@@ -56,11 +49,6 @@ const defaults = (): Played => ({
     failingStep: '',
   },
 })
-
-function systemOf(agent: string): string {
-  if (/iPhone|iPad/.test(agent)) return 'ios'
-  return /Android|Mac|Windows/.exec(agent)?.[0].toLowerCase().replace('mac', 'macos') ?? 'linux'
-}
 
 const key = 'phone.test'
 
