@@ -19,14 +19,18 @@ const faults = {
 const faultOf = ({ code }: GeolocationPositionError): string =>
   code === 1 ? faults.denied : code === 3 ? faults.late : faults.unknown
 
+const loadMap = () => import('./MapPanel.vue')
+
 export const place: Place = {
   async get() {
+    // Where this leads to a map, the connection may be gone by then.
+    void loadMap().catch(() => undefined)
     const { latitude, longitude, accuracy } = await locate()
     const { default: gcoord } = await import('gcoord')
     const point = gcoord.transform<[number, number]>([longitude, latitude], gcoord.WGS84, gcoord.GCJ02)
     return { longitude: point[0], latitude: point[1], accuracy, ...(await addressAt(point)) }
   },
-  map: defineAsyncComponent(() => import('./MapPanel.vue')),
+  map: defineAsyncComponent(loadMap),
 }
 
 /** The most exact of the positions that come within a few seconds. */
