@@ -17,7 +17,7 @@ let signingOn: Promise<boolean> | undefined
 const changeKey = 'zolva_pwdchanged'
 
 /** Why the app's user is not signed on. The page is not shown then. */
-export const signOnFault = shallowRef('')
+export const signOnFault = shallowRef<{ text: string; mayRetry: boolean }>()
 
 /** Signs on whoever has opened the page in the phone app. */
 export async function signOnAppUser(userinfo = token): Promise<void> {
@@ -25,9 +25,10 @@ export async function signOnAppUser(userinfo = token): Promise<void> {
   store.set('mobiletype', 'app')
   watchOver()
   try {
-    signOnFault.value = (await signOnByToken()) ? '' : '登录失败'
+    const isSignedOn = await signOnByToken()
+    signOnFault.value = isSignedOn ? undefined : { text: '登录失败', mayRetry: false }
   } catch (error) {
-    signOnFault.value = failureText(error)
+    signOnFault.value = { text: failureText(error), mayRetry: true }
   }
 }
 
