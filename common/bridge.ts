@@ -15,6 +15,7 @@ export const appMessageKinds = {
   vibrate: '震动',
   pickVideo: '视频',
   recordVideo: '拍摄视频',
+  passwordChanged: 'pwdchanged',
 } as const
 
 export interface AppMessage<Data = unknown> {
@@ -71,6 +72,7 @@ export const appCalls = {
     this.msg('审批处理完毕', '1')
   }`,
   reloadTasks: `$fun$(){ app.$emit('refreshdbbyvery', {}) }`,
+  passwordChanged: `$fun$(){ app.$emit('pwdchanged', data) }`,
 } as const
 
 /** JSON text in which functions travel as script text with "$fun$" in place of their first "function". */

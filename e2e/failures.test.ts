@@ -47,6 +47,10 @@ async function save(): Promise<void> {
 
 async function saveForGood(): Promise<void> {
   await save()
+  await isStored()
+}
+
+async function isStored(): Promise<void> {
   await page.waitForFunction('activehost.vostate === "browse" && !activehost.outdated')
   expect(await rows().count()).toBe(2)
   // What was said goes, so that the next walk reads its own messages.
@@ -121,10 +125,11 @@ test('a calendar whose code did not arrive comes when the connection is back', a
   await saveForGood()
 })
 
-test.each<[string, (other: Page) => Promise<unknown>]>([
-  ['ends', (other) => other.request.get(server.origin + '/plat/sysrun_loginout').then(() => save())],
-  ['becomes that of somebody else', signInAsClerk],
-])('an order is kept for its writer when the session %s', async (_, disturb) => {
+test.each<[string, (other: Page) => Promise<unknown>, () => Promise<void>]>([
+  // The save that was refused goes on by itself.
+  ['ends', (other) => other.request.get(server.origin + '/plat/sysrun_loginout').then(save), isStored],
+  ['becomes that of somebody else', signInAsClerk, saveForGood],
+])('an order is kept for its writer when the session %s', async (_, disturb, finish) => {
   await writeOrder()
   const other = await page.context().newPage()
   await disturb(other)
@@ -132,7 +137,7 @@ test.each<[string, (other: Page) => Promise<unknown>]>([
   await page.getByRole('dialog', { name: '重新登录' }).waitFor()
   await signIn(page, 'zhangwei')
   await told('连接成功').waitFor()
-  await saveForGood()
+  await finish()
 })
 
 test('a component is kept for its designer, and saved by nobody else, when the session becomes that of somebody else', async () => {
@@ -178,6 +183,6 @@ test('in a tab of the main frame a file whose answer was lost is attached once, 
   await button(tab, '删除 报价.txt').waitFor()
 
   await page.request.get(server.origin + '/plat/sysrun_loginout')
-  await tab.locator('body').evaluate('activehost.saveTempData()')
+  await tab.locator('body').evaluate('void activehost.saveTempData()')
   await page.getByRole('dialog', { name: '重新登录' }).waitFor({ timeout: 10_000 })
 })

@@ -1,3 +1,4 @@
+import Database from 'libsql'
 import type { FrameLocator, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { password } from './harness'
@@ -35,6 +36,13 @@ async function tapInMore(name: string): Promise<void> {
   await tap(shown().getByRole('dialog', { name: '更多' }), name)
 }
 
+/** All sessions run out, as they do over lunch. */
+function endSessions(): void {
+  const db = new Database(server.file('platform.db'), { timeout: 5000 })
+  db.exec("update sessions set last_active = '2020-01-01'")
+  db.close()
+}
+
 test('a new phone finds its server, and the buyer signs in', async () => {
   phone = await openPhone()
   await phone.context().grantPermissions(['camera'])
@@ -60,6 +68,7 @@ test('she requests what she scans, with a photo of it', async () => {
   await field(shown(), '申请原因').fill('旧柜子锁不上')
   await shown().getByRole('combobox', { name: '需要日期' }).tap()
   await shown().locator('td.today').tap()
+  endSessions()
   await tap(shown(), '保存')
   await tap(shown(), '提交')
   await tap(shown(), '确定')

@@ -8,8 +8,9 @@ import {
   type AppWindowRequest,
 } from '@common/bridge'
 import { safeUrl } from '@common/safe-url'
+import { encode } from './encoding'
 import { mobiletype } from './environment'
-import { phoneAround } from './phone-around'
+import { isInApp, phoneAround } from './phone-around'
 import { openPlatform } from './platforms/platform'
 
 interface AppPost {
@@ -62,6 +63,16 @@ export function reloadAppTasks(): void {
   if (mobiletype() === 'app') {
     postAppMessage({ type: appMessageKinds.approved, call: appCalls.reloadTasks })
   }
+}
+
+/** The phone app signs on with the new password from now on. */
+export function tellPasswordChanged(password: string): void {
+  if (!isInApp()) return
+  postAppMessage({
+    type: appMessageKinds.passwordChanged,
+    data: encode(password),
+    call: appCalls.passwordChanged,
+  })
 }
 
 function postStandard(kind: keyof typeof appMessageKinds, data: unknown): void {

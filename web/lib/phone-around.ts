@@ -12,6 +12,12 @@ export function phoneAround(): PhoneAround | undefined {
   return { post: (data) => origins(phone).forEach((origin) => phone.postMessage(data, origin)) }
 }
 
+/** Whether a phone app that may hear of this page shows it, or one around it. */
+export function isInApp(): boolean {
+  const phone = viewAround()?.parent
+  return Boolean(window.zolvaApp) || (phone !== undefined && origins(phone).length > 0)
+}
+
 /** Whether the phone app shows this very page. */
 export const isPhoneView = (): boolean => viewAround() === window
 

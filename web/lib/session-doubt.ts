@@ -2,6 +2,15 @@ import { phoneViewName } from '@common/bridge'
 
 const doubt = 'zolva-session-doubt'
 
+type Answer = (isBack: boolean) => void
+
+declare global {
+  interface Window {
+    /** Refused requests of this page and those inside it, which wait for the session. */
+    sessionDoubts?: Set<Answer>
+  }
+}
+
 /**
  * The outermost page of the client: it looks after the session for all pages inside it. The phone app around it is a
  * program of its own.
@@ -18,22 +27,54 @@ function outermost(page: Window = window): Window {
 
 export const isOutermost = () => outermost() === window
 
-/** The server has refused something for want of a session. */
-export function doubtSession(): void {
-  outermost().dispatchEvent(new Event(doubt))
+/**
+ * The server has refused something for want of a session. Tells whether the page's own user has one again, which may
+ * take as long as they need to sign in.
+ */
+export function doubtSession(): Promise<boolean> {
+  const page = outermost()
+  return new Promise((answer) => {
+    page.sessionDoubts ??= new Set()
+    page.sessionDoubts.add(answer)
+    const isWatched = !page.dispatchEvent(new Event(doubt, { cancelable: true }))
+    if (isWatched) return
+    page.sessionDoubts.delete(answer)
+    answer(false)
+  })
 }
+
+/** Answers those who wait: the session of the page's user is back, or it won't be. */
+export function endDoubts(isBack: boolean): void {
+  const answers = [...(window.sessionDoubts ?? [])]
+  window.sessionDoubts?.clear()
+  for (const answer of answers) answer(isBack)
+}
+
+/** Who looks after the session, the newest last. */
+const watchers: (() => void)[] = []
 
 /**
  * Calls back when the page's session may be gone, or somebody has signed in in another window: from then on this page's
- * requests would go out in their name. The returned function ends that.
+ * requests would go out in their name. `endDoubts` says how it ended. The returned function ends the watch.
  */
 export function onSessionDoubt(check: () => void): () => void {
+  const isNewest = () => watchers.at(-1) === check
+  const onDoubt = (event: Event) => {
+    if (!isNewest()) return
+    event.preventDefault()
+    check()
+  }
   // A sign-in stores `info` when the rest of the session is there.
-  const onStorage = ({ key, newValue }: StorageEvent) => key === 'info' && newValue && check()
-  window.addEventListener(doubt, check)
+  const onStorage = ({ key, newValue }: StorageEvent) => {
+    if (key === 'info' && newValue && isNewest()) check()
+  }
+  watchers.push(check)
+  window.addEventListener(doubt, onDoubt)
   window.addEventListener('storage', onStorage)
   return () => {
-    window.removeEventListener(doubt, check)
+    watchers.splice(watchers.indexOf(check), 1)
+    window.removeEventListener(doubt, onDoubt)
     window.removeEventListener('storage', onStorage)
+    endDoubts(false)
   }
 }

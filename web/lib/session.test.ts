@@ -27,6 +27,19 @@ test('a sign-on keeps the session, a refused one leaves the old session alone', 
   expect([store.get('username'), store.get('info')]).toEqual(['wang', 'app'])
 })
 
+test('what the browser kept for one user is gone for the next, also without a sign-out', async () => {
+  const kept = ['advfilter_orders', 'mobilemenu', '12&n1']
+  const signOnAs = async (user: string) => {
+    answer({ bsuc: true, info: 'flag' })
+    await signOn(user, 'secret')
+    return [...kept, 'zolva_theme'].filter((key) => store.get(key))
+  }
+  await signOnAs('zhang')
+  for (const key of [...kept, 'zolva_theme']) store.set(key, 'set')
+  expect(await signOnAs('zhang')).toEqual([...kept, 'zolva_theme'])
+  expect(await signOnAs('li')).toEqual(['zolva_theme'])
+})
+
 test('the user record is filled while the session lives', async () => {
   const screen: LoginScreen = { loginInfo: {} }
   answer({ bsuc: false, result: { sysdate: '2026-03-05' } })

@@ -3,6 +3,7 @@ import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
+import { forgetKept, keepFor } from './kept-for-user'
 import { toast } from './messages'
 import { send, type HttpResponse } from './request/http'
 import { callOperation } from './request/operation'
@@ -96,9 +97,10 @@ export async function checkOnLine(userinfo: string): Promise<HttpResponse> {
   return response
 }
 
-export function keepSession(username: string, info: string): void {
+export function keepSession(username: string, info: string, date = getDate(new Date())): void {
+  keepFor(username)
   store.set('username', username)
-  store.set('date', getDate(new Date()))
+  store.set('date', date)
   store.set('info', info)
 }
 
@@ -111,6 +113,7 @@ export function storedSession(): { code: string; flag: string; date: string } | 
 /** Forgets the session in this browser; the server's side ends by signing out. */
 export function cancelLogin(): void {
   for (const key of ['username', 'date', 'info', 'soketurl', 'loginform']) store.set(key, '')
+  forgetKept()
 }
 
 /** Whether the server still knows the session. */

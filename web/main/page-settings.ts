@@ -1,5 +1,6 @@
 /** The first thing that runs: everything later reads the page-wide settings made here. */
 import { confirmRisk } from '@/lib/messages'
+import { keepFor } from '@/lib/kept-for-user'
 import { baseUrl, getServerType, ownBaseUrl } from '@/lib/server'
 import { cancelLogin } from '@/lib/session'
 import { settings, type GlobalInfo } from '@/lib/settings'
@@ -94,6 +95,8 @@ async function takeServer(parameters: Map<string, string>): Promise<void> {
 }
 
 export async function makePageSettings(): Promise<void> {
+  // Older pages and scripts sign users in too.
+  if (store.get('username')) keepFor(store.get('username'))
   await takeServer(entryParameters())
   const { geokey = '', mapServicePath, mapSecurityCode = '' } = settings()
   document.title = ''

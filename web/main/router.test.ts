@@ -1,9 +1,14 @@
 // @vitest-environment happy-dom
 import { createApp } from 'vue'
 import { expect, test, vi } from 'vitest'
+import { signOnAppUser } from '@/lib/app-user'
+import { isInApp } from '@/lib/phone-around'
 import { defaultLook } from './page-settings'
 import Root from './Root.vue'
 import { buildRouter, parseQuery, stringifyQuery } from './router'
+
+vi.mock('@/lib/app-user', async (original) => ({ ...(await original<object>()), signOnAppUser: vi.fn() }))
+vi.mock('@/lib/phone-around', async (original) => ({ ...(await original<object>()), isInApp: vi.fn() }))
 
 test('encoded values survive the way through an address', () => {
   const query = { userinfo: 'a+/b==', title: '50% & 100#' }
@@ -48,4 +53,28 @@ test('an address that names no page says so and leads to the start page', async 
   expect(page.querySelector('a')?.hash).toBe('#/app')
   app.unmount()
   vi.useRealTimers()
+})
+
+test.each([
+  ['/welcome', true, true],
+  ['/welcome', false, false],
+  ['/mywork', false, true],
+])('%s signs the user of a token on before it opens; in the app: %s', async (path, inApp, isFollowed) => {
+  vi.mocked(isInApp).mockReturnValue(inApp)
+  let finish = () => {}
+  vi.mocked(signOnAppUser)
+    .mockReset()
+    .mockReturnValue(new Promise((done) => (finish = done)))
+  const router = buildRouter()
+  const opened = router.push(`${path}?userinfo=a+b==&lang=zh`)
+  await vi.waitFor(() => expect(signOnAppUser).toHaveBeenCalledTimes(Number(isFollowed)))
+  if (isFollowed) {
+    expect(signOnAppUser).toHaveBeenCalledWith('a+b==')
+    // Its code may be here already.
+    await new Promise((later) => setTimeout(later, 50))
+    expect(router.currentRoute.value.path).not.toBe(path)
+  }
+  finish()
+  await opened
+  expect([router.currentRoute.value.fullPath, location.hash]).toEqual([`${path}?lang=zh`, `#${path}?lang=zh`])
 })

@@ -6,6 +6,8 @@ import {
   type Router,
 } from 'vue-router'
 import { addressPart } from '@common/address-part'
+import { signOnAppUser } from '@/lib/app-user'
+import { isInApp } from '@/lib/phone-around'
 import { routes } from './routes'
 
 /** Encoded values are Base64 text, so a "+" in an address is a "+" and no blank. */
@@ -39,8 +41,28 @@ export function buildRouter() {
   router.beforeEach((to) => {
     if (to.meta.title) document.title = String(to.meta.title)
   })
+  followToken(router)
   followEarlyChange(router)
   return router
+}
+
+/** Forms and lists of tasks, which are opened by links in messages too. */
+const openedByLinks = ['/show', '/pshow', '/app', '/mywork']
+
+/**
+ * The phone app opens pages with its user's token. They are signed on before the page starts, while its code loads. On
+ * other pages outside the app a stranger's link would sign somebody on unnoticed.
+ */
+function followToken(router: Router): void {
+  let signedOn: Promise<void> | undefined
+  router.beforeEach(({ path, hash, matched, query: { userinfo, ...query } }) => {
+    if (userinfo === undefined) return true
+    const mayFollow = isInApp() || openedByLinks.includes(matched[0]?.path ?? '')
+    if (userinfo && mayFollow) signedOn = signOnAppUser(String(userinfo))
+    // It holds a password, which neither the address nor the history keeps.
+    return { path, query, hash, replace: true }
+  })
+  router.beforeResolve(() => signedOn)
 }
 
 /** The router doesn't listen while its first page loads, and would then put the old address back. */

@@ -1,8 +1,11 @@
 import type { Router } from 'vue-router'
+import { dropTokens } from '@/lib/app-user'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
+import { forgetKept } from '@/lib/kept-for-user'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { baseUrl } from '@/lib/server'
+import { endDoubts } from '@/lib/session-doubt'
 import { openSignIn } from '@/lib/sign-in-page'
 import { store } from '@/lib/store'
 import type { Commands, FrameFeature } from './frame'
@@ -14,6 +17,7 @@ export const leaving =
     const { options } = frame
 
     function openSignInPage(): void {
+      endDoubts(false)
       const page = options.signInPage()
       if (!page) return toast.warning('登录页面路由未设定')
       frame.clearTimer()
@@ -28,6 +32,8 @@ export const leaving =
       if (!reply) return
       frame.clearTimer()
       for (const key of options.clearedKeys) store.set(key, '')
+      forgetKept()
+      dropTokens()
       await frame.userExit?.()
       openSignInPage()
     }

@@ -1,9 +1,11 @@
 import { isRefused, type OpReply } from '@common/reply'
+import { signOnByToken } from '@/lib/app-user'
 import { encode } from '@/lib/encoding'
 import { notice, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { withoutNulls } from '@/lib/request/without-nulls'
 import { storedSession } from '@/lib/session'
+import { endDoubts } from '@/lib/session-doubt'
 import { store } from '@/lib/store'
 import { withBusy } from '@/lib/busy'
 import { resumeAs, signedInUser } from '@/components/login/resume'
@@ -49,18 +51,22 @@ export function watch(frame: Frame): Watch {
       () => undefined,
     )
     checking = false
-    if (round !== frame.logincheckflag) return
+    if (round !== frame.logincheckflag) return frame.checkSession()
     frame.offline = !reply
     if (!reply) {
+      endDoubts(false)
       retry = window.setTimeout(checkState, retryInterval)
       return
     }
     frame.errMsg = reply.msg ?? ''
     if (isRefused(reply)) await loseSession(reply)
     else if (store.get('username') !== username) await followUser()
+    else endDoubts(true)
   }
 
   async function loseSession({ type }: StateReply): Promise<void> {
+    // The phone app shows the frame too.
+    if (await signOnByToken().catch(() => false)) return endDoubts(true)
     frame.clearTimer()
     if (String(type) !== '1') {
       frame.reloginVisible = true
@@ -68,9 +74,13 @@ export function watch(frame: Frame): Watch {
     }
     try {
       const reply = await callOperation('sysrun_loginout', automatic)
-      if (isRefused(reply)) return toast.warning(reply.msg)
+      if (isRefused(reply)) {
+        endDoubts(false)
+        return toast.warning(reply.msg)
+      }
     } catch {
       // The connection was lost in between: the next check finds the same again.
+      endDoubts(false)
       return frame.startTimer()
     }
     forgetSession()
@@ -80,10 +90,10 @@ export function watch(frame: Frame): Watch {
   /** What this frame's tabs send would go out in the other user's name. */
   async function followUser(): Promise<void> {
     const user = await signedInUser().catch(() => undefined)
-    if (user === undefined) return
+    if (user === undefined) return endDoubts(false)
     if (user === frame.loginInfo.loginCode) {
       username = store.get('username')
-      return
+      return endDoubts(true)
     }
     frame.clearTimer()
     if (frame.holdsUnsaved()) frame.signInVisible = true
@@ -116,8 +126,9 @@ export function watch(frame: Frame): Watch {
     offline: false,
 
     checkSession() {
-      // Without the timer the user is being asked already.
       if (frame.logincheckflag) void checkState()
+      // The user is being asked already, unless the frame is still starting.
+      else if (!username) endDoubts(false)
     },
 
     startTimer() {
@@ -201,6 +212,7 @@ function forgetSession(): void {
 function goOn(frame: Frame): void {
   frame.signInVisible = false
   frame.startTimer()
+  endDoubts(true)
   toast.done('连接成功')
 }
 

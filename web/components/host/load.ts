@@ -12,7 +12,7 @@ import { askUser, takeUser } from '@/lib/session'
 import { askBeforeUnload, isUnsaved } from '@/lib/unsaved'
 import { beforeInitEvent, earlyFormEvents } from './events'
 import type { FormHost, FormFeature } from './host'
-import { signOnByPlatform, signOnByToken, takeParameters } from './load/address'
+import { signOnByPlatform, takeParameters, takePlatform } from './load/address'
 import { buildDataSets } from './load/data-sets'
 import { askDesign, readDesign } from './load/design'
 import { planFirstLists } from './load/first-lists'
@@ -89,7 +89,7 @@ export const load: FormFeature<FormLoad> = (host) => {
  */
 async function prepare(host: FormHost): Promise<FormSettings> {
   takeParameters(host)
-  await whileActive(host, signOnByToken(host))
+  takePlatform(host)
   void jsconfig()
   host.scope.run(() => onScopeDispose(onFullScreenChange(() => host.setScreen())))
 

@@ -1,10 +1,10 @@
 import { reactive } from 'vue'
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '@/lib/encoding'
-import { getDate } from '@/lib/format/dates'
 import { alertBox, toast, type Tone } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { keepSession } from '@/lib/session'
 import { store } from '@/lib/store'
 import { countFailure, forgetFailures, hasManyFailures } from './failures'
 import type { PasswordRule } from './password/rule'
@@ -270,10 +270,8 @@ export function createSignIn(variant: SignInVariant): SignIn {
   }
 
   async function enter(info = '', soketurl = '', changed: boolean): Promise<void> {
-    store.set('username', state.username)
     // A main frame takes a session without a date for none.
-    store.set('date', state.date || getDate(new Date()))
-    store.set('info', info)
+    keepSession(state.username, info, state.date || undefined)
     store.set('soketurl', soketurl)
     await variant.signedIn({ usercode: state.username, pwd: state.password, changed })
   }

@@ -11,7 +11,6 @@ import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
 import { latestByName, type LatestByName } from '../request/latest-by-name'
 import { compileScript } from '../scripts/compile'
-import { doubtSession } from '../session-doubt'
 import { server } from '../server'
 import type { AjaxDataSet, DataHost } from './host'
 import { gridsOn, needsOtherRows, nextWindow, provenWindow, type RowWindow } from './row-window'
@@ -83,8 +82,7 @@ export async function dataOf(
   const { msg: text, nosession } = reply as OpReply
   console.error(text)
   // Whose session has ended is asked to sign in again.
-  if (nosession) doubtSession()
-  else tellFault(host, dataSet.name, () => toast.warning(text))
+  if (!nosession) tellFault(host, dataSet.name, () => toast.warning(text))
   return undefined
 }
 

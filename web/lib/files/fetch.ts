@@ -1,11 +1,16 @@
 import { TransportError } from '../request/failure'
 import { tokenHeader } from '../request/http'
+import { doubtSession } from '../session-doubt'
 
 /** Gets a file from its address. What the server says in place of the file is the error. */
 export async function fetchFile(address: string): Promise<Response> {
-  const answer = await fetch(address, { headers: tokenHeader(address) }).catch(() => {
-    throw new TransportError('lost')
-  })
+  const ask = () =>
+    fetch(address, { headers: tokenHeader(address) }).catch(() => {
+      throw new TransportError('lost')
+    })
+  let answer = await ask()
+  // The session is over, or its user has no right to the file.
+  if (answer.status === 403 && (await doubtSession())) answer = await ask()
   if (!answer.ok) throw new Error((await answer.text()) || '文件无法打开')
   return answer
 }

@@ -3,7 +3,6 @@ import { travelsPlain, type HttpMethod, type Params } from '@common/operations'
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '../encoding'
 import { server } from '../server'
-import { doubtSession } from '../session-doubt'
 import { TransportError } from './failure'
 import { send } from './http'
 import { readReply } from './read-reply'
@@ -30,9 +29,7 @@ export async function callOperation<Reply = OpReply>(
   const address = operationAddress(edition, name, params, prefix)
   const values = travelsPlain(name, 'callback') ? params : encodedCopy(params)
   const response = await send(baseUrl + address.url, address.method ?? method, values, options)
-  const reply = await readReply(name, response.data)
-  if ((reply as OpReply | null)?.nosession) doubtSession()
-  return reply as Reply
+  return (await readReply(name, response.data)) as Reply
 }
 
 function encodedCopy(params: Params): Params {

@@ -1,3 +1,6 @@
+import type { OpReply } from '@common/reply'
+import { getToken } from '../encoding'
+import { doubtSession } from '../session-doubt'
 import { TransportError } from './failure'
 import { tracked } from './tracking'
 import { beginWaiting, noteProgress } from './waiting'
@@ -24,8 +27,26 @@ export const defaultTimeout = 1_800_000
 
 /** Sends one request. An error status is a failure, like a lost connection or a time-out. */
 export function transport<Body = unknown>(request: HttpRequest): Promise<HttpResponse<Body>> {
+  return tracked(sendInSession<Body>(request))
+}
+
+/**
+ * What is refused for want of a session goes out once more when its user has one again. The server refuses it before it
+ * does anything, so nothing happens twice.
+ */
+async function sendInSession<Body>(request: HttpRequest): Promise<HttpResponse<Body>> {
+  const { headers = {}, timeout = defaultTimeout, signal } = request
+  const response = await sendOnce<Body>(request)
+  if (!(response.data as OpReply | null)?.nosession) return response
+  const isBack = doubtSession()
+  // Who sets a shorter time doesn't wait for the user.
+  if (timeout < defaultTimeout || !(await isBack) || signal?.aborted) return response
+  return sendOnce({ ...request, headers: headers.token ? { ...headers, token: getToken() } : headers })
+}
+
+function sendOnce<Body>(request: HttpRequest): Promise<HttpResponse<Body>> {
   const { url, method, headers = {}, body, timeout = defaultTimeout, signal, onProgress } = request
-  const answer = new Promise<HttpResponse<Body>>((resolve, reject) => {
+  return new Promise<HttpResponse<Body>>((resolve, reject) => {
     const xhr = new XMLHttpRequest()
     xhr.open(method.toUpperCase(), url)
     xhr.timeout = timeout
@@ -54,7 +75,6 @@ export function transport<Body = unknown>(request: HttpRequest): Promise<HttpRes
       xhr.abort()
     })
   })
-  return tracked(answer)
 }
 
 /** JSON where it is JSON, else the text as it came. */

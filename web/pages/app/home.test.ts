@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { callOperation } from '@/lib/request/operation'
-import { checkOnLine, getLoginInfo } from '@/lib/session'
+import { getLoginInfo } from '@/lib/session'
 import { store } from '@/lib/store'
 import { createHome } from './home'
 
@@ -31,15 +31,6 @@ beforeEach(() => {
   vi.mocked(getLoginInfo).mockResolvedValue(true)
 })
 afterEach(() => void vi.useRealTimers())
-
-test('a refused phone-app token ends the start', async () => {
-  vi.mocked(checkOnLine).mockResolvedValue({ data: { bsuc: 0 }, status: 200, headers: {} })
-  const home = await homeAt('/app?userinfo=x')
-  await home.start()
-  vi.advanceTimersByTime(60_000)
-  expect(home.failure).toBe('登录失败')
-  expect(names()).toEqual([])
-})
 
 test('the session is kept alive until the page is left', async () => {
   const home = await homeAt('/app')

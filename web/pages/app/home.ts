@@ -15,7 +15,7 @@ import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { withoutNulls } from '@/lib/request/without-nulls'
 import { server } from '@/lib/server'
-import { checkOnLine, getLoginInfo, type LoginScreen } from '@/lib/session'
+import { getLoginInfo, type LoginScreen } from '@/lib/session'
 import { store } from '@/lib/store'
 import { getLang } from '@/lib/translation'
 import { functionDialog, routeOf, tileAddress, type TileGroup } from './tiles'
@@ -51,11 +51,7 @@ export function createHome(router: Router): Home {
   /** Signs the user on as the program around the page wants it; false when the page can't go on. */
   async function signOn(): Promise<boolean> {
     const signedIn = await getLoginInfo(home)
-    if (query.userinfo) {
-      store.set('mobiletype', 'app')
-      const { data } = await checkOnLine(parameter('userinfo'))
-      if (Number((data as OpReply).bsuc) !== 1) throw new Error(getLang('登录失败'))
-    } else if (query.appid) {
+    if (query.appid) {
       store.set('mobiletype', 'fs')
       await getWxInfo('fs', parameter('code'), parameter('appid'))
     } else if (signedIn) {

@@ -5,7 +5,7 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { mobiletype } from '@/lib/environment'
 import { ddconfig } from '@/lib/platforms'
-import { checkOnLine, getLoginInfo } from '@/lib/session'
+import { getLoginInfo } from '@/lib/session'
 import { chosenText } from './decisions'
 import { createInbox } from './inbox'
 import { voucherAddress } from './work'
@@ -48,10 +48,8 @@ beforeEach(() => {
   vi.mocked(mobiletype).mockReturnValue('')
 })
 
-const forgetToken = vi.fn(async () => {})
-
 async function inboxAt(query: Record<string, string> = {}) {
-  const inbox = createInbox({ query }, forgetToken)
+  const inbox = createInbox({ query })
   await inbox.start()
   return inbox
 }
@@ -151,14 +149,12 @@ test('a page of decisions that did not come is asked for again, and an earlier s
 })
 
 test.each([
-  ['a refused token', { userinfo: 'x' }, undefined, '登录失败'],
   ['a user who is not bound', {}, 3, '登录失败'],
   ['a platform that failed', {}, undefined, '登录失败'],
   ['a page that is being left', {}, 2, ''],
 ] as const)('%s shows nobody else’s tasks', async (_case, query, outcome, fault) => {
   vi.mocked(mobiletype).mockReturnValue('wx')
   vi.mocked(ddconfig).mockResolvedValue(outcome)
-  vi.mocked(checkOnLine).mockResolvedValue({ data: { bsuc: 0 }, status: 200, headers: {} })
   const inbox = await inboxAt(query)
   expect([inbox.startFault, sent('sysrun_getmywork')]).toEqual([fault, []])
 })

@@ -8,9 +8,9 @@ import { start } from './start'
 export type Inbox = ReturnType<typeof createInbox>
 
 /** Where people work through the tasks and notices that approval flows have for them. */
-export function createInbox(options: Partial<HostOptions>, forgetToken: () => Promise<unknown>) {
+export function createInbox(options: Partial<HostOptions>) {
   return createHost({
     ...options,
-    features: [workLists, decisions, doneWork, records, start({ forgetToken })],
+    features: [workLists, decisions, doneWork, records, start],
   })
 }

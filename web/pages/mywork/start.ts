@@ -1,10 +1,9 @@
-import type { OpReply } from '@common/reply'
 import { mobiletype } from '@/lib/environment'
 import { setPageTitle } from '@/lib/page/title'
 import { ddconfig, getWxInfo } from '@/lib/platforms'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
-import { checkOnLine, getLoginInfo } from '@/lib/session'
+import { getLoginInfo } from '@/lib/session'
 import { store } from '@/lib/store'
 import type { HostFeature } from '@/components/host'
 import type { WorkLists } from './lists'
@@ -18,59 +17,47 @@ export interface Start {
   start(): Promise<void>
 }
 
-interface StartOptions {
-  /** Takes the phone app's token out of the page's address and history: it holds a password. */
-  forgetToken(): Promise<unknown>
-}
-
 const failed = '登录失败'
 
-export const start =
-  ({ forgetToken }: StartOptions): HostFeature<Start, WorkLists> =>
-  (host) => {
-    const { userinfo, appid, code, agentid, msgflag } = host.options.query
+export const start: HostFeature<Start, WorkLists> = (host) => {
+  const { appid, code, agentid, msgflag } = host.options.query
 
-    /** False when the page is being left. */
-    async function signOn(): Promise<boolean> {
-      if (userinfo) {
-        store.set('mobiletype', 'app')
-        const { data } = await checkOnLine(String(userinfo))
-        if (Number((data as OpReply | undefined)?.bsuc) !== 1) throw new Error(failed)
-        await forgetToken()
-      } else if (appid) {
-        store.set('mobiletype', 'fs')
-        if (!(await getWxInfo('fs', String(code ?? ''), String(appid)))) throw new Error(failed)
-      } else if (['dd', 'wx'].includes(mobiletype())) {
-        const outcome = await ddconfig(String(agentid ?? ''))
-        if (outcome === 2) return false
-        if (outcome !== 1) throw new Error(failed)
-      }
-      return true
+  /** False when the page is being left. */
+  async function signOn(): Promise<boolean> {
+    if (appid) {
+      store.set('mobiletype', 'fs')
+      if (!(await getWxInfo('fs', String(code ?? ''), String(appid)))) throw new Error(failed)
+    } else if (['dd', 'wx'].includes(mobiletype())) {
+      const outcome = await ddconfig(String(agentid ?? ''))
+      if (outcome === 2) return false
+      if (outcome !== 1) throw new Error(failed)
     }
+    return true
+  }
 
-    return {
-      startFault: '',
-      isSignedOut: false,
+  return {
+    startFault: '',
+    isSignedOut: false,
 
-      async start() {
-        host.startFault = ''
-        host.isSignedOut = false
-        try {
-          if (!(await signOn())) return
-          if (!(await getLoginInfo(host))) {
-            if (mobiletype()) throw new Error(failed)
-            host.isSignedOut = true
-            return
-          }
-        } catch (error) {
-          host.startFault = failureText(error)
+    async start() {
+      host.startFault = ''
+      host.isSignedOut = false
+      try {
+        if (!(await signOn())) return
+        if (!(await getLoginInfo(host))) {
+          if (mobiletype()) throw new Error(failed)
+          host.isSignedOut = true
           return
         }
-        if (msgflag) callOperation('setmsgcardread', { keyid: msgflag }).catch(console.warn)
-        host.documentTitle = workKinds[host.sptype]?.title ?? ''
-        if (host.documentTitle) void setPageTitle(host.documentTitle)
-        await host.loadVeryData()
-        window.activehost = host
-      },
-    }
+      } catch (error) {
+        host.startFault = failureText(error)
+        return
+      }
+      if (msgflag) callOperation('setmsgcardread', { keyid: msgflag }).catch(console.warn)
+      host.documentTitle = workKinds[host.sptype]?.title ?? ''
+      if (host.documentTitle) void setPageTitle(host.documentTitle)
+      await host.loadVeryData()
+      window.activehost = host
+    },
   }
+}

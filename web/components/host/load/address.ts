@@ -1,10 +1,8 @@
 import { bMobile, mobiletype } from '@/lib/environment'
-import { decode } from '@/lib/encoding'
 import { getUrlCode } from '@/lib/page/address'
-import { toast } from '@/lib/messages'
 import { openingParameters } from '@/lib/page/opening-parameters'
 import { ddconfig, getWxInfo, mobile } from '@/lib/platforms'
-import { checkLogin, checkOnLine } from '@/lib/session'
+import { checkLogin } from '@/lib/session'
 import { store } from '@/lib/store'
 import type { FormHost, Host } from '../host'
 import { LoadStop } from './stop'
@@ -24,25 +22,9 @@ export function takeParameters(host: FormHost): void {
   host.formid = String(query.formid)
 }
 
-/** The phone app opens pages with its user's token. */
-export async function signOnByToken({ options: { query } }: Host): Promise<void> {
-  if (!query.userinfo) {
-    if (query.appid) store.set('mobiletype', 'fs')
-    return
-  }
-  store.set('mobiletype', 'app')
-  const userinfo = String(query.userinfo)
-  if (await isSignedOn(userinfo)) return
-  const { data } = await checkOnLine(userinfo)
-  if (Number((data as { bsuc?: unknown }).bsuc) === 1) return
-  toast.warning('登录失败')
-  throw new LoadStop('登录失败')
-}
-
-/** Whether that user's session is alive already, as it is for all forms after a page's first. */
-async function isSignedOn(userinfo: string): Promise<boolean> {
-  const [user] = decode(decodeURIComponent(userinfo)).split('&')
-  return Boolean(user) && user === store.get('username') && checkLogin()
+/** The address names the platform around the page. */
+export function takePlatform({ options: { query } }: Host): void {
+  if (query.appid) store.set('mobiletype', 'fs')
 }
 
 /**

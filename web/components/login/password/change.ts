@@ -1,8 +1,11 @@
 import { isRefused, type OpReply } from '@common/reply'
+import { dropTokens } from '@/lib/app-user'
+import { tellPasswordChanged } from '@/lib/bridge'
 import { withBusy } from '@/lib/busy'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { signOn } from '@/lib/session'
+import { store } from '@/lib/store'
 import { fetchRule, lacksSpecial, newPasswordFault, type CharacterKinds, type PasswordRule } from './rule'
 
 /** What the user typed. */
@@ -38,11 +41,19 @@ export function passwordChange() {
           throw failure
         },
       )
-      if (!isRefused(reply)) return String(reply.result ?? '')
       // The old password is wrong then, and the new one signs in.
-      const outcome = pwd === unheard ? await signOn(user, pwd) : undefined
-      return outcome?.bsuc ? outcome.info : tell(reply.msg || '操作失败')
+      const outcome = isRefused(reply) && pwd === unheard ? await signOn(user, pwd) : undefined
+      if (isRefused(reply) && !outcome?.bsuc) return tell(reply.msg || '操作失败')
+      tellApp(user, pwd)
+      return outcome?.bsuc ? outcome.info : String(reply.result ?? '')
     })
+}
+
+/** The phone app around the page signs its user on by the password. On its pages somebody else may change theirs. */
+function tellApp(user: string, password: string): void {
+  if (user.toLowerCase() !== store.get('username').toLowerCase()) return
+  dropTokens()
+  tellPasswordChanged(password)
 }
 
 function tell(fault: string): undefined {

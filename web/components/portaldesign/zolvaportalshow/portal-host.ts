@@ -4,7 +4,7 @@ import { jsconfig } from '@/lib/platforms'
 import { isProduc } from '@/lib/server'
 import { createHost, type Host, type HostOptions } from '@/components/host'
 import { hostDialogs } from '@/components/host/dialogs'
-import { signOnByPlatform, signOnByToken } from '@/components/host/load/address'
+import { signOnByPlatform, takePlatform } from '@/components/host/load/address'
 import { stopWith } from '@/components/host/load/design'
 import { refuse } from '@/components/host/load/stop'
 import { drawWatermark } from '@/components/host/load/watermark'
@@ -37,7 +37,7 @@ const page: PortalKind = {
   async begin(host) {
     window.activehost = host
     takeAddress(host)
-    await signOnByToken(host)
+    takePlatform(host)
     await signOnByPlatform(host, true)
     void jsconfig()
     void host.loadCss()

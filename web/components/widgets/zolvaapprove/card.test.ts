@@ -86,6 +86,22 @@ test('the usual memo follows the decision, a written one stays and comes back', 
   expect(cardOf().card).toMatchObject({ approvetype: '1', approvememo: '请补充' })
 })
 
+test('an opinion goes with the task that it was written for', async () => {
+  const { card } = cardOf()
+  card.approvememo = '请补充'
+  call.mockResolvedValueOnce({ success: false, msg: '忙' })
+  await card.spClick()
+  expect(cardOf().card.approvememo).toBe('请补充')
+  await card.spClick()
+  expect(cardOf().card.approvememo).toBe('P')
+
+  card.approvememo = '请代办'
+  card.subClick('redirect')
+  card.personPicker.handleSelectionChange([li])
+  await card.saveOpertion()
+  expect(cardOf().card.approvememo).toBe('P')
+})
+
 test('a decision travels with its signature and copies, runs the script and closes', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const afterApproved = vi.fn(() => {

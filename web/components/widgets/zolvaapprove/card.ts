@@ -157,6 +157,7 @@ export function createApprovalCard(
       if (isOn(settings().sign) && !host.signdata_approve) return toast.hint('请进行签名')
       const reply = await changeState(host, '审批处理中...', async () => decided(await sendDecision()))
       if (!reply) return
+      store.set(memoKey, '')
       const { voucherno } = host.voucherinfo
       runCallback('单据审批后代码错误:', () =>
         host.afterApproved?.(voucherno, host.data.keyid, card.approvetype),
@@ -207,7 +208,10 @@ export function createApprovalCard(
         void host.getApproveData?.()
         runCallback('审批加签后代码错误:', () => host.afterApprovAdd?.(voucherno, host.data.keyid, cktype))
         if (cktype !== 'pre') return
-      } else runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))
+      } else {
+        store.set(memoKey, '')
+        runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))
+      }
       await card.closeWindow('handedOver')
     },
 
