@@ -77,8 +77,8 @@ test('she finds a printer and prints a label', async () => {
   await goBack()
   await tapInMore('打印标签')
 
-  // The printer is played by the panel beside the phone.
-  await phone.setViewportSize({ width: 800, height: 844 })
+  // The printer is played by the panel beside the app.
+  await phone.setViewportSize({ width: 1600, height: 844 })
   await tap(phone, '测试面板')
   await expect.poll(() => phone.locator('.test-label').innerText()).toMatch(/文件柜[^]*P0201[^]*PRINT/)
   await phone.locator('.test-panel [role=button]').tap()
