@@ -3,9 +3,10 @@ import { count } from '../core/fields'
 import { commaList, flag, operation, remark, reply, required, text } from '../core/operation'
 import { checkSelf } from '../core/self'
 import { receiveMessages } from '../frame/messages'
+import { behind, newestFirst, offsetOf, pageSize, placeColumn } from './places'
 
 const byUserinfo = { right: 'user', plain: true, userinfo: true } as const
-const pageSize = 20
+const order = { date: 'created', key: 'id' }
 /** Of the notices that a person's phones have reported. */
 const mostNotices = 200
 
@@ -16,25 +17,30 @@ interface Message {
   ddate: string
   address: string
   bread: string
+  place: string
 }
 
 export const phoneMessageOperations = [
   operation(
     'sysrun_getappmsg',
-    { ...byUserinfo, fields: { code: text, page: count, bunread: flag, cmsg: text } },
-    ({ code, page, bunread, cmsg }, { db, user, now }) => {
+    { ...byUserinfo, fields: { code: text, page: count, after: text, bunread: flag, cmsg: text } },
+    ({ code, page, after, bunread, cmsg }, { db, user, now }) => {
       checkSelf(user, code)
       receiveMessages(db, user.code, now)
+      const later = behind(order, after)
       const found = db.all<Message>(
-        `select id || '' as id, title as ctitle, body as cmsg, created as ddate, address, read || '' as bread
+        `select id || '' as id, title as ctitle, body as cmsg, created as ddate, address, read || '' as bread,
+           ${placeColumn(order)}
          from web_messages where person = ? and created <> '' and (read = 0 or not ?)
            and instr(lower(title || ' ' || body), lower(?)) > 0
-         order by created desc, id desc limit ? offset ?`,
+           and ${later.condition}
+         ${newestFirst(order)} limit ? offset ?`,
         user.code,
         Number(bunread),
         cmsg,
+        ...later.values,
         pageSize + 1,
-        (Math.max(page ?? 1, 1) - 1) * pageSize,
+        offsetOf(page, after),
       )
       const { unread = 0 } =
         db.one<{ unread: number }>(

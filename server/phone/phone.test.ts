@@ -150,9 +150,11 @@ test('the work lists come page by page, narrowed by their filter', async () => {
   const last = await list('sysrun_myapproved', {}, String(done.pagecount))
   expect(last.items.length).toBeGreaterThan(0)
   expect(done.items.map(({ cvoucherid }) => cvoucherid)).not.toContain(last.items.at(-1)?.cvoucherid)
-  // Whatever has gone or come above it, the list goes on behind the last item that is shown.
-  const next = await list('sysrun_myapproved', {}, '2', done.items[4]?.place)
-  expect(next.items[0]).toEqual(done.items[5])
+  for (const filter of [{}, { verytype: ['通过'] }]) {
+    const { items } = await list('sysrun_myapproved', filter)
+    const behind = await list('sysrun_myapproved', filter, '2', items[4]?.place)
+    expect(behind.items.slice(0, items.length - 5)).toEqual(items.slice(5))
+  }
   const rejected = await list('sysrun_myapproved', { verytype: ['驳回'] })
   expect(new Set(rejected.items.map(({ cstate }) => cstate))).toEqual(new Set(['驳回']))
 
@@ -187,6 +189,55 @@ test('messages are their reader’s: read, found and deleted', async () => {
   expect((await load({ cmsg: 'news', bunread: '1' })).messages[0]?.id).toBe(second?.id)
   await phone.ask('sysrun_delwxmsg', { ids: `${id},${second?.id}` })
   expect(await load({ cmsg: 'news' })).toMatchObject({ messages: { length: 20 }, unread: unread - 2 })
+})
+
+test('a record that is submitted again moves up in its list, and the next page leaves nothing out', async () => {
+  const phone = await phoneOf('sunyue')
+  const load = async (pagenum = '1', after = '') => {
+    const { result } = await phone.ask('sysrun_myapply', { pagenum, after, filter: '{}' })
+    return (result as Item[]).map(({ cvoucherid, place }) => ({ cvoucherid, place }))
+  }
+  const [first, second, third, again, ...others] = await load()
+  expect(others.length).toBeGreaterThan(0)
+  db.run(
+    `insert into flow_runs (flow, model, record_key, title, form, submitter, submitted, urgent, running)
+     select flow, model, record_key, title, form, submitter, '2099-01-01 00:00:00', 0, 0
+     from flow_runs where record_key = ? order by id desc limit 1`,
+    again?.cvoucherid ?? '',
+  )
+  expect(await load('2', second?.place)).toEqual([third, ...others])
+  expect((await load()).map(({ cvoucherid }) => cvoucherid).slice(0, 2)).toEqual([
+    again?.cvoucherid,
+    first?.cvoucherid,
+  ])
+})
+
+test('who reads the unread messages one by one meets each of them once', async () => {
+  const phone = await phoneOf('wufang')
+  const add = (title: string, created: string) =>
+    db.run(
+      'insert into web_messages (person, title, body, created) values (?, ?, ?, ?)',
+      'wufang',
+      title,
+      '',
+      created,
+    )
+  for (let i = 0; i < 45; i++) add(`once ${i}`, `2098-01-01T00:00:0${i % 2}.000Z`)
+  const met: string[] = []
+  for (let page = 1, after = '', next = true; next; page++) {
+    const question = { code: 'wufang', bunread: '1', cmsg: 'once', page: String(page), after }
+    const { result, result1 } = await phone.ask('sysrun_getappmsg', question)
+    const messages = result as { id: string; ctitle: string; place: string }[]
+    met.push(...messages.map(({ ctitle }) => ctitle))
+    after = messages.at(-1)?.place ?? ''
+    next = (result1 as { next: boolean }).next
+    const [first, ...others] = messages.map(({ id }) => id)
+    await phone.ask('sysrun_delwxmsg', { ids: first ?? '' })
+    for (const key of others) await phone.ask('sysrun_setmsgread', { key })
+    add('once more', '2099-01-01T00:00:00.000Z')
+  }
+  expect(met).toHaveLength(45)
+  expect(new Set(met).size).toBe(45)
 })
 
 test('menu, contacts and banners have the shape that the app reads', async () => {

@@ -5,14 +5,13 @@ import { eachInPieces } from '../core/pace'
 import { unreadRecords } from '../flows/notifications'
 import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
 import type { WorkItem } from '../flows/work-items'
+import { behind, newestFirst, offsetOf, pageSize, placeColumn, type Order } from './places'
 
-interface WorkList {
+interface WorkList extends Order {
   columns: string
   from: string
   /** The person's items: their code is bound. */
   where: string
-  date: string
-  key: string
   /** How many of them wait for the person. */
   waiting?: (waiting: Waiting) => number
 }
@@ -64,8 +63,6 @@ function waitingFor(db: Db, person: string): Waiting {
   return found ?? { tasks: 0, notices: 0 }
 }
 
-const pageSize = 20
-
 export const workListOperations = [
   ...Object.entries(lists).map(([name, list]) =>
     operation(
@@ -77,7 +74,7 @@ export const workListOperations = [
         userinfo: true,
       },
       async ({ pagenum, filter, after }, { db, user }) => {
-        const start = after ? 0 : (Math.max(pagenum ?? 1, 1) - 1) * pageSize
+        const start = offsetOf(pagenum, after)
         const { items, total } = await findItems(db, user, list, { filter, after, start })
         return reply({
           result: items.map((item) => itemRow(db, item)),
@@ -103,29 +100,17 @@ const text = (value: unknown): string => (typeof value === 'string' ? value.trim
 async function findItems(
   db: Db,
   user: User,
-  { columns, from, where, date, key }: WorkList,
-  {
-    filter,
-    after,
-    start,
-  }: {
-    filter: Record<string, unknown>
-    /** The place of the last item that is shown: of those above it, some may have gone and others come. */
-    after: string
-    start: number
-  },
+  { columns, from, where, ...order }: WorkList,
+  { filter, after, start }: { filter: Record<string, unknown>; after: string; start: number },
 ): Promise<{ items: WorkItem[]; total: number }> {
-  const conditions = [where]
-  const values: SqlValue[] = [user.code]
+  const { date } = order
+  const later = behind(order, after)
+  const conditions = [where, later.condition]
+  const values: SqlValue[] = [user.code, ...later.values]
   const add = (condition: string, value: unknown) => {
     if (!value) return
     conditions.push(condition)
     values.push(String(value))
-  }
-  if (after) {
-    const [time = '', id = ''] = after.split('|')
-    conditions.push(`(${date}, ${key}) < (?, ?)`)
-    values.push(time, Number(id) || 0)
   }
   const [first = '', last = ''] = texts(filter.range)
   add("instr(lower(p.code || ' ' || p.name), lower(?)) > 0", text(filter.commitcode))
@@ -135,7 +120,7 @@ async function findItems(
   const found = `from ${from} where ${conditions.join(' and ')}`
   const select = (part: string, ...more: SqlValue[]) => {
     const items = db.all<WorkItem>(
-      `select ${columns}, r.title as ctitle, ${date} as date, ${date} || '|' || ${key} as place ${found} order by ${date} desc, ${key} desc ${part}`,
+      `select ${columns}, r.title as ctitle, ${date} as date, ${placeColumn(order)} ${found} ${newestFirst(order)} ${part}`,
       ...values,
       ...more,
     )

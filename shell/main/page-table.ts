@@ -27,6 +27,7 @@ export const pageTable: Record<string, PageEntry> = {
   'pages/index/message': {
     title: '消息通知',
     ...tab,
+    isList: true,
     pull: true,
     button: filter,
     component: () => import('@shell/pages/message/Message.vue'),
@@ -51,12 +52,14 @@ export const pageTable: Record<string, PageEntry> = {
   'pages/contact/index': {
     title: '通讯录',
     ...tab,
+    isList: true,
     pull: true,
     component: () => import('@shell/pages/contact/Contact.vue'),
   },
   'pages/mywork/index': {
     title: '工作',
     ...tab,
+    isList: true,
     pull: true,
     button: filter,
     component: () => import('@shell/pages/mywork/MyWork.vue'),

@@ -1,6 +1,10 @@
 import { isRef, watch, type Ref } from 'vue'
 import { bMobile } from './environment'
+import { phoneAround } from './phone-around'
 import { statusControl } from './status-control'
+
+/** The phone app closes its pages by it, also on a tablet that has room for the desktop's layout. */
+export const hasBackButton = (): boolean => bMobile() || Boolean(phoneAround())
 
 /** What lets a phone's Back button close one open dialog: an entry in the page's history. */
 export interface BackEntry {
@@ -52,7 +56,7 @@ export function useBackButton(
   watch(
     () => !isRef(overlay) || overlay.value,
     (isShown, _before, onEnd) => {
-      if (!isShown || !bMobile()) return
+      if (!isShown || !hasBackButton()) return
       let hasEnded = false
       // The button has taken the history entry already, so it comes back when the user stays.
       const onBack = async () => {

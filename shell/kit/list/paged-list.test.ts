@@ -25,14 +25,25 @@ test('a failed page is asked for again, and rows stay until others replace them'
   expect(asked).toEqual([1, 2, 1, 2, 3])
 })
 
-test('a reload voids what is under way', async () => {
+test('a reload voids what is under way, and later pages go on behind the rows that are there', async () => {
   const answers: ((page: ListPage<string>) => void)[] = []
-  const list = pagedList<string>(() => new Promise((answer) => answers.push(answer)))
-  const both = [list.reload(), list.reload()]
+  const asked: (string | undefined)[] = []
+  const list = pagedList<string>((_, last) => {
+    asked.push(last)
+    return new Promise((answer) => answers.push(answer))
+  })
+  const first = list.reload()
+  answers[0]?.({ rows: ['a', 'b'], isLast: false })
+  await first
+  const both = [list.loadMore(), list.reload()]
   void list.loadMore()
-  expect(answers).toHaveLength(2)
-  answers[1]?.({ rows: ['new'], isLast: true })
-  answers[0]?.({ rows: ['old'], isLast: false })
+  expect(answers).toHaveLength(3)
+  const taken = vi.fn()
+  answers[2]?.({ rows: ['new', 'a'], isLast: false })
+  answers[1]?.({ rows: ['c', 'd'], isLast: true, taken })
   await Promise.all(both)
-  expect(list).toMatchObject({ rows: ['new'], isLast: true, isLoading: false })
+  expect(list).toMatchObject({ rows: ['new', 'a'], isLast: false, isLoading: false })
+  expect(taken).not.toHaveBeenCalled()
+  void list.loadMore()
+  expect(asked).toEqual([undefined, 'b', undefined, 'a'])
 })

@@ -6,6 +6,8 @@ import { tellFailure } from '@shell/lib/toast'
 export interface ListPage<Row> {
   rows: Row[]
   isLast: boolean
+  /** What else the reply tells, such as a count. An answer that came too late is not heard. */
+  taken?(): void
 }
 
 export interface PagedList<Row> {
@@ -31,10 +33,12 @@ export interface PagedList<Row> {
 }
 
 /**
- * A list that arrives page by page. `load` gets page numbers from 1 and rejects when the server refuses: `accepted`
- * makes a refused reply an error. A list that failed for want of a connection loads again when that is back.
+ * A list that arrives page by page. `load` gets page numbers from 1, and for later pages the last row that is there: what
+ * comes next stands behind it, while the number of a page means other rows as soon as some come or go. It rejects when
+ * the server refuses: `accepted` makes a refused reply an error. A list that failed for want of a connection loads again
+ * when that is back.
  */
-export function pagedList<Row>(load: (page: number) => Promise<ListPage<Row>>): PagedList<Row> {
+export function pagedList<Row>(load: (page: number, last?: Row) => Promise<ListPage<Row>>): PagedList<Row> {
   let page = 0
   let asked = 1
   /** A reload voids what is under way. */
@@ -45,11 +49,12 @@ export function pagedList<Row>(load: (page: number) => Promise<ListPage<Row>>): 
     asked = next
     list.isLoading = true
     try {
-      const { rows, isLast } = await load(next)
+      const { rows, isLast, taken } = await load(next, next > 1 ? list.rows.at(-1) : undefined)
       if (run.isStale()) return
       list.rows = next === 1 ? rows : [...list.rows, ...rows]
       Object.assign(list, { isLast, isLoaded: true, isStale: false, failure: '' })
       page = next
+      taken?.()
     } catch (error) {
       if (run.isStale()) return
       list.failure = error instanceof Error ? error.message : String(error)

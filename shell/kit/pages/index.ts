@@ -1,3 +1,3 @@
-export { back, isOpen, mayLeave, open, replace, restart, setBadge, switchTab } from './stack'
+export { back, isOpen, mayLeave, open, openEntry, replace, restart, setBadge, switchTab } from './stack'
 export type { PageEntry, TabEntry } from './types'
 export { usePage, type Page } from './use-page'

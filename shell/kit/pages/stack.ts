@@ -23,6 +23,18 @@ export const isTab = (path: string): boolean => tabs.some((tab) => tab.path === 
 export const stack = computed(() => pages.filter(({ path }) => !isTab(path) || path === currentTab.value))
 export const topPage = computed(() => stack.value.at(-1))
 
+const roomForTwo = matchMedia('(min-width: 900px)')
+const hasRoomForTwo = ref(roomForTwo.matches)
+roomForTwo.addEventListener('change', ({ matches }) => (hasRoomForTwo.value = matches))
+
+/** The tab's page is a list that stays in use at the left, with what was opened from it at the right. */
+export const isSplit = computed(
+  () => hasRoomForTwo.value && Boolean(currentTab.value && table[currentTab.value]?.isList),
+)
+/** Not covered by another page. */
+export const isInUse = (page: OpenPage): boolean =>
+  page === topPage.value || (isSplit.value && page.path === currentTab.value)
+
 const history = followHistory(
   () => stack.value.length,
   () => void pressBack(),
@@ -47,6 +59,20 @@ export function open(address: string, { query, on = {}, opened }: OpenOptions = 
   page.opened = opened
   pages.push(page)
   history.align()
+}
+
+/**
+ * Opens an entry of the list that is the tab's page. Beside the list it takes the place of the one before, unless there
+ * is something that the user wants to keep there: then the answer is false.
+ */
+export async function openEntry(address: string, options?: OpenOptions): Promise<boolean> {
+  const { path, query } = resolve(address, options?.query)
+  const shown = stack.value[1]
+  if (shown?.path === path && JSON.stringify(shown.query) === JSON.stringify(query)) return true
+  if (shown && !(await mayLeave())) return false
+  for (const page of stack.value.slice(1)) remove(page)
+  open(address, options)
+  return true
 }
 
 /** Puts a page in the place of the one on top. */
@@ -81,7 +107,9 @@ export function switchTab(address: string): void {
 }
 
 /** A tap on the tab bar. The tapped page hears of it, also when it is the one that is shown. */
-export function tapTab(path: string): void {
+export async function tapTab(path: string): Promise<void> {
+  // Beside a list there may be something unsaved.
+  if (stack.value.length > 1 && !(await mayLeave())) return
   const isNew = !pages.some((page) => page.path === path)
   switchTab(path)
   const page = topPage.value
@@ -120,8 +148,13 @@ export async function pressBack(page = topPage.value): Promise<void> {
   history.leave()
 }
 
-/** Whether every page on top of the tab agrees to be closed. */
-export async function mayLeave(): Promise<boolean> {
+let question: Promise<boolean> | undefined
+
+/** Whether every page on top of the tab agrees to be closed. Who asks while the user is being asked gets the same answer. */
+export const mayLeave = (): Promise<boolean> =>
+  (question ??= askPages().finally(() => (question = undefined)))
+
+async function askPages(): Promise<boolean> {
   for (const page of [...stack.value].reverse()) if (await refuses(page, 'leave')) return false
   return true
 }

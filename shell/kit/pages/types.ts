@@ -9,6 +9,8 @@ export interface PageEntry {
   backQuits?: boolean
   /** Pulling the page down loads it again: see `onPullDown`. */
   pull?: boolean
+  /** A tab whose entries open beside it where there is room: see `openEntry`. */
+  isList?: boolean
   /** The icon of the button at the right of the title bar: see `onButton`. */
   button?: { icon: string; label: string }
 }

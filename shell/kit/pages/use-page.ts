@@ -10,7 +10,7 @@ import {
 } from 'vue'
 import { device } from '@shell/device'
 import type { Emitter } from '@shell/lib/events'
-import { close, topPage } from './stack'
+import { close, isInUse } from './stack'
 import type { OpenPage, PageEvent, Query } from './types'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
@@ -20,7 +20,7 @@ export interface Page {
   path: string
   query: Query
   channel: Emitter
-  /** On top, with the app in the foreground. */
+  /** On top, or in use beside it, with the app in the foreground. */
   isShown: ComputedRef<boolean>
   setTitle(title: string): void
   /** Puts a dot at the button in the title bar while the function says so. */
@@ -52,7 +52,7 @@ device.phone.onForegroundChange((isThere) => (isForeground.value = isThere))
 export function usePage(): Page {
   const page = inject(pageKey)
   if (!page) throw new Error('Only pages of the page table have a page')
-  const isShown = computed(() => topPage.value === page && isForeground.value)
+  const isShown = computed(() => isInUse(page) && isForeground.value)
   // Whoever opened the page may speak now, once.
   onMounted(() => {
     const { opened } = page

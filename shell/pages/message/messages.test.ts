@@ -14,7 +14,9 @@ const asked = (operation: string) =>
   server.mock.calls.filter(([name]) => name === operation).map(([, params]) => params)
 
 test('messages are marked once, deleted by their ticks, and later pages keep the filter', async () => {
-  const rows = ['1', '2', '3'].map((id) => ({ id, bread: id === '3' ? '1' : '0' }) as Message)
+  const rows = ['1', '2', '3'].map(
+    (id) => ({ id, place: `at ${id}`, bread: id === '3' ? '1' : '0' }) as Message,
+  )
   server.mockImplementation((operation) =>
     Promise.resolve(
       operation === 'sysrun_getappmsg'
@@ -36,10 +38,12 @@ test('messages are marked once, deleted by their ticks, and later pages keep the
 
   filter.cmsg = 'typed, not applied'
   await list.loadMore()
+  // This server sends the same rows for any page.
+  expect(list.rows).toHaveLength(3)
   await list.search()
   expect(asked('sysrun_getappmsg')).toMatchObject([
     { page: 1, cmsg: '' },
-    { page: 2, cmsg: '' },
+    { page: 2, after: 'at 3', cmsg: '' },
     { page: 1, cmsg: 'typed, not applied' },
   ])
 })

@@ -1,10 +1,12 @@
 import { reactive, ref } from 'vue'
-import { pagedList } from '@shell/kit/list'
+import { pagedList, type PagedList } from '@shell/kit/list'
 import { accepted, getUserInfo, postasync, succeeded, type Reply } from '@shell/lib/server'
 import { stored } from '@shell/lib/storage'
 
 export interface Message {
   id: string
+  /** Where it stands in the whole list; some servers don't tell. */
+  place?: string
   ctitle: string
   cmsg: string
   ddate: string
@@ -21,7 +23,7 @@ export function useMessages() {
   const unread = ref(0)
   let asked = {}
 
-  const list = pagedList<Message>(async (page) => {
+  const list: PagedList<Message> = pagedList(async (page, last) => {
     // Later pages go on with the first one's filter, whatever has been typed since.
     if (page === 1) asked = { bunread: filter.bunread ? '1' : '0', cmsg: filter.cmsg }
     const reply = accepted(
@@ -29,12 +31,18 @@ export function useMessages() {
         userinfo: getUserInfo(),
         code: stored('usercode'),
         page,
+        after: last?.place ?? '',
         ...asked,
       }),
     )
     const { next, unread: count } = reply.result1 as { next: boolean; unread: number }
-    unread.value = Number(count) || 0
-    return { rows: reply.result ?? [], isLast: !next }
+    // A server that goes by the page's number sends some again when new ones have come.
+    const known = new Set(page > 1 ? list.rows.map(({ id }) => id) : [])
+    return {
+      rows: (reply.result ?? []).filter(({ id }) => !known.has(id)),
+      isLast: !next,
+      taken: () => (unread.value = Number(count) || 0),
+    }
   })
 
   async function markRead({ id, bread }: Message): Promise<void> {

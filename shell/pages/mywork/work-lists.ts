@@ -64,20 +64,23 @@ export const workLists = (): WorkList[] => kinds.map(workList)
 
 function workList({ kind, title, operation, empty }: (typeof kinds)[number]): WorkList {
   let asked = ''
-  let last: WorkItem | undefined
-  const items = pagedList<WorkItem>(async (page) => {
+  const items = pagedList<WorkItem>(async (page, last) => {
     await signInAgain()
     // Later pages go on with the first one's filter, whatever has been typed since.
     if (page === 1) asked = JSON.stringify(list.filter)
-    const after = (page > 1 && last?.place) || ''
+    const after = last?.place ?? ''
     const question = { userinfo: getUserInfo(), pagenum: page, filter: asked, after }
     const reply = accepted(await postasync<WorkItem[]>(operation, question))
     const { pagecount, notecount } = reply.result1 as { pagecount: number; notecount: number | string }
-    list.count = Number(notecount) === 0 ? '' : String(notecount)
-    if (waits(kind)) events.emit('refreshremind', {})
-    const rows = reply.result ?? []
-    last = rows.at(-1) ?? last
-    return { rows, isLast: (after ? 1 : page) >= Number(pagecount) }
+    return {
+      rows: reply.result ?? [],
+      // Behind a row, the pages are counted from there.
+      isLast: (after ? 1 : page) >= Number(pagecount),
+      taken() {
+        list.count = Number(notecount) === 0 ? '' : String(notecount)
+        if (waits(kind)) events.emit('refreshremind', {})
+      },
+    }
   })
   const list: WorkList = reactive({ kind, title, empty, count: '', filter: emptyFilter(), items })
   return list

@@ -1,0 +1,61 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { password } from './harness'
+import { button, field, prepareWalks } from './walks'
+
+const { server, openPhone } = prepareWalks()
+
+let tablet: Page
+const list = () => tablet.locator('.page.is-list')
+const entry = () => tablet.locator('.page.is-entry:not(.page-leave-active)')
+const shown = () => entry().locator('iframe').contentFrame()
+const rows = () => list().locator('.work-row')
+const tapTab = (name: string) => tablet.locator('.tab-bar').getByText(name).tap()
+
+beforeAll(async () => {
+  tablet = await openPhone()
+  await tablet.setViewportSize({ width: 1024, height: 768 })
+  await tablet.goto(`${server.origin}/shell/`)
+  await button(tablet, '确定').tap()
+  await tablet.fill('[name=username]', 'zhaolei')
+  await tablet.fill('[name=password]', password)
+  await button(tablet, '登录').tap()
+  await tapTab('工作')
+})
+
+test('tasks open beside their list, which stays in use; what was changed is asked about', async () => {
+  await rows().nth(0).tap()
+  await button(shown(), '修改').waitFor()
+  const number = await field(shown(), '申请单号').inputValue()
+  await rows().nth(1).tap()
+  await expect.poll(() => field(shown(), '申请单号').inputValue()).not.toBe(number)
+
+  await button(shown(), '修改').tap()
+  const urgent = shown().getByRole('radio', { name: '加急' })
+  await urgent.check()
+  for (const leave of [() => rows().nth(0).tap(), () => tapTab('应用')]) {
+    await leave()
+    await button(tablet, '取消').tap()
+    expect(await urgent.isChecked()).toBe(true)
+  }
+  await rows().nth(0).tap()
+  await button(tablet, '确定').tap()
+  await expect.poll(() => field(shown(), '申请单号').inputValue()).toBe(number)
+  expect(await entry().count()).toBe(1)
+})
+
+test('Back closes the entry, and on a narrow screen it covers the list', async () => {
+  await tablet.setViewportSize({ width: 768, height: 1024 })
+  await tablet.locator('.page.is-under[inert] .work-row').first().waitFor({ state: 'hidden' })
+  await tablet.evaluate(() => history.back())
+  await tablet.locator('.page:not([inert]) .work-row').first().waitFor()
+})
+
+test('Back leads out of a page that has the layout of the desktop', async () => {
+  await tablet.setViewportSize({ width: 1366, height: 900 })
+  await tapTab('应用')
+  await button(tablet, '待办审批').tap()
+  await tablet.locator('iframe').contentFrame().getByText('采购申请').first().waitFor()
+  await tablet.evaluate(() => history.back())
+  await tablet.locator('iframe').waitFor({ state: 'detached' })
+})
