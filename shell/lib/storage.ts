@@ -18,6 +18,7 @@ export type StorageKey =
   | 'dentity'
   | 'session'
   | 'activeuser'
+  | 'clockahead'
   | 'islogin'
   | 'logininfo'
   | 'ios'

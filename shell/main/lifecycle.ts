@@ -1,6 +1,8 @@
 import { showNotify } from 'vant'
+import { watch } from 'vue'
 import { device, type PushNotice, type Stop } from '@shell/device'
 import { isOpen, mayLeave, replace, restart, setBadge, switchTab } from '@shell/kit/pages'
+import { isConnected } from '@shell/lib/connection'
 import { events } from '@shell/lib/events'
 import { getLang } from '@shell/lib/language'
 import { askCompanyTime, baseurl, getUserInfo, postasync, succeeded } from '@shell/lib/server'
@@ -43,6 +45,8 @@ export function followApp(): void {
   events.on('pwdchanged', (password) => changePassword(String(password)))
   events.on('signinneeded', () => void mayLeave().then((mayIt) => mayIt && beginAnew()))
   device.storage.onChange(followUser)
+  // Phones that come back to a network often set their clocks.
+  watch(isConnected, (isBack) => isBack && baseurl() && void askCompanyTime())
   phone.onForegroundChange((isForeground) => (isForeground ? poll() : stopPolling()))
   poll()
 }

@@ -22,6 +22,9 @@ export interface CheckGroup {
   shifts: Shift[]
 }
 
+/** What is recorded of a check-in far from the group's place. */
+export const outOfRange = '超出打卡范围'
+
 export const isFree = ({ ccktype }: { ccktype?: string }): boolean => ccktype === '02'
 
 /** Without a connection, those that the same user saw last: people also check in where there is none. */

@@ -38,7 +38,7 @@ vi.spyOn(device.files, 'drop').mockImplementation(async (name) => void kept.dele
 const data = () => sent.filter((name) => /jpg|^savecheck|^2026/.test(name))
 const checkIn = (fileguid: string) => ({
   ...newCheckIn({ fileguid, copercode: 'sunyue' } as CheckIn),
-  at: Date.now(),
+  time: '2026/03/05 09:00:00',
 })
 
 beforeEach(() => {

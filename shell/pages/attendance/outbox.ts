@@ -47,10 +47,10 @@ export const unsentCheckIns = (): UnsentCheckIn[] => unsent.value.filter(isOwn)
 export const hasUnsent = (): boolean => unsentCheckIns().length > 0
 
 /** As the company's clock had it, "hh:mm". */
-export const timeOfCheckIn = ({ at }: Sending): string => getTime1(companyTime(new Date(at)))
+export const timeOfCheckIn = ({ time }: Sending): string => getTime1(time)
 
 export const newCheckIn = (checkIn: CheckIn): UnsentCheckIn => ({
-  ...{ checkIn, server: baseurl(), at: 0, photoCount: 0, arrived: 0, refusal: '' },
+  ...{ checkIn, server: baseurl(), time: '', photoCount: 0, arrived: 0, refusal: '' },
 })
 
 async function keep(entry: UnsentCheckIn, photos: string[]): Promise<void> {
@@ -157,7 +157,8 @@ const longestKept = 30 * 24 * 3_600_000
 
 /** From the start of the app on, sends what waits whenever the server can be reached and its user is signed in. */
 export function followOutbox(): void {
-  for (const entry of read()) if (device.clock.now().getTime() - entry.at > longestKept) void drop(entry)
+  const oldest = companyTime().getTime() - longestKept
+  for (const entry of read()) if (new Date(entry.time).getTime() < oldest) void drop(entry)
   watch(isConnected, () => void sendWaiting())
   device.clock.every(pause, () => void sendWaiting())
   void sendWaiting()

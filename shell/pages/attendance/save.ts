@@ -1,16 +1,6 @@
 import { device } from '@shell/device'
-import { companyTime } from '@shell/lib/company-time'
-import { getDateTime } from '@shell/lib/dates'
 import { encode } from '@shell/lib/encoding'
-import {
-  accepted,
-  askCompanyTime,
-  baseurl,
-  failureOf,
-  postasync,
-  replyIn,
-  type Reply,
-} from '@shell/lib/server'
+import { accepted, baseurl, failureOf, postasync, replyIn, type Reply } from '@shell/lib/server'
 import { sessionToken, signInAgain } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
 
@@ -34,8 +24,8 @@ export interface CheckIn {
 
 export interface Sending {
   checkIn: CheckIn
-  /** When the user checked in, by the phone's clock. */
-  at: number
+  /** When the user checked in, by the company's clock: "yyyy/MM/dd hh:mm:ss". */
+  time: string
   /** How many of its photos the server has. */
   arrived: number
 }
@@ -50,11 +40,10 @@ function decided(reply: Reply): void {
 
 /** Rejects with the reason. The next try goes on after the photos that have arrived, of which `onArrival` hears. */
 export async function saveCheckIn(sending: Sending, photos: string[], onArrival: () => void): Promise<void> {
-  const { checkIn, at } = sending
-  // The session may have ended while photos were taken, and the phone may have started without a connection.
-  await Promise.all([signInAgain(), askCompanyTime()])
-  const ddate = getDateTime(companyTime(new Date(at)))
-  const data = encode(JSON.stringify({ ...checkIn, ddate }))
+  const { checkIn, time } = sending
+  // The session may have ended while photos were taken.
+  await signInAgain()
+  const data = encode(JSON.stringify({ ...checkIn, ddate: time }))
   decided(await postasync('sysrun_verifycheck', { data }))
   while (sending.arrived < photos.length) {
     decided(await upload(photos[sending.arrived] ?? '', sending))

@@ -46,8 +46,13 @@ export function currentShift(shifts: Shift[], now: Date): CurrentShift | undefin
     )
 }
 
+export type Fault = '迟到' | '早退'
+
 /** Judged by the minute, so nobody is late at the very minute of the begin. */
-export function lateOrEarly({ shift, clocktype }: CurrentShift, now: Date): '迟到' | '早退' | undefined {
+export function lateOrEarly(
+  { shift, clocktype }: { shift: Pick<Shift, 'dbegin' | 'dend'>; clocktype: string },
+  now: Date,
+): Fault | undefined {
   const time = timeOf(getTime(now))
   if (clocktype === 'off') return timeOf(shift.dend) > time ? '早退' : undefined
   return timeOf(shift.dbegin) < time ? '迟到' : undefined
