@@ -4,14 +4,7 @@ import type { CallContext, User } from '../core/operation'
 import { countFailure, forgetFailures, locked, passwordFault } from './password-check'
 import { codeFault, endPending, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
-import {
-  canRevive,
-  endSession,
-  notePushId,
-  reviveSession,
-  sessionCookie,
-  sessionInRequest,
-} from '../core/sessions'
+import { notePushId, sessionInRequest } from '../core/sessions'
 import { writeOutbox } from '../outside/outbox'
 import { bindWeChatUser } from '../outside/wechat-users'
 import { findUserCard } from './user'
@@ -74,7 +67,7 @@ export const signInOperations = [
         return accepted(context, code, info, { loginpwd: '1' })
       }
       if (openid) bindVisitor(context, openid, code)
-      const info = fromportal ? renewSignIn(context, code) : completeSignIn(context, code, businessDate)
+      const info = completeSignIn(context, code, fromportal ? undefined : businessDate)
       if (cid) notePushId(db, info, cid)
       return accepted(context, code, info)
     },
@@ -102,13 +95,13 @@ export const signInOperations = [
       // A session that the browser has already was confirmed by the code.
       const isConfirmed = !sms_check || sessionInRequest(context, code)
       if (must_change || !isConfirmed) refuse('请先登录并完成短信验证或修改密码')
-      return reply({ info: renewSignIn(context, code) })
+      return reply({ info: completeSignIn(context, code) })
     },
   ),
 ]
 
-/** Starts the session of a sign-in whose steps are all done. */
-export function completeSignIn(context: Context, person: string, businessDate = ''): string {
+/** Ends a sign-in whose steps are all done. Without a business date that of the browser's session stays. */
+export function completeSignIn(context: Context, person: string, businessDate?: string): string {
   const { db, cookie, setCookie, signIn } = context
   forgetFailures(db, person)
   const flag = cookie(pendingCookie)
@@ -117,23 +110,6 @@ export function completeSignIn(context: Context, person: string, businessDate = 
     setCookie(pendingCookie, '')
   }
   return signIn(person, businessDate)
-}
-
-/**
- * Goes on with the person's session in the cookie, which the phone app and the pages in it share, and so with the
- * company chosen there. Signing out ends it, and all tokens that name it. Somebody else's ends here: one phone has one
- * user.
- */
-function renewSignIn(context: Context, person: string): string {
-  const { db, now, cookie } = context
-  const info = cookie(sessionCookie)
-  if (!canRevive(db, { info, person })) {
-    endSession(db, info)
-    return completeSignIn(context, person)
-  }
-  forgetFailures(db, person)
-  reviveSession(db, info, now)
-  return info
 }
 
 /** Has the WeChat user who opened the sign-in page signed in as this person from now on. */

@@ -13,7 +13,7 @@ import { guest, RawReply, Refused, refuse, Reply } from './operation'
 import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress } from './own'
 import { mayUse } from './rights'
-import { findSession, noteActivity, sessionCookie, startSession, type Session } from './sessions'
+import { findSession, noteActivity, renewSession, sessionCookie, type Session } from './sessions'
 import type { ServerSettings } from './settings'
 
 /** What the server works with while it runs. */
@@ -160,7 +160,7 @@ async function run(
       request.url.length,
     ),
     signIn(person, businessDate) {
-      const info = startSession(db, person, now, businessDate)
+      const info = renewSession(db, caller.cookie(sessionCookie), { person, now, businessDate })
       caller.setCookie(sessionCookie, info)
       return info
     },

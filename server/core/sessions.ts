@@ -45,6 +45,26 @@ export function startSession(db: Db, person: string, now: Date, businessDate = '
   return info
 }
 
+/**
+ * Signs somebody in on a browser that may have a session already. Whoever signs in again goes on with theirs, and so with
+ * the company chosen there; it ends with the sign-out, as do all tokens that name it. Somebody else's ends here: one
+ * browser has one user.
+ */
+export function renewSession(
+  db: Db,
+  known: string,
+  { person, now, businessDate }: { person: string; now: Date; businessDate?: string },
+): string {
+  if (!canRevive(db, { info: known, person })) {
+    endSession(db, known)
+    return startSession(db, person, now, businessDate)
+  }
+  reviveSession(db, known, now)
+  if (businessDate !== undefined)
+    db.run('update sessions set business_date = ? where info = ?', businessDate, known)
+  return known
+}
+
 /** The session that is claimed, unless it is over. Rights are those that its person has now. */
 export function findSession(
   db: Db,

@@ -36,6 +36,15 @@ export interface Storage {
 /** What pages of the app share when several are open, as in the tabs of a browser. */
 export interface SharedStorage extends Storage {
   secure: Storage
+  /** Who is signed in here, in the app and in the web client beside it. */
+  user: {
+    /** Empty without one. */
+    get(): string
+    /** `date` is today, as "yyyy/MM/dd". */
+    set(code: string, session: string, date: string): void
+    /** With whatever the web client keeps for them. */
+    forget(): void
+  }
   /** Another page of the app has changed something. */
   onChange(handler: () => void): Stop
 }

@@ -1,4 +1,4 @@
-import { showConfirmDialog } from 'vant'
+import { closeDialog, showConfirmDialog } from 'vant'
 import { getLang } from '@shell/lib/language'
 
 interface Words {
@@ -7,10 +7,19 @@ interface Words {
   no?: string
 }
 
+let refuseNow = () => {}
+
+/** The page that asks has gone. */
+export function closeQuestion(): void {
+  closeDialog()
+  refuseNow()
+}
+
 /** A question with two buttons. Going back is a no, which Vant itself would leave without an answer. */
 export function askUser(message: string, { title, yes = '确定', no = '取消' }: Words = {}): Promise<boolean> {
   return new Promise((answer) => {
     const refuse = () => answer(false)
+    refuseNow = refuse
     addEventListener('popstate', refuse)
     showConfirmDialog({
       title: title && getLang(title),

@@ -1,4 +1,6 @@
 import { device } from '@shell/device'
+import { companyTime } from './company-time'
+import { getDate } from './dates'
 import { encode } from './encoding'
 import { events } from './events'
 import { failureOf, postasync, succeeded, type Reply } from './server'
@@ -53,8 +55,10 @@ export function beginSession(user: string, password: string, isRemembered: boole
   keep('usercode', user)
   keep('password', password)
   activeUser = user
-  store('activeuser', user)
+  tellBrowser()
 }
+
+const tellBrowser = () => device.storage.user.set(activeUser, stored('session'), getDate(companyTime()))
 
 /** The password that the user has chosen now, encoded. */
 export function changePassword(password: string): void {
@@ -69,11 +73,12 @@ export async function endSession(): Promise<void> {
   await clearTable('userInfo')
   activeUser = ''
   // The other pages of the app end with this, and would take over whatever is still there.
-  forget('activeuser')
+  device.storage.user.forget()
 }
 
-/** Whether another page of the app has signed this one's user out, or somebody else in. */
-export const isOver = (): boolean => activeUser !== '' && activeUser !== stored('activeuser')
+/** Whether another page, of the app or of the web client, has signed this one's user out, or somebody else in. */
+export const isOver = (): boolean =>
+  Boolean(activeUser && stored('session')) && activeUser !== device.storage.user.get()
 
 /** This page of the app works for nobody any more, whoever the others work for. */
 export function leaveSession(): void {
@@ -96,7 +101,9 @@ async function renew(): Promise<void> {
   const [user, password] = [stored('usercode'), stored('password')]
   if (!user || !password || isOver()) return
   const reply = await requestSignIn(user, password)
-  if (!isRefusal(reply) || stored('usercode') !== user) return
+  if (stored('usercode') !== user) return
+  if (isAccepted(reply) && activeUser) tellBrowser()
+  if (!isRefusal(reply)) return
   toast.failure(failureOf(reply))
   if (isFinal(reply)) events.emit('signinneeded')
 }

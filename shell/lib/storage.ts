@@ -17,7 +17,6 @@ export type StorageKey =
   | 'password'
   | 'dentity'
   | 'session'
-  | 'activeuser'
   | 'clockahead'
   | 'islogin'
   | 'logininfo'

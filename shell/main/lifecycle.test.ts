@@ -28,6 +28,7 @@ beforeEach(() => request.mockClear())
 test('the work tab shows how many notices wait, for whoever is signed in', async () => {
   events.emit('refreshremind')
   expect(sent()).toEqual([])
+  store('session', 's1')
   beginSession('li', 'secret', true)
   for (const [reply, badge] of [
     [{ bsuc: 1, result: { notecount: 5 } }, '5'],
@@ -72,15 +73,15 @@ test('a tapped notice leaves a page with unsaved data when the user agrees', asy
 })
 
 test('one browser has one user: a page ends when another one signs him out, or somebody else in', async () => {
-  const change = (key: 'activeuser' | 'usercode', user: string) => {
-    store(key, user)
-    dispatchEvent(new Event('storage'))
-  }
+  const hear = () => dispatchEvent(new Event('storage'))
+  store('session', 's1')
   beginSession('li', 'secret', false)
   switchTab(work)
-  change('usercode', 'wang')
+  store('usercode', 'wang')
+  hear()
   expect(topPage.value?.path).toBe(work)
-  change('activeuser', 'wang')
+  device.storage.user.set('wang', 's2', '2026/03/05')
+  hear()
   expect(topPage.value?.path).toBe('pages/home')
   expect([stored('usercode'), stored('password')]).toEqual(['wang', ''])
 })

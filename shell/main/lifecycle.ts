@@ -1,6 +1,7 @@
 import { showNotify } from 'vant'
 import { watch } from 'vue'
 import { device, type PushNotice, type Stop } from '@shell/device'
+import { closeQuestion } from '@shell/kit/ask-user'
 import { isOpen, mayLeave, replace, restart, setBadge, switchTab } from '@shell/kit/pages'
 import { isConnected } from '@shell/lib/connection'
 import { events } from '@shell/lib/events'
@@ -56,12 +57,13 @@ function followUser(): void {
   if (!isOver()) return
   beginAnew()
   // The sign-in page has notices of its own, which would take the place of a toast.
-  const message = stored('activeuser') ? getLang('已有其他用户登录') : getLang('已退出登录')
+  const message = device.storage.user.get() ? getLang('已有其他用户登录') : getLang('已退出登录')
   showNotify({ type: 'primary', message, duration: 4000 })
 }
 
 function beginAnew(): void {
   leaveSession()
+  closeQuestion()
   restart(home)
 }
 

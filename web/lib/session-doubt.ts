@@ -64,9 +64,9 @@ export function onSessionDoubt(check: () => void): () => void {
     event.preventDefault()
     check()
   }
-  // A sign-in stores `info` when the rest of the session is there.
-  const onStorage = ({ key, newValue }: StorageEvent) => {
-    if (key === 'info' && newValue && isNewest()) check()
+  // A sign-in stores `info` when the rest of the session is there, and a sign-out empties it.
+  const onStorage = ({ key }: StorageEvent) => {
+    if (key === 'info' && isNewest()) check()
   }
   watchers.push(check)
   window.addEventListener(doubt, onDoubt)

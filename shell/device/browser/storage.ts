@@ -1,8 +1,11 @@
+import { forgetKept, userKeys } from '@common/browser-user'
 import type { Device, Storage } from '../types'
+
+const read = (key: string): string => localStorage.getItem(key) ?? ''
 
 /** The web client may lie under the same origin and uses some of the same names. */
 const under = (prefix: string): Storage => ({
-  get: (key) => localStorage.getItem(prefix + key) ?? '',
+  get: (key) => read(prefix + key),
   set: (key, value) => localStorage.setItem(prefix + key, value),
   remove: (key) => localStorage.removeItem(prefix + key),
 })
@@ -11,6 +14,20 @@ const under = (prefix: string): Storage => ({
 export const storage: Device['storage'] = {
   ...under('phone.'),
   secure: under('phone.secure.'),
+  user: {
+    // Some sign-outs leave the name for the next sign-in.
+    get: () => (read(userKeys.session) && read(userKeys.user)) || '',
+    set(code, session, date) {
+      localStorage.setItem(userKeys.user, code)
+      localStorage.setItem(userKeys.date, date)
+      // The web client's pages look at the others when this one changes.
+      localStorage.setItem(userKeys.session, session)
+    },
+    forget() {
+      forgetKept(localStorage)
+      for (const key of Object.values(userKeys)) localStorage.setItem(key, '')
+    },
+  },
   onChange(handler) {
     // The browser tells the other tabs alone.
     addEventListener('storage', handler)

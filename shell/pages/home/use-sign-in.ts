@@ -44,6 +44,8 @@ export function useSignIn() {
     const [user, password] = [stored('usercode'), stored('password')]
     // Whoever is typing a password already wants to sign in by hand.
     if (stored('remember') !== '1' || !user || !password || form.password) return
+    // Somebody else works in the web client beside the app.
+    if (![user, ''].includes(device.storage.user.get())) return
     await signIn(user, decode(password), true)
   }
 
