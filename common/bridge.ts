@@ -16,6 +16,7 @@ export const appMessageKinds = {
   pickVideo: '视频',
   recordVideo: '拍摄视频',
   passwordChanged: 'pwdchanged',
+  askToken: 'zolva_token',
 } as const
 
 export interface AppMessage<Data = unknown> {
@@ -102,7 +103,7 @@ export interface PageCall {
   args: unknown[]
 }
 
-/** The page-wide object by which the phone app learns what to do before it closes a page of the client. */
+/** The page-wide object by which the phone app speaks with a page of the client. */
 export const phonePageObject = 'zolvaPhonePage'
 
 export interface PhonePage {
@@ -111,4 +112,6 @@ export interface PhonePage {
   closeNewest(): boolean
   /** The server can be reached again. */
   reconnected(): boolean
+  /** The answer to `askToken`: a token that signs the app's user on, or an empty text when there is none. */
+  takeToken(userinfo: string): void
 }

@@ -20,6 +20,8 @@ export interface Device {
   push: Push
   signals: Signals
   phone: Phone
+  /** Fetches what the layer has not needed yet, so that it is there without a connection too. */
+  loadParts(): Promise<void>
   /** Shows testers that the app is in test mode, and what is played there. */
   testPanel?: Component
 }

@@ -1,5 +1,6 @@
 import { createApp } from 'vue'
 import '@shell/kit/theme.css'
+import { device } from '@shell/device'
 import { tapWithKeys } from '@shell/kit/keyboard'
 import { startPages } from '@shell/kit/pages/stack'
 import { translateVant } from '@shell/kit/vant-texts'
@@ -18,6 +19,9 @@ createApp(App).mount('#app')
 followApp()
 followOutbox()
 
-// The other pages' code arrives while nobody waits, so that they open without a connection too.
+// All other code arrives while nobody waits, so that it works without a connection too.
 const idle = window.requestIdleCallback ?? ((work: () => void) => setTimeout(work, 2000))
-idle(() => Object.values(pageTable).forEach((entry) => void entry.component().catch(() => undefined)))
+idle(() => {
+  for (const { component } of Object.values(pageTable)) void component().catch(() => undefined)
+  void device.loadParts()
+})

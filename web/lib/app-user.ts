@@ -1,67 +1,97 @@
 import { shallowRef } from 'vue'
+import { signOnAddress } from '@common/addresses'
+import type { OpReply } from '@common/reply'
 import { decode } from './encoding'
+import { isInApp, isPhoneView } from './phone-around'
 import { failureText } from './request/failure'
-import { checkLogin, checkOnLine } from './session'
+import { send } from './request/http'
+import { baseUrl, getServerType } from './server'
+import { checkLogin, keepSession, storedSession } from './session'
 import { endDoubts, onSessionDoubt } from './session-doubt'
 import { store } from './store'
 
 /**
- * The phone app opens pages with a token that signs its user on. It holds the password, so it stays in the page's memory
- * alone.
+ * The phone app opens pages with a token that signs its user on, and makes a new one for a page that asks. Tokens hold
+ * the password, so they stay in the page's memory alone.
  */
 let token = ''
+/** Whom the app has opened the page for. */
+let user = ''
 let isWatching = false
 let signingOn: Promise<boolean> | undefined
 
-/** Tells all open pages that the password in their tokens is an old one. */
-const changeKey = 'zolva_pwdchanged'
-
 /** Why the app's user is not signed on. The page is not shown then. */
-export const signOnFault = shallowRef<{ text: string; mayRetry: boolean }>()
+export const signOnFault = shallowRef<{ reason: string; mayRetry: boolean }>()
 
 /** Signs on whoever has opened the page in the phone app. */
 export async function signOnAppUser(userinfo = token): Promise<void> {
   token = userinfo
+  user = userOf(token) || user
   store.set('mobiletype', 'app')
   watchOver()
   try {
-    const isSignedOn = await signOnByToken()
-    signOnFault.value = isSignedOn ? undefined : { text: '登录失败', mayRetry: false }
+    const reason = await open()
+    signOnFault.value = reason ? { reason, mayRetry: false } : undefined
   } catch (error) {
-    signOnFault.value = { text: failureText(error), mayRetry: true }
+    signOnFault.value = { reason: failureText(error), mayRetry: true }
   }
+}
+
+/** Gives the reason when the user is refused. */
+async function open(): Promise<string> {
+  // Their session is alive already for all pages after the first.
+  if (storedSession()?.code === user && (await checkLogin())) return ''
+  const reason = await signOnWith(token)
+  // The app's session may have ended since it began, and the token with it.
+  const fresh = reason && (await askToken())
+  return fresh ? signOnWith(fresh) : reason
 }
 
 /** Whether the user of the app is signed on now. All who ask at the same time share one answer. */
 export function signOnByToken(): Promise<boolean> {
-  signingOn ??= signOn().finally(() => (signingOn = undefined))
+  signingOn ??= signOnAgain().finally(() => (signingOn = undefined))
   return signingOn
 }
 
-async function signOn(): Promise<boolean> {
-  const used = token
-  if (!used) return false
-  const [user] = decode(used).split('&')
-  // Their session is alive already for all pages after the first.
-  if (user && user === store.get('username') && (await checkLogin())) return true
-  const { data } = await checkOnLine(used)
-  const isSignedOn = Number((data as { bsuc?: unknown }).bsuc) === 1
-  // One that is refused would only lock the user out.
-  if (!isSignedOn && token === used) token = ''
-  return isSignedOn
+async function signOnAgain(): Promise<boolean> {
+  if (!token && !isInApp()) return false
+  // Who has signed out in this browser, or in as somebody else, means it.
+  const session = storedSession()
+  if (!session || (user && user !== session.code)) return false
+  if (await checkLogin()) return true
+  const latest = (await askToken()) ?? token
+  return latest !== '' && !(await signOnWith(latest))
 }
 
-/** Each use of a token with the old password would count as a failed sign-in. */
+/** A token of the app as it is now; empty when the app has no user any more, and none where no app answers. */
+async function askToken(): Promise<string | undefined> {
+  if (!isPhoneView()) return undefined
+  const { askPhoneForToken } = await import('./phone-page')
+  return askPhoneForToken()
+}
+
+/** Gives the reason when the server refuses the token. */
+async function signOnWith(used: string): Promise<string> {
+  const address = baseUrl() + signOnAddress(getServerType() === 'core' ? 'core' : 'framework')
+  const { data } = await send<OpReply & { info?: string }>(address, 'post', { userinfo: used, app: '1' })
+  if (Number(data.bsuc) === 1) {
+    keepSession(userOf(used), data.info ?? '')
+    return ''
+  }
+  // Another try with it would only lock the user out.
+  if (token === used) token = ''
+  return data.msg || '操作失败'
+}
+
+const userOf = (userinfo: string): string => decode(userinfo).split('&')[0] ?? ''
+
+/** After the user has signed out, the page keeps no password. */
 export function dropTokens(): void {
   token = ''
-  store.set(changeKey, Date.now())
 }
 
 function watchOver(): void {
   if (isWatching) return
   isWatching = true
-  addEventListener('storage', ({ key }) => {
-    if (key === changeKey) token = ''
-  })
   onSessionDoubt(() => void signOnByToken().then(endDoubts, () => endDoubts(false)))
 }

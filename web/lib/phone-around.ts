@@ -19,7 +19,8 @@ export function isInApp(): boolean {
 }
 
 /** Whether the phone app shows this very page. */
-export const isPhoneView = (): boolean => viewAround() === window
+export const isPhoneView = (): boolean =>
+  window.zolvaApp ? window.parent === window : viewAround() === window
 
 function viewAround(page: Window = window): Window | undefined {
   try {

@@ -1,15 +1,31 @@
-import { phonePageObject, type PhonePage } from '@common/bridge'
+import { appCalls, appMessageKinds, phonePageObject, type PhonePage } from '@common/bridge'
+import { postAppMessage } from './bridge'
 import { answerPhone } from './phone-around'
 import { holdsUnsaved } from './unsaved'
 
-/** For a page that the phone app shows in a frame: what the app asks it, and how. */
+/** The app signs in again before it answers. Older ones never do. */
+const patience = 8000
+
+let hearToken: (userinfo?: string) => void = () => undefined
+
+/** For a page that the phone app shows: what the app asks and tells it, and how. */
 export function standInPhone(backButton: Pick<PhonePage, 'closeNewest'>): void {
   const page: PhonePage = {
     holdsUnsaved: () => holdsUnsaved(window),
     closeNewest: () => backButton.closeNewest(),
     // The browser itself tells only of a network that was off, not of one without a way to the server.
     reconnected: () => window.dispatchEvent(new Event('online')),
+    takeToken: (userinfo) => hearToken(decodeURIComponent(userinfo)),
   }
   Reflect.set(window, phonePageObject, page)
   answerPhone()
+}
+
+/** Nothing when no answer comes. */
+export function askPhoneForToken(): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    hearToken = resolve
+    setTimeout(resolve, patience)
+    postAppMessage({ type: appMessageKinds.askToken, call: appCalls.none })
+  })
 }

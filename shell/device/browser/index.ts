@@ -5,6 +5,7 @@ import { database } from './database'
 import { files } from './files'
 import { media } from './media'
 import { net } from './net'
+import { loadParts } from './parts'
 import { phone } from './phone'
 import { place } from './place'
 import { playOver } from './played'
@@ -27,6 +28,7 @@ const real: Device = {
   push,
   signals,
   phone,
+  loadParts,
 }
 
 /** The device layer of a browser. What a browser can't do fails or stays away; only testers have it played. */

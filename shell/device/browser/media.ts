@@ -2,14 +2,18 @@ import { showNotify } from 'vant'
 import type { Media } from '../types'
 import { pathOf } from './files'
 import { showOverlay } from './overlay'
+import { part } from './parts'
 
 /** A phone's browser takes `capture` for its camera. Others would offer any file from the disk. */
 const opensCamera = 'capture' in HTMLInputElement.prototype
 
+const loadCamera = part(() => import('./PhotoView.vue'))
+const loadPreview = part(() => import('./preview'))
+
 export const media: Media = {
   async takePhoto() {
     if (opensCamera) return (await pick({ accept: 'image/*', capture: true }))[0]
-    const { default: PhotoView } = await import('./PhotoView.vue')
+    const { default: PhotoView } = await loadCamera()
     return showOverlay(PhotoView, 'onTaken')
   },
   async pickPictures({ count = 6 } = {}) {
@@ -22,7 +26,10 @@ export const media: Media = {
     return (await pick({ accept: 'video/*', capture: from === 'camera' }))[0]
   },
   preview(paths, start = 0) {
-    void import('./preview').then(({ showPictures }) => showPictures(paths, start))
+    loadPreview().then(
+      ({ showPictures }) => showPictures(paths, start),
+      ({ message }: Error) => showNotify({ type: 'warning', message }),
+    )
   },
 }
 

@@ -1,6 +1,7 @@
 import { defineAsyncComponent } from 'vue'
 import type { Place } from '../types'
 import { addressAt } from './maps'
+import { part } from './parts'
 
 /** Metres. Phones begin with a rough guess, which says little about where somebody is. */
 const exact = 50
@@ -19,14 +20,13 @@ const faults = {
 const faultOf = ({ code }: GeolocationPositionError): string =>
   code === 1 ? faults.denied : code === 3 ? faults.late : faults.unknown
 
-const loadMap = () => import('./MapPanel.vue')
+const loadMap = part(() => import('./MapPanel.vue'))
+const loadConversion = part(() => import('gcoord'))
 
 export const place: Place = {
   async get() {
-    // Where this leads to a map, the connection may be gone by then.
-    void loadMap().catch(() => undefined)
     const { latitude, longitude, accuracy } = await locate()
-    const { default: gcoord } = await import('gcoord')
+    const { default: gcoord } = await loadConversion()
     const point = gcoord.transform<[number, number]>([longitude, latitude], gcoord.WGS84, gcoord.GCJ02)
     return { longitude: point[0], latitude: point[1], accuracy, ...(await addressAt(point)) }
   },

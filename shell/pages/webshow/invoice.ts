@@ -1,3 +1,4 @@
+import { requestFaults } from '@common/request-faults'
 import { device } from '@shell/device'
 import { settings } from '@shell/lib/settings'
 
@@ -7,6 +8,8 @@ export async function readInvoice(): Promise<void> {
   if (!pictures[0]) return
   const image = await device.files.readBase64(pictures[0]).finally(() => device.files.release(pictures))
   const request = { image, type: 9, token: settings.invoiceToken }
-  const { body } = await device.net.request('POST', settings.invoiceUrl, request, 'json')
+  const { body } = await device.net
+    .request('POST', settings.invoiceUrl, request, 'json')
+    .catch((cause: unknown) => Promise.reject(new Error(requestFaults.lost, { cause })))
   console.info('发票', body)
 }

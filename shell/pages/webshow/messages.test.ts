@@ -4,7 +4,10 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { appCalls, serialize } from '@common/bridge'
 import { device } from '@shell/device'
 import { events } from '@shell/lib/events'
+import { decode } from '@shell/lib/encoding'
 import { pushForm } from '@shell/lib/open-forms'
+import { beginSession } from '@shell/lib/sign-in'
+import { store } from '@shell/lib/storage'
 import { messageReader } from './messages'
 
 afterEach(() => vi.restoreAllMocks())
@@ -30,6 +33,23 @@ test('a scan is answered with its own kind, whatever comes meanwhile', async () 
   await scanned
   const message = { type: '扫码', data: { type: '扫码', result: 'P1' } }
   expect(answer).toHaveBeenCalledWith('activehost', 'appCallBack', [message])
+})
+
+test('a page gets a token with the password and session of now, and none after a refusal', async () => {
+  const { answer, post } = reader()
+  const request = vi.spyOn(device.net, 'request')
+  beginSession('wufang', 'old', true)
+  // In another tab of the app.
+  store('password', 'new')
+  request.mockResolvedValue({ status: 200, body: '{"bsuc":true,"info":"flag"}' })
+  await post({ type: 'zolva_token', call: appCalls.none })
+  const [object, member, [token]] = answer.mock.lastCall as unknown as [string, string, [string]]
+  expect([object, member]).toEqual(['zolvaPhonePage', 'takeToken'])
+  expect(decode(decodeURIComponent(token)).split('&')).toEqual(['wufang', 'new', expect.any(String), 'flag'])
+
+  request.mockResolvedValue({ status: 200, body: '{"bsuc":false,"msg":"密码错误"}' })
+  await post({ type: 'zolva_token', call: appCalls.none })
+  expect(answer).toHaveBeenLastCalledWith('zolvaPhonePage', 'takeToken', [''])
 })
 
 test('call texts run with the page, the kit and the last data', async () => {

@@ -1,4 +1,10 @@
-import { appMessageKinds as kinds, type AppUploadRequest, type AppWindowRequest } from '@common/bridge'
+import {
+  appMessageKinds as kinds,
+  phonePageObject,
+  type AppUploadRequest,
+  type AppWindowRequest,
+  type PhonePage,
+} from '@common/bridge'
 import { device } from '@shell/device'
 import { open } from '@shell/kit/pages'
 import type { Call } from '@shell/kit/webview'
@@ -6,8 +12,10 @@ import { encode } from '@shell/lib/encoding'
 import { decode64gb2312, encode64gb2312 } from '@shell/lib/gb2312'
 import { callParent } from '@shell/lib/open-forms'
 import { pageHelpers } from '@shell/lib/page-helpers'
+import { getUserInfo } from '@shell/lib/server'
+import { canAsk, isOver, signInAgain } from '@shell/lib/sign-in'
 import { coder } from '@shell/lib/coder'
-import { toast } from '@shell/lib/toast'
+import { tellFailure, toast } from '@shell/lib/toast'
 import { createAppKit } from './app-kit'
 import { runCallText } from './call-text'
 import { readInvoice } from './invoice'
@@ -41,7 +49,7 @@ export function messageReader(around: AroundView) {
   const work: Record<string, (message: Message, answer: Call) => unknown> = {
     [kinds.scan]: (_, answer) => scan(answer),
     [kinds.openWindow]: () => openWindow(data as AppWindowRequest),
-    [kinds.readInvoice]: readInvoice,
+    [kinds.readInvoice]: () => readInvoice().catch(tellFailure),
     [kinds.playSound]: () => device.phone.system === 'android' && device.signals.playSound(),
     [kinds.vibrate]: () => device.signals.vibrate(500),
     [kinds.takePhoto]: (_, answer) => takePictures(data as AppUploadRequest, answer),
@@ -49,11 +57,13 @@ export function messageReader(around: AroundView) {
     [kinds.recordVideo]: (_, answer) => takeVideo('camera', data as AppUploadRequest, answer),
     [kinds.callParent]: (message) => callParent(around.formid, message),
     [kinds.close]: () => around.close(),
+    [kinds.askToken]: (_, answer) => giveToken(answer),
   }
 
   async function takePictures(request: AppUploadRequest, answer: Call): Promise<void> {
-    const pictures =
-      request.type === 'canmera' ? [await device.media.takePhoto()] : await device.media.pickPictures()
+    const take = async () =>
+      request.type === 'canmera' ? [await device.media.takePhoto()] : device.media.pickPictures()
+    const pictures = (await take().catch(tellFailure)) ?? []
     await around.uploadFor(
       request,
       pictures.filter((path) => path !== undefined),
@@ -62,7 +72,7 @@ export function messageReader(around: AroundView) {
   }
 
   async function takeVideo(from: 'camera' | 'any', request: AppUploadRequest, answer: Call): Promise<void> {
-    const video = await device.media.pickVideo(from)
+    const video = await device.media.pickVideo(from).catch(tellFailure)
     if (video) await around.uploadFor(request, [video], answer)
   }
 
@@ -107,9 +117,20 @@ export const answerWith = (call: Call, type: string, data: unknown) =>
 
 async function scan(answer: Call): Promise<void> {
   const type = kinds.scan
-  const result = await device.scanner.scan().catch(() => undefined)
-  if (result === undefined) toast.note('扫码失败')
-  else await answerWith(answer, type, { type, result })
+  try {
+    const result = await device.scanner.scan()
+    if (result === undefined) toast.note('扫码失败')
+    else await answerWith(answer, type, { type, result })
+  } catch (error) {
+    tellFailure(error)
+  }
+}
+
+/** For a page whose session has ended. The user's password, and the app's own session, may be new since it was opened. */
+async function giveToken(answer: Call): Promise<void> {
+  await signInAgain()
+  const userinfo = canAsk() && !isOver() ? getUserInfo() : ''
+  await answer(phonePageObject, 'takeToken' satisfies keyof PhonePage, [userinfo])
 }
 
 function openWindow({ formid, title, formpara }: AppWindowRequest): void {

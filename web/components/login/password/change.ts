@@ -1,5 +1,4 @@
 import { isRefused, type OpReply } from '@common/reply'
-import { dropTokens } from '@/lib/app-user'
 import { tellPasswordChanged } from '@/lib/bridge'
 import { withBusy } from '@/lib/busy'
 import { alertBox, toast } from '@/lib/messages'
@@ -51,9 +50,7 @@ export function passwordChange() {
 
 /** The phone app around the page signs its user on by the password. On its pages somebody else may change theirs. */
 function tellApp(user: string, password: string): void {
-  if (user.toLowerCase() !== store.get('username').toLowerCase()) return
-  dropTokens()
-  tellPasswordChanged(password)
+  if (user.toLowerCase() === store.get('username').toLowerCase()) tellPasswordChanged(password)
 }
 
 function tell(fault: string): undefined {
