@@ -2,16 +2,16 @@ const loads: (() => Promise<unknown>)[] = []
 
 /**
  * Code that the app does without at first. It comes while nobody waits, so that it is there without a connection too, or
- * when it is first used.
+ * when it is first used: what is heavy waits for that.
  */
-export function part<Part>(load: () => Promise<Part>): () => Promise<Part> {
+export function part<Part>(load: () => Promise<Part>, isHeavy = false): () => Promise<Part> {
   let loading: Promise<Part> | undefined
   const get = () =>
     (loading ??= load().catch((cause: unknown) => {
       loading = undefined
       throw new Error('功能加载失败，请检查网络后重试', { cause })
     }))
-  loads.push(get)
+  if (!isHeavy) loads.push(get)
   return get
 }
 

@@ -4,7 +4,7 @@ import { showOverlay } from './overlay'
 import { part } from './parts'
 
 const loadView = part(() => import('./ScanView.vue'))
-export const loadDetector = part(async () => (await import('./barcodes')).startDetector())
+export const loadDetector = part(async () => (await import('./barcodes')).startDetector(), true)
 
 export const scanner: Scanner = {
   view: defineAsyncComponent(loadView),
