@@ -64,7 +64,7 @@ export function pagedList<Row>(
         answer = await load(next++, rows)
         if (run.isStale()) return
         rows = [...rows, ...answer.rows]
-      } while (!answer.isLast && rows.length < least)
+      } while (!answer.isLast && answer.rows.length && rows.length < least)
       Object.assign(list, { rows, isLast: answer.isLast, isLoaded: true, isStale: false, failure: '' })
       page = next - 1
       answer.taken?.()
