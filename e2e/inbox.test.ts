@@ -40,7 +40,24 @@ test('the manager reads an order, goes back, signs it in its form and finds it a
 
   await button(first, '详情查看').tap()
   await button(record, '审批').tap()
-  await sign(page)
+  // The phone is turned in between.
+  await sign(page, async () => {
+    const pad = page.getByLabel('在此手写签名')
+    const before = await pad.getAttribute('width')
+    await page.setViewportSize({ width: 844, height: 390 })
+    await expect.poll(() => pad.getAttribute('width')).not.toBe(before)
+  })
+  const hasInk = await page
+    .getByRole('img', { name: '签名' })
+    .first()
+    .evaluate((picture: HTMLImageElement) => {
+      const pen = new OffscreenCanvas(picture.naturalWidth, picture.naturalHeight).getContext('2d')
+      pen?.drawImage(picture, 0, 0)
+      const pixels = pen?.getImageData(0, 0, picture.naturalWidth, picture.naturalHeight).data
+      return pixels?.some((value, at) => at % 4 === 0 && value < 50)
+    })
+  expect(hasInk).toBe(true)
+  await page.setViewportSize({ width: 390, height: 844 })
   await button(record, '提交').tap()
   await record.waitFor({ state: 'hidden' })
   await expect.poll(() => tasks(page).filter({ hasText: order }).count()).toBe(0)

@@ -44,6 +44,15 @@ test('tasks open beside their list, which stays in use; what was changed is aske
   expect(await entry().count()).toBe(1)
 })
 
+test('keys lead into a sheet, and Escape back to its button', async () => {
+  const more = entry().getByRole('button', { name: '更多', exact: true })
+  await more.press('Enter')
+  const sheet = tablet.getByRole('dialog').filter({ hasText: '刷新' })
+  await expect.poll(() => sheet.evaluate((popup) => popup.contains(document.activeElement))).toBe(true)
+  await tablet.keyboard.press('Escape')
+  await expect.poll(() => more.evaluate((opener) => opener === document.activeElement)).toBe(true)
+})
+
 test('Back closes the entry, and on a narrow screen it covers the list', async () => {
   await tablet.setViewportSize({ width: 768, height: 1024 })
   await tablet.locator('.page.is-under[inert] .work-row').first().waitFor({ state: 'hidden' })

@@ -45,14 +45,32 @@ export function getPhrase(...texts: string[]): string {
   return texts.map(getLang).join(isChinese() ? '' : ' ')
 }
 
+let updating: Promise<void> | undefined
+
 /** Brings the stored translation table up to date when the server has a newer one. */
-export async function getLangData(): Promise<void> {
+export function getLangData(): Promise<void> {
+  updating ??= updateTable().finally(() => (updating = undefined))
+  return updating
+}
+
+async function updateTable(): Promise<void> {
   const version = await callOperation('sysrun_getlangver')
   if (isRefused(version) || String(version.result ?? '') === storedVersion()) return
   const table: OpReply = await callOperation('sysrun_date')
   if (isRefused(table) || !table.result3) return
   keepTable(table.result3)
   store.set('zolva_langver', version.result)
+}
+
+/** How long a page waits for its first translations before it shows itself without them. */
+const patience = 3000
+
+/** Whoever reads another language waits for its table once, at the first visit. */
+export async function firstTranslations(): Promise<void> {
+  if (isChinese() || store.get('zolva_langdata')) return
+  // It is asked for again once the page is there.
+  const table = getLangData().catch(() => undefined)
+  await Promise.race([table, new Promise((given) => setTimeout(given, patience))])
 }
 
 /** Stores another table for the whole client. */

@@ -1,6 +1,7 @@
 import {
   createRouter,
   createWebHashHistory,
+  START_LOCATION,
   type LocationQuery,
   type LocationQueryRaw,
   type Router,
@@ -8,6 +9,8 @@ import {
 import { addressPart } from '@common/address-part'
 import { signOnAppUser } from '@/lib/app-user'
 import { isInApp } from '@/lib/phone-around'
+import { store } from '@/lib/store'
+import { firstTranslations } from '@/lib/translation'
 import { routes } from './routes'
 
 /** Encoded values are Base64 text, so a "+" in an address is a "+" and no blank. */
@@ -41,9 +44,21 @@ export function buildRouter() {
   router.beforeEach((to) => {
     if (to.meta.title) document.title = String(to.meta.title)
   })
+  followLanguage(router)
   followToken(router)
   followEarlyChange(router)
   return router
+}
+
+/** The address may name the user's language. Translations come while the first page's code loads. */
+function followLanguage(router: Router): void {
+  let translations: Promise<void> | undefined
+  router.beforeEach(({ query }, from) => {
+    if (from !== START_LOCATION) return
+    if (query.lang) store.set('zolva_lang', query.lang)
+    translations ??= firstTranslations()
+  })
+  router.beforeResolve(() => translations)
 }
 
 /** Forms and lists of tasks, which are opened by links in messages too. */

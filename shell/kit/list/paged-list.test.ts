@@ -28,8 +28,8 @@ test('a failed page is asked for again, and rows stay until others replace them'
 test('a reload voids what is under way, and later pages go on behind the rows that are there', async () => {
   const answers: ((page: ListPage<string>) => void)[] = []
   const asked: (string | undefined)[] = []
-  const list = pagedList<string>((_, last) => {
-    asked.push(last)
+  const list = pagedList<string>((_, before) => {
+    asked.push(before.at(-1))
     return new Promise((answer) => answers.push(answer))
   })
   const first = list.reload()
@@ -46,4 +46,33 @@ test('a reload voids what is under way, and later pages go on behind the rows th
   expect(taken).not.toHaveBeenCalled()
   void list.loadMore()
   expect(asked).toEqual([undefined, 'b', undefined, 'a'])
+})
+
+test('a refresh brings as many rows as there were, all at once', async () => {
+  let stored = [...'abcdefgh']
+  let hold = Promise.resolve()
+  const list = pagedList<string>(async (_, before) => {
+    const from = before.length ? stored.indexOf(before.at(-1) as string) + 1 : 0
+    if (from) await hold
+    return { rows: stored.slice(from, from + 2), isLast: from + 2 >= stored.length }
+  })
+  await list.reload()
+  await list.loadMore()
+  await list.loadMore()
+  stored = [...'nabcdfgh']
+  let goOn = () => {}
+  hold = new Promise<void>((done) => (goOn = done))
+  const refreshed = list.refresh()
+  await list.loadMore()
+  expect(list.rows.join('')).toBe('abcdef')
+  goOn()
+  await refreshed
+  expect(list.rows.join('')).toBe('nabcdf')
+  await list.loadMore()
+  expect(list).toMatchObject({ rows: stored, isLast: true })
+
+  // Another filter's rows come in the place of these, and from the top.
+  const searched = list.search()
+  await Promise.all([searched, list.refresh()])
+  expect(list).toMatchObject({ rows: ['n', 'a'], isStale: false })
 })

@@ -1,3 +1,5 @@
+import { hasOpenPopup } from '../popups'
+
 /**
  * Makes the browser's Back button the phone's back key: each page has an entry in the history, the lowest one too, so
  * that Back can close a popup there. Embedded pages add entries of their own in between, and those of a closed one stay
@@ -57,16 +59,4 @@ export function followHistory(wanted: () => number, pressBack: () => void) {
       align()
     },
   }
-}
-
-/**
- * Popups close themselves when the user goes back (`close-on-popstate`), and then the page stays. One that is already
- * fading away has had its turn.
- */
-function hasOpenPopup(): boolean {
-  const popups = '.van-popup:not(.van-toast, .van-notify, [class*="-leave-active"]), [data-overlay]'
-  return [...document.querySelectorAll(popups)].some((popup) => {
-    const { display, visibility } = getComputedStyle(popup)
-    return display !== 'none' && visibility !== 'hidden'
-  })
 }

@@ -162,8 +162,10 @@ async function newest(table: Table) {
   return reply.bsuc ? reply.data[0] : undefined
 }
 
-/** The first row names each language, "clangdef1" that of the column "clang1". */
+/** The first row names each language, "clangdef1" that of the column "clang1", and tells the table's version. */
 function listLanguages([names = {}]: Record<string, string>[]) {
-  const others = Object.entries(names).map(([key, text]) => ({ value: key.replace('def', ''), text }))
+  const others = Object.entries(names)
+    .filter(([key]) => key.startsWith('clangdef'))
+    .map(([key, text]) => ({ value: key.replace('def', ''), text }))
   return [{ value: 'zh', text: '中文' }, ...others]
 }

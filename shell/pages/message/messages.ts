@@ -23,7 +23,7 @@ export function useMessages() {
   const unread = ref(0)
   let asked = {}
 
-  const list: PagedList<Message> = pagedList(async (page, last) => {
+  const list: PagedList<Message> = pagedList(async (page, before) => {
     // Later pages go on with the first one's filter, whatever has been typed since.
     if (page === 1) asked = { bunread: filter.bunread ? '1' : '0', cmsg: filter.cmsg }
     const reply = accepted(
@@ -31,13 +31,13 @@ export function useMessages() {
         userinfo: getUserInfo(),
         code: stored('usercode'),
         page,
-        after: last?.place ?? '',
+        after: before.at(-1)?.place ?? '',
         ...asked,
       }),
     )
     const { next, unread: count } = reply.result1 as { next: boolean; unread: number }
     // A server that goes by the page's number sends some again when new ones have come.
-    const known = new Set(page > 1 ? list.rows.map(({ id }) => id) : [])
+    const known = new Set(before.map(({ id }) => id))
     return {
       rows: (reply.result ?? []).filter(({ id }) => !known.has(id)),
       isLast: !next,
@@ -58,7 +58,7 @@ export function useMessages() {
   async function removeTicked(): Promise<Reply> {
     const ids = list.rows.filter((row) => row.sel).map((row) => row.id)
     const reply = await postasync('sysrun_delwxmsg', { userinfo: getUserInfo(), ids: ids.join(',') })
-    if (succeeded(reply)) void list.reload()
+    if (succeeded(reply)) void list.refresh()
     return reply
   }
 

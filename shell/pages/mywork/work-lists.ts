@@ -64,11 +64,11 @@ export const workLists = (): WorkList[] => kinds.map(workList)
 
 function workList({ kind, title, operation, empty }: (typeof kinds)[number]): WorkList {
   let asked = ''
-  const items = pagedList<WorkItem>(async (page, last) => {
+  const items = pagedList<WorkItem>(async (page, before) => {
     await signInAgain()
     // Later pages go on with the first one's filter, whatever has been typed since.
     if (page === 1) asked = JSON.stringify(list.filter)
-    const after = last?.place ?? ''
+    const after = before.at(-1)?.place ?? ''
     const question = { userinfo: getUserInfo(), pagenum: page, filter: asked, after }
     const reply = accepted(await postasync<WorkItem[]>(operation, question))
     const { pagecount, notecount } = reply.result1 as { pagecount: number; notecount: number | string }
