@@ -14,6 +14,14 @@ interface KeyValues {
   removeItem(key: string): void
 }
 
+/** The phone app remembers its user too, beside what waits to be sent. */
+const ofPhone = ['usercode', 'password', 'dentity'].map((key) => `phone.secure.${key}`)
+
+/** For a sign-out: nobody gets in again without a password. */
+export function forgetPhoneUser(store: KeyValues): void {
+  for (const key of ofPhone) store.removeItem(key)
+}
+
 export function forgetKept(...stores: KeyValues[]): void {
   for (const store of stores)
     for (const key of Object.keys(store)) if (ofUser.test(key)) store.removeItem(key)

@@ -7,7 +7,7 @@ import { isConnected } from '@shell/lib/connection'
 import { events } from '@shell/lib/events'
 import { getLang } from '@shell/lib/language'
 import { askCompanyTime, baseurl, getUserInfo, postasync, succeeded } from '@shell/lib/server'
-import { canAsk, changePassword, isOver, leaveSession } from '@shell/lib/sign-in'
+import { canAsk, changePassword, endSession, isOver, leaveSession } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { toast } from '@shell/lib/toast'
 
@@ -45,7 +45,7 @@ export function followApp(): void {
   events.on('refreshremind', () => void showBadge())
   events.on('pwdchanged', (password) => changePassword(String(password)))
   events.on('signinneeded', () => void mayLeave().then((mayIt) => mayIt && beginAnew()))
-  device.storage.onChange(followUser)
+  device.storage.onChange(() => void followUser())
   // Phones that come back to a network often set their clocks.
   watch(isConnected, (isBack) => isBack && baseurl() && void askCompanyTime())
   phone.onForegroundChange((isForeground) => (isForeground ? poll() : stopPolling()))
@@ -53,8 +53,10 @@ export function followApp(): void {
 }
 
 /** One browser has one user: what others have open ends when somebody signs out or in. */
-function followUser(): void {
+async function followUser(): Promise<void> {
   if (!isOver()) return
+  // Who signs out in the web client isn't signed in again by what the app remembers.
+  if (!device.storage.user.get()) await endSession()
   beginAnew()
   // The sign-in page has notices of its own, which would take the place of a toast.
   const message = device.storage.user.get() ? getLang('已有其他用户登录') : getLang('已退出登录')
@@ -72,7 +74,7 @@ let stopPolling: Stop = () => undefined
 function poll(): void {
   stopPolling()
   // A page that slept in the background has heard nothing.
-  followUser()
+  void followUser()
   if (baseurl()) void askCompanyTime()
   void showBadge()
   stopPolling = device.clock.every(60_000, () => void showBadge())

@@ -10,5 +10,10 @@ export function keepFor(user: string): void {
   store.set(ownerKey, user)
 }
 
+const forgetKept = () => browser.forgetKept(localStorage, sessionStorage)
+
 /** For a sign-out. */
-export const forgetKept = (): void => browser.forgetKept(localStorage, sessionStorage)
+export function forgetUser(): void {
+  forgetKept()
+  browser.forgetPhoneUser(localStorage)
+}

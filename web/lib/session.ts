@@ -3,11 +3,12 @@ import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
-import { forgetKept, keepFor } from './kept-for-user'
+import { forgetUser, keepFor } from './kept-for-user'
 import { toast } from './messages'
 import { send, type HttpResponse } from './request/http'
 import { callOperation } from './request/operation'
 import { baseUrl, getServerType } from './server'
+import { doubtSession } from './session-doubt'
 import { store } from './store'
 
 /** The signed-in user as a host keeps it; default values and scripts read it. */
@@ -113,7 +114,7 @@ export function storedSession(): { code: string; flag: string; date: string } | 
 /** Forgets the session in this browser; the server's side ends by signing out. */
 export function cancelLogin(): void {
   for (const key of ['username', 'date', 'info', 'soketurl', 'loginform']) store.set(key, '')
-  forgetKept()
+  forgetUser()
 }
 
 /** Whether the server still knows the session. */
@@ -147,6 +148,12 @@ export async function askUser(): Promise<UserReply> {
   if (isAlive(reply) && reply.result?.lang && !store.get('zolva_lang'))
     store.set('zolva_lang', reply.result.lang)
   return reply
+}
+
+/** For a page that is opened: when the session is over, it goes on as soon as its user has one again. */
+export async function askPageUser(): Promise<UserReply> {
+  const reply = await askUser()
+  return isAlive(reply) || !(await doubtSession()) ? reply : askUser()
 }
 
 function isAlive(reply: UserReply): boolean {

@@ -2,7 +2,7 @@ import type { Router } from 'vue-router'
 import { dropTokens } from '@/lib/app-user'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
-import { forgetKept } from '@/lib/kept-for-user'
+import { forgetUser } from '@/lib/kept-for-user'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { baseUrl } from '@/lib/server'
 import { endDoubts } from '@/lib/session-doubt'
@@ -32,7 +32,7 @@ export const leaving =
       if (!reply) return
       frame.clearTimer()
       for (const key of options.clearedKeys) store.set(key, '')
-      forgetKept()
+      forgetUser()
       dropTokens()
       await frame.userExit?.()
       openSignInPage()

@@ -95,6 +95,11 @@ export function watch(frame: Frame): Watch {
       username = store.get('username')
       return endDoubts(true)
     }
+    leaveToOther()
+  }
+
+  /** Somebody else has signed in in another window. Unsaved work waits for its own user. */
+  function leaveToOther(): void {
     frame.clearTimer()
     if (frame.holdsUnsaved()) frame.signInVisible = true
     else location.reload()
@@ -184,9 +189,11 @@ export function watch(frame: Frame): Watch {
         return frame.toLogin()
       }
       const reply = await withBusy('正在重新连接...', () => callOperation('sysrun_relogin', session))
-      if (!reply) frame.reloginVisible = true
+      const user = reply && (await signedInUser().catch(() => undefined))
+      if (!reply || user === undefined) frame.reloginVisible = true
       else if (isRefused(reply)) frame.toLogin()
-      else goOn(frame)
+      else if (user === frame.loginInfo.loginCode) goOn(frame)
+      else leaveToOther()
     },
 
     showMsg() {

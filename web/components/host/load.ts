@@ -8,7 +8,7 @@ import { jsconfig } from '@/lib/platforms'
 import { trackRequests, type RequestTracker } from '@/lib/request/tracking'
 import type { Script } from '@/lib/scripts/compile'
 import { isProduc } from '@/lib/server'
-import { askUser, takeUser } from '@/lib/session'
+import { askPageUser, takeUser } from '@/lib/session'
 import { askBeforeUnload, isUnsaved } from '@/lib/unsaved'
 import { beforeInitEvent, earlyFormEvents } from './events'
 import type { FormHost, FormFeature } from './host'
@@ -93,7 +93,7 @@ async function prepare(host: FormHost): Promise<FormSettings> {
   void jsconfig()
   host.scope.run(() => onScopeDispose(onFullScreenChange(() => host.setScreen())))
 
-  const firstUser = awaitedLater(askUser())
+  const firstUser = awaitedLater(askPageUser())
   const [reply] = await whileActive(host, Promise.all([askDesign(host), host.setPublicFun()]))
   const design = readDesign(host, reply)
   const { form: settings } = design
@@ -104,7 +104,7 @@ async function prepare(host: FormHost): Promise<FormSettings> {
 
   const hasSignedOn = await whileActive(host, signOnByPlatform(host))
   // A script may have signed somebody on too.
-  const user = hasSignedOn || host.beforeFormInit ? awaitedLater(askUser()) : firstUser
+  const user = hasSignedOn || host.beforeFormInit ? awaitedLater(askPageUser()) : firstUser
   const formData = awaitedLater(askFormData(host))
   const hiddenFields = isOn(settings.bitemset) ? askHiddenFields(host) : undefined
   host.options.preload?.(host)

@@ -91,7 +91,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
   const state = reactive<SignInState>({
     username: variant.username ?? remembered,
     password: '',
-    date: '',
+    date: variant.date ?? '',
     validatecode: '',
     remember,
     busy: false,

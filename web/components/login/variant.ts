@@ -7,8 +7,9 @@ export interface SignInVariant extends SignInRules {
   who: { usrtype?: string } | { openid: string }
   /** Why nobody can sign in here. */
   barred?: string
-  /** The user code that the form begins with; else the one that the browser remembers. */
+  /** Who alone may sign in, because the page holds their work, and its business date. */
   username?: string
+  date?: string
   /** Whether the user decides if the browser remembers the user code. */
   remembers: boolean
   /** Whether the form has a business date, which the server proposes. */

@@ -5,7 +5,7 @@ import type { DataSetEntry, FormParameter } from '@common/wire/form'
 import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { Script } from '@/lib/scripts/compile'
-import { takeUser, askUser } from '@/lib/session'
+import { takeUser, askPageUser, askUser } from '@/lib/session'
 import { earlyFormEvents, laterFormEvents } from '../events'
 import type { Lists } from '../lists'
 import type { Host, HostFeature } from '../host'
@@ -95,7 +95,7 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   await whileActive(host, kind.begin(host))
   host.formid ||= host.options.name
   const { formid } = host
-  const user = kind.asksUser ? awaitedLater(askUser()) : undefined
+  const user = kind.asksUser ? awaitedLater(askPageUser()) : undefined
   const publicFunctions = kind.asksUser ? host.setPublicFun() : undefined
   const askFormData = () => awaitedLater(callOperation('sysrun_formdata', { formid }))
   let formData = askFormData()
