@@ -61,6 +61,14 @@ test('a session that timed out can be revived; a refused revival leads to the si
   expect(frame.reloginVisible, 'a lost connection leaves the choice').toBe(true)
 
   server.sysrun_relogin = { bsuc: '1' }
+  server.sysrun_logininfo = { bsuc: true, result: { opercode: 'wang' } }
+  await frame.reLogin()
+  expect(frame, 'nobody goes on with what another window’s user has').toMatchObject({
+    signInVisible: true,
+    logincheckflag: 0,
+  })
+
+  server.sysrun_logininfo = { bsuc: true, result: { opercode: 'lina' } }
   await frame.reLogin()
   expect(callOperation).toHaveBeenCalledWith('sysrun_relogin', {
     code: 'lina',
@@ -78,7 +86,7 @@ test('a session that timed out can be revived; a refused revival leads to the si
 
   store.set('date', '')
   await frame.reLogin()
-  expect(asked('sysrun_relogin')).toBe(3)
+  expect(asked('sysrun_relogin')).toBe(4)
   expect(session()).toEqual(['', '', ''])
   expect(frame.toLogin).toHaveBeenCalledTimes(2)
 })

@@ -189,9 +189,9 @@ export function watch(frame: Frame): Watch {
         return frame.toLogin()
       }
       const reply = await withBusy('正在重新连接...', () => callOperation('sysrun_relogin', session))
+      if (isRefused(reply)) return frame.toLogin()
       const user = reply && (await signedInUser().catch(() => undefined))
-      if (!reply || user === undefined) frame.reloginVisible = true
-      else if (isRefused(reply)) frame.toLogin()
+      if (user === undefined) frame.reloginVisible = true
       else if (user === frame.loginInfo.loginCode) goOn(frame)
       else leaveToOther()
     },
