@@ -139,10 +139,12 @@ create table files (
   class text not null default '',
   kind text not null default '',
   maker text not null references people,
-  created text not null
+  created text not null,
+  upload text not null default '' -- what the phone app calls the file, in case an answer is lost and it comes again
 );
 
 create index files_of_record on files (model, record_key);
+create index files_of_upload on files (maker, upload) where upload <> '';
 
 -- Keys that forms made up for the files of new records, and the records that these became.
 create table file_keys (

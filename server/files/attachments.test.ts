@@ -19,7 +19,12 @@ interface Reply<Result> {
   result: Result
 }
 
-async function upload(key: string, name: string, place: Record<string, string> = { attclass: 'c' }) {
+async function upload(
+  key: string,
+  name: string,
+  place: Record<string, string> = { attclass: 'c' },
+  more: Record<string, string> = {},
+) {
   const values = Object.entries({ key, vo: 'order', ...place })
   const query = new URLSearchParams(
     values.map(([name, value]): [string, string] => [name, cipher.encode(value)]),
@@ -27,6 +32,7 @@ async function upload(key: string, name: string, place: Record<string, string> =
   const form = new FormData()
   form.set('file', new Blob([name]))
   form.set('filename', name)
+  for (const [field, value] of Object.entries(more)) form.set(field, value)
   const body = new Response(form)
   const answer = await app.inject({
     method: 'POST',
@@ -67,6 +73,24 @@ it('a file that arrives after the first save lands with the record', async () =>
   expect(await filesOf(result.KeyID)).toEqual(['先到.txt', '后到.txt'])
   db.run("update vo_order set cstate = '通过' where keyid = ?", result.KeyID)
   expect(await upload('made-up', '太晚.txt')).toMatchObject({ bsuc: false })
+})
+
+it('a file that comes again is stored once, and a late one only for a record that was saved', async () => {
+  const send = (uploadid: string, more = {}) =>
+    upload('made up on a phone', '照片.jpg', { attclass: 'c' }, { uploadid, ...more })
+  const twice = await Promise.all([send('one'), send('one')])
+  const [first, second] = [...twice, await send('one')].map(({ result }) => result[0])
+  expect(second).toEqual(first)
+  expect(readdirSync(join(server.folder, 'files/stored'))).toContain(first?.filename)
+  expect(await send('two', { late: '1' })).toMatchObject({ bsuc: false })
+  const { result } = await call<{ KeyID: string }>('sysrun_savevodata', {
+    vo: 'order',
+    head: JSON.stringify({ vofileid: 'made up on a phone' }),
+    body: JSON.stringify({ order_lines: [{ cproduct: 'P0101' }] }),
+  })
+  await send('one')
+  await send('two', { late: '1' })
+  expect(await filesOf(result.KeyID)).toEqual(['照片.jpg', '照片.jpg'])
 })
 
 it('what is settled about a record is settled about its files', async () => {

@@ -8,7 +8,7 @@ import { checkSelf } from '../core/self'
 import { recognise } from '../outside/recognition'
 import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
-import { checkReader, checkWriter, currentKey, documentClass, hasOwnRule } from './owners'
+import { checkHeld, checkReader, checkWriter, currentKey, documentClass, hasOwnRule } from './owners'
 import type { FileOwner, FileRow } from './owners'
 import { fileStore, type FileStore } from './store'
 import { acceptsFile } from './accepted-types'
@@ -36,13 +36,15 @@ export const fileOperations = [
       try {
         owner = ownerOf(withForm(address, values, context), context)
         if (!acceptsFile(context.db, owner, name)) refuse('不允许上传这种类型的文件')
+        if (values.get('late')) checkHeld(context.db, context.user, owner)
       } catch (error) {
         await store.drop(whole)
         throw error
       }
       // The phone app sends nothing but the file.
       const kind = values.get('atttype') || address.atttype
-      const file = await keepFile(context, { owner, received: whole, name, kind })
+      const upload = values.get('uploadid')
+      const file = await keepFile(context, { owner, received: whole, name, kind, upload })
       return reply({ result: [file], result1: recognise(ocrtype) })
     },
   ),
@@ -99,6 +101,8 @@ interface Upload {
   received: string
   name: string
   kind: string
+  /** Made up by the sender for this file alone. One that comes again is stored once. */
+  upload?: string
   /** Refuses who may not file it there, where that takes more than `checkWriter`. */
   check?: () => void
 }
@@ -108,6 +112,22 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
   const { db, user, now } = context
   const { owner, received, name, kind, check = () => checkWriter(db, user, owner) } = upload
   const { id, storedName, size } = await storeOf(context).keep(received, name)
+  // Nothing may be awaited from here to the insert: both may be on their way at the same time.
+  const earlier =
+    upload.upload &&
+    db.one<FileRow>(
+      'select * from files where maker = ? and upload = ? and size = ?',
+      user.code,
+      upload.upload,
+      size,
+    )
+  if (earlier) {
+    await dropStored(context, [{ stored_name: storedName }])
+    return {
+      ...{ filename: earlier.stored_name, name: earlier.name, makername: user.name },
+      ...sentFile(earlier),
+    }
+  }
   try {
     // The record may have been submitted while the file was on its way.
     check()
@@ -117,8 +137,8 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
   }
   const created = now.toISOString()
   db.run(
-    `insert into files (id, stored_name, name, size, model, record_key, field, class, kind, maker, created)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `insert into files (id, stored_name, name, size, model, record_key, field, class, kind, maker, created, upload)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     storedName,
     name,
@@ -130,6 +150,7 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
     kind,
     user.code,
     created,
+    upload.upload ?? '',
   )
   return { filename: storedName, name, makername: user.name, ...sentFile({ id, created }) }
 }

@@ -114,6 +114,20 @@ export function checkRemover(db: Db, user: User, file: FileRow): void {
   if (!file.model && !isOwn && !mayUse(user, 'admin')) refuse('只有上传者或系统管理员可以删除这个文件')
 }
 
+/**
+ * For files that come after their form was closed, when nobody is left to put them into the record: it must have been
+ * saved with the key that they are filed under, at least as a draft.
+ */
+export function checkHeld(db: Db, { code }: User, owner: FileOwner): void {
+  const model = companyOf(db).models.get(owner.model)
+  if (!model) return
+  const key = currentKey(db, owner, code)
+  const isHeld =
+    recordsOf(db, model, { ...owner, record_key: key }).length > 0 ||
+    db.one('select 1 from drafts where person = ? and instr(content, ?)', code, key)
+  if (!isHeld) refuse('保存的单据中没有这个文件，请重新添加')
+}
+
 function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): void {
   const task = db.one<{ person: string; ready: number }>(
     'select person, ready from flow_tasks where run = ? and id = ?',

@@ -129,10 +129,9 @@ export const attendanceOperations = [
       checkSelf(user, opercode)
       const range = [user.code, begin || businessDate, end || begin || businessDate, workcode]
       const own = "c.person = ? and c.created >= ? and c.created < ? || ' 24' and ? in ('', c.grp)"
-      // A photo whose answer was lost has come twice.
       const photos = db.all<{ id: number; stored_name: string }>(
         `select c.id, f.stored_name from check_ins c join files f on f.record_key = c.file_key and f.maker = c.person
-         where ${own} and f.model = ? group by c.id, f.name, f.size order by min(f.created)`,
+         where ${own} and f.model = ? order by f.created`,
         ...range,
         attendanceModel,
       )

@@ -41,16 +41,18 @@ export function createPhone(
         ),
       ),
 
+    /** The app names each photo. */
     async takePhoto(key: string, person: string, photo = 'photo'): Promise<Answer> {
       const field = (name: string, value: string) =>
         `--B\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${cipher.encode(value)}\r\n`
+      const name = `--B\r\nContent-Disposition: form-data; name="uploadid"\r\n\r\n${key} ${photo}\r\n`
       const file = `--B\r\nContent-Disposition: form-data; name="file"; filename="a.jpg"\r\n\r\n${photo}\r\n--B--\r\n`
       const owner = encodeURIComponent(cipher.encode('bs_location'))
       const response = await app.inject({
         method: 'POST',
         url: `/sysplat/dataget/data.ashx?type=sysrun_savefile&typeid=&vo=${owner}`,
         headers: { ...headers(), 'content-type': 'multipart/form-data; boundary=B' },
-        payload: field('attclass', '01') + field('key', key) + field('usercode', person) + file,
+        payload: field('attclass', '01') + field('key', key) + field('usercode', person) + name + file,
       })
       return response.json()
     },

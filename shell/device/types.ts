@@ -49,6 +49,8 @@ export interface SharedStorage extends Storage {
   }
   /** Another page of the app has changed something. */
   onChange(handler: () => void): Stop
+  /** For work that only one may do at a time. It ends with the page; there is nothing to end while another is at it. */
+  claim(work: string): Promise<Stop | undefined>
 }
 
 /** The one clock of the app, which testers can set. Its timers follow it. */

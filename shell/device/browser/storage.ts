@@ -1,5 +1,5 @@
 import { forgetKept, userKeys } from '@common/browser-user'
-import type { Device, Storage } from '../types'
+import type { Device, Stop, Storage } from '../types'
 
 const read = (key: string): string => localStorage.getItem(key) ?? ''
 
@@ -33,4 +33,20 @@ export const storage: Device['storage'] = {
     addEventListener('storage', handler)
     return () => removeEventListener('storage', handler)
   },
+  claim: (work) =>
+    new Promise((resolve) => {
+      // Browsers have locks for safe addresses alone. Elsewhere only this page is heeded.
+      if (!navigator.locks) return resolve(claimHere(work))
+      void navigator.locks.request(`phone.${work}`, { ifAvailable: true }, (lock) =>
+        lock ? new Promise<void>((end) => resolve(end)) : resolve(undefined),
+      )
+    }),
+}
+
+const claimed = new Set<string>()
+
+function claimHere(work: string): Stop | undefined {
+  if (claimed.has(work)) return undefined
+  claimed.add(work)
+  return () => void claimed.delete(work)
 }

@@ -60,8 +60,8 @@ function upload(photo: string, { checkIn, arrived }: Sending): Promise<Reply> {
     attclass: encode('01'),
     key: encode(checkIn.fileguid),
     usercode: encode(stored('usercode')),
-    // Cameras call every photo the same, and the server has to know one that comes twice.
-    filename: `${arrived + 1}-${device.files.nameOf(photo)}`,
+    // The server has to know one that comes twice.
+    uploadid: `${checkIn.fileguid} ${arrived + 1}`,
   }
   const options = { fields, headers: { token: sessionToken() } }
   const upload = device.files.upload(address + encodeURIComponent(encode('bs_location')), photo, options)

@@ -6,17 +6,26 @@ import { device } from '@shell/device'
 import { isConnected } from '@shell/lib/connection'
 import { beginSession } from '@shell/lib/sign-in'
 import { store } from '@shell/lib/storage'
+import { followKeptFiles } from './kept-files'
 import { useUploads } from './uploads'
 
+vi.mock('vant', () => ({ showNotify: vi.fn() }))
 vi.useFakeTimers()
 vi.spyOn(console, 'warn').mockReturnValue()
 vi.spyOn(device.files, 'nameOf').mockImplementation((path) => path)
 const release = vi.spyOn(device.files, 'release').mockReturnValue()
 const request = vi.spyOn(device.net, 'request')
 const upload = vi.spyOn(device.files, 'upload')
+const kept = new Map<string, string>()
+vi.spyOn(device.files, 'keep').mockImplementation(async (name, path) => void kept.set(name, path))
+vi.spyOn(device.files, 'findKept').mockImplementation(async (name) => kept.get(name))
+vi.spyOn(device.files, 'drop').mockImplementation(async (name) => void kept.delete(name))
 
-const scope = effectScope()
-const { uploads, uploadFor } = scope.run(useUploads) as ReturnType<typeof useUploads>
+const openView = (scope = effectScope()) => ({
+  ...(scope.run(useUploads) as ReturnType<typeof useUploads>),
+  close: () => scope.stop(),
+})
+const { uploads, uploadFor, giveUp, close } = openView()
 const answer = vi.fn(async () => undefined)
 const answers = () => answer.mock.calls.map((call) => (call as unknown[])[2])
 const url = 'https://server/save'
@@ -35,7 +44,7 @@ test('pictures arrive one by one; the others wait for the connection, and a refu
   })
   const all = photoFor(url, '1.jpg', '2.jpg')
   await vi.advanceTimersByTimeAsync(60_000)
-  expect([uploads.map(({ name }) => name), isConnected.value]).toEqual([['2.jpg'], false])
+  expect([uploads.map(({ file }) => file.name), isConnected.value]).toEqual([['2.jpg'], false])
   isThere = true
   request.mockResolvedValue({ status: 200, body: '' })
   await vi.advanceTimersByTimeAsync(3000)
@@ -56,7 +65,7 @@ test('the token goes to the own server alone, and a session that has ended is re
   expect(upload.mock.lastCall?.[2]?.headers).toBeUndefined()
 })
 
-test('what does not arrive is offered again, and goes with its page', async () => {
+test('what does not arrive is offered again, and goes when the user leaves without it', async () => {
   answer.mockClear()
   upload.mockReset().mockResolvedValue('<html>502 Bad Gateway</html>')
   void photoFor(url, '1.jpg', '2.jpg')
@@ -65,7 +74,32 @@ test('what does not arrive is offered again, and goes with its page', async () =
   uploads[0]?.decide?.(true)
   await vi.advanceTimersByTimeAsync(10)
   expect(answers()).toEqual([['{"bsuc":true}']])
-  expect(uploads.map(({ name }) => name)).toEqual(['2.jpg'])
-  scope.stop()
+  expect(uploads.map(({ file }) => file.name)).toEqual(['2.jpg'])
+  giveUp()
+  close()
   expect(release).toHaveBeenLastCalledWith(['2.jpg'])
+  await vi.advanceTimersByTimeAsync(10)
+  expect(kept.size).toBe(0)
+})
+
+test('what waits when the app is closed is sent later, under the same name, for its own user', async () => {
+  answer.mockClear()
+  upload.mockReset().mockRejectedValue(new Error('offline'))
+  const view = openView()
+  void view.uploadFor({ url, keyobj: 'upload_1' }, ['1.jpg'], answer)
+  followKeptFiles()
+  await vi.advanceTimersByTimeAsync(60_000)
+  // The page that it is for goes on with it alone.
+  const names = () => upload.mock.calls.map(([, , options]) => options?.fields?.uploadid)
+  expect(upload.mock.calls.filter(([, , options]) => options?.fields?.late)).toEqual([])
+  view.close()
+  beginSession('wang', 'secret', true)
+  upload.mockClear().mockResolvedValue('{"bsuc":true}')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([names(), kept.size]).toEqual([[], 1])
+
+  beginSession('li', 'secret', true)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(upload.mock.calls.map(([address, path]) => [address, path])).toEqual([[url, '1.jpg']])
+  expect([...kept.keys(), ...answers()]).toEqual([])
 })

@@ -1,25 +1,29 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import type { AppUploadRequest } from '@common/bridge'
-import { device } from '@shell/device'
+import { device, type Stop } from '@shell/device'
 import type { Call } from '@shell/kit/webview'
 import { isOurs } from '@shell/lib/addresses'
 import { isConnected, whenConnected } from '@shell/lib/connection'
 import { getLang } from '@shell/lib/language'
-import { failureOf, replyIn, succeeded, type Reply } from '@shell/lib/server'
-import { sessionToken, signInAgain } from '@shell/lib/sign-in'
+import { failureOf, succeeded } from '@shell/lib/server'
+import { signInAgain } from '@shell/lib/sign-in'
+import { dropKept, keepFile, newFile, sendFile, type KeptFile } from './kept-files'
 
 /** A picture or a video that a control of the shown page waits for. */
 export interface Upload {
-  name: string
+  file: KeptFile
   path: string
   /** There while the user has to decide whether it is tried once more. */
   decide?: (isTriedAgain: boolean) => void
+  /** The server has decided on it, or the user was asked and leaves without it. */
+  isOver?: boolean
+  endClaim?: Stop
 }
 
 /** Tries before the user is asked. A connection that is back may break off again. */
 const patience = 3
 
-/** Files on their way for the pages of one view. They are kept until they have arrived or the user gives them up. */
+/** Files on their way for the pages of one view. Those that wait when the page ends are sent without it. */
 export function useUploads() {
   const uploads = shallowReactive<Upload[]>([])
 
@@ -27,11 +31,14 @@ export function useUploads() {
   async function uploadFor({ url, keyobj }: AppUploadRequest, paths: string[], answer: Call): Promise<void> {
     await Promise.all(
       paths.map(async (path) => {
-        const upload = shallowReactive<Upload>({ path, name: device.files.nameOf(path) })
+        const upload = shallowReactive<Upload>({ path, file: newFile(url, path) })
         uploads.push(upload)
-        const text = await send(url, upload)
+        upload.endClaim = await keepFile(upload.file, path)
+        if (!uploads.includes(upload)) return leave(upload)
+        const text = await send(upload)
         if (!uploads.includes(upload)) return
-        drop(upload)
+        upload.isOver = true
+        remove(upload)
         await answer(keyobj, 'getAppFiles', [text]).catch((error: unknown) =>
           console.warn('getAppFiles', error),
         )
@@ -40,29 +47,39 @@ export function useUploads() {
   }
 
   /** Ends with the server's answer. A refusal names the file. */
-  async function send(url: string, upload: Upload): Promise<string> {
+  async function send(upload: Upload): Promise<string> {
     for (let tries = 1; ; tries++) {
-      const { reply, text } = await attempt(url, upload.path)
+      const { reply, text } = await attempt(upload)
       if (succeeded(reply)) return text
       const isRefused = !(reply.data instanceof Error)
       const isAsking = !isRefused && (isConnected.value || tries % patience === 0)
       if (isRefused || (isAsking && !(await askAgain(upload))))
-        return JSON.stringify({ bsuc: false, msg: `${upload.name}：${getLang(failureOf(reply))}` })
+        return JSON.stringify({ bsuc: false, msg: `${upload.file.name}：${getLang(failureOf(reply))}` })
       await whenConnected()
       if (!uploads.includes(upload)) return ''
     }
   }
 
-  function drop(...over: Upload[]): void {
-    for (const upload of over) uploads.splice(uploads.indexOf(upload), 1)
+  function remove(...over: Upload[]): void {
+    for (const upload of over) {
+      uploads.splice(uploads.indexOf(upload), 1)
+      void leave(upload)
+    }
     device.files.release(over.map(({ path }) => path))
   }
 
+  const giveUp = () => uploads.forEach((upload) => (upload.isOver = true))
   /** The pages that wanted them are gone. */
-  const dropUploads = () => drop(...uploads)
-  onScopeDispose(dropUploads)
+  const leaveUploads = () => remove(...uploads)
+  onScopeDispose(leaveUploads)
 
-  return { uploads, uploadFor, dropUploads }
+  return { uploads, uploadFor, giveUp, leaveUploads }
+}
+
+/** What nobody wants any more goes; the rest may be sent by others now. */
+async function leave({ file, isOver, endClaim }: Upload): Promise<void> {
+  if (isOver) await dropKept(file)
+  endClaim?.()
 }
 
 async function askAgain(upload: Upload): Promise<boolean> {
@@ -71,14 +88,9 @@ async function askAgain(upload: Upload): Promise<boolean> {
   return isTriedAgain
 }
 
-async function attempt(url: string, path: string): Promise<{ reply: Reply; text: string }> {
-  let text = ''
-  const send = () => {
-    const options = isOurs(url) ? { headers: { token: sessionToken() } } : {}
-    return replyIn(device.files.upload(url, path, options).then((body) => ({ body: (text = body) })))
-  }
-  const reply = await send()
-  if (!reply.nosession || !isOurs(url)) return { reply, text }
+async function attempt({ file, path }: Upload): ReturnType<typeof sendFile> {
+  const sent = await sendFile(file, path)
+  if (!sent.reply.nosession || !isOurs(file.url)) return sent
   await signInAgain()
-  return { reply: await send(), text }
+  return sendFile(file, path)
 }

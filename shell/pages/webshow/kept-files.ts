@@ -1,0 +1,110 @@
+import { showNotify } from 'vant'
+import { v4 as uuid } from 'uuid'
+import { device, type Stop } from '@shell/device'
+import { createOutbox, keepSending } from '@shell/kit/outbox'
+import { isOurs } from '@shell/lib/addresses'
+import { companyTime } from '@shell/lib/company-time'
+import { getDateTime } from '@shell/lib/dates'
+import { encode } from '@shell/lib/encoding'
+import { getLang } from '@shell/lib/language'
+import { baseurl, failureOf, replyIn, succeeded, type Reply } from '@shell/lib/server'
+import { sessionToken, signInAgain } from '@shell/lib/sign-in'
+import { stored } from '@shell/lib/storage'
+
+/** A picture or a video for a form. The phone has a copy until the server has it, or nobody wants it any more. */
+export interface KeptFile {
+  /** Made up for this file. The server stores one of a kind. */
+  id: string
+  name: string
+  /** Where it is uploaded to. */
+  url: string
+  user: string
+  server: string
+  time: string
+}
+
+const outbox = createOutbox<KeptFile>({
+  place: 'unsentfiles',
+  idOf: ({ id }) => id,
+  userOf: ({ user }) => user,
+  filesOf: ({ id }) => [`upload ${id}`],
+})
+export const dropKept = outbox.drop
+export const hasKeptFiles = (): boolean => outbox.own().length > 0
+
+export const newFile = (url: string, path: string): KeptFile => ({
+  ...{ id: uuid(), name: device.files.nameOf(path), url },
+  ...{ user: stored('usercode'), server: baseurl(), time: getDateTime(companyTime()) },
+})
+
+/** Keeps it for the page that sends it. When the page has ended the claim, it is sent from here. */
+export async function keepFile(file: KeptFile, path: string): Promise<Stop | undefined> {
+  const endClaim = await device.storage.claim(file.id)
+  // Where the phone has no room for it, the page can still send it.
+  await outbox.keep(file, [path]).catch(console.warn)
+  return endClaim
+}
+
+/** Other servers get nothing but the file. */
+export async function sendFile(
+  { url, id }: KeptFile,
+  path: string,
+  more: Record<string, string> = {},
+): Promise<{ reply: Reply; text: string }> {
+  let text = ''
+  const options = isOurs(url)
+    ? { headers: { token: sessionToken() }, fields: { uploadid: id, ...more } }
+    : undefined
+  const answer = device.files.upload(url, path, options)
+  return { reply: await replyIn(answer.then((body) => ({ body: (text = body) }))), text }
+}
+
+/** Its page is gone. False when nobody has decided on it yet. */
+async function sendKept(file: KeptFile): Promise<boolean> {
+  const endClaim = await device.storage.claim(file.id)
+  if (!endClaim) return true
+  let paths: string[] = []
+  try {
+    paths = await outbox.findFiles(file)
+    await signInAgain()
+    // Another page of the app may have sent it, or somebody else have signed in.
+    if (!outbox.has(file) || !outbox.isOwn(file)) return true
+    const [path] = paths
+    // The server refuses what no record waits for any more.
+    const late = { late: '1', usercode: encode(file.user) }
+    const reply: Reply = path
+      ? (await sendFile(file, path, late)).reply
+      : { bsuc: false, msg: '手机中的照片无法读取' }
+    if (reply.data instanceof Error || reply.nosession || !outbox.isOwn(file)) return false
+    await outbox.drop(file)
+    tell(file, succeeded(reply) ? '' : failureOf(reply))
+    return true
+  } catch (error) {
+    console.warn('kept file', error)
+    return false
+  } finally {
+    device.files.release(paths)
+    endClaim()
+  }
+}
+
+const shownFor = 5000
+let news: { text: string; isRefusal: boolean; at: number }[] = []
+
+/** Several may arrive one after the other, and a notice takes the place of the one before. */
+function tell({ name }: KeptFile, refusal: string): void {
+  const at = device.clock.now().getTime()
+  const text = getLang(refusal ? '{0} 未能上传' : '{0} 已上传').replace('{0}', () => name)
+  news = news.filter((earlier) => at - earlier.at < shownFor)
+  news.push({ text: refusal ? `${text}：${getLang(refusal)}` : text, isRefusal: Boolean(refusal), at })
+  showNotify({
+    type: news.some(({ isRefusal }) => isRefusal) ? 'danger' : 'success',
+    message: news.map((each) => each.text).join('\n'),
+    duration: shownFor,
+  })
+}
+
+export function followKeptFiles(): void {
+  outbox.dropOld()
+  keepSending(outbox.own, sendKept)
+}
