@@ -4,7 +4,8 @@ import { device } from '@shell/device'
 import { tapWithKeys } from '@shell/kit/keyboard'
 import { startPages } from '@shell/kit/pages/stack'
 import { translateVant } from '@shell/kit/vant-texts'
-import { followOutbox } from '@shell/pages/attendance/outbox'
+import { followCheckIns } from '@shell/pages/attendance/outbox'
+import { followKeptFiles } from '@shell/pages/webshow/kept-files'
 import App from './App.vue'
 import { followApp } from './lifecycle'
 import { pageTable, tabTable } from './page-table'
@@ -17,7 +18,8 @@ translateVant()
 startPages(pageTable, tabTable, 'pages/home')
 createApp(App).mount('#app')
 followApp()
-followOutbox()
+followCheckIns()
+followKeptFiles()
 
 // All other code arrives while nobody waits, so that it works without a connection too.
 const idle = window.requestIdleCallback ?? ((work: () => void) => setTimeout(work, 2000))

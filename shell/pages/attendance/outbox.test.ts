@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { device } from '@shell/device'
 import { isConnected } from '@shell/lib/connection'
 import { beginSession } from '@shell/lib/sign-in'
-import { followOutbox, hasUnsent, newCheckIn, record, sendAgain, unsentCheckIns } from './outbox'
+import { followCheckIns, hasUnsent, newCheckIn, record, sendAgain, unsentCheckIns } from './outbox'
 import type { CheckIn } from './save'
 
 vi.mock('@shell/lib/encoding', () => ({ encode: (text: string) => text }))
@@ -46,7 +46,7 @@ beforeEach(() => {
   beginSession('sunyue', 'secret', true)
 })
 
-followOutbox()
+followCheckIns()
 
 test('what was recorded without a connection is sent once, by its user, with its time', async () => {
   lost = /two/

@@ -4,7 +4,6 @@ import { createOutbox, keepSending } from '@shell/kit/outbox'
 import { getTime1 } from '@shell/lib/dates'
 import { getLang } from '@shell/lib/language'
 import { baseurl } from '@shell/lib/server'
-import { followKeptFiles } from '../webshow/kept-files'
 import { saveCheckIn, Undecided, type CheckIn, type Sending } from './save'
 
 /** A check-in that the phone keeps, with copies of its photos, until the server has it. */
@@ -91,9 +90,8 @@ export async function sendAgain(kept: UnsentCheckIn): Promise<boolean> {
   return true
 }
 
-/** From the start of the app on, for check-ins and for the files of forms. */
-export function followOutbox(): void {
+/** From the start of the app on. */
+export function followCheckIns(): void {
   outbox.dropOld()
   keepSending(() => unsentCheckIns().filter(({ refusal }) => !refusal), sendAgain)
-  followKeptFiles()
 }
