@@ -1,6 +1,10 @@
 import { phoneViewName } from '@common/bridge'
 
 const doubt = 'zolva-session-doubt'
+/** Says to the other windows that a session which had run out goes on: nothing else in the store has changed. */
+const backKey = 'zolva_sessionback'
+
+export const tellSessionIsBack = (): void => localStorage.setItem(backKey, String(Date.now()))
 
 type Answer = (isBack: boolean) => void
 
@@ -66,7 +70,7 @@ export function onSessionDoubt(check: () => void): () => void {
   }
   // A sign-in stores `info` when the rest of the session is there, and a sign-out empties it.
   const onStorage = ({ key }: StorageEvent) => {
-    if (key === 'info' && isNewest()) check()
+    if ((key === 'info' || key === backKey) && isNewest()) check()
   }
   watchers.push(check)
   window.addEventListener(doubt, onDoubt)

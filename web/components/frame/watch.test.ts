@@ -91,6 +91,20 @@ test('a session that timed out can be revived; a refused revival leads to the si
   expect(frame.toLogin).toHaveBeenCalledTimes(2)
 })
 
+test('whoever comes back in another window is back in this one too', async () => {
+  server.sysrun_checkstate = { bsuc: false, msg: '登录超时', type: '0' }
+  await later(30)
+  server.sysrun_logininfo = { bsuc: true, result: null }
+  frame.checkSession()
+  await later(1)
+  expect(frame.reloginVisible).toBe(true)
+  server.sysrun_logininfo = { bsuc: true, result: { opercode: 'lina' } }
+  frame.checkSession()
+  await later(1)
+  expect(frame.reloginVisible).toBe(false)
+  expect(frame.logincheckflag).not.toBe(0)
+})
+
 test('a user whom the server signed out goes to the sign-in', async () => {
   server.sysrun_checkstate = { bsuc: 0, type: 1 }
   server.sysrun_loginout = { bsuc: false, msg: '稍后再试' }

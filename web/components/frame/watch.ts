@@ -5,7 +5,7 @@ import { notice, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { withoutNulls } from '@/lib/request/without-nulls'
 import { storedSession } from '@/lib/session'
-import { endDoubts } from '@/lib/session-doubt'
+import { endDoubts, tellSessionIsBack } from '@/lib/session-doubt'
 import { store } from '@/lib/store'
 import { withBusy } from '@/lib/busy'
 import { resumeAs, signedInUser } from '@/components/login/resume'
@@ -105,6 +105,14 @@ export function watch(frame: Frame): Watch {
     else location.reload()
   }
 
+  /** The user is being asked to come back, and may have done so in another window. */
+  async function returnWithOthers(): Promise<void> {
+    if (!frame.reloginVisible && !frame.signInVisible) return
+    if ((await signedInUser().catch(() => undefined)) !== frame.loginInfo.loginCode) return
+    frame.reloginVisible = false
+    goOn(frame)
+  }
+
   function showMessages(messages: WebMessage[], count: number): void {
     const { messagesAtOnce, text } = frame.options
     if (messages.length > messagesAtOnce) {
@@ -134,6 +142,7 @@ export function watch(frame: Frame): Watch {
       if (frame.logincheckflag) void checkState()
       // The user is being asked already, unless the frame is still starting.
       else if (!username) endDoubts(false)
+      else void returnWithOthers()
     },
 
     startTimer() {
@@ -219,6 +228,7 @@ function forgetSession(): void {
 function goOn(frame: Frame): void {
   frame.signInVisible = false
   frame.startTimer()
+  tellSessionIsBack()
   endDoubts(true)
   toast.done('连接成功')
 }

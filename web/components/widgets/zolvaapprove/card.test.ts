@@ -83,7 +83,7 @@ test('the usual memo follows the decision, a written one stays and comes back', 
   expect(cardOf().card.approvememo).toBe('P')
   card.approvememo = '请补充'
   expect(decide('2')).toBe('请补充')
-  expect(cardOf().card).toMatchObject({ approvetype: '1', approvememo: '请补充' })
+  expect(cardOf().card).toMatchObject({ approvetype: '2', approvememo: '请补充' })
 })
 
 test('an opinion goes with the task that it was written for', async () => {

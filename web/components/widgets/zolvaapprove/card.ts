@@ -76,6 +76,22 @@ export function createApprovalCard(
   const settings = () => given.approveset ?? {}
   const version = () => String(host.data.cversion ?? '')
   const memoKey = `${version()}&${host.nodeid}`
+  const decisionKey = `${memoKey}&decision`
+
+  /** What the user had begun to write, with the decision that it was written for. */
+  function begun(): Pick<ApprovalCard, 'approvetype' | 'approvememo'> {
+    const stored = given.bdev ? '' : store.get(memoKey)
+    const approvememo = firstMemo(settings(), stored)
+    const decision = store.get(decisionKey) as Decision
+    const isOwn = approvememo === stored && approvememo !== (settings().passmemo ?? '')
+    const isOffered = offeredDecisions(settings(), String(host.approvetype)).includes(decision)
+    return { approvememo, approvetype: isOwn && isOffered ? decision : '1' }
+  }
+
+  function keep(memo: string, decision = ''): void {
+    store.set(memoKey, memo)
+    store.set(decisionKey, decision)
+  }
 
   const task = () => ({ version: version(), nodeid: host.nodeid ?? '', vo: host.voucherinfo.voucherno })
 
@@ -107,8 +123,7 @@ export function createApprovalCard(
   }
 
   const card: ApprovalCard = reactive<ApprovalCard>({
-    approvetype: '1',
-    approvememo: firstMemo(settings(), given.bdev ? '' : store.get(memoKey)),
+    ...begun(),
     backnodeid: '',
     personsel: [],
     redirectmemo: '',
@@ -157,7 +172,7 @@ export function createApprovalCard(
       if (isOn(settings().sign) && !host.signdata_approve) return toast.hint('请进行签名')
       const reply = await changeState(host, '审批处理中...', async () => decided(await sendDecision()))
       if (!reply) return
-      store.set(memoKey, '')
+      keep('')
       const { voucherno } = host.voucherinfo
       runCallback('单据审批后代码错误:', () =>
         host.afterApproved?.(voucherno, host.data.keyid, card.approvetype),
@@ -209,7 +224,7 @@ export function createApprovalCard(
         runCallback('审批加签后代码错误:', () => host.afterApprovAdd?.(voucherno, host.data.keyid, cktype))
         if (cktype !== 'pre') return
       } else {
-        store.set(memoKey, '')
+        keep('')
         runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))
       }
       await card.closeWindow('handedOver')
@@ -231,8 +246,8 @@ export function createApprovalCard(
   })
 
   watch(
-    () => card.approvememo,
-    (memo) => store.set(memoKey, memo),
+    () => [card.approvememo, card.approvetype] as const,
+    ([memo, decision]) => keep(memo, decision),
     { flush: 'sync' },
   )
   // Those who sign side by side have no order.
