@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { signIn } from './harness'
+import { signIn, signInAgain } from './harness'
 import { button, field, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -135,7 +135,7 @@ test.each<[string, (other: Page) => Promise<unknown>, () => Promise<void>]>([
   await disturb(other)
   await other.close()
   await page.getByRole('dialog', { name: '重新登录' }).waitFor()
-  await signIn(page, 'zhangwei')
+  await signInAgain(page)
   await told('连接成功').waitFor()
   await finish()
 })
@@ -147,7 +147,7 @@ test('a component is kept for its designer, and saved by nobody else, when the s
   await signInAsClerk(other)
   await other.close()
   await designer.getByRole('dialog', { name: '重新登录' }).waitFor()
-  await signIn(designer, 'sheji')
+  await signInAgain(designer)
   await designer.getByText('连接成功').waitFor()
   await button(designer, '保存').click()
   await designer.getByText('保存成功').waitFor()

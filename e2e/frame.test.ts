@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { signIn } from './harness'
+import { signIn, signInAgain } from './harness'
 import { prepareWalks } from './walks'
 
 const { server, openPage } = prepareWalks()
@@ -72,8 +72,7 @@ test('a lost session leaves unsaved input where it is', async () => {
   await other.request.get(server.origin + '/plat/sysrun_loginout')
   await page.clock.fastForward(31_000)
   await page.getByText('重新登录').first().waitFor()
-  await page.fill('[name=username]', 'zhangwei')
-  await signIn(page, 'zhangwei')
+  await signInAgain(page)
   await page.getByText('连接成功').waitFor()
   expect(await oldPassword(page).inputValue()).toBe('typed')
 })

@@ -106,6 +106,12 @@ export async function signIn(page: Page, user: string, typed = password): Promis
   await page.keyboard.press('Enter')
 }
 
+/** Over a page that has lost its session: nobody but the user whose work it holds can do so. */
+export async function signInAgain(page: Page): Promise<void> {
+  await page.fill('[name=password]', password)
+  await page.keyboard.press('Enter')
+}
+
 async function freePort(): Promise<number> {
   const probe = createServer().listen(0, '127.0.0.1')
   await once(probe, 'listening')
