@@ -82,11 +82,17 @@ export function accepted<R extends Reply>(reply: R): R {
   return reply
 }
 
+let askingTime: Promise<void> | undefined
+
 /** Tokens hold it, and a phone's own clock may be days off. */
-export async function askCompanyTime(): Promise<void> {
-  const reply: Reply & { time?: string } = await getasync('systime')
-  if (succeeded(reply)) setCompanyTime(reply.time ?? '')
-}
+export const askCompanyTime = (): Promise<void> =>
+  (askingTime ??= getasync('systime')
+    .then((reply: Reply & { time?: string }) => {
+      if (succeeded(reply)) setCompanyTime(reply.time ?? '')
+    })
+    .finally(() => {
+      askingTime = undefined
+    }))
 
 /**
  * The token that signs a request or a page on. It holds the time, so each use takes a new one, and the session with

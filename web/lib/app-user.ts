@@ -1,12 +1,7 @@
 import { shallowRef } from 'vue'
-import { signOnAddress } from '@common/addresses'
-import type { OpReply } from '@common/reply'
-import { decode } from './encoding'
 import { isInApp, isPhoneView } from './phone-around'
 import { failureText } from './request/failure'
-import { send } from './request/http'
-import { baseUrl, getServerType } from './server'
-import { checkLogin, keepSession, storedSession } from './session'
+import { checkLogin, signOnWithToken, storedSession, userOf } from './session'
 import { endDoubts, onSessionDoubt } from './session-doubt'
 import { store } from './store'
 
@@ -72,18 +67,12 @@ async function askToken(): Promise<string | undefined> {
 
 /** Gives the reason when the server refuses the token. */
 async function signOnWith(used: string): Promise<string> {
-  const address = baseUrl() + signOnAddress(getServerType() === 'core' ? 'core' : 'framework')
-  const { data } = await send<OpReply & { info?: string }>(address, 'post', { userinfo: used, app: '1' })
-  if (Number(data.bsuc) === 1) {
-    keepSession(userOf(used), data.info ?? '')
-    return ''
-  }
+  const { data } = await signOnWithToken(used)
+  if (Number(data.bsuc) === 1) return ''
   // Another try with it would only lock the user out.
   if (token === used) token = ''
   return data.msg || '操作失败'
 }
-
-const userOf = (userinfo: string): string => decode(userinfo).split('&')[0] ?? ''
 
 /** After the user has signed out, the page keeps no password. */
 export function dropTokens(): void {

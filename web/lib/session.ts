@@ -85,16 +85,21 @@ function passwordAddress(): string {
   return baseUrl() + signOnAddress(getServerType() === 'framework' ? 'framework' : 'core')
 }
 
-/** Signs a page on that the phone app opened with its token in the address. */
-export async function checkOnLine(userinfo: string): Promise<HttpResponse> {
-  const token = decodeURIComponent(userinfo)
+/** Whom a token of the phone app names. */
+export const userOf = (token: string): string => decode(token).split('&')[0] ?? ''
+
+/** Signs on whom the token names. */
+export async function signOnWithToken(token: string): Promise<HttpResponse<SignOnReply>> {
   const address = baseUrl() + signOnAddress(getServerType() === 'core' ? 'core' : 'framework')
   const response = await send<SignOnReply>(address, 'post', { userinfo: token, app: '1' })
-  if (Number(response.data.bsuc) === 1) {
-    keepSession(decode(token).split('&')[0] ?? '', response.data.info ?? '')
-  } else {
-    toast.note('失败，原因' + asMarkup(JSON.stringify(response.data)))
-  }
+  if (Number(response.data.bsuc) === 1) keepSession(userOf(token), response.data.info ?? '')
+  return response
+}
+
+/** The same for scripts, whose user reads why it failed. */
+export async function checkOnLine(userinfo: string): Promise<HttpResponse> {
+  const response = await signOnWithToken(decodeURIComponent(userinfo))
+  if (Number(response.data.bsuc) !== 1) toast.note('失败，原因' + asMarkup(JSON.stringify(response.data)))
   return response
 }
 
