@@ -532,6 +532,9 @@ create table mails (
   sending text not null default '', -- since when. Still there after a restart: nobody knows whether it went out
   delivered text not null default '[]', -- a JSON list: who has it, of a mail that did not reach everybody
   editkey text not null default '', -- of the page that wrote it last
+  reply_to text not null default '', -- where it asks answers to go, joined by ","; empty: to the sender
+  message_id text not null default '', -- how mails outside name it
+  thread text not null default '', -- the ids of the mails before it, joined by " ": it answers the last one
   content text not null default '' -- HTML
 );
 
@@ -560,14 +563,22 @@ create table mail_signatures (
   content text not null -- HTML
 );
 
--- What has been fetched from a mailbox, as its server numbers it. Stays when the mail is deleted.
+-- What has been fetched from a mailbox or left there, as its server numbers it. Stays when the mail is deleted.
 create table fetched_mails (
   owner text not null references people,
   email text not null collate nocase,
   host text not null,
   validity text not null,
   uid integer not null,
+  identity text not null default '', -- the same wherever the mail lies
   primary key (owner, email, host, validity, uid)
+) without rowid;
+
+-- Mailboxes that have been gone through once. What stayed behind then stays there; whatever comes later is new.
+create table opened_mailboxes (
+  owner text not null references people,
+  email text not null collate nocase,
+  primary key (owner, email)
 ) without rowid;
 
 -- Where and when people check in for work by phone.

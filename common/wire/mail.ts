@@ -21,6 +21,8 @@ export interface ReceivedMail {
   ctitle: string
   ccontent: string
   ddate: string
+  /** Where the mail asks answers to go, joined by ","; empty = to its sender. */
+  creplyto: string
 }
 
 export interface MailAttachment {
@@ -45,6 +47,8 @@ export interface StoredMail extends MailMessage {
   ddate: string
   /** The account that the mail belongs to. */
   email: string
+  /** Where an answer goes, joined by ","; empty = to `mailfrom`. */
+  replyto?: string
   /** Of the page that wrote it last. */
   editkey?: string
 }
@@ -92,4 +96,6 @@ export interface MailRequest {
   editkey: string
   /** The `editkey` that the mail had when the page opened it. */
   basekey: string
+  /** What a copy is of its original: an answer and a forwarded mail stay in its thread. */
+  copytype: '' | 'sent' | 'redirect' | 'remail'
 }

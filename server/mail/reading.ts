@@ -18,6 +18,7 @@ const storedMail = (mail: MailRow): StoredMail => ({
   ddate: timeOf(mail.time),
   email: mail.account,
   editkey: mail.editkey,
+  replyto: mail.reply_to,
 })
 
 const receivedMail = (mail: MailRow): ReceivedMail => ({
@@ -28,6 +29,7 @@ const receivedMail = (mail: MailRow): ReceivedMail => ({
   ctitle: mail.title,
   ccontent: mail.content,
   ddate: timeOf(mail.time),
+  creplyto: mail.reply_to,
 })
 
 const byKey = { fields: { key: required }, right: 'user' } as const

@@ -20,6 +20,9 @@ export interface MailRow {
   sending: string
   delivered: string
   editkey: string
+  reply_to: string
+  message_id: string
+  thread: string
   content: string
 }
 

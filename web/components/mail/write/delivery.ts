@@ -16,7 +16,7 @@ import { faultOf, type RuledField, ruledFields } from './rules'
 /** Saving and sending. */
 export interface Delivery {
   /** What the page was opened with. While it has a type, the page works on a copy that is not stored yet. */
-  source: { sourceid: string; type: string; tb: string }
+  source: { sourceid: string; type: MailRequest['copytype']; tb: string }
   faults: Partial<Record<RuledField, string>>
   check(field: RuledField): void
   isSaving: boolean
@@ -43,6 +43,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
       savetype: isCopy() ? '1' : '',
       editkey,
       basekey: host.basekey,
+      copytype: host.source.type,
     }) satisfies MailRequest
 
   /** The mail may have gone out unheard, or been written on in another tab. What stands here becomes a mail of its own. */
