@@ -34,7 +34,8 @@ export const accountOperations = [
   operation('sysrun_testmailaccount', data, async ({ data }, context) => {
     const account = readAccount(data, context)
     checkFetching(account)
-    await serverAt(account.fetch_host).testFetching(account, context)
+    const mailbox = await serverAt(account.fetch_host).open(account, context)
+    mailbox.close()
     await serverAt(account.send_host).testSending(account, context)
   }),
   operation(

@@ -7,6 +7,7 @@ import { addFiles, copyFiles, deleteMails, dropFiles } from './attachments'
 import { checkRoom } from './quota'
 import { isSending } from './sending'
 import { claimKey, entryOf, knownMail, ownMail, writableMail, type MailRow } from './store'
+import { threadAfter } from './threads'
 
 /** A mail as its page sends it. */
 export interface WrittenMail {
@@ -17,6 +18,8 @@ export interface WrittenMail {
   editkey: string
   /** The `editkey` that the mail had when the page opened it. */
   basekey: string
+  /** "sent" when a copy of a sent mail is to go out again. Other copies answer or forward the original. */
+  copytype: string
 }
 
 const longestLine = 100_000
@@ -54,7 +57,7 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
   const { db, user, now } = context
   const { mail, isCopy } = written
   checkRoom(db, user.code)
-  if (isCopy) knownMail(db, user, mail.id)
+  const thread = isCopy ? threadOfCopy(knownMail(db, user, mail.id), written) : undefined
   const files = isCopy && !ownMail(db, user, key) ? await copyFiles(context, mail.id) : []
   let areFiled = false
   try {
@@ -64,7 +67,7 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
       claimKey(db, user, key, now)
       const stored = writableMail(db, user, key)
       checkIsLatest(written, stored)
-      writeMail(written, stored, context)
+      writeMail(written, stored, thread ?? stored.thread, context)
       if (isNew) addFiles(db, { id: key, owner: user.code }, files, now)
       areFiled = isNew
     })
@@ -73,18 +76,26 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
   }
 }
 
+const threadOfCopy = (original: MailRow, { copytype }: WrittenMail) =>
+  copytype === 'sent' ? original.thread : threadAfter(original)
+
 /** Another window may have written on since the page opened the mail. */
 function checkIsLatest({ editkey, basekey }: WrittenMail, stored: MailRow): void {
   if (!editkey || !stored.editkey || [editkey, basekey].includes(stored.editkey)) return
   refuse('这封草稿已在另一个窗口中修改。再次点击“发送”会作为新邮件发出', { result: wentOn })
 }
 
-function writeMail({ mail, editkey }: WrittenMail, stored: MailRow, { db, user, now }: CallContext): void {
+function writeMail(
+  { mail, editkey }: WrittenMail,
+  stored: MailRow,
+  thread: string,
+  { db, user, now }: CallContext,
+): void {
   const isInternal = mail.innermail === '1'
   const account = isInternal ? undefined : findAccount(db, user, mail.mailfrom)
   db.run(
     `update mails set folder = 'draft', internal = ?, sender = ?, account = ?, recipients = ?, copies = ?,
-       title = ?, content = ?, time = ?, editkey = ?, delivered = ? where id = ?`,
+       title = ?, content = ?, time = ?, editkey = ?, message_id = ?, thread = ?, delivered = ? where id = ?`,
     Number(isInternal),
     isInternal ? entryOf(user) : (account?.email ?? ''),
     account?.email ?? '',
@@ -94,6 +105,9 @@ function writeMail({ mail, editkey }: WrittenMail, stored: MailRow, { db, user, 
     mail.content,
     now.toISOString(),
     editkey,
+    // The same for a mail that has to be sent again, so that servers can tell.
+    account ? `<${stored.id.replace(/[^\w-]/g, '')}@${account.email.split('@')[1]}>` : '',
+    thread,
     // Whoever got the earlier text has not got this one.
     mail.title === stored.title && wordsOf(mail.content) === wordsOf(stored.content)
       ? stored.delivered

@@ -12,31 +12,38 @@ export interface Delivery {
   rejected: string[]
 }
 
-export interface FetchedMail {
-  /** As the server numbers its mails. A new `validity` means new numbers. */
-  validity: string
+/** A mail as it lies in a mailbox. */
+export interface WaitingMail {
   uid: number
   received: Date
   size: number
+  /** The same wherever the mail lies. */
+  identity: string
+}
+
+export interface FetchedMail extends WaitingMail {
   /** Missing when the mail is too large; then its head is known. */
   source?: Buffer
   head?: { sender: string; title: string }
 }
 
+/** An open mailbox, which stays as it is. */
 export interface Mailbox {
-  isKnown(validity: string, uid: number): boolean
-  /** How many mails there is room for. */
-  room: number
+  /** A new value means that the mails have new numbers. */
+  validity: string
+  uids: number[]
+  /** In no particular order. */
+  look(uids: readonly number[]): AsyncIterable<WaitingMail[]>
+  fetch(mails: readonly WaitingMail[]): AsyncIterable<FetchedMail>
+  close(): void
 }
 
 /** What this server asks of mail servers. What fails is refused with a reason. */
 export interface MailServer {
   /** Fails when nobody got the mail. */
   send(account: AccountRow, mail: ComposedMail, context: CallContext): Promise<Delivery>
-  /** Gives what is new, and leaves the mailbox as it is. */
-  fetch(account: AccountRow, mailbox: Mailbox, context: CallContext): AsyncIterable<FetchedMail>
+  open(account: AccountRow, context: CallContext): Promise<Mailbox>
   testSending(account: AccountRow, context: CallContext): Promise<void>
-  testFetching(account: AccountRow, context: CallContext): Promise<void>
 }
 
 /** The largest mail that is fetched or sent. */

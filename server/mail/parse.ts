@@ -16,6 +16,11 @@ export interface ParsedMail {
   senderName: string
   recipients: string[]
   copies: string[]
+  /** Where the mail asks answers to go. */
+  replyTo: string[]
+  messageId: string
+  /** The ids of the mails before it. */
+  thread: string[]
   title: string
   /** HTML, also of a mail that came as plain text. */
   content: string
@@ -62,6 +67,9 @@ export async function parseMail(source: Uint8Array, folder: string): Promise<Par
       senderName: sender?.name ?? '',
       recipients: addressesOf(parser.to).map(({ address }) => address),
       copies: addressesOf(parser.cc).map(({ address }) => address),
+      replyTo: addressesOf(parser.replyTo).map(({ address }) => address),
+      messageId: parser.messageId ?? '',
+      thread: [parser.references ?? parser.inReplyTo ?? []].flat(),
       title: parser.subject ?? '',
       content,
       files: parts

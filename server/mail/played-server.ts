@@ -3,14 +3,15 @@
  * travel, named by their numbers.
  */
 import { constants } from 'node:fs'
-import { copyFile, mkdir, readdir, readFile, stat } from 'node:fs/promises'
+import { copyFile, mkdir, open, readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { megabyte } from '../core/quota'
 import type { ServerSettings } from '../core/settings'
 import type { AccountRow } from './accounts'
-import type { MailServer } from './mail-server'
+import { headLength, identityOf } from './identity'
+import type { MailServer, WaitingMail } from './mail-server'
 
 type Place = Pick<ServerSettings, 'dataFolder'>
 
@@ -38,21 +39,24 @@ export const playedServer: MailServer = {
     return { rejected: [] }
   },
 
-  async *fetch(account, { isKnown, room }, { db, settings }) {
+  async open(account, { db, settings }) {
     checkOwner(account, db)
     const folder = mailboxOf(settings, account.email)
-    const missing = (await numbersIn(folder)).filter((uid) => !isKnown('1', uid)).slice(0, room)
-    for (const uid of missing) {
-      const path = join(folder, `${uid}.eml`)
-      const [{ mtime }, source] = [await stat(path), await readFile(path)]
-      yield { validity: '1', uid, received: mtime, size: source.length, source }
+    const pathOf = (uid: number) => join(folder, `${uid}.eml`)
+    return {
+      validity: '1',
+      uids: await numbersIn(folder),
+      async *look(uids) {
+        for (const uid of uids) yield [await lookAt(pathOf(uid), uid)]
+      },
+      async *fetch(mails) {
+        for (const mail of mails) yield { ...mail, source: await readFile(pathOf(mail.uid)) }
+      },
+      close: () => undefined,
     }
   },
 
   async testSending(account, { db }) {
-    checkOwner(account, db)
-  },
-  async testFetching(account, { db }) {
     checkOwner(account, db)
   },
 }
@@ -76,6 +80,18 @@ const isOurs = (db: Db, address: string): boolean =>
       address,
     ),
   )
+
+async function lookAt(path: string, uid: number): Promise<WaitingMail> {
+  const file = await open(path)
+  try {
+    const { mtime: received, size } = await file.stat()
+    const { buffer, bytesRead } = await file.read({ buffer: Buffer.alloc(headLength) })
+    const head = buffer.subarray(0, bytesRead)
+    return { uid, received, size, identity: identityOf({ head, size, received }) }
+  } finally {
+    await file.close()
+  }
+}
 
 async function numbersIn(folder: string): Promise<number[]> {
   const names = await readdir(folder).catch(() => [])

@@ -22,6 +22,12 @@ export function roomOf(db: Db, person: string): Room {
   return { mails: mostMails - count, bytes: mostMegabytes * megabyte - size }
 }
 
+/** What fetching may take: whoever gets more mails than there is room for can still write some. */
+export function roomForFetching(db: Db, person: string): Room {
+  const { mails, bytes } = roomOf(db, person)
+  return { mails: mails - mostMails / 20, bytes: bytes - (mostMegabytes / 20) * megabyte }
+}
+
 export const isFull = ({ mails, bytes }: Room): boolean => mails <= 0 || bytes <= 0
 
 export const fullMailbox = `最多保存 ${mostMails} 封邮件，合计 ${mostMegabytes} MB，请先彻底删除一些邮件`

@@ -1,13 +1,14 @@
 import { createReadStream } from 'node:fs'
 import { isIP } from 'node:net'
-import { ImapFlow, type FetchMessageObject } from 'imapflow'
+import { ImapFlow } from 'imapflow'
 import { createTransport } from 'nodemailer'
 import { shortened } from '../../common/shortened'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { megabyte } from '../core/quota'
 import { permittedHost } from '../outside/guard'
 import { passwordOf, type AccountRow } from './accounts'
-import { largestMail, Unsure, type FetchedMail, type Mailbox, type MailServer } from './mail-server'
+import { identityOf, tellingHeaders } from './identity'
+import { largestMail, Unsure, type FetchedMail, type MailServer, type WaitingMail } from './mail-server'
 
 const seconds = 1000
 const timeouts = {
@@ -17,10 +18,10 @@ const timeouts = {
 }
 
 /** How long a server may talk without coming to the point. The largest mail takes its time. */
-const longest = { opening: 60 * seconds, mail: 300 * seconds }
+const longest = { opening: 60 * seconds, answer: 300 * seconds }
 
-/** So many mails are asked for at once. */
-const chunkSize = 100
+/** So many are asked for at once. */
+const [headsAtOnce, mailsAtOnce] = [500, 100]
 
 /** In bytes. The longest line that servers have reason to send names all mails of a mailbox. */
 const longestLine = 10 * megabyte
@@ -42,31 +43,26 @@ export const realServer: MailServer = {
     }
   },
 
-  async *fetch(account, mailbox, context) {
+  async open(account, context) {
     const client = await openMailbox(account, context)
-    let limit = timeLimit(client, longest.mail)
+    const hurried = <Item>(items: AsyncIterable<Item>) => inTime(items, client)
     try {
-      for await (const mail of newMails(client, mailbox)) {
-        clearTimeout(limit)
-        yield mail
-        limit = timeLimit(client, longest.mail)
+      return {
+        validity: String((client.mailbox && client.mailbox.uidValidity) || ''),
+        uids: (await client.search({ all: true }, { uid: true })) || [],
+        look: (uids) => hurried(headsOf(client, uids)),
+        fetch: (mails) => hurried(mailsOf(client, mails)),
+        close: () => client.close(),
       }
     } catch (error) {
-      throw error instanceof Refused ? error : new Refused(`收取中断：${reasonOf(error)}`)
-    } finally {
-      clearTimeout(limit)
       client.close()
+      return refuse(`收邮件服务器：${reasonOf(error)}`)
     }
   },
 
   async testSending(account, context) {
     const transport = await senderFor(account, context)
     await transport.verify().catch((error: unknown) => refuse(`发邮件服务器：${reasonOf(error)}`))
-  },
-
-  async testFetching(account, context) {
-    const client = await openMailbox(account, context)
-    client.close()
   },
 }
 
@@ -115,42 +111,58 @@ async function openMailbox(account: AccountRow, context: CallContext): Promise<I
 
 const timeLimit = (client: ImapFlow, time: number) => setTimeout(() => client.close(), time)
 
-/** The newest first. */
-async function* newMails(client: ImapFlow, mailbox: Mailbox): AsyncGenerator<FetchedMail> {
-  const validity = String((client.mailbox && client.mailbox.uidValidity) || '')
-  const uids = (await client.search({ all: true }, { uid: true })) || []
-  const missing = uids
-    .filter((uid) => !mailbox.isKnown(validity, uid))
-    .sort((a, b) => b - a)
-    .slice(0, mailbox.room)
-  for (let start = 0; start < missing.length; start += chunkSize) {
-    const chunk = missing.slice(start, start + chunkSize)
-    const fitting: number[] = []
-    for (const { uid, size = 0, internalDate } of await sizesOf(client, chunk)) {
-      if (size <= largestMail) fitting.push(uid)
-      else {
-        const received = new Date(internalDate ?? Date.now())
-        yield { validity, uid, size, received, head: await headOf(client, uid) }
-      }
+/** Ends the connection when the server takes too long for the next answer. */
+async function* inTime<Item>(items: AsyncIterable<Item>, client: ImapFlow): AsyncGenerator<Item> {
+  let limit = timeLimit(client, longest.answer)
+  try {
+    for await (const item of items) {
+      clearTimeout(limit)
+      yield item
+      limit = timeLimit(client, longest.answer)
     }
-    if (!fitting.length) continue
-    const found = client.fetch(fitting, { source: true, internalDate: true }, { uid: true })
-    for await (const { uid, source, internalDate } of found) {
-      if (!source) continue
-      yield { validity, uid, size: source.length, received: new Date(internalDate ?? Date.now()), source }
+  } catch (error) {
+    throw error instanceof Refused ? error : new Refused(`收取中断：${reasonOf(error)}`)
+  } finally {
+    clearTimeout(limit)
+  }
+}
+
+async function* headsOf(client: ImapFlow, uids: readonly number[]): AsyncGenerator<WaitingMail[]> {
+  const query = { size: true, internalDate: true, headers: tellingHeaders }
+  for (const chunk of chunksOf(uids, headsAtOnce)) {
+    const found = new Map<number, WaitingMail>()
+    let rows = 0
+    for await (const { uid, size = 0, internalDate, headers } of client.fetch(chunk, query, { uid: true })) {
+      const received = timeOf(internalDate)
+      const identity = identityOf({ head: headers ?? Buffer.of(), size, received })
+      if (chunk.includes(uid)) found.set(uid, { uid, size, received, identity })
+      // A few more are news about other mails.
+      if (++rows > 10 * headsAtOnce) refuse('收取中断：邮件服务器的答复无效')
+    }
+    yield [...found.values()]
+  }
+}
+
+async function* mailsOf(client: ImapFlow, mails: readonly WaitingMail[]): AsyncGenerator<FetchedMail> {
+  for (const chunk of chunksOf(mails, mailsAtOnce)) {
+    for (const mail of chunk)
+      if (mail.size > largestMail) yield { ...mail, head: await headOf(client, mail.uid) }
+    const fitting = new Map(chunk.filter(({ size }) => size <= largestMail).map((mail) => [mail.uid, mail]))
+    if (!fitting.size) continue
+    for await (const { uid, source } of client.fetch([...fitting.keys()], { source: true }, { uid: true })) {
+      const mail = fitting.get(uid)
+      if (mail && source) yield { ...mail, source }
     }
   }
 }
 
-async function sizesOf(client: ImapFlow, uids: number[]): Promise<FetchMessageObject[]> {
-  const found = new Map<number, FetchMessageObject>()
-  let rows = 0
-  for await (const row of client.fetch(uids, { size: true, internalDate: true }, { uid: true })) {
-    if (uids.includes(row.uid)) found.set(row.uid, row)
-    // A few more are news about other mails.
-    if (++rows > 10 * chunkSize) refuse('收取中断：邮件服务器的答复无效')
-  }
-  return [...found.values()]
+function* chunksOf<Item>(items: readonly Item[], size: number): Generator<Item[]> {
+  for (let start = 0; start < items.length; start += size) yield items.slice(start, start + size)
+}
+
+function timeOf(date: Date | string | undefined): Date {
+  const time = new Date(date ?? NaN)
+  return isNaN(time.getTime()) ? new Date() : time
 }
 
 async function headOf(client: ImapFlow, uid: number) {

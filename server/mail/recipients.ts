@@ -8,6 +8,8 @@ export function addressesIn(text: string): string[] {
   return text.match(/[^\s@,;:<>()[\]"\\]+@[^\s@,;:<>()[\]"\\]+/g) ?? []
 }
 
+export const isAddress = (text: string) => /^[^\s@,;:<>()[\]"\\]+@[^\s@,;:<>()[\]"\\]+$/.test(text)
+
 /** The users that a text such as "[sunyue]孙悦,[lina]李娜娜" names. */
 export function usersIn(db: Db, text: string): Person[] {
   return text

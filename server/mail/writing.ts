@@ -8,7 +8,7 @@ import { deliverOutside } from './outside'
 import { isSending, onceAtATime } from './sending'
 import { knownMail, ownMail, type MailRow } from './store'
 
-const written = { data: record, savetype: text, editkey: text, basekey: text }
+const written = { data: record, savetype: text, editkey: text, basekey: text, copytype: text }
 
 /** Pictures stand in the text. */
 const ofMail = { fields: written, right: 'user', bodyLimit: 40 * megabyte } as const
