@@ -1,0 +1,99 @@
+import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, it } from 'vitest'
+import { fillMails } from '../demo/mails'
+import { startTestServer } from '../testing'
+import { mailUser } from './testing'
+
+const server = startTestServer()
+afterAll(() => server.stop())
+await fillMails(server.db, server.folder, new Date())
+
+let last = 100
+/** A mail that waits in somebody's mailbox. */
+function arrive(person: string, head: string, age = 0): void {
+  const box = join(server.folder, 'mailboxes', `${person}%40example.com`)
+  mkdirSync(box, { recursive: true })
+  const path = join(box, `${++last}.eml`)
+  writeFileSync(path, `${head}\r\n\r\nHallo`)
+  const received = new Date(Date.now() - age * 60_000)
+  utimesSync(path, received, received)
+}
+const titles = async (user: ReturnType<typeof mailUser>) =>
+  (await user.list('myrec')).map(({ ctitle }) => ctitle)
+
+it('fetches no mail twice, whatever its server is called and wherever the mail has gone', async () => {
+  const zhangwei = mailUser(server, 'zhangwei')
+  server.db.run("delete from mails where owner = 'zhangwei'")
+  const heads = [
+    'Message-ID: <1@a.test>\r\nSubject: eins',
+    // What careless programs send: the same id for all, or none.
+    'Message-ID: <1@a.test>\r\nDate: Mon, 1 Jun 2026 08:00:00 +0000\r\nSubject: zwei',
+    'Subject: drei',
+    'Subject: vier',
+  ]
+  for (const head of heads) arrive('zhangwei', head)
+  await zhangwei.call('recmail')
+  const fetched = await zhangwei.list('myrec')
+  expect(fetched).toHaveLength(heads.length)
+
+  const mailids = fetched.map(({ id }) => id).join(',')
+  for (const name of ['delmail', 'delmail1']) await zhangwei.call(name, { mailids })
+  server.db.run("update mail_accounts set fetch_host = 'mail.example.com' where owner = 'zhangwei'")
+  arrive('zhangwei', 'Subject: neu')
+  await zhangwei.call('recmail')
+  expect(await titles(zhangwei)).toEqual(['neu'])
+})
+
+it('leaves room for new mails, and tells how many old ones stayed behind', async () => {
+  const lina = mailUser(server, 'lina')
+  server.db.run(
+    "update mail_accounts set owner = 'lina', email = 'lina@example.com' where owner = 'zhangwei'",
+  )
+  server.db.run("delete from mails where owner = 'lina'")
+  server.db.run(
+    `insert into mails (id, owner, folder, time) with recursive n (i) as
+       (select 1 union all select i + 1 from n where i < 9496) select 'old' || i, 'lina', 'sent', '' from n`,
+  )
+  for (const age of [50, 10, 40, 20, 30]) arrive('lina', `Subject: ${age}`, age)
+  expect((await lina.call('recmail')).msg).toBe('')
+  expect(await titles(lina)).toEqual(['2 封较早的邮件没有收取', '10', '20', '30'])
+
+  server.db.run("delete from mails where id like 'old%'")
+  arrive('lina', 'Subject: 0')
+  await lina.call('recmail')
+  expect((await titles(lina)).toSorted()).toEqual(['0', '10', '2 封较早的邮件没有收取', '20', '30'])
+})
+
+it('answers where a mail asks for it, and in its thread', async () => {
+  const sunyue = mailUser(server, 'sunyue')
+  arrive(
+    'sunyue',
+    [
+      'From: Shop <noreply@shop.test>',
+      'Reply-To: Kunde <kunde@firma.test>, <shop@shop.test>',
+      'Message-ID: <2@shop.test>',
+      'References: <0@shop.test>\r\n <1@shop.test>',
+      'Subject: Anfrage',
+    ].join('\r\n'),
+  )
+  await sunyue.call('recmail')
+  const id = (await sunyue.list('myrec')).find(({ ctitle }) => ctitle === 'Anfrage')?.id ?? ''
+  const { result } = await sunyue.call<{ replyto: string; mailfrom: string }>('maildata1', { key: id })
+  expect(result).toMatchObject({ mailfrom: 'noreply@shop.test', replyto: 'kunde@firma.test,shop@shop.test' })
+
+  const answer = sunyue.mail({
+    id,
+    innermail: '0',
+    mailfrom: 'sunyue@example.com',
+    mailto: 'lina@example.com',
+  })
+  await sunyue.write('sendmail', answer, { savetype: '1', editkey: 'answer' })
+  const lina = mailUser(server, 'lina')
+  await lina.call('recmail')
+  const stored = server.db.one("select thread, message_id from mails where owner = 'lina' and title = '报价'")
+  expect(stored).toEqual({
+    thread: '<0@shop.test> <1@shop.test> <2@shop.test>',
+    message_id: expect.stringMatching(/^<\w+@example\.com>$/) as string,
+  })
+})
