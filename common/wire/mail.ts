@@ -43,6 +43,9 @@ export interface MailMessage {
   innermail: string
 }
 
+/** Of one recipient, in characters: an address has at most 254, and a name may stand beside it. */
+export const longestEntry = 500
+
 export interface StoredMail extends MailMessage {
   ddate: string
   /** The account that the mail belongs to. */

@@ -1,49 +1,48 @@
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
-import type { Readable } from 'node:stream'
-import { createTransport } from 'nodemailer'
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
 import { refuse, type CallContext } from '../core/operation'
-import { megabyte } from '../core/quota'
 import { storeOf } from '../files'
 import type { AccountRow } from './accounts'
 import { filesOfMail } from './attachments'
+import type { Letter } from './composer'
+import { workInProcess } from './mail-process'
 import { addressesIn } from './recipients'
-import { largestMail } from './mail-server'
 import type { MailRow } from './store'
-
-/** Only puts mails together. Pictures in the text become parts of the mail. */
-const composer = createTransport({
-  streamTransport: true,
-  newline: 'windows',
-  attachDataUrls: true,
-  disableFileAccess: true,
-  disableUrlAccess: true,
-})
 
 /** Writes the mail to a file as it travels, and gives its path. */
 export async function compose(mail: MailRow, account: AccountRow, context: CallContext): Promise<string> {
+  const store = storeOf(context)
+  const letter = letterOf(mail, account, context)
+  const path = join(await store.openIncoming(), randomUUID())
+  try {
+    const done = await workInProcess('compose', { letter, path }, context.user.code)
+    if (!done) refuse('邮件内容过多或过于复杂，没有发送。请减少正文中的图片，或把它们作为附件发送')
+    return path
+  } catch (error) {
+    await store.drop(path)
+    throw error
+  }
+}
+
+function letterOf(mail: MailRow, account: AccountRow, context: CallContext): Letter {
   const { db, user, now } = context
   const store = storeOf(context)
   const [, domain = ''] = account.email.split('@')
-  const { message } = await composer.sendMail({
+  const thread = mail.thread.split(' ').filter(Boolean)
+  return {
     from: { name: user.name, address: account.email },
-    to: addressesIn(mail.recipients).map(plainAddress),
-    cc: addressesIn(mail.copies).map(plainAddress),
+    to: addressesIn(mail.recipients),
+    cc: addressesIn(mail.copies),
     subject: mail.title,
     html: mail.content,
     date: now,
     // The same for a mail that has to be sent again, so that servers can tell.
-    messageId: `<${mail.id.replace(/[^\w-]/g, '')}@${domain}>`,
+    messageId: mail.message_id || `<${mail.id.replace(/[^\w-]/g, '')}@${domain}>`,
+    inReplyTo: thread.at(-1),
+    references: thread,
     attachments: filesOfMail(db, mail.id).map(({ name, stored_name }) => ({
       filename: name,
-      content: createReadStream(store.pathOf(stored_name) ?? refuse(`附件 ${name} 不存在`)),
+      path: store.pathOf(stored_name) ?? refuse(`附件 ${name} 不存在`),
     })),
-  })
-  const path = await store.receive(message as Readable)
-  if ((await stat(path)).size <= largestMail) return path
-  await store.drop(path)
-  return refuse(`邮件太大，连同附件最多 ${Math.floor((largestMail / megabyte) * 0.7)} MB`)
+  }
 }
-
-/** As a record: in a text, some characters would have a meaning. */
-const plainAddress = (address: string) => ({ name: '', address })

@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { wentOn, type MailMessage } from '../../common/wire/mail'
+import { shortened } from '../../common/shortened'
+import { longestEntry, wentOn, type MailMessage } from '../../common/wire/mail'
 import { textOf } from '../core/call'
 import { refuse, type CallContext } from '../core/operation'
 import { findAccount } from './accounts'
@@ -22,23 +23,28 @@ export interface WrittenMail {
   copytype: string
 }
 
-const longestLine = 100_000
-const longestTitle = 1000
+const longestLine = 1000
+/** All recipients together, joined by ",". */
+const longestList = 100_000
 
 export function readMail(data: Record<string, unknown>): MailMessage {
-  const line = (name: string) => {
-    const text = textOf(data[name]).trim()
-    return text.length > longestLine ? refuse(`参数 ${name} 太长`) : text
+  const text = (name: string, longest: number, title = `参数 ${name} `) => {
+    const value = textOf(data[name]).trim()
+    return value.length > longest ? refuse(`${title}太长，最多 ${longest} 个字符`) : value
   }
-  const title = line('title').replace(/\s+/g, ' ')
+  const list = (name: string, title: string) => {
+    const entries = text(name, longestList, title)
+    const wrong = entries.split(',').find((entry) => entry.length > longestEntry)
+    return wrong ? refuse(`${title} ${shortened(wrong.trim())} 太长，最多 ${longestEntry} 个字符`) : entries
+  }
   return {
-    mailfrom: line('mailfrom'),
-    mailto: line('mailto'),
-    mailcc: line('mailcc'),
-    title: title.length > longestTitle ? refuse(`主题太长，最多 ${longestTitle} 个字符`) : title,
+    mailfrom: text('mailfrom', longestLine),
+    mailto: list('mailto', '收件人'),
+    mailcc: list('mailcc', '抄送人'),
+    title: text('title', longestLine, '主题').replace(/\s+/g, ' '),
     content: textOf(data.content),
-    id: line('id') || refuse('缺少参数 id'),
-    innermail: line('innermail') === '1' ? '1' : '0',
+    id: text('id', longestLine) || refuse('缺少参数 id'),
+    innermail: text('innermail', longestLine) === '1' ? '1' : '0',
   }
 }
 
@@ -116,8 +122,26 @@ function writeMail(
   )
 }
 
-/** Editors write the same text in different ways. */
-const wordsOf = (html: string) => html.replace(/<[^<>]*>|&nbsp;|\s/g, '')
+/**
+ * The text without its markup and spaces: editors write the same text in different ways. It may hold millions of words,
+ * for which a pattern takes seconds.
+ */
+function wordsOf(html: string): string {
+  const words = new Uint16Array(html.length)
+  let length = 0
+  for (let at = 0; at < html.length; at++) {
+    const sign = html.charCodeAt(at)
+    if (sign === lessThan && /[a-z/!]/i.test(html.charAt(at + 1))) {
+      const end = html.indexOf('>', at)
+      if (end < 0) break
+      at = end
+    } else if (sign === ampersand && html.startsWith('&nbsp;', at)) at += '&nbsp'.length
+    else if (sign > space && sign !== hardSpace) words[length++] = sign
+  }
+  return Buffer.from(words.buffer, 0, 2 * length).toString('utf16le')
+}
+
+const [lessThan, ampersand, space, hardSpace] = [0x3c, 0x26, 0x20, 0xa0]
 
 /** What a page has uploaded for a mail that it never saved. */
 export async function dropAbandoned(context: CallContext): Promise<void> {

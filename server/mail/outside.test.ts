@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import type { AddressInfo, Socket } from 'node:net'
 import { join } from 'node:path'
 import { SMTPServer } from 'smtp-server'
@@ -182,6 +182,35 @@ it('brings a mail to the colleague who has the address, once', async () => {
   expect((await zhangwei.download(result1[0]?.id ?? '')).rawPayload).toEqual(bytes)
   expect(readFileSync(join(server.folder, 'outbox/mail/1.eml'), 'utf8')).toContain('kunde@firma.test')
 }, 30_000)
+
+it('answers in the thread', async () => {
+  const mail = sunyue.mail({ innermail: '0', mailfrom: 'sun@firma.test', mailto: 'a@kunde.test' })
+  await sunyue.write('savemail', mail)
+  const thread = '<first@kunde.test> <second@kunde.test>'
+  server.db.run("update mails set message_id = '<own@firma.test>', thread = ? where id = ?", thread, mail.id)
+  expect(await sunyue.write('sendmail', mail)).toMatchObject({ bsuc: true })
+  const source = arrived.at(-1)?.source.replace(/\r\n /g, ' ')
+  expect(source).toMatch(/^Message-ID: <own@firma\.test>\r$/m)
+  expect(source).toMatch(/^In-Reply-To: <second@kunde\.test>\r$/m)
+  expect(source).toContain(`References: ${thread}\r\n`)
+})
+
+it('keeps a mail that can not go out', async () => {
+  const picture = '<img src="data:image/gif;base64,R0lGODlhAQABAAAAACw=">'
+  const mail = sunyue.mail({ innermail: '0', mailfrom: 'sun@firma.test', mailto: 'a@kunde.test' })
+  const before = arrived.length
+  const cases: [Partial<typeof mail>, string][] = [
+    [{ content: picture.repeat(501) }, '最多 500 个'],
+    [{ mailto: 'a@kunde.test,b@kunde.test@kunde.test' }, 'b@kunde.test@kunde.test 不是有效的邮箱地址'],
+  ]
+  for (const [more, reason] of cases) {
+    const { msg } = await sunyue.write('sendmail', { ...mail, ...more })
+    expect(msg).toContain(reason)
+    expect(await sunyue.list('mydraft')).toMatchObject([{ id: mail.id }])
+  }
+  expect(arrived).toHaveLength(before)
+  expect(readdirSync(join(server.folder, 'files/incoming'))).toEqual([])
+})
 
 it('says so when nobody knows whether a mail went out', async () => {
   const mail = sunyue.mail({ innermail: '0', mailfrom: 'sun@firma.test', mailto: 'a@kunde.test' })

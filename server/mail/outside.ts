@@ -61,7 +61,7 @@ function recipientsOf({ recipients, copies }: MailRow): string[] {
   const entries = `${recipients},${copies}`.split(',').filter((entry) => entry.trim())
   const wrong = entries.find((entry) => !addressesIn(entry).length)
   if (wrong) refuse(`收件人 ${shortened(wrong.trim())} 不是有效的邮箱地址`)
-  const addresses = [...new Set(addressesIn(entries.join(',')))]
+  const addresses = [...new Set(entries.flatMap(addressesIn))]
   if (!addresses.length) refuse('请选择收件人')
   return addresses.length > mostRecipients ? refuse(`收件人最多 ${mostRecipients} 个`) : addresses
 }

@@ -1,6 +1,10 @@
 import { operation } from '../core/operation'
+import { megabyte } from '../core/quota'
 import { accountsOf } from './accounts'
-import { addressesIn } from './recipients'
+import { addressesIn, isAddress } from './recipients'
+
+/** In bytes: the lists of so many mails, the latest first. Together they are more than anybody looks through. */
+const longestLists = megabyte
 
 interface Contact {
   email: string
@@ -23,18 +27,24 @@ export const peopleOperations = [
   // Colleagues, and everybody with whom the user has exchanged mails.
   operation('mycontact', { right: 'user' }, (_, { db, user }) => {
     const colleagues = db.all<Contact>("select email, name from people where email <> '' order by code")
-    const senders = db.all<Contact>(
-      `select sender as email, max(sender_name) as name from mails
+    const senders = db
+      .all<Contact>(
+        `select sender as email, max(sender_name) as name from mails
        where owner = ? and folder = 'inbox' and internal = 0 and sender <> '' group by sender order by sender`,
-      user.code,
-    )
-    const recipients = db
-      .all<{ addresses: string }>(
-        `select distinct recipients || ',' || copies as addresses from mails
-         where owner = ? and folder = 'sent' and internal = 0`,
         user.code,
       )
-      .flatMap(({ addresses }) => addressesIn(addresses).map((email): Contact => ({ email, name: '' })))
+      .filter(({ email }) => isAddress(email))
+    const lists = db.all<{ addresses: string }>(
+      `select recipients || ',' || copies as addresses
+       from (select id, sum(octet_length(recipients) + octet_length(copies)) over (order by time desc, id) as size
+             from mails where owner = ? and folder = 'sent' and internal = 0)
+       join mails using (id) where size <= ?`,
+      user.code,
+      longestLists,
+    )
+    const recipients = lists
+      .flatMap(({ addresses }) => addressesIn(addresses))
+      .map((email): Contact => ({ email, name: '' }))
     const contacts = new Map<string, Contact>()
     for (const { email, name } of [...senders, ...recipients, ...colleagues]) {
       const known = contacts.get(email.toLowerCase())

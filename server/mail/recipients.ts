@@ -3,9 +3,26 @@ import { refuse, type User } from '../core/operation'
 
 type Person = Pick<User, 'code' | 'name'>
 
-/** Every mail address that stands in a text. */
-export function addressesIn(text: string): string[] {
-  return text.match(/[^\s@,;:<>()[\]"\\]+@[^\s@,;:<>()[\]"\\]+/g) ?? []
+const longestAddress = 254
+
+/** What stands between addresses and never in them. Invisible signs come along with copied texts. */
+const separators = String.raw`\s\p{C},;:<>()[\]"\\`
+const words = new RegExp(`[^${separators}]+`, 'gu')
+const address = new RegExp(`^[^${separators}@]+@[^${separators}@]+$`, 'u')
+
+/** Whether a text is one mail address and nothing else. */
+export const isAddress = (text: string): boolean => text.length <= longestAddress && address.test(text)
+
+/** The mail addresses of entries that are joined by ",". An entry with a wrong one gives none. */
+export const addressesIn = (entries: string): string[] => entries.split(',').flatMap(addressesOf)
+
+/** In "安 <an@firma.cn>" the name may look like an address, too. */
+function addressesOf(entry: string): string[] {
+  const [plain = '', ...bracketed] = entry.split('<')
+  const addresses = bracketed.length
+    ? bracketed.map((text) => text.replace(/>.*/s, '').trim())
+    : (plain.match(words) ?? []).filter((word) => word.includes('@'))
+  return addresses.every(isAddress) ? addresses : []
 }
 
 export const isAddress = (text: string) => /^[^\s@,;:<>()[\]"\\]+@[^\s@,;:<>()[\]"\\]+$/.test(text)

@@ -166,6 +166,8 @@ test('only who can receive a mail stays among the recipients', () => {
     ['[B02]白', true, undefined, true],
     ['安 <an@firma.cn>', false, users, true],
     ['an@firma', false, users, false],
+    // A page stood still for it.
+    ['a'.repeat(200_000), false, users, false],
   ]
   for (const [entry, isInternal, persons, stays] of cases)
     expect([entry, isEntry(entry, isInternal, persons)]).toEqual([entry, stays])

@@ -1,3 +1,5 @@
+import { longestEntry } from '@common/wire/mail'
+
 // Recipients as their fields hold them: mail addresses, or "[code]name" for users of the platform.
 
 export interface Person {
@@ -18,6 +20,8 @@ const address = /\w[-\w.+]*@(?:[A-Za-z0-9][-A-Za-z0-9]+\.)+[A-Za-z]{2,14}/
 
 /** Whether an entry can stay. Until the users have loaded, all that look like one can. */
 export function isEntry(entry: string, isInternal: boolean, persons: readonly Person[] | undefined): boolean {
+  // The pattern takes very long for a very long text.
+  if (entry.length > longestEntry) return false
   if (!isInternal) return address.test(entry)
   if (!entry.includes('[')) return false
   if (!persons) return /^\[[^\]]+\]/.test(entry)

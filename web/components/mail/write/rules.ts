@@ -1,3 +1,4 @@
+import { shortened } from '@common/shortened'
 import type { DraftState } from './draft'
 import type { People } from './people'
 import { isBlankText } from './quote'
@@ -10,8 +11,9 @@ export type RuledField = (typeof ruledFields)[number]
 export function faultOf({ mailinfo, typed }: DraftState & People, field: RuledField): string {
   const { innermail, mailfrom, mailto, title, content } = mailinfo
   const noRecipient = (text: string) => {
-    if (!text.trim()) return ''
-    return innermail === '1' ? `没有用户“${text.trim()}”` : `“${text.trim()}”不是有效的邮箱地址`
+    const name = shortened(text.trim())
+    if (!name) return ''
+    return innermail === '1' ? `没有用户“${name}”` : `“${name}”不是有效的邮箱地址`
   }
   switch (field) {
     case 'mailfrom':

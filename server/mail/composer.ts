@@ -1,0 +1,64 @@
+import { createWriteStream } from 'node:fs'
+import type { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { createTransport } from 'nodemailer'
+import { megabyte } from '../core/quota'
+import { refuse, Refused } from '../core/refusal'
+import { largestMail } from './mail-server'
+
+/** A mail as plain data. */
+export interface Letter {
+  from: { name: string; address: string }
+  to: string[]
+  cc: string[]
+  subject: string
+  html: string
+  date: Date
+  messageId: string
+  inReplyTo?: string
+  references: string[]
+  attachments: { filename: string; path: string }[]
+}
+
+export interface Composing {
+  letter: Letter
+  /** The file that the mail becomes. */
+  path: string
+}
+
+/** Pictures in the text and attachments together. Programs that read mails take no endless number. */
+const mostParts = 500
+
+/** Only puts mails together. Pictures in the text become parts of the mail. */
+const composer = createTransport({
+  streamTransport: true,
+  newline: 'windows',
+  attachDataUrls: true,
+  disableUrlAccess: true,
+})
+composer.use('compile', ({ data }, done) => {
+  const isTooMuch = (data.attachments?.length ?? 0) > mostParts
+  done(isTooMuch ? new Refused(`正文中的图片和附件合计最多 ${mostParts} 个`) : null)
+})
+
+/** Writes the mail to a file as it travels. This runs in a process of its own. */
+export async function composeMail({ letter, path }: Composing): Promise<void> {
+  const { message } = await composer.sendMail({
+    ...letter,
+    to: letter.to.map(plainAddress),
+    cc: letter.cc.map(plainAddress),
+  })
+  await pipeline(message as Readable, upToLargest, createWriteStream(path, { flags: 'wx' }))
+}
+
+/** As a record: in a text, some characters would have a meaning. */
+const plainAddress = (address: string) => ({ name: '', address })
+
+async function* upToLargest(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  let size = 0
+  for await (const piece of pieces) {
+    size += piece.length
+    if (size > largestMail) refuse(`邮件太大，连同附件最多 ${Math.floor((largestMail / megabyte) * 0.7)} MB`)
+    yield piece
+  }
+}
