@@ -1,4 +1,5 @@
 import { isBlank } from '../blank'
+import { foldCase } from '../fold-case'
 import { taken } from './field-lists'
 import type { FieldRecord, WashColumn, WashItem, WashRule, WashSettings } from './process'
 import { typeAfter } from './wash-types'
@@ -173,11 +174,11 @@ export function missingFields(settings: WashSettings, item: WashItem): string[] 
 
 /** The fields whose values are lost to those that a rule adds under their names. What it reads, it means to change. */
 export function overwrittenFields(settings: WashSettings, item: WashItem): string[] {
-  const known = fieldsBefore(settings, item)
-  const read = fieldsRead(item.data)
+  const known = new Set(Array.from(fieldsBefore(settings, item), foldCase))
+  const read = fieldsRead(item.data).map(foldCase)
   return addedFields(item.data, 0)
     .map(({ fieldname }) => fieldname)
-    .filter((name) => known.has(name) && !read.includes(name))
+    .filter((name) => known.has(foldCase(name)) && !read.includes(foldCase(name)))
 }
 
 /** A rule of the catalogue, whose suggested names no field has yet. */

@@ -1,4 +1,5 @@
 import { ConditionFault, parseCondition, type Comparison, type Condition } from '../../common/condition/parse'
+import { foldCase } from '../../common/fold-case'
 import { shortened } from '../../common/shortened'
 import type { Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
@@ -22,7 +23,7 @@ export function readCondition(text: string): Condition | undefined {
 
 /** The field of a name, which people write in any case. */
 export function findField(fields: Fields, name: string): ModelField | undefined {
-  return fields.get(name) ?? fields.get(name.toLowerCase())
+  return fields.get(name) ?? fields.get(foldCase(name))
 }
 
 export function knownField(fields: Fields, name: string): ModelField {

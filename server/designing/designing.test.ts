@@ -312,6 +312,11 @@ it('a button that somebody has to grant is closed to others, and so is its comma
   await call('sysrun_savevodata', grant)
   expect(await rightOf(clerk)).toContainEqual({ cbtnid: 'b1', bauth: '1' })
   expect(await rightOf(designer)).toContainEqual({ cbtnid: 'b1', bauth: '0' })
+  const grantTo = (department: string) =>
+    server.db.run('update vb_button_right_lines set cdepartment = ?', department)
+  grantTo('01_2')
+  expect(await rightOf(clerk)).toContainEqual({ cbtnid: 'b1', bauth: '0' })
+  grantTo('0102')
   const removal = { vo: 'gallery', key: 'gallery-1' }
   expect(await call('sysrun_deletevo', removal)).toMatchObject({ bsuc: false })
   expect(await call('sysrun_deletevo', removal, clerk)).toMatchObject({ bsuc: true })

@@ -19,7 +19,12 @@ const partsOf = (path: string) =>
 const begins = (path: string[], start: string[]) => start.every((part, place) => path[place] === part)
 
 function ownerOf(db: Db, name: string): FileOwner | undefined {
-  const record = builtRecordOf(companyOf(db), name)
+  // To some file systems "ß" is "ss" as well, and an invisible sign is nothing.
+  const plain = name
+    .replace(/\p{Default_Ignorable_Code_Point}/gu, '')
+    .toUpperCase()
+    .toLowerCase()
+  const record = builtRecordOf(companyOf(db), plain)
   return record && { model: record.model, record_key: record.key, field: '' }
 }
 

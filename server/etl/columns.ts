@@ -1,3 +1,4 @@
+import { foldCase } from '../../common/fold-case'
 import { refuse } from '../core/refusal'
 
 export interface Column {
@@ -28,7 +29,7 @@ export const identifier = (name: string): string =>
 export function findColumn({ columns }: Columns, name: string): Column | undefined {
   return (
     columns.find((column) => column.name === name) ??
-    columns.find((column) => column.name.toLowerCase() === name.toLowerCase())
+    columns.find((column) => foldCase(column.name) === foldCase(name))
   )
 }
 

@@ -357,6 +357,15 @@ cases.push(
     },
     "select '50%' as rate",
   ],
+  [
+    'columns that differ in the case of a letter beyond A to Z',
+    {
+      v: values('1 as σ, 2 as Σ', '3, 4'),
+      f: ['filter', 'v', { filterlist: [condition('|Σ|=|2||')] }],
+      w: ['wash', 'f', washing({ name: 'addstr', fieldname: 'Σ', leftstr: '#' })],
+    },
+    "select 1 as σ, '#2' as Σ",
+  ],
 )
 
 describe('a trial gives the rows of the query written by hand', () => {
@@ -479,6 +488,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     { t: table('customers', { alias: 'o' }), o: customers, j: ['link1', 't o'] },
   ],
   [
+    '节点[j]：有两个输入节点的别名都是[O]',
+    {
+      o: customers,
+      O: query('select * from orders'),
+      j: ['link', 'o O', { linktype: 'userdef', deflink: 'select count(*) as n from o' }],
+    },
+  ],
+  [
     '节点[j]：不同数据库之间无法',
     { o: customers, s: query('select * from stock', 'warehouse'), j: ['link', 'o s'] },
   ],
@@ -493,6 +510,13 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
   [
     '节点[w]：清洗规则“拆分”覆盖了已有的字段：_col1',
     { t: customers, w: ['wash', 't', washing(split, split)] },
+  ],
+  [
+    '节点[w]：清洗规则“拆分”覆盖了已有的字段：_COL1',
+    {
+      t: customers,
+      w: ['wash', 't', washing(split, { ...split, newcols: [{ sortno: 10, fieldname: '_COL1' }] })],
+    },
   ],
   ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],
   ['节点[t]：设置[fields]的格式无效', { t: table('customers', { fields: [null] as never }) }],

@@ -1,5 +1,6 @@
 import type { EtlGraph, EtlMeta, EtlNode } from '../../common/etl/process'
 import { databaseInput, inputsOf } from '../../common/etl/sources'
+import { foldCase } from '../../common/fold-case'
 import { tokensOf } from '../company/parameters'
 import { refuse } from '../core/refusal'
 import { identifier } from './columns'
@@ -75,15 +76,20 @@ export function dataSets(graph: EtlGraph, source: Source) {
     const isInDatabase = meta.name === 'link'
     const connections = new Set(inputs.flatMap((input) => [...connectionsOf(input)]))
     if (isInDatabase && connections.size > 1) refuse('不同数据库之间无法关联或合并')
+    const isOwnSql = isInDatabase && meta.linktype === 'userdef'
     const named = new Map<string, DataSet>()
+    const names = new Set<string>()
     for (const [at, input] of inputsOf(graph, node).entries()) {
       const { alias = '', desc } = ((isInDatabase && databaseInput(graph, input)) || input).meta
       if (!alias.trim()) refuse(`节点[${desc}]未设定别名`)
-      if (named.has(alias)) refuse(`有两个输入节点的别名都是[${alias}]`)
+      // What the designer writes in SQL names them in any case.
+      const name = isOwnSql ? foldCase(alias) : alias
+      if (names.has(name)) refuse(`有两个输入节点的别名都是[${alias}]`)
+      names.add(name)
       const set = inputs[at]
       if (set) named.set(alias, set)
     }
-    if (!isInDatabase || meta.linktype !== 'userdef') return joinQuery(meta, named)
+    if (!isOwnSql) return joinQuery(meta, named)
     const connection =
       fileHolding(...inputs) ?? refuse('输入节点有文本要读成数字，不能使用自定义语句，请选择“向导式”')
     return ownJoinQuery(meta, named, connection, source, (sql) =>

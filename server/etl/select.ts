@@ -1,6 +1,7 @@
 import { isEmptyText } from '../../common/blank'
 import type { FieldRecord } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
+import { foldCase } from '../../common/fold-case'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { columnOf, identifier, type Column, type Columns } from './columns'
@@ -42,7 +43,7 @@ export function checkNames(selected: readonly Column[]): void {
   if (!selected.length) refuse('没有字段')
   const names = new Set<string>()
   for (const { name } of selected) {
-    const known = name.toLowerCase()
+    const known = foldCase(name)
     if (!name.trim()) refuse('有字段未填写字段名')
     if (/["\0]/.test(name)) refuse(`字段名[${name.slice(0, 100)}]不能含有引号`)
     if (names.has(known)) refuse(`字段[${name.slice(0, 100)}]重复`)

@@ -2,6 +2,7 @@ import { printComparison, printField } from '../../common/condition/print'
 import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
+import { foldCase } from '../../common/fold-case'
 import { readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
@@ -26,7 +27,7 @@ export function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: Para
   const condition = readCondition(isFree ? quotedParameters(named(deffilter)) : rows.join(' '))
   // In small letters a field is found however the condition writes it.
   const fields = new Map(
-    input.columns.map((column) => [column.name.toLowerCase(), { ...column, title: column.name }]),
+    input.columns.map((column) => [foldCase(column.name), { ...column, title: column.name }]),
   )
   const where = whereOf([condition && isFree ? filled(condition, fill) : condition], fields)
   const { columns, sql } = all(input, `where ${where.text}`)

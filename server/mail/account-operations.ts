@@ -1,3 +1,4 @@
+import { foldCase } from '../../common/fold-case'
 import { keptPassword, type MailAccount } from '../../common/wire/mail'
 import type { Db } from '../core/database'
 import { operation, record, refuse, required } from '../core/operation'
@@ -51,7 +52,7 @@ function saveAccount(account: AccountRow, db: Db): void {
   const { id, owner, email } = account
   db.transaction(() => {
     const others = db.all<AccountRow>('select * from mail_accounts where owner = ? and id <> ?', owner, id)
-    if (others.some((other) => other.email.toLowerCase() === email.toLowerCase())) refuse('该邮箱账号已存在')
+    if (others.some((other) => foldCase(other.email) === foldCase(email))) refuse('该邮箱账号已存在')
     if (others.length >= mostAccounts) refuse(`邮箱账号最多 ${mostAccounts} 个`)
     if (account.is_default) db.run('update mail_accounts set is_default = 0 where owner = ?', owner)
     db.run(

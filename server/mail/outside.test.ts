@@ -224,3 +224,23 @@ it('says so when nobody knows whether a mail went out', async () => {
   expect(await sunyue.write('sendmail', mail)).toMatchObject({ bsuc: true })
   expect(arrived).toHaveLength(before + 1)
 })
+
+it('keeps the mailboxes of addresses apart that the database keeps apart', async () => {
+  const [lina, wufang] = [mailUser(server, 'lina'), mailUser(server, 'wufang')]
+  // The Kelvin sign becomes a "k" in small letters.
+  const addresses = ['kasse@example.com', '\u212aasse@example.com'] as const
+  await lina.call('sysrun_savemailaccount', account({ email: addresses[0] }))
+  await wufang.call('sysrun_savemailaccount', account({ email: addresses[1] }))
+  for (const mailto of [addresses[0].toUpperCase(), addresses[1]])
+    await sunyue.write(
+      'sendmail',
+      sunyue.mail({ innermail: '0', mailfrom: 'sunyue@example.com', mailto, title: mailto }),
+    )
+  for (const [user, title] of [
+    [lina, 'KASSE@EXAMPLE.COM'],
+    [wufang, addresses[1]],
+  ] as const) {
+    expect(await user.call('recmail')).toMatchObject({ bsuc: true })
+    expect((await user.list('myrec')).map(({ ctitle }) => ctitle)).toEqual([title])
+  }
+})

@@ -1,3 +1,4 @@
+import { foldCase } from '../../common/fold-case'
 import { operation } from '../core/operation'
 import { megabyte } from '../core/quota'
 import { accountsOf } from './accounts'
@@ -47,8 +48,8 @@ export const peopleOperations = [
       .map((email): Contact => ({ email, name: '' }))
     const contacts = new Map<string, Contact>()
     for (const { email, name } of [...senders, ...recipients, ...colleagues]) {
-      const known = contacts.get(email.toLowerCase())
-      contacts.set(email.toLowerCase(), { email, name: known?.name || name })
+      const known = contacts.get(foldCase(email))
+      contacts.set(foldCase(email), { email, name: known?.name || name })
     }
     return [...contacts.values()]
   }),

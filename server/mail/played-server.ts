@@ -5,6 +5,7 @@
 import { constants } from 'node:fs'
 import { copyFile, mkdir, open, readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { foldCase } from '../../common/fold-case'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { megabyte } from '../core/quota'
@@ -23,7 +24,7 @@ const mostMegabytes = 2000
 let lastArrival: Promise<unknown> = Promise.resolve()
 
 export const mailboxOf = ({ dataFolder }: Place, address: string) =>
-  join(dataFolder, 'mailboxes', encodeURIComponent(address.toLowerCase()))
+  join(dataFolder, 'mailboxes', encodeURIComponent(foldCase(address)))
 
 const outboxIn = ({ dataFolder }: Place) => join(dataFolder, 'outbox', 'mail')
 

@@ -22,7 +22,7 @@ function isGranted(db: Db, form: string, button: string, { code }: User): boolea
   const found = db.one(
     `select 1 from vb_button_right_lines l join vo_button_right h on h.keyid = l.headid
      where h.cform = ? and l.cbutton = ? and (l.cperson = ? or (l.cdepartment <> '' and
-       (select department from people where code = ?) like l.cdepartment || '%'))`,
+       instr((select department from people where code = ?), l.cdepartment) = 1))`,
     form,
     button,
     code,
