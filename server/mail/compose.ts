@@ -27,7 +27,6 @@ export async function compose(mail: MailRow, account: AccountRow, context: CallC
 function letterOf(mail: MailRow, account: AccountRow, context: CallContext): Letter {
   const { db, user, now } = context
   const store = storeOf(context)
-  const [, domain = ''] = account.email.split('@')
   const thread = mail.thread.split(' ').filter(Boolean)
   return {
     from: { name: user.name, address: account.email },
@@ -36,8 +35,7 @@ function letterOf(mail: MailRow, account: AccountRow, context: CallContext): Let
     subject: mail.title,
     html: mail.content,
     date: now,
-    // The same for a mail that has to be sent again, so that servers can tell.
-    messageId: mail.message_id || `<${mail.id.replace(/[^\w-]/g, '')}@${domain}>`,
+    messageId: mail.message_id,
     inReplyTo: thread.at(-1),
     references: thread,
     attachments: filesOfMail(db, mail.id).map(({ name, stored_name }) => ({

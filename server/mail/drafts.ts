@@ -115,12 +115,17 @@ function writeMail(
     account ? `<${stored.id.replace(/[^\w-]/g, '')}@${account.email.split('@')[1]}>` : '',
     thread,
     // Whoever got the earlier text has not got this one.
-    mail.title === stored.title && wordsOf(mail.content) === wordsOf(stored.content)
+    stored.delivered !== '[]' && mail.title === stored.title && isSameText(mail.content, stored.content)
       ? stored.delivered
       : '[]',
     stored.id,
   )
 }
+
+const isSameText = (one: string, other: string) =>
+  wordsOf(one) === wordsOf(other) && picturesOf(one) === picturesOf(other)
+
+const picturesOf = (html: string) => html.match(/\bsrc="[^"]*"/g)?.join('')
 
 /**
  * The text without its markup and spaces: editors write the same text in different ways. It may hold millions of words,

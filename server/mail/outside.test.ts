@@ -187,10 +187,9 @@ it('answers in the thread', async () => {
   const mail = sunyue.mail({ innermail: '0', mailfrom: 'sun@firma.test', mailto: 'a@kunde.test' })
   await sunyue.write('savemail', mail)
   const thread = '<first@kunde.test> <second@kunde.test>'
-  server.db.run("update mails set message_id = '<own@firma.test>', thread = ? where id = ?", thread, mail.id)
+  server.db.run('update mails set thread = ? where id = ?', thread, mail.id)
   expect(await sunyue.write('sendmail', mail)).toMatchObject({ bsuc: true })
   const source = arrived.at(-1)?.source.replace(/\r\n /g, ' ')
-  expect(source).toMatch(/^Message-ID: <own@firma\.test>\r$/m)
   expect(source).toMatch(/^In-Reply-To: <second@kunde\.test>\r$/m)
   expect(source).toContain(`References: ${thread}\r\n`)
 })

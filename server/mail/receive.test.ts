@@ -62,7 +62,7 @@ it('leaves room for new mails, and tells how many old ones stayed behind', async
   server.db.run("delete from mails where id like 'old%'")
   arrive('lina', 'Subject: 0')
   await lina.call('recmail')
-  expect((await titles(lina)).toSorted()).toEqual(['0', '10', '2 封较早的邮件没有收取', '20', '30'])
+  expect((await titles(lina)).sort()).toEqual(['0', '10', '2 封较早的邮件没有收取', '20', '30'])
 })
 
 it('answers where a mail asks for it, and in its thread', async () => {

@@ -25,8 +25,6 @@ function addressesOf(entry: string): string[] {
   return addresses.every(isAddress) ? addresses : []
 }
 
-export const isAddress = (text: string) => /^[^\s@,;:<>()[\]"\\]+@[^\s@,;:<>()[\]"\\]+$/.test(text)
-
 /** The users that a text such as "[sunyue]孙悦,[lina]李娜娜" names. */
 export function usersIn(db: Db, text: string): Person[] {
   return text
