@@ -96,6 +96,28 @@ test('a mail is drafted, sent, read, answered and forwarded', async () => {
   expect(await forwarded.getByRole('link').count()).toBe(0)
 })
 
+test('keys do with a selected picture what they do with text', async () => {
+  const page = await openAs('sunyue', '/mailbox/mailwrite')
+  const text = field(page, '正文')
+  const image = text.locator('img')
+  const frame = page.locator('#editor-resizer')
+  await text.fill('前后')
+  await text.press('ArrowLeft')
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, '图片').click()
+  const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 200, height: 100 } })
+  await (await chooser).setFiles({ ...picture, buffer })
+  await image.click()
+  await frame.waitFor()
+  await page.keyboard.press('Delete')
+  expect([await image.count(), await frame.count(), await text.innerText()]).toEqual([0, 0, '前后'])
+  await page.keyboard.press('Control+z')
+  await image.click()
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('中')
+  expect([await image.count(), await frame.count(), await text.innerText()]).toEqual([0, 0, '前中后'])
+})
+
 test('writing on a hostile mail runs nothing, covers nothing and loads nothing', async () => {
   const page = await openAs('sunyue', '/mailbox/myrec')
   const asked: string[] = []

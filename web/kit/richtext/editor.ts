@@ -6,6 +6,7 @@ import 'quill/dist/quill.snow.css'
 import './editor.css'
 import { followWriting } from '../followed-writing'
 import { contentMarkup } from '../markup'
+import { deleteTableBelow, selectEmbeds } from './embeds'
 import { makeOneTabStop } from './toolbar'
 
 Quill.register('modules/resize', ResizeModule)
@@ -36,11 +37,12 @@ export function createRichTextEditor(
     modules: {
       ...modules,
       ...format?.modules,
-      keyboard: { bindings: tabKeys(() => isWriting) },
+      keyboard: { bindings: { ...tabKeys(() => isWriting), deleteTableBelow } },
       resize: { ...settings, locale: texts },
     },
   })
   const { root } = quill
+  const embeds = selectEmbeds(quill)
   followWriting(root, (isNow) => (isWriting = isNow))
   root.setAttribute('role', 'textbox')
   root.setAttribute('aria-multiline', 'true')
@@ -50,10 +52,15 @@ export function createRichTextEditor(
   nameTools(toolbar, texts)
   if (format) nameChoices(toolbar, format.choices)
 
-  const show = (html: string) =>
-    quill.setContents(quill.clipboard.convert({ html: (format?.clean ?? contentMarkup)(html) }), 'silent')
+  const show = (html: string) => {
+    const content = quill.clipboard.convert({ html: (format?.clean ?? contentMarkup)(html) })
+    // Below a table at the end there must be a line to write on.
+    if (typeof content.ops.at(-1)?.insert === 'object') content.insert('\n')
+    quill.setContents(content, 'silent')
+    // Undoing would bring back the text of another record.
+    quill.history.clear()
+  }
   show(markup)
-  quill.history.clear()
   quill.on('text-change', () =>
     onChange(quill.editor.isBlank() ? '' : (format?.write(root) ?? root.innerHTML)),
   )
@@ -63,6 +70,7 @@ export function createRichTextEditor(
     append: (text) => void quill.insertText(Math.max(quill.getLength() - 1, 0), text, 'user'),
     focus: () => quill.focus(),
     close() {
+      embeds.close()
       const module = quill.getModule('resize') as { destroy?(): void } | undefined
       module?.destroy?.()
     },

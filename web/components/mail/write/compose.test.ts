@@ -65,6 +65,15 @@ test('a reply quotes the mail, and asks nothing when it is left as it is', async
   expect(host.vostate).toBe('edit')
 })
 
+test('an answer goes where the mail asks for it, and names who sent the mail', async () => {
+  const mail = { ...received, innermail: '0', mailfrom: 'noreply@a.cn', replyto: 'li@a.cn,wang@a.cn' }
+  answers.maildata1 = () => mail
+  const { mailinfo } = await open({ ...forwarded, type: 'remail' })
+  expect(mailinfo.mailto).toEqual(['li@a.cn', 'wang@a.cn'])
+  expect(mailinfo.content).toContain('<div>发件人:noreply@a.cn</div>')
+  expect((await open(forwarded)).mailinfo.mailto).toEqual([])
+})
+
 test('the files of a forwarded mail are its own before the first change', async () => {
   const host = await open(forwarded)
   const file = { name: 'a', size: 1, fileid: 'of original' }

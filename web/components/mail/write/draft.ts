@@ -90,7 +90,7 @@ export function openedDraft(mail: StoredMail, type: string): Draft {
   return {
     ...draft,
     mailfrom: mail.email,
-    mailto: type === 'remail' ? split(mail.mailfrom) : [],
+    mailto: type === 'remail' ? split(mail.replyto || mail.mailfrom) : [],
     mailcc: [],
     title: `Fw:${mail.title}`,
     content: quoted(mail, type),
