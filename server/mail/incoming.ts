@@ -7,10 +7,10 @@ import { storeOf } from '../files'
 import type { StoredFile } from '../files/store'
 import type { AccountRow } from './accounts'
 import { addFiles, dropFiles } from './attachments'
+import { workInProcess } from './mail-process'
 import type { FetchedMail, WaitingMail } from './mail-server'
 import type { MailboxNotes } from './mailbox-notes'
 import type { ParsedMail } from './parse'
-import { readInProcess } from './reader-process'
 import { isAddress } from './recipients'
 import { addMail } from './store'
 import { threadOf } from './threads'
@@ -32,7 +32,7 @@ export async function readFetched(
     const text = `这封邮件太大（${Math.round(waiting.size / megabyte)} MB），没有收取，请到邮箱网站查看。`
     return { waiting, mail: { ...notice(text), ...head }, files: [] }
   }
-  const parsed = await readInProcess({ source, folder }, context.user.code)
+  const parsed = (await workInProcess('read', { source, folder }, context.user.code))?.value
   if (!parsed) {
     const name = '原始邮件.eml'
     const file = { ...(await store.keep(await store.receive(Readable.from([source])), name)), name }

@@ -2,11 +2,11 @@
 import { Refused } from '../core/refusal'
 import { composeMail } from './composer'
 import type { Answer, Task } from './mail-process'
-import { parseMail } from './parse'
-import type { Reading } from './reader-process'
+import { parseMail, type Reading } from './parse'
 
 const works = {
-  read: ({ source, folder }: Reading) => parseMail(source, folder).catch(() => undefined),
+  /** Nothing for a mail that can't be read. */
+  read: (reading: Reading) => parseMail(reading).catch(() => undefined),
   compose: composeMail,
 }
 

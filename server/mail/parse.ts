@@ -5,6 +5,12 @@ import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { MailParser, type AddressObject, type AttachmentStream, type MessageText } from 'mailparser'
 
+export interface Reading {
+  source: Uint8Array
+  /** Where attachments go. */
+  folder: string
+}
+
 export interface ParsedFile {
   /** Where its content lies, as a received file. */
   received: string
@@ -40,7 +46,7 @@ const pieceSize = 64 * 1024
  * Reads a mail as it travels, and writes its attachments into the folder. This runs in a process of its own, so it may
  * wait for the disk, which is a good deal faster.
  */
-export async function parseMail(source: Uint8Array, folder: string): Promise<ParsedMail> {
+export async function parseMail({ source, folder }: Reading): Promise<ParsedMail> {
   const parser = new MailParser({ checksumAlgo: false, skipHtmlToText: true })
   // What breaks off in the middle of an attachment would leave it waiting for the rest.
   const failure = new Promise<never>((_, fail) => parser.once('error', fail))
