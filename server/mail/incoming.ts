@@ -63,7 +63,7 @@ export async function storeMails(
   const { owner } = account
   const twice = db.transaction(() =>
     mails.filter(({ waiting, mail, files }) => {
-      if (notes.hasNumber(waiting.uid)) return true
+      if (notes.has(waiting.uid)) return true
       notes.add(waiting)
       const id = addReceived(mail, waiting.received, account, context)
       addFiles(db, { id, owner }, files, now)

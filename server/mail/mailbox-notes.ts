@@ -1,11 +1,22 @@
 import type { Db } from '../core/database'
 import type { AccountRow } from './accounts'
-import type { WaitingMail } from './mail-server'
+import type { Mailbox, WaitingMail } from './mail-server'
 
 export type MailboxNotes = ReturnType<typeof notesOf>
 
-/** What is noted about the mails of a mailbox. It also holds for those that have been deleted here since. */
-export function notesOf({ owner, email, fetch_host: host }: AccountRow, validity: string, db: Db) {
+interface Note {
+  host: string
+  validity: string
+  uid: number
+}
+
+/**
+ * What is noted about a mailbox: one note for each mail, which also holds when the mail has been deleted here since. It
+ * moves with the mail to another number or server.
+ */
+export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db) {
+  const { owner, email, fetch_host: host } = account
+  const present = new Set(uids)
   const numbers = new Map(
     db
       .all<{ uid: number; identity: string }>(
@@ -14,6 +25,21 @@ export function notesOf({ owner, email, fetch_host: host }: AccountRow, validity
       )
       .map(({ uid, identity }) => [uid, identity]),
   )
+  // Notes of an older version.
+  db.run(
+    `insert or ignore into opened_mailboxes (owner, email)
+     select owner, email from fetched_mails where owner = ? and email = ? and identity = '' limit 1`,
+    ...[owner, email],
+  )
+
+  function add({ uid, identity }: WaitingMail): void {
+    db.run(
+      `insert or replace into fetched_mails (owner, email, host, validity, uid, identity)
+       values (?, ?, ?, ?, ?, ?)`,
+      ...[owner, email, host, validity, uid, identity],
+    )
+    numbers.set(uid, identity)
+  }
 
   return {
     /** Whether the mailbox has been gone through before. */
@@ -22,33 +48,28 @@ export function notesOf({ owner, email, fetch_host: host }: AccountRow, validity
       db.run('insert or ignore into opened_mailboxes (owner, email) values (?, ?)', owner, email)
     },
 
+    add,
+    has: (uid: number) => numbers.has(uid),
     /** Whether there is nothing left to learn about the mail with this number. */
-    hasNumber: (uid: number) => Boolean(numbers.get(uid)),
+    isWhole: (uid: number) => Boolean(numbers.get(uid)),
 
-    /** Whether a mail has been here before, maybe under another number or from another server. */
-    knows: ({ uid, identity }: WaitingMail) =>
-      numbers.has(uid) ||
-      Boolean(
-        db.one(
-          'select 1 from fetched_mails where owner = ? and email = ? and identity = ?',
-          ...[owner, email, identity],
-        ),
-      ),
-
-    add({ uid, identity }: WaitingMail) {
-      const place = [owner, email, identity, host, validity, uid]
-      const moved = db.run(
-        `update or replace fetched_mails set host = ?4, validity = ?5, uid = ?6
-         where owner = ?1 and email = ?2 and identity = ?3 and not (host = ?4 and validity = ?5)`,
-        ...place,
-      )
-      if (!moved.changes)
+    /** Whether a mail has been here before. Its note can't be that of another one, which lies there as well. */
+    recognises(mail: WaitingMail): boolean {
+      if (!numbers.has(mail.uid)) {
+        const note = db
+          .all<Note>(
+            'select host, validity, uid from fetched_mails where owner = ? and email = ? and identity = ?',
+            ...[owner, email, mail.identity],
+          )
+          .find((each) => each.host !== host || each.validity !== validity || !present.has(each.uid))
+        if (!note) return false
         db.run(
-          `insert or replace into fetched_mails (owner, email, identity, host, validity, uid)
-           values (?, ?, ?, ?, ?, ?)`,
-          ...place,
+          'delete from fetched_mails where owner = ? and email = ? and host = ? and validity = ? and uid = ?',
+          ...[owner, email, note.host, note.validity, note.uid],
         )
-      numbers.set(uid, identity)
+      }
+      add(mail)
+      return true
     },
   }
 }

@@ -1,6 +1,7 @@
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { megabyte } from '../core/quota'
+import type { AccountRow } from './accounts'
 
 const mostMails = 10_000
 const mostMegabytes = 2000
@@ -10,28 +11,48 @@ export interface Room {
   bytes: number
 }
 
-/** What a person's mails and their attachments leave free. */
-export function roomOf(db: Db, person: string): Room {
-  const { count = 0, size = 0 } =
-    db.one<{ count: number; size: number }>(
-      `select count(*) as count, total(octet_length(content) +
-         (select total(size) from files where model = 'mail' and record_key = mails.id)) as size
-       from mails where owner = ?`,
+/** What a person's mails take, with their attachments; or only those that an account of theirs has received. */
+function usedBy(db: Db, person: string, account?: string): Room {
+  const { mails = 0, bytes = 0 } =
+    db.one<Room>(
+      `select count(*) as mails, total(octet_length(content) +
+         (select total(size) from files where model = 'mail' and record_key = mails.id)) as bytes
+       from mails where owner = ? and (? is null or account = ? and folder in ('inbox', 'trash'))`,
       person,
+      account ?? null,
+      account ?? null,
     ) ?? {}
-  return { mails: mostMails - count, bytes: mostMegabytes * megabyte - size }
+  return { mails, bytes }
 }
 
-/** What fetching may take: whoever gets more mails than there is room for can still write some. */
-export function roomForFetching(db: Db, person: string): Room {
-  const { mails, bytes } = roomOf(db, person)
-  return { mails: mails - mostMails / 20, bytes: bytes - (mostMegabytes / 20) * megabyte }
+/** What a person's mails leave free. */
+export function roomOf(db: Db, person: string): Room {
+  const { mails, bytes } = usedBy(db, person)
+  return { mails: mostMails - mails, bytes: mostMegabytes * megabyte - bytes }
+}
+
+/** Stays free for writing, however many mails arrive. */
+const forWriting = { mails: 500, megabytes: 100 }
+
+/** How much of the room a mailbox may take when it is opened for the first time. */
+const firstShare = 0.75
+
+/** What fetching may take. The first time, which may need several attempts, something is left for new mails. */
+export function roomForFetching(db: Db, { owner, email }: AccountRow, isFirst: boolean): Room {
+  const room = roomOf(db, owner)
+  const free = { mails: room.mails - forWriting.mails, bytes: room.bytes - forWriting.megabytes * megabyte }
+  if (!isFirst) return free
+  const taken = usedBy(db, owner, email)
+  const share = (name: keyof Room) => firstShare * (free[name] + taken[name]) - taken[name]
+  return { mails: share('mails'), bytes: share('bytes') }
 }
 
 export const isFull = ({ mails, bytes }: Room): boolean => mails <= 0 || bytes <= 0
 
-export const fullMailbox = `最多保存 ${mostMails} 封邮件，合计 ${mostMegabytes} MB，请先彻底删除一些邮件`
+export const quotaText = `最多保存 ${mostMails} 封邮件，合计 ${mostMegabytes} MB`
+
+export const keptForWriting = `其中 ${forWriting.mails} 封、${forWriting.megabytes} MB 留给写信`
 
 export function checkRoom(db: Db, person: string): void {
-  if (isFull(roomOf(db, person))) refuse(`邮箱已满：${fullMailbox}`)
+  if (isFull(roomOf(db, person))) refuse(`邮箱已满：${quotaText}，请先彻底删除一些邮件`)
 }

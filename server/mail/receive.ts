@@ -6,7 +6,7 @@ import { accountsOf, type AccountRow } from './accounts'
 import { addNotice, readFetched, storeMails, type NewMail } from './incoming'
 import { largestMail, type Mailbox, type WaitingMail } from './mail-server'
 import { notesOf, type MailboxNotes } from './mailbox-notes'
-import { fullMailbox, isFull, roomForFetching, type Room } from './quota'
+import { isFull, keptForWriting, quotaText, roomForFetching, type Room } from './quota'
 import { serverAt } from './servers'
 
 /** Ports of an older way to fetch mails, which this server doesn't know. */
@@ -24,9 +24,6 @@ const mostWaiting = { mails: 2 * batchSize, bytes: 100 * megabyte }
 
 /** More than people have: each is noted, also those that stay there. */
 const largestMailbox = 300_000
-
-/** How much of the room a mailbox may take when it is opened for the first time. */
-const firstShare = 0.75
 
 const running = new Map<string, Promise<void>>()
 
@@ -66,15 +63,14 @@ async function receive(account: AccountRow, context: CallContext): Promise<void>
   const { db } = context
   const mailbox = await serverAt(account.fetch_host).open(account, context)
   try {
-    const notes = notesOf(account, mailbox.validity, db)
+    const notes = notesOf(account, mailbox, db)
     const waiting = await newMails(mailbox, notes, context)
-    const room = roomForFetching(db, account.owner)
-    const fitting = waiting.slice(0, countFitting(waiting, room, notes.isOpened ? 1 : firstShare))
+    const room = roomForFetching(db, account, !notes.isOpened)
+    const fitting = waiting.slice(0, countFitting(waiting, room))
     await fetchMails(mailbox, fitting, account, notes, context)
 
     const left = waiting.slice(fitting.length)
-    if (left.length && (notes.isOpened || !fitting.length))
-      refuse(`邮箱已满，没有收取全部邮件。${fullMailbox}`)
+    if (left.length && (notes.isOpened || !fitting.length)) refuse(tooLittleRoom(waiting, room))
     if (!notes.isOpened) await leaveBehind(left, account, notes, context)
   } finally {
     mailbox.close()
@@ -84,28 +80,34 @@ async function receive(account: AccountRow, context: CallContext): Promise<void>
 /** The mails that have never been here, the newest first. */
 async function newMails(mailbox: Mailbox, notes: MailboxNotes, { db }: CallContext): Promise<WaitingMail[]> {
   if (mailbox.uids.length > largestMailbox) refuse(`收件箱中的邮件超过 ${largestMailbox} 封，无法收取`)
-  // The same mail may lie there twice: as a copy and from a mailing list.
-  const found = new Map<string, WaitingMail>()
-  for await (const mails of mailbox.look(mailbox.uids.filter((uid) => !notes.hasNumber(uid)))) {
-    db.transaction(() => {
-      for (const mail of mails) {
-        if (notes.knows(mail)) notes.add(mail)
-        else found.set(mail.identity, mail)
-      }
-    })
-  }
-  return [...found.values()].sort((a, b) => b.received.getTime() - a.received.getTime() || b.uid - a.uid)
+  const found: WaitingMail[] = []
+  for await (const mails of mailbox.look(mailbox.uids.filter((uid) => !notes.isWhole(uid))))
+    found.push(...db.transaction(() => mails.filter((mail) => !notes.recognises(mail))))
+  return found.sort((a, b) => b.received.getTime() - a.received.getTime() || b.uid - a.uid)
 }
 
-function countFitting(waiting: readonly WaitingMail[], room: Room, share: number): number {
-  const left = { mails: room.mails * share, bytes: room.bytes * share }
-  const end = waiting.findIndex(({ size }) => {
+const sizeHere = ({ size }: WaitingMail) => (size > largestMail ? 0 : size)
+
+function countFitting(waiting: readonly WaitingMail[], room: Room): number {
+  const left = { ...room }
+  const end = waiting.findIndex((mail) => {
     if (isFull(left)) return true
     left.mails--
-    if (size <= largestMail) left.bytes -= size
+    left.bytes -= sizeHere(mail)
     return false
   })
   return end < 0 ? waiting.length : end
+}
+
+/** Says how much has to go before the rest can come. */
+function tooLittleRoom(waiting: readonly WaitingMail[], room: Room): string {
+  const mails = Math.ceil(waiting.length - room.mails)
+  const bytes = waiting.reduce((sum, mail) => sum + sizeHere(mail), 0) - room.bytes
+  const missing = [mails > 0 && `${mails} 封邮件`, bytes > 0 && `${Math.ceil(bytes / megabyte)} MB`]
+  return (
+    `邮箱已满，没有收取全部邮件。${quotaText}，${keptForWriting}：` +
+    `请先彻底删除 ${missing.filter(Boolean).join('、')}`
+  )
 }
 
 async function fetchMails(
