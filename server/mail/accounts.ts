@@ -4,6 +4,7 @@ import { textOf } from '../core/call'
 import type { Db } from '../core/database'
 import { refuse, type CallContext, type User } from '../core/operation'
 import { decrypt, encrypt } from './passwords'
+import { readAddress } from './recipients'
 
 export interface AccountRow {
   id: string
@@ -37,8 +38,8 @@ export function readAccount(sent: Record<string, unknown>, context: CallContext)
     const value = textOf(sent[name]).trim()
     return value.length > 300 ? refuse(`参数 ${name} 太长`) : value
   }
-  const email = text('email')
-  if (!/^[^\s@,;<>"]+@[^\s@,;<>"]+\.[^\s@,;<>"]+$/.test(email)) refuse('请输入正确的邮箱地址')
+  const email = readAddress(text('email')) ?? ''
+  if (!/@.+\../.test(email)) refuse('请输入正确的邮箱地址')
   const id = text('id')
   const stored = accountsOf(db, user).find((account) => account.id === id)
   if (id && !stored) refuse('邮箱账号不存在或已被删除')

@@ -6,7 +6,7 @@ import type { AccountRow } from './accounts'
 import { filesOfMail } from './attachments'
 import type { Letter } from './composer'
 import { workInProcess } from './mail-process'
-import { addressesIn } from './recipients'
+import { recipientsIn } from './recipients'
 import type { MailRow } from './store'
 
 /** Writes the mail to a file as it travels, and gives its path. */
@@ -30,8 +30,8 @@ function letterOf(mail: MailRow, account: AccountRow, context: CallContext): Let
   const thread = mail.thread.split(' ').filter(Boolean)
   return {
     from: { name: user.name, address: account.email },
-    to: addressesIn(mail.recipients),
-    cc: addressesIn(mail.copies),
+    to: recipientsIn(mail.recipients),
+    cc: recipientsIn(mail.copies),
     subject: mail.title,
     html: mail.content,
     date: now,

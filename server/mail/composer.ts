@@ -5,12 +5,13 @@ import { createTransport } from 'nodemailer'
 import { megabyte } from '../core/quota'
 import { refuse, Refused } from '../core/refusal'
 import { largestMail } from './mail-server'
+import type { Recipient } from './recipients'
 
 /** A mail as plain data. */
 export interface Letter {
-  from: { name: string; address: string }
-  to: string[]
-  cc: string[]
+  from: Recipient
+  to: Recipient[]
+  cc: Recipient[]
   subject: string
   html: string
   date: Date
@@ -43,16 +44,9 @@ composer.use('compile', ({ data }, done) => {
 
 /** Writes the mail to a file as it travels. This runs in a process of its own. */
 export async function composeMail({ letter, path }: Composing): Promise<void> {
-  const { message } = await composer.sendMail({
-    ...letter,
-    to: letter.to.map(plainAddress),
-    cc: letter.cc.map(plainAddress),
-  })
+  const { message } = await composer.sendMail(letter)
   await pipeline(message as Readable, upToLargest, createWriteStream(path, { flags: 'wx' }))
 }
-
-/** As a record: in a text, some characters would have a meaning. */
-const plainAddress = (address: string) => ({ name: '', address })
 
 async function* upToLargest(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
   let size = 0

@@ -11,7 +11,7 @@ import { workInProcess } from './mail-process'
 import type { FetchedMail, WaitingMail } from './mail-server'
 import type { MailboxNotes } from './mailbox-notes'
 import type { ParsedMail } from './parse'
-import { isAddress } from './recipients'
+import { readAddress } from './recipients'
 import { addMail } from './store'
 import { threadOf } from './threads'
 
@@ -94,7 +94,7 @@ function addReceived(mail: NewMail['mail'], received: Date, account: AccountRow,
     sender_name: line(mail.senderName ?? ''),
     recipients: listed(mail.recipients),
     copies: listed(mail.copies),
-    reply_to: listed(mail.replyTo?.filter(isAddress)),
+    reply_to: listed(mail.replyTo?.flatMap((address) => readAddress(address) ?? [])),
     message_id: threadOf([mail.messageId ?? '']),
     thread: threadOf(mail.thread ?? []),
     title: line(mail.title),

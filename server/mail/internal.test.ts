@@ -60,7 +60,9 @@ it('sends a mail once, however often it is asked to', async () => {
   expect(replies.map(({ bsuc }) => bsuc)).toEqual([true, true, true, true])
   const gone = { ...refused, result: wentOn }
   expect(await sunyue.write('sendmail', { ...mail, title: '改过' })).toMatchObject(gone)
-  expect(await sunyue.write('savemail', mail)).toMatchObject(gone)
+  expect(await sunyue.write('savemail', { ...mail, title: '改过' })).toMatchObject(gone)
+  // Saved as another draft, it would soon go out twice.
+  expect((await sunyue.write('savemail', mail)).msg).toContain('已经发送成功')
   expect(await sunyue.attach(mail.id, 'x')).toMatchObject(refused)
 
   const copy = { savetype: '1', editkey: 'opened-once' }

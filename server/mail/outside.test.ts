@@ -99,6 +99,7 @@ it.each([
   ['a wrong password', { ...elsewhere, emailpwd: 'wrong' }, '密码错误'],
   ['the port of POP3', { popport: 995 }, 'IMAP'],
   ["a colleague's address", { email: 'zhangwei@example.com' }, '属于其他人'],
+  ['the same in other letters', { email: 'zhangwei@ｅxample.com.' }, '属于其他人'],
 ])('the test of an account tells of %s', async (_, more, reason) => {
   expect(await sunyue.call('sysrun_testmailaccount', account(more))).toMatchObject({
     bsuc: false,
@@ -111,13 +112,13 @@ it('says who got a mail, and sends the rest without sending anything twice', asy
   const mail = sunyue.mail({
     innermail: '0',
     mailfrom: 'sun@firma.test',
-    mailto: 'a@kunde.test,gone@kunde.test',
+    mailto: '安 <a@kunde.test>,gone@KUNDE.测试',
     title: '报价\r\nBcc: all@kunde.test',
     content: '<p>好 <img src="data:image/gif;base64,R0lGODlhAQABAAAAACw="></p>',
   })
   await sunyue.attach(mail.id, '../../报价.txt', 'Preis')
   const { msg } = await sunyue.write('sendmail', mail)
-  expect(msg).toMatch(/已发送给 a@kunde\.test，.*拒绝了 gone@kunde\.test/)
+  expect(msg).toMatch(/已发送给 a@kunde\.test，.*拒绝了 gone@kunde\.测试/)
   expect(await sunyue.list('mysent')).toEqual([])
   expect(await sunyue.write('sendmail', { ...mail, mailto: 'a@kunde.test,b@kunde.test' })).toMatchObject({
     bsuc: true,
@@ -125,6 +126,7 @@ it('says who got a mail, and sends the rest without sending anything twice', asy
   expect(arrived.map(({ to }) => to)).toEqual([['a@kunde.test'], ['b@kunde.test']])
   const source = arrived[0]?.source ?? ''
   expect(source).not.toMatch(/^Bcc/m)
+  expect(source).toContain(`To: =?UTF-8?B?${Buffer.from('安').toString('base64')}?= <a@kunde.test>`)
   expect(source).toMatch(/Content-Id: <.*>/i)
   expect(source).toContain(Buffer.from('Preis').toString('base64'))
 

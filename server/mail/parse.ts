@@ -75,7 +75,7 @@ export async function parseMail({ source, folder }: Reading): Promise<ParsedMail
       copies: addressesOf(parser.cc).map(({ address }) => address),
       replyTo: addressesOf(parser.replyTo).map(({ address }) => address),
       messageId: parser.messageId ?? '',
-      thread: [parser.references ?? parser.inReplyTo ?? []].flat(),
+      thread: idsIn(parser, 'references') ?? idsIn(parser, 'in-reply-to') ?? [],
       title: parser.subject ?? '',
       content,
       files: parts
@@ -121,6 +121,12 @@ async function withPictures(parser: MailParser, plain: string, parts: Part[]) {
   // There is a limit to how much is put into a text.
   const shown = used.filter(({ stream }) => stream.related && !content.includes(`cid:${stream.cid ?? ''}`))
   return { content, shown }
+}
+
+/** The parser takes every word of the header for an id. */
+function idsIn({ headerLines }: MailParser, header: string) {
+  const found = headerLines && headerLines.find(({ key }) => key === header)
+  return found ? found.line.match(/<[^<>\s]+>/g) : undefined
 }
 
 function addressesOf(header: AddressObject | AddressObject[] | undefined) {

@@ -9,6 +9,7 @@ import { permittedHost } from '../outside/guard'
 import { passwordOf, type AccountRow } from './accounts'
 import { identityOf, tellingHeaders } from './identity'
 import { largestMail, Unsure, type FetchedMail, type MailServer, type WaitingMail } from './mail-server'
+import { readAddress } from './recipients'
 
 const seconds = 1000
 const timeouts = {
@@ -33,7 +34,7 @@ export const realServer: MailServer = {
     const raw = createReadStream(path)
     try {
       const { rejected } = await transport.sendMail({ envelope: { from, to }, raw })
-      return { rejected }
+      return { rejected: rejected.map((address) => readAddress(String(address)) ?? String(address)) }
     } catch (error) {
       const { responseCode } = error as { responseCode?: number }
       if (raw.readableEnded && !responseCode) throw new Unsure(reasonOf(error))

@@ -73,7 +73,7 @@ it('answers where a mail asks for it, and in its thread', async () => {
       'From: Shop <noreply@shop.test>',
       'Reply-To: Kunde <kunde@firma.test>, <shop@shop.test>',
       'Message-ID: <2@shop.test>',
-      'References: <0@shop.test>\r\n <1@shop.test>',
+      'References: (shop) <0@shop.test>,\r\n <1@shop.test>',
       'Subject: Anfrage',
     ].join('\r\n'),
   )

@@ -1,3 +1,4 @@
+import { domainToASCII, domainToUnicode } from 'node:url'
 import type { Db } from '../core/database'
 import { refuse, type User } from '../core/operation'
 
@@ -13,16 +14,34 @@ const address = new RegExp(`^[^${separators}@]+@[^${separators}@]+$`, 'u')
 /** Whether a text is one mail address and nothing else. */
 export const isAddress = (text: string): boolean => text.length <= longestAddress && address.test(text)
 
-/** The mail addresses of entries that are joined by ",". An entry with a wrong one gives none. */
-export const addressesIn = (entries: string): string[] => entries.split(',').flatMap(addressesOf)
+/** An address in its one spelling: domains may be written in other letters, or end with a dot, and mean the same. */
+export function readAddress(text: string): string | undefined {
+  if (!isAddress(text)) return undefined
+  const [name = '', domain = ''] = text.split('@')
+  const plain = domainToUnicode(domainToASCII(domain.replace(/\.$/, '')))
+  return plain && `${name}@${plain}`
+}
+
+export interface Recipient {
+  name: string
+  address: string
+}
+
+/** Whom entries mean that are joined by ",". An entry with a wrong address means nobody. */
+export const recipientsIn = (entries: string): Recipient[] => entries.split(',').flatMap(recipientsOf)
+
+export const addressesIn = (entries: string): string[] => recipientsIn(entries).map(({ address }) => address)
 
 /** In "安 <an@firma.cn>" the name may look like an address, too. */
-function addressesOf(entry: string): string[] {
-  const [plain = '', ...bracketed] = entry.split('<')
-  const addresses = bracketed.length
-    ? bracketed.map((text) => text.replace(/>.*/s, '').trim())
-    : (plain.match(words) ?? []).filter((word) => word.includes('@'))
-  return addresses.every(isAddress) ? addresses : []
+function recipientsOf(entry: string): Recipient[] {
+  const [, name = '', inBrackets] = /^([^<>]*)<([^<>]*)>\s*$/.exec(entry) ?? []
+  const texts =
+    inBrackets === undefined
+      ? (/[<>]/.test(entry) ? [] : (entry.match(words) ?? [])).filter((word) => word.includes('@'))
+      : [inBrackets.trim()]
+  const addresses = texts.map(readAddress)
+  if (!addresses.every((each) => each !== undefined)) return []
+  return addresses.map((each) => ({ name: name.replace(/["\s]+/g, ' ').trim(), address: each }))
 }
 
 /** The users that a text such as "[sunyue]孙悦,[lina]李娜娜" names. */

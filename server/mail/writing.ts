@@ -24,6 +24,8 @@ export const writingOperations = [
     const sent = readWritten(values)
     const key = keyOf(sent, context)
     checkNotSending(key)
+    const own = ownMail(context.db, context.user, key)
+    if (own?.folder === 'sent' && isSame(own, sent)) refuse('这封邮件先前已经发送成功，不需要再保存')
     await dropAbandoned(context)
     await storeDraft(sent, key, context)
     return sent.isCopy ? key : reply({})
@@ -60,14 +62,15 @@ export const writingOperations = [
   ),
 ]
 
+const isSame = (stored: MailRow, { mail }: WrittenMail) =>
+  stored.recipients === mail.mailto &&
+  stored.copies === mail.mailcc &&
+  stored.title === mail.title &&
+  stored.content === mail.content
+
 /** The page that got no answer sends its mail again. */
-function checkIsSame(stored: MailRow, { mail }: WrittenMail) {
-  const isSame =
-    stored.recipients === mail.mailto &&
-    stored.copies === mail.mailcc &&
-    stored.title === mail.title &&
-    stored.content === mail.content
-  if (isSame) return reply({})
+function checkIsSame(stored: MailRow, sent: WrittenMail) {
+  if (isSame(stored, sent)) return reply({})
   return refuse('这封邮件先前已经发送成功，之后的修改没有发送。再次点击“发送”会作为新邮件发出', {
     result: wentOn,
   })

@@ -1,5 +1,5 @@
-import { loading, toast } from './messages'
-import { failureText } from './request/failure'
+import { loading } from './messages'
+import { tellFailure } from './tell-failure'
 import { getLang } from './translation'
 
 /**
@@ -20,7 +20,7 @@ export async function withBusy<T>(
   try {
     return await work()
   } catch (error) {
-    toast.warning(failureText(error))
+    tellFailure(error)
     return undefined
   } finally {
     clearTimeout(timer)

@@ -1,7 +1,7 @@
 import { nextTick } from 'vue'
 import { backEntry, type BackEntry } from '@/lib/back-entry'
-import { confirm, toast } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { confirm } from '@/lib/messages'
+import { tellFailure } from '@/lib/tell-failure'
 import { holdsUnsaved, losesUnsaved, type RecordHost } from '@/lib/unsaved'
 
 /** A dialog or a drawer of a host. It stays after it closes and is used again when the same id opens. */
@@ -117,7 +117,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
         return answer !== false && answer !== 0
       } catch (error) {
         console.error(error)
-        toast.warning(failureText(error))
+        tellFailure(error)
         return false
       }
     }

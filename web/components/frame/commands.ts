@@ -1,7 +1,7 @@
 import { latest } from '@common/latest'
 import { isRefused, type OpReply } from '@common/reply'
 import { alertBox, toast } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { tellFailure } from '@/lib/tell-failure'
 import { callOperation, resultRows } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { giveUpUnsaved } from '@/lib/unsaved'
@@ -69,7 +69,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
         frame.found = reply.result ?? []
         return true
       } catch (failure) {
-        toast.warning(failureText(failure))
+        tellFailure(failure)
         return false
       }
     },

@@ -2,12 +2,12 @@ import { watch } from 'vue'
 import { isRefused, type OpReply } from '@common/reply'
 import type { MenuNode } from '@/lib/actions/menu'
 import type { TabEntry } from '@/lib/frame-host'
-import { toast } from '@/lib/messages'
 import { setBodyClass } from '@/lib/page'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { withoutNulls } from '@/lib/request/without-nulls'
 import { askUser, storedSession, takeUser } from '@/lib/session'
+import { tellFailure } from '@/lib/tell-failure'
 import { store } from '@/lib/store'
 import type { Frame, Start } from './frame'
 import { addConfiguredScripts, addLibrary, runServerScript } from './scripts'
@@ -47,7 +47,7 @@ export function start(frame: Frame): Start {
   async function open(): Promise<void> {
     if (!storedSession()) return frame.toLogin()
     void frame.loadCompanies()
-    const scripts = addConfiguredScripts(frame).catch((error: unknown) => toast.failure(failureText(error)))
+    const scripts = addConfiguredScripts(frame).catch((error: unknown) => tellFailure(error, 'failure'))
     const library = addLibrary(frame).catch(console.error)
     const replies = Promise.all([askUser(), askMenu()])
     // The state comes first: without a session the other answers don't matter.

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '@/lib/encoding'
 import { alertBox, toast, type Tone } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { tellFailure } from '@/lib/tell-failure'
 import { callOperation } from '@/lib/request/operation'
 import { keepSession } from '@/lib/session'
 import { store } from '@/lib/store'
@@ -130,7 +130,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
       }
       if (variant.obeysPage && String(reply.result1) === '1') startCaptcha()
     } catch (failure) {
-      toast.warning(failureText(failure))
+      tellFailure(failure)
     }
   }
 
@@ -181,7 +181,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
     try {
       await work()
     } catch (failure) {
-      toast.warning(failureText(failure))
+      tellFailure(failure)
     } finally {
       state.busy = false
     }
@@ -288,7 +288,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
       startCountdown()
       toast.done('发送成功')
     } catch (failure) {
-      toast.warning(failureText(failure))
+      tellFailure(failure)
     } finally {
       isAsking = false
     }

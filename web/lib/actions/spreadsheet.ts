@@ -4,7 +4,7 @@ import type { Params } from '@common/operations'
 import { isRefused } from '@common/reply'
 import { safeUrl } from '@common/safe-url'
 import { toast } from '../messages'
-import { failureText } from '../request/failure'
+import { tellFailure } from '../tell-failure'
 import { server } from '../server'
 import { replying, withCode } from './call'
 
@@ -19,6 +19,6 @@ export async function exportUserDefExcel(code: string, params: Params | null, ti
     const query = `fname=${addressPart(reply.result)}&title=${addressPart(title)}`
     window.open(safeUrl(baseUrl + fileAddress(edition, 'userdefexportdown', query)))
   } catch (failure) {
-    toast.warning(failureText(failure))
+    tellFailure(failure)
   }
 }

@@ -1,8 +1,8 @@
 import { nextTick } from 'vue'
 import { isMovedByMask } from '@/kit/keyboard-hold'
-import { confirm, toast } from '@/lib/messages'
+import { confirm } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
-import { failureText } from '@/lib/request/failure'
+import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import { inputsOnPage } from '@/components/host/on-page'
@@ -41,7 +41,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
     this.write(value)
     // An error goes as soon as it is mended; new ones wait until the user is done.
     if (this.fault) this.form.validateField?.(this.config.field ?? '')
-    const followed = this.valueChanged(value).catch((error: unknown) => toast.warning(failureText(error)))
+    const followed = this.valueChanged(value).catch((error: unknown) => tellFailure(error))
     void followed.then(() => this.loadFiltered())
   },
 

@@ -1,7 +1,6 @@
 import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
-import { toast } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '@/components/host'
 import { dataSetAt, rowsIn } from '@/components/host/data-set-at'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
@@ -63,7 +62,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
       if (!run.isStale()) this.searchoptions = rows
     } catch (error) {
       if (run.isStale()) return
-      toast.warning(failureText(error))
+      tellFailure(error)
       // Enter would take the first row that another text has found.
       this.searchoptions = []
     } finally {

@@ -56,6 +56,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     const { message } = host
     let reply = await callMail<string>('savemail', request())
     if (hasGone(reply)) {
+      toast.warning('这封邮件已经发送，或在另一个窗口中修改过：这里的内容另存为新的草稿', 6000)
       startAnew()
       reply = await callMail<string>('savemail', request())
     }

@@ -6,6 +6,7 @@ import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
+import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import { aboutFile, pictureFaults, pictureQuality, refusalOf } from './checks'
 import { pictureEntry, uploadedEntry, type FileEntry } from './entries'
@@ -127,7 +128,7 @@ async function keepPicture(upload: Upload, file: File): Promise<void> {
     upload.fileList = [entry]
     await upload.afterupload?.(entry, upload.fileList, 1)
   } catch (error) {
-    toast.warning(failureText(error))
+    tellFailure(error)
   }
 }
 
