@@ -7,10 +7,10 @@ import { filesOfMail } from './attachments'
 import type { Letter } from './composer'
 import { workInProcess } from './mail-process'
 import { recipientsIn } from './recipients'
-import type { MailRow } from './store'
+import { contentOf, type MailHead } from './store'
 
 /** Writes the mail to a file as it travels, and gives its path. */
-export async function compose(mail: MailRow, account: AccountRow, context: CallContext): Promise<string> {
+export async function compose(mail: MailHead, account: AccountRow, context: CallContext): Promise<string> {
   const store = storeOf(context)
   const letter = letterOf(mail, account, context)
   const path = join(await store.openIncoming(), randomUUID())
@@ -24,7 +24,7 @@ export async function compose(mail: MailRow, account: AccountRow, context: CallC
   }
 }
 
-function letterOf(mail: MailRow, account: AccountRow, context: CallContext): Letter {
+function letterOf(mail: MailHead, account: AccountRow, context: CallContext): Letter {
   const { db, user, now } = context
   const store = storeOf(context)
   const thread = mail.thread.split(' ').filter(Boolean)
@@ -33,7 +33,7 @@ function letterOf(mail: MailRow, account: AccountRow, context: CallContext): Let
     to: recipientsIn(mail.recipients),
     cc: recipientsIn(mail.copies),
     subject: mail.title,
-    html: mail.content,
+    html: contentOf(db, mail),
     date: now,
     messageId: mail.message_id,
     inReplyTo: thread.at(-1),

@@ -7,7 +7,7 @@ import { findAccount } from './accounts'
 import { addFiles, copyFiles, deleteMails, dropFiles } from './attachments'
 import { checkRoom } from './quota'
 import { isSending } from './sending'
-import { claimKey, entryOf, knownMail, ownMail, writableMail, type MailRow } from './store'
+import { claimKey, contentOf, entryOf, knownMail, ownMail, writableMail, type MailHead } from './store'
 import { threadAfter } from './threads'
 
 /** A mail as its page sends it. */
@@ -82,18 +82,18 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
   }
 }
 
-const threadOfCopy = (original: MailRow, { copytype }: WrittenMail) =>
+const threadOfCopy = (original: MailHead, { copytype }: WrittenMail) =>
   copytype === 'sent' ? original.thread : threadAfter(original)
 
 /** Another window may have written on since the page opened the mail. */
-function checkIsLatest({ editkey, basekey }: WrittenMail, stored: MailRow): void {
+function checkIsLatest({ editkey, basekey }: WrittenMail, stored: MailHead): void {
   if (!editkey || !stored.editkey || [editkey, basekey].includes(stored.editkey)) return
   refuse('这封草稿已在另一个窗口中修改。再次点击“发送”会作为新邮件发出', { result: wentOn })
 }
 
 function writeMail(
   { mail, editkey }: WrittenMail,
-  stored: MailRow,
+  stored: MailHead,
   thread: string,
   { db, user, now }: CallContext,
 ): void {
@@ -115,7 +115,9 @@ function writeMail(
     account ? `<${stored.id.replace(/[^\w-]/g, '')}@${account.email.split('@')[1]}>` : '',
     thread,
     // Whoever got the earlier text has not got this one.
-    stored.delivered !== '[]' && mail.title === stored.title && isSameText(mail.content, stored.content)
+    stored.delivered !== '[]' &&
+      mail.title === stored.title &&
+      isSameText(mail.content, contentOf(db, stored))
       ? stored.delivered
       : '[]',
     stored.id,
@@ -153,7 +155,7 @@ export async function dropAbandoned(context: CallContext): Promise<void> {
   const { db, user, now } = context
   const limit = new Date(now.getTime() - 7 * 86_400_000).toISOString()
   const keys = db
-    .all<Pick<MailRow, 'id'>>(
+    .all<Pick<MailHead, 'id'>>(
       "select id from mails where owner = ? and folder = '' and time < ?",
       user.code,
       limit,

@@ -4,19 +4,17 @@ import { commaList, operation, refuse, type CallContext } from '../core/operatio
 import { mapInPieces } from '../core/pace'
 import { deleteMails } from './attachments'
 import { isSending } from './sending'
-import type { Folder, MailRow } from './store'
+import type { Folder, MailHead } from './store'
 
 /** What the inbox shows in place of an account of internal mail. */
 const internalMail = '内部邮件'
 
-type ListedMail = Omit<MailRow, 'content'>
-
 function listed<Row>(
   { db, user }: CallContext,
   folder: Folder,
-  rowOf: (mail: ListedMail) => Row,
+  rowOf: (mail: MailHead) => Row,
 ): Promise<Row[]> {
-  const mails = db.all<ListedMail>(
+  const mails = db.all<MailHead>(
     `select id, internal, sender, recipients, title, account, time, read from mails
      where owner = ? and folder = ? order by time desc, rowid desc`,
     user.code,
@@ -25,14 +23,14 @@ function listed<Row>(
   return mapInPieces(mails, rowOf)
 }
 
-const writtenRow = ({ id, recipients, title, time }: ListedMail) => ({
+const writtenRow = ({ id, recipients, title, time }: MailHead) => ({
   id,
   ddate: timeOf(time),
   mailto: recipients,
   title,
 })
 
-const receivedRow = ({ id, internal, sender, title, account, time, read }: ListedMail): ReceivedRow => ({
+const receivedRow = ({ id, internal, sender, title, account, time, read }: MailHead): ReceivedRow => ({
   id,
   bread: String(read),
   cfrom: sender,

@@ -5,18 +5,19 @@ import { megabyte } from '../core/quota'
 import { addFiles, copyFiles, dropFiles } from './attachments'
 import { isFull, roomOf } from './quota'
 import { usersIn } from './recipients'
-import { addMail, type MailRow } from './store'
+import { addMail, contentOf, type MailHead } from './store'
 
 /** Everybody gets the text once more, in one go. */
 const mostMegabytes = 100
 
 /** Brings a mail to users of the platform: to all of them or to nobody. Each gets a mail and files of their own. */
-export async function deliverInside(mail: MailRow, context: CallContext): Promise<void> {
+export async function deliverInside(mail: MailHead, context: CallContext): Promise<void> {
   const { db, now } = context
   const named = [...usersIn(db, mail.recipients), ...usersIn(db, mail.copies)]
   const people = [...new Map(named.map((person) => [person.code, person])).values()]
   if (!people.length) refuse('请选择收件人')
-  if (Buffer.byteLength(mail.content) * people.length > mostMegabytes * megabyte)
+  const content = contentOf(db, mail)
+  if (Buffer.byteLength(content) * people.length > mostMegabytes * megabyte)
     refuse('正文中的图片太大，收件人太多，请把图片作为附件发送')
   await eachInPieces(people, ({ code, name }) => {
     if (isFull(roomOf(db, code))) refuse(`邮件没有发送：${name} 的邮箱已满`)
@@ -29,7 +30,7 @@ export async function deliverInside(mail: MailRow, context: CallContext): Promis
     }
     db.transaction(() => {
       for (const { id, owner, files } of deliveries) {
-        const { internal, sender, recipients, copies, title, content } = mail
+        const { internal, sender, recipients, copies, title } = mail
         addMail(db, {
           id,
           owner,
@@ -47,6 +48,6 @@ export async function deliverInside(mail: MailRow, context: CallContext): Promis
   }
 }
 
-export function markSent({ id }: MailRow, { db, now }: CallContext): void {
+export function markSent({ id }: MailHead, { db, now }: CallContext): void {
   db.run("update mails set folder = 'sent', sending = '', time = ? where id = ?", now.toISOString(), id)
 }

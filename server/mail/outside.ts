@@ -7,12 +7,12 @@ import { markSent } from './internal'
 import { addressesIn } from './recipients'
 import { Unsure } from './mail-server'
 import { serverAt } from './servers'
-import type { MailRow } from './store'
+import type { MailHead } from './store'
 
 const mostRecipients = 500
 
 /** Sends a mail to addresses outside the platform. Whoever has it already, from an earlier attempt, gets it no more. */
-export async function deliverOutside(mail: MailRow, context: CallContext): Promise<void> {
+export async function deliverOutside(mail: MailHead, context: CallContext): Promise<void> {
   const { db, user, now } = context
   const account = findAccount(db, user, mail.account) ?? refuse('请选择自己的发件邮箱')
   const note = (sending: string, delivered: readonly string[]) =>
@@ -57,7 +57,7 @@ const partly = (delivered: readonly string[], rejected: readonly string[]) =>
   `邮件已发送给 ${shortened(delivered.join('、'), 3000)}，但邮件服务器拒绝了 ${shortened(rejected.join('、'), 3000)}。` +
   '请更正或删除被拒绝的地址；再次发送时，已收到的人不会重复收到同样的内容'
 
-function recipientsOf({ recipients, copies }: MailRow): string[] {
+function recipientsOf({ recipients, copies }: MailHead): string[] {
   const entries = `${recipients},${copies}`.split(',').filter((entry) => entry.trim())
   const wrong = entries.find((entry) => !addressesIn(entry).length)
   if (wrong) refuse(`收件人 ${shortened(wrong.trim())} 不是有效的邮箱地址`)

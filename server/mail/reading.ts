@@ -1,33 +1,34 @@
 import type { MailAttachment, ReceivedMail, StoredMail } from '../../common/wire/mail'
 import { timeOf } from '../core/dates'
+import type { Db } from '../core/database'
 import { operation, refuse, reply, required } from '../core/operation'
 import { storeOf } from '../files'
 import { sendFile } from '../files/download'
 import type { FileRow } from '../files/owners'
 import { filesOfMail } from './attachments'
-import { knownMail, ownMail, type MailRow } from './store'
+import { contentOf, knownMail, ownMail, type MailHead } from './store'
 
-const storedMail = (mail: MailRow): StoredMail => ({
+const storedMail = (mail: MailHead, db: Db): StoredMail => ({
   id: mail.id,
   innermail: String(mail.internal),
   mailfrom: mail.sender,
   mailto: mail.recipients,
   mailcc: mail.copies,
   title: mail.title,
-  content: mail.content,
+  content: contentOf(db, mail),
   ddate: timeOf(mail.time),
   email: mail.account,
   editkey: mail.editkey,
   replyto: mail.reply_to,
 })
 
-const receivedMail = (mail: MailRow): ReceivedMail => ({
+const receivedMail = (mail: MailHead, db: Db): ReceivedMail => ({
   id: mail.id,
   cfrom: mail.sender,
   cto: mail.recipients,
   ccc: mail.copies,
   ctitle: mail.title,
-  ccontent: mail.content,
+  ccontent: contentOf(db, mail),
   ddate: timeOf(mail.time),
   creplyto: mail.reply_to,
 })
@@ -42,11 +43,11 @@ export const readingOperations = [
       id,
       cfilename: name,
     }))
-    return reply({ result: receivedMail(mail), result1: attachments })
+    return reply({ result: receivedMail(mail, db), result1: attachments })
   }),
 
-  operation('maildata', byKey, ({ key }, { db, user }) => storedMail(knownMail(db, user, key))),
-  operation('maildata1', byKey, ({ key }, { db, user }) => storedMail(knownMail(db, user, key))),
+  operation('maildata', byKey, ({ key }, { db, user }) => storedMail(knownMail(db, user, key), db)),
+  operation('maildata1', byKey, ({ key }, { db, user }) => storedMail(knownMail(db, user, key), db)),
 
   // Opened in a window of its own, which has nothing but the cookie to say who asks.
   operation(

@@ -4,7 +4,8 @@ import { refuse, type User } from '../core/operation'
 
 export type Folder = 'draft' | 'sent' | 'inbox' | 'trash'
 
-export interface MailRow {
+/** A mail without its text, which may be long. */
+export interface MailHead {
   id: string
   owner: string
   folder: Folder | ''
@@ -23,15 +24,23 @@ export interface MailRow {
   reply_to: string
   message_id: string
   thread: string
-  content: string
 }
 
 /** The caller's own mail, whatever key they name. */
-export function ownMail(db: Db, { code }: User, key: string): MailRow | undefined {
-  return db.one<MailRow>('select * from mails where id = ? and owner = ?', key, code)
+export function ownMail(db: Db, { code }: User, key: string): MailHead | undefined {
+  return db.one<MailHead>(
+    `select id, owner, folder, internal, sender, sender_name, recipients, copies, title, account, time, read,
+       sending, delivered, editkey, reply_to, message_id, thread
+     from mails where id = ? and owner = ?`,
+    key,
+    code,
+  )
 }
 
-export const knownMail = (db: Db, user: User, key: string): MailRow =>
+export const contentOf = (db: Db, { id }: MailHead): string =>
+  db.one<{ content: string }>('select content from mails where id = ?', id)?.content ?? ''
+
+export const knownMail = (db: Db, user: User, key: string): MailHead =>
   ownMail(db, user, key) ?? refuse('邮件不存在或已被删除')
 
 /** A key is made up by the page that writes the mail. It belongs to whoever first saves or files under it. */
@@ -40,14 +49,15 @@ export function claimKey(db: Db, { code }: User, key: string, now: Date): void {
 }
 
 /** The mail under a key, if it may still be written. */
-export function writableMail(db: Db, user: User, key: string): MailRow {
+export function writableMail(db: Db, user: User, key: string): MailHead {
   const mail = knownMail(db, user, key)
   if (mail.folder === 'sent') refuse('这封邮件已经发送，不能再修改', { result: wentOn })
   if (mail.folder === 'inbox' || mail.folder === 'trash') refuse('收到的邮件不能修改')
   return mail
 }
 
-export type NewMail = Pick<MailRow, 'id' | 'owner' | 'folder' | 'time'> & Partial<MailRow>
+export type NewMail = Pick<MailHead, 'id' | 'owner' | 'folder' | 'time'> &
+  Partial<MailHead & { content: string }>
 
 export function addMail(db: Db, mail: NewMail): void {
   const columns = Object.entries(mail)

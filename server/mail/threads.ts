@@ -1,4 +1,4 @@
-import type { MailRow } from './store'
+import type { MailHead } from './store'
 
 /** So many ids say enough about where a mail belongs. */
 const mostIds = 30
@@ -10,5 +10,5 @@ export function threadOf(ids: readonly string[]): string {
 }
 
 /** Where a mail belongs that answers or forwards this one. */
-export const threadAfter = ({ thread, message_id }: MailRow): string =>
+export const threadAfter = ({ thread, message_id }: MailHead): string =>
   threadOf([...thread.split(' '), message_id])

@@ -6,7 +6,7 @@ import { checkNotSending, dropAbandoned, keyOf, readMail, storeDraft, type Writt
 import { deliverInside } from './internal'
 import { deliverOutside } from './outside'
 import { isSending, onceAtATime } from './sending'
-import { knownMail, ownMail, type MailRow } from './store'
+import { contentOf, knownMail, ownMail, type MailHead } from './store'
 
 const written = { data: record, savetype: text, editkey: text, basekey: text, copytype: text }
 
@@ -25,7 +25,7 @@ export const writingOperations = [
     const key = keyOf(sent, context)
     checkNotSending(key)
     const own = ownMail(context.db, context.user, key)
-    if (own?.folder === 'sent' && isSame(own, sent)) refuse('这封邮件先前已经发送成功，不需要再保存')
+    if (own?.folder === 'sent' && isSame(own, sent, context)) refuse('这封邮件先前已经发送成功，不需要再保存')
     await dropAbandoned(context)
     await storeDraft(sent, key, context)
     return sent.isCopy ? key : reply({})
@@ -35,11 +35,11 @@ export const writingOperations = [
     const sent = readWritten(values)
     const key = keyOf(sent, context)
     const own = ownMail(context.db, context.user, key)
-    if (own?.folder === 'sent') return checkIsSame(own, sent)
+    if (own?.folder === 'sent') return checkIsSame(own, sent, context)
     const isRepeat = isSending(key)
     if (isRepeat) knownMail(context.db, context.user, key)
     await onceAtATime(key, () => send(sent, key, context))
-    return isRepeat ? checkIsSame(knownMail(context.db, context.user, key), sent) : reply({})
+    return isRepeat ? checkIsSame(knownMail(context.db, context.user, key), sent, context) : reply({})
   }),
 
   operation('gettmp', { right: 'user' }, (_, { db, user }) =>
@@ -62,15 +62,15 @@ export const writingOperations = [
   ),
 ]
 
-const isSame = (stored: MailRow, { mail }: WrittenMail) =>
+const isSame = (stored: MailHead, { mail }: WrittenMail, { db }: CallContext) =>
   stored.recipients === mail.mailto &&
   stored.copies === mail.mailcc &&
   stored.title === mail.title &&
-  stored.content === mail.content
+  contentOf(db, stored) === mail.content
 
 /** The page that got no answer sends its mail again. */
-function checkIsSame(stored: MailRow, sent: WrittenMail) {
-  if (isSame(stored, sent)) return reply({})
+function checkIsSame(stored: MailHead, sent: WrittenMail, context: CallContext) {
+  if (isSame(stored, sent, context)) return reply({})
   return refuse('这封邮件先前已经发送成功，之后的修改没有发送。再次点击“发送”会作为新邮件发出', {
     result: wentOn,
   })
