@@ -113,9 +113,19 @@ test('keys do with a selected picture what they do with text', async () => {
   expect([await image.count(), await frame.count(), await text.innerText()]).toEqual([0, 0, '前后'])
   await page.keyboard.press('Control+z')
   await image.click()
+  await image.click()
   await page.keyboard.press('Backspace')
   await page.keyboard.type('中')
   expect([await image.count(), await frame.count(), await text.innerText()]).toEqual([0, 0, '前中后'])
+  await text.evaluate((place) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<table><tr><td>单价</td></tr></table>')
+    place.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await text.getByText('单价').click()
+  await text.getByText('单价').click()
+  await page.keyboard.press('Delete')
+  expect((await text.innerText()).replaceAll('\n', '')).toBe('前中后')
 })
 
 test('writing on a hostile mail runs nothing, covers nothing and loads nothing', async () => {

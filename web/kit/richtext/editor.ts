@@ -7,6 +7,7 @@ import './editor.css'
 import { followWriting } from '../followed-writing'
 import { contentMarkup } from '../markup'
 import { deleteTableBelow, selectEmbeds } from './embeds'
+import { frameSettings } from './picture-frame'
 import { makeOneTabStop } from './toolbar'
 
 Quill.register('modules/resize', ResizeModule)
@@ -38,7 +39,7 @@ export function createRichTextEditor(
       ...modules,
       ...format?.modules,
       keyboard: { bindings: { ...tabKeys(() => isWriting), deleteTableBelow } },
-      resize: { ...settings, locale: texts },
+      resize: { ...settings, ...frameSettings, locale: texts },
     },
   })
   const { root } = quill

@@ -1,80 +1,91 @@
 import Quill, { Delta, Parchment, Range } from 'quill'
-import { placeTools } from './picture-tools'
+import { pictureFrame } from './picture-frame'
 
 type Embed = Parchment.EmbedBlot
 
 /**
- * A click selects a picture, or a table that is kept as it was written, as text is selected: all keys do with it what
- * they do with text. The frame that resizes a picture stays as long as the picture is selected and in sight.
+ * A press selects a picture, or a table that is kept as it was written, as text is selected: all keys do with it what
+ * they do with text. Whether one is selected, only the editor's own range says; the frame around a picture follows it.
  */
 export function selectEmbeds(quill: Quill): { close(): void } {
-  const { root, container } = quill
+  const { root, container, selection } = quill
+  const frame = pictureFrame(root)
   let selected: Embed | undefined
 
-  const frame = () => container.querySelector<HTMLElement>('#editor-resizer')
-  const isInFrame = (place: EventTarget | null) => Boolean(frame()?.contains(place as Node))
-  const isAround = ({ index, length }: Range, embed: Embed) => length === 1 && index === quill.getIndex(embed)
-
-  function letGo(): void {
-    selected = undefined
-    // The frame's module closes it at a press elsewhere, and offers no other way.
-    if (frame()) root.dispatchEvent(new PointerEvent('pointerdown'))
-  }
-  function select(embed: Embed): void {
-    selected = embed
-    // What happens to it is undone by itself, without what was typed just before.
-    quill.history.cutoff()
-    // The editor's own method would scroll to the end of a large picture.
-    quill.selection.setRange(new Range(quill.getIndex(embed), 1), 'user')
+  function embedInRange(): Embed | undefined {
+    const { index, length } = selection.savedRange
+    if (length !== 1 || !quill.hasFocus()) return undefined
+    return quill.scroll.descendants(Parchment.EmbedBlot, index, 1).find((embed) => embed.length())
   }
   function follow(): void {
-    const shown = frame()
-    if (shown && selected && !placeTools(shown, selected.domNode as Element, root)) letGo()
+    // The editor takes up the new range when the mouse is released.
+    if (selection.mouseDown) return
+    const isFrameUsed = frame.holds(document.activeElement) && root.contains(selected?.domNode ?? null)
+    const current = isFrameUsed ? selected : embedInRange()
+    // What happens to it is undone by itself, without what was typed just before.
+    if (current && current !== selected) quill.history.cutoff()
+    selected = current
+    frame.show(current?.domNode instanceof HTMLImageElement ? current.domNode : undefined)
   }
-  /** The module lays its frame over the picture again whenever the text scrolls. */
-  const moveFrame = () => void (frame() && root.dispatchEvent(new Event('scroll')))
+  /** The frame's module lays it over the picture again whenever the text scrolls. */
+  const moveFrame = () => void root.dispatchEvent(new Event('scroll'))
+  const focusText = () => quill.focus({ preventScroll: true })
 
-  // The module has listened before, so that its frame is there.
-  root.addEventListener('click', ({ target }) => {
-    const embed = Quill.find(target as Node, true)
-    if (!(embed instanceof Parchment.EmbedBlot) || !embed.length()) return
-    const isPicture = embed.domNode === target
-    if (!isPicture) letGo()
-    // Who has marked some text of a table wants to copy it.
-    if (isPicture || getSelection()?.isCollapsed !== false) select(embed)
+  root.addEventListener('mousedown', (event) => {
+    const embed = embedAt(event.target)
+    if (!embed) return
+    // The browser would drag it, or put the caret into the table.
+    event.preventDefault()
+    // The editor's own method would scroll to the end of a large picture.
+    selection.setRange(new Range(quill.getIndex(embed), 1), 'user')
+  })
+  // Links in a table would open.
+  root.addEventListener('click', (event) => {
+    if (embedAt(event.target)) event.preventDefault()
   })
   // Hears also of silent changes.
-  quill.on('editor-change', (...[kind, range]) => {
-    if (!selected) return
-    if (!root.contains(selected.domNode)) letGo()
-    else if (kind === 'text-change') moveFrame()
-    // Without a range, somebody uses the frame.
-    else if (range && !isAround(range, selected)) letGo()
-  })
+  quill.on('editor-change', (kind: string) => (kind === 'text-change' ? moveFrame() : follow()))
   root.addEventListener('scroll', follow)
   // Pictures above it may come late.
   root.addEventListener('load', moveFrame, true)
   const sizes = new ResizeObserver(moveFrame)
   sizes.observe(root)
+  container.addEventListener('focusin', follow)
+  container.addEventListener('focusout', ({ relatedTarget }) => {
+    if (!container.contains(relatedTarget as Node | null)) follow()
+  })
+  // The frame's module closes it at any press elsewhere, also on the toolbar.
+  document.addEventListener('mouseup', follow)
 
-  container.addEventListener('click', ({ target, detail }) => {
-    // The keyboard goes on from the button.
-    if (selected && detail && target instanceof HTMLButtonElement && isInFrame(target)) select(selected)
-    follow()
+  container.addEventListener('mousedown', (event) => {
+    if (!frame.holds(event.target) || event.target instanceof HTMLInputElement) return
+    event.preventDefault()
+    focusText()
+  })
+  // The panel for the picture's texts takes the keyboard, and gives it back.
+  container.addEventListener('click', ({ target }) => {
+    if (!(target instanceof HTMLButtonElement) || !frame.holds(target)) return
+    if (target.ariaExpanded === 'true') frame.focusPanel()
+    else if (target.closest('[hidden]')) focusText()
   })
   const onKey = (event: KeyboardEvent) => {
     const { key, target } = event
-    if (!selected || target instanceof HTMLInputElement) return
+    if (!selected) return
     const index = quill.getIndex(selected)
+    const isInFrame = frame.holds(target)
     if (key === 'Escape') {
       event.preventDefault()
+      // It isn't meant for the dialog around the editor.
       event.stopPropagation()
-      quill.setSelection(index + 1, 'silent')
-    } else if (isInFrame(target)) {
-      if (key !== 'Delete' && key !== 'Backspace') return
+      if (isInFrame) {
+        frame.closePanel()
+        focusText()
+      } else quill.setSelection(index + 1, 'silent')
+    } else if (isInFrame) {
+      if (target instanceof HTMLInputElement || (key !== 'Delete' && key !== 'Backspace')) return
       event.preventDefault()
-      select(selected)
-      root.dispatchEvent(new KeyboardEvent('keydown', event))
+      focusText()
+      quill.deleteText(index, 1, 'user')
     } else if (selected.statics.scope === Parchment.Scope.BLOCK_BLOT && isWritten(event)) {
       // A line of its own for what is written in place of a table.
       quill.updateContents(new Delta().retain(index).delete(1).insert('\n'), 'user')
@@ -82,15 +93,22 @@ export function selectEmbeds(quill: Quill): { close(): void } {
     }
   }
   container.addEventListener('keydown', onKey, true)
-  container.addEventListener('keydown', (event) => {
-    const { key, target } = event
-    if (!isInFrame(target)) return
-    // It has closed the panel for the picture's texts, and is not meant for the dialog around the editor.
-    if (key === 'Escape') event.stopPropagation()
+  container.addEventListener('keydown', ({ target }) => {
     // Resizing by keys gives the focus to the text.
-    else if (!isInFrame(document.activeElement)) (target as HTMLElement).focus()
+    if (selected && frame.holds(target) && !frame.holds(document.activeElement))
+      (target as HTMLElement).focus()
   })
-  return { close: () => sizes.disconnect() }
+  return {
+    close() {
+      sizes.disconnect()
+      document.removeEventListener('mouseup', follow)
+    },
+  }
+}
+
+function embedAt(place: EventTarget | null): Embed | undefined {
+  const blot = Quill.find(place as Node, true)
+  return blot instanceof Parchment.EmbedBlot && blot.length() ? blot : undefined
 }
 
 /** Quill would join the line with the table below it, and fail. */
