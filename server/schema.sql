@@ -574,8 +574,6 @@ create table fetched_mails (
   primary key (owner, email, host, validity, uid)
 ) without rowid;
 
-create index fetched_mails_by_identity on fetched_mails (owner, email, identity);
-
 -- Mailboxes that have been gone through once. What stayed behind then stays there; whatever comes later is new.
 create table opened_mailboxes (
   owner text not null references people,

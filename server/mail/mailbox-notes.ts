@@ -8,6 +8,7 @@ interface Note {
   host: string
   validity: string
   uid: number
+  identity: string
 }
 
 /**
@@ -17,14 +18,21 @@ interface Note {
 export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db) {
   const { owner, email, fetch_host: host } = account
   const present = new Set(uids)
-  const numbers = new Map(
-    db
-      .all<{ uid: number; identity: string }>(
-        'select uid, identity from fetched_mails where owner = ? and email = ? and host = ? and validity = ?',
-        ...[owner, email, host, validity],
-      )
-      .map(({ uid, identity }) => [uid, identity]),
+  const numbers = new Map<number, string>()
+  /** Notes of mails that don't lie where they say, by identity. */
+  const loose = new Map<string, Note[]>()
+  const notes = db.all<Note>(
+    'select host, validity, uid, identity from fetched_mails where owner = ? and email = ?',
+    ...[owner, email],
   )
+  for (const note of notes) {
+    const isHere = note.host === host && note.validity === validity
+    if (isHere) numbers.set(note.uid, note.identity)
+    if (isHere && present.has(note.uid)) continue
+    const alike = loose.get(note.identity)
+    if (alike) alike.push(note)
+    else loose.set(note.identity, [note])
+  }
   // Notes of an older version.
   db.run(
     `insert or ignore into opened_mailboxes (owner, email)
@@ -56,12 +64,7 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
     /** Whether a mail has been here before. Its note can't be that of another one, which lies there as well. */
     recognises(mail: WaitingMail): boolean {
       if (!numbers.has(mail.uid)) {
-        const note = db
-          .all<Note>(
-            'select host, validity, uid from fetched_mails where owner = ? and email = ? and identity = ?',
-            ...[owner, email, mail.identity],
-          )
-          .find((each) => each.host !== host || each.validity !== validity || !present.has(each.uid))
+        const note = loose.get(mail.identity)?.pop()
         if (!note) return false
         db.run(
           'delete from fetched_mails where owner = ? and email = ? and host = ? and validity = ? and uid = ?',

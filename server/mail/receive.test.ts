@@ -31,6 +31,9 @@ it('fetches no mail twice, whatever its server is called and wherever the mail h
     'Message-ID: <1@a.test>\r\nDate: Mon, 1 Jun 2026 08:00:00 +0000\r\nSubject: zwei',
     'Subject: drei',
     'Subject: vier',
+    // The same mail, sent directly and by a mailing list.
+    'Message-ID: <5@a.test>',
+    'Message-ID: <5@a.test>',
   ]
   for (const head of heads) arrive('zhangwei', head)
   await zhangwei.call('recmail')
