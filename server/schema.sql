@@ -571,6 +571,7 @@ create table fetched_mails (
   validity text not null,
   uid integer not null,
   identity text not null default '', -- the same wherever the mail lies
+  size integer not null default 0,
   primary key (owner, email, host, validity, uid)
 ) without rowid;
 

@@ -88,7 +88,7 @@ const threadOfCopy = (original: MailHead, { copytype }: WrittenMail) =>
 /** Another window may have written on since the page opened the mail. */
 function checkIsLatest({ editkey, basekey }: WrittenMail, stored: MailHead): void {
   if (!editkey || !stored.editkey || [editkey, basekey].includes(stored.editkey)) return
-  refuse('这封草稿已在另一个窗口中修改。再次点击“发送”会作为新邮件发出', { result: wentOn })
+  refuse('这封草稿已在另一个窗口中修改', { result: wentOn })
 }
 
 function writeMail(

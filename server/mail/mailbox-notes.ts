@@ -9,6 +9,7 @@ interface Note {
   validity: string
   uid: number
   identity: string
+  size: number
 }
 
 /**
@@ -19,19 +20,23 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
   const { owner, email, fetch_host: host } = account
   const present = new Set(uids)
   const numbers = new Map<number, string>()
-  /** Notes of mails that don't lie where they say, by identity. */
+  /**
+   * Notes of mails that don't lie where they say. Who has only been in another folder meanwhile has kept its size, and
+   * whatever else comes under its identity is another mail. Another server may count differently.
+   */
   const loose = new Map<string, Note[]>()
   const notes = db.all<Note>(
-    'select host, validity, uid, identity from fetched_mails where owner = ? and email = ?',
+    'select host, validity, uid, identity, size from fetched_mails where owner = ? and email = ?',
     ...[owner, email],
   )
   for (const note of notes) {
     const isHere = note.host === host && note.validity === validity
     if (isHere) numbers.set(note.uid, note.identity)
     if (isHere && present.has(note.uid)) continue
-    const alike = loose.get(note.identity)
+    const name = isHere ? sizedName(note) : note.identity
+    const alike = loose.get(name)
     if (alike) alike.push(note)
-    else loose.set(note.identity, [note])
+    else loose.set(name, [note])
   }
   // Notes of an older version.
   db.run(
@@ -40,11 +45,11 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
     ...[owner, email],
   )
 
-  function add({ uid, identity }: WaitingMail): void {
+  function add({ uid, identity, size }: WaitingMail): void {
     db.run(
-      `insert or replace into fetched_mails (owner, email, host, validity, uid, identity)
-       values (?, ?, ?, ?, ?, ?)`,
-      ...[owner, email, host, validity, uid, identity],
+      `insert or replace into fetched_mails (owner, email, host, validity, uid, identity, size)
+       values (?, ?, ?, ?, ?, ?, ?)`,
+      ...[owner, email, host, validity, uid, identity, size],
     )
     numbers.set(uid, identity)
   }
@@ -64,7 +69,7 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
     /** Whether a mail has been here before. Its note can't be that of another one, which lies there as well. */
     recognises(mail: WaitingMail): boolean {
       if (!numbers.has(mail.uid)) {
-        const note = loose.get(mail.identity)?.pop()
+        const note = loose.get(sizedName(mail))?.pop() ?? loose.get(mail.identity)?.pop()
         if (!note) return false
         db.run(
           'delete from fetched_mails where owner = ? and email = ? and host = ? and validity = ? and uid = ?',
@@ -76,3 +81,5 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
     },
   }
 }
+
+const sizedName = ({ identity, size }: Pick<WaitingMail, 'identity' | 'size'>) => `${identity} ${size}`

@@ -226,22 +226,20 @@ it('says so when nobody knows whether a mail went out', async () => {
   expect(arrived).toHaveLength(before + 1)
 })
 
-it('keeps the mailboxes of addresses apart that the database keeps apart', async () => {
+it('knows an address in any spelling', async () => {
   const [lina, wufang] = [mailUser(server, 'lina'), mailUser(server, 'wufang')]
-  // The Kelvin sign becomes a "k" in small letters.
-  const addresses = ['kasse@example.com', '\u212aasse@example.com'] as const
-  await lina.call('sysrun_savemailaccount', account({ email: addresses[0] }))
-  await wufang.call('sysrun_savemailaccount', account({ email: addresses[1] }))
-  for (const mailto of [addresses[0].toUpperCase(), addresses[1]])
+  // The Kelvin sign, which once opened the mailbox to others, and letters as wide as Chinese ones.
+  const spellings = ['KASSE@EXAMPLE.COM', '\u212aasse@example.com', 'ｋasse@example.com']
+  await lina.call('sysrun_savemailaccount', account({ email: 'kasse@example.com' }))
+  for (const email of spellings) {
+    await wufang.call('sysrun_savemailaccount', account({ email }))
+    expect((await wufang.call('recmail')).msg).toContain('属于其他人')
+  }
+  for (const mailto of spellings)
     await sunyue.write(
       'sendmail',
       sunyue.mail({ innermail: '0', mailfrom: 'sunyue@example.com', mailto, title: mailto }),
     )
-  for (const [user, title] of [
-    [lina, 'KASSE@EXAMPLE.COM'],
-    [wufang, addresses[1]],
-  ] as const) {
-    expect(await user.call('recmail')).toMatchObject({ bsuc: true })
-    expect((await user.list('myrec')).map(({ ctitle }) => ctitle)).toEqual([title])
-  }
+  await lina.call('recmail')
+  expect((await lina.list('myrec')).map(({ ctitle }) => ctitle).sort()).toEqual([...spellings].sort())
 })

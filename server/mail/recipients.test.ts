@@ -10,7 +10,7 @@ it('finds addresses as their entries mean them', () => {
     ['a@b@c,d@e.cn f@g@h', []],
     ['a@b.cn <安>', []],
     ['a<b@firma.cn', []],
-    ['a@ｂ.cn.', ['a@b.cn']],
+    ['ａ＠ｂ．cn.', ['a@b.cn']],
     [`${'a'.repeat(250)}@b.cn`, []],
     // Took half a minute once.
     ['a'.repeat(200_000), []],

@@ -14,10 +14,14 @@ const address = new RegExp(`^[^${separators}@]+@[^${separators}@]+$`, 'u')
 /** Whether a text is one mail address and nothing else. */
 export const isAddress = (text: string): boolean => text.length <= longestAddress && address.test(text)
 
-/** An address in its one spelling: domains may be written in other letters, or end with a dot, and mean the same. */
+/**
+ * An address in its one spelling. People also write it in letters as wide as Chinese ones, and domains with a dot at the
+ * end.
+ */
 export function readAddress(text: string): string | undefined {
-  if (!isAddress(text)) return undefined
-  const [name = '', domain = ''] = text.split('@')
+  const usual = text.normalize('NFKC')
+  if (!isAddress(usual)) return undefined
+  const [name = '', domain = ''] = usual.split('@')
   const plain = domainToUnicode(domainToASCII(domain.replace(/\.$/, '')))
   return plain && `${name}@${plain}`
 }
@@ -37,7 +41,7 @@ function recipientsOf(entry: string): Recipient[] {
   const [, name = '', inBrackets] = /^([^<>]*)<([^<>]*)>\s*$/.exec(entry) ?? []
   const texts =
     inBrackets === undefined
-      ? (/[<>]/.test(entry) ? [] : (entry.match(words) ?? [])).filter((word) => word.includes('@'))
+      ? (/[<>]/.test(entry) ? [] : (entry.match(words) ?? [])).filter((word) => /[@＠]/.test(word))
       : [inBrackets.trim()]
   const addresses = texts.map(readAddress)
   if (!addresses.every((each) => each !== undefined)) return []

@@ -51,7 +51,7 @@ export function claimKey(db: Db, { code }: User, key: string, now: Date): void {
 /** The mail under a key, if it may still be written. */
 export function writableMail(db: Db, user: User, key: string): MailHead {
   const mail = knownMail(db, user, key)
-  if (mail.folder === 'sent') refuse('这封邮件已经发送，不能再修改', { result: wentOn })
+  if (mail.folder === 'sent') refuse('这封邮件已经发送', { result: wentOn })
   if (mail.folder === 'inbox' || mail.folder === 'trash') refuse('收到的邮件不能修改')
   return mail
 }

@@ -71,7 +71,7 @@ const isSame = (stored: MailHead, { mail }: WrittenMail, { db }: CallContext) =>
 /** The page that got no answer sends its mail again. */
 function checkIsSame(stored: MailHead, sent: WrittenMail, context: CallContext) {
   if (isSame(stored, sent, context)) return reply({})
-  return refuse('这封邮件先前已经发送成功，之后的修改没有发送。再次点击“发送”会作为新邮件发出', {
+  return refuse('这封邮件先前已经发送成功，之后的修改没有发送', {
     result: wentOn,
   })
 }

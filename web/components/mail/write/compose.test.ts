@@ -180,5 +180,5 @@ test('only who can receive a mail stays among the recipients', () => {
   ]
   for (const [entry, isInternal, persons, stays] of cases)
     expect([entry, isEntry(entry, isInternal, persons)]).toEqual([entry, stays])
-  expect(typedEntries('a@b.cn； "Li, An" <c@d.cn>,\n')).toEqual(['a@b.cn', '"Li  An" <c@d.cn>'])
+  expect(typedEntries('ａ＠b．cn； "Li, An" <c@d.cn>,\n')).toEqual(['a@b.cn', '"Li  An" <c@d.cn>'])
 })

@@ -1,12 +1,14 @@
 import { nextTick, watch } from 'vue'
 import { isRefused, type OpReply } from '@common/reply'
 import { wentOn, type MailRequest } from '@common/wire/mail'
+import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
+import { getPhrase } from '@/lib/translation'
 import type { HostFeature } from '@/components/host'
 import { callMail } from '../request'
 import type { DraftState } from './draft'
@@ -56,7 +58,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     const { message } = host
     let reply = await callMail<string>('savemail', request())
     if (hasGone(reply)) {
-      toast.warning('这封邮件已经发送，或在另一个窗口中修改过：这里的内容另存为新的草稿', 6000)
+      toast.warning(asMarkup(getPhrase(reply.msg ?? '', '，这里的内容另存为新的草稿')), 6000)
       startAnew()
       reply = await callMail<string>('savemail', request())
     }
@@ -126,7 +128,10 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
         try {
           await storing
           const reply = await callMail('sendmail', request())
-          if (hasGone(reply)) startAnew()
+          if (hasGone(reply)) {
+            startAnew()
+            throw new Error(getPhrase(reply.msg ?? '', '，再次点击“发送”会作为新邮件发出'))
+          }
           accepted(reply)
           return true
         } catch (error) {

@@ -29,10 +29,15 @@ export function isEntry(entry: string, isInternal: boolean, persons: readonly Pe
   return persons.some((person) => person.code === code)
 }
 
+/** Input methods for Chinese write addresses in wide letters. */
+const plainAddress = (word: string) => (/[@＠]/.test(word) ? word.normalize('NFKC') : word)
+
 /** The entries of a typed or pasted text. Names in quotation marks may hold commas, which join entries. */
 export function typedEntries(text: string): string[] {
   const parts = text.match(/(?:"[^"]*"|[^,;，；、\n"])+/g) ?? []
-  return parts.map((part) => part.replaceAll(',', ' ').trim()).filter(Boolean)
+  return parts
+    .map((part) => part.split(' ').map(plainAddress).join(' ').replaceAll(',', ' ').trim())
+    .filter(Boolean)
 }
 
 export interface Suggestion {
