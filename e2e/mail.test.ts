@@ -117,15 +117,34 @@ test('keys do with a selected picture what they do with text', async () => {
   await page.keyboard.press('Backspace')
   await page.keyboard.type('中')
   expect([await image.count(), await frame.count(), await text.innerText()]).toEqual([0, 0, '前中后'])
-  await text.evaluate((place) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/html', '<table><tr><td>单价</td></tr></table>')
-    place.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  })
+  const pasteTable = () =>
+    text.evaluate((place) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/html', '<table><tr><td>单价</td></tr></table>')
+      place.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    })
+  await pasteTable()
   await text.getByText('单价').click()
   await text.getByText('单价').click()
   await page.keyboard.press('Delete')
-  expect((await text.innerText()).replaceAll('\n', '')).toBe('前中后')
+  const letters = async () => (await text.innerText()).replaceAll('\n', '')
+  expect(await letters()).toBe('前中后')
+
+  // A table that everything begins with.
+  await page.keyboard.press('Control+a')
+  await pasteTable()
+  await page.keyboard.type('后')
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.type('前')
+  expect(await letters()).toBe('前单价后')
+  await text.getByText('单价').click()
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.type('中')
+  expect(await letters()).toBe('前单价中后')
+  await text.getByText('单价').click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('新')
+  expect(await letters()).toBe('新')
 })
 
 test('writing on a hostile mail runs nothing, covers nothing and loads nothing', async () => {

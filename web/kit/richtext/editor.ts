@@ -1,16 +1,24 @@
 // The editor of formatted texts. Large: take it with `import()` only.
 import ResizeModule from '@botom/quill-resize-module'
-import Quill, { type QuillOptions } from 'quill'
+import Quill, { Parchment, type Delta, type QuillOptions } from 'quill'
+import type CodeBlock from 'quill/formats/code'
 import Keyboard from 'quill/modules/keyboard'
+import type Toolbar from 'quill/modules/toolbar'
 import 'quill/dist/quill.snow.css'
 import './editor.css'
 import { followWriting } from '../followed-writing'
 import { contentMarkup } from '../markup'
-import { deleteTableBelow, selectEmbeds } from './embeds'
-import { frameSettings } from './picture-frame'
+import { clearFormats } from './clear-formats'
+import { deleteTableBelow, selectAll, selectEmbeds } from './embeds'
+import { paste } from './paste'
+import { frameSettings, storeShownSize, type ResizeSettings } from './picture-frame'
 import { makeOneTabStop } from './toolbar'
 
 Quill.register('modules/resize', ResizeModule)
+// Pictures stay in lines that become code, and in what is copied of them.
+const code = Quill.import('formats/code-block') as typeof CodeBlock
+code.allowedChildren = [...code.allowedChildren, Parchment.EmbedBlot]
+Object.assign(code.requiredContainer.prototype, { html: undefined })
 
 /** What the editor's own parts say, by the class of a button or the key of a text on pictures. */
 export type EditorTexts = Readonly<Record<string, string>>
@@ -30,7 +38,7 @@ export function createRichTextEditor(
   { markup, texts, labelledBy, format, onChange }: RichTextSettings,
 ): RichTextEditor {
   const { resize, ...modules } = options.modules ?? {}
-  const settings = typeof resize === 'object' ? resize : {}
+  const settings = (resize ?? {}) as ResizeSettings
   let isWriting = false
   const quill = new Quill(area, {
     ...options,
@@ -38,12 +46,20 @@ export function createRichTextEditor(
     modules: {
       ...modules,
       ...format?.modules,
-      keyboard: { bindings: { ...tabKeys(() => isWriting), deleteTableBelow } },
-      resize: { ...settings, ...frameSettings, locale: texts },
+      keyboard: { bindings: { ...tabKeys(() => isWriting), deleteTableBelow, selectAll } },
+      resize: {
+        ...settings,
+        ...frameSettings,
+        locale: texts,
+        onResizeEnd: (picture: HTMLElement) => storeShownSize(quill, picture, settings),
+      },
     },
   })
   const { root } = quill
   const embeds = selectEmbeds(quill)
+  quill.clipboard.onPaste = (range, content) => paste(quill, range, content)
+  const tools = quill.getModule('toolbar') as Toolbar
+  tools.addHandler('clean', () => clearFormats(tools))
   followWriting(root, (isNow) => (isWriting = isNow))
   root.setAttribute('role', 'textbox')
   root.setAttribute('aria-multiline', 'true')
@@ -54,17 +70,19 @@ export function createRichTextEditor(
   if (format) nameChoices(toolbar, format.choices)
 
   const show = (html: string) => {
-    const content = quill.clipboard.convert({ html: (format?.clean ?? contentMarkup)(html) })
-    // Below a table at the end there must be a line to write on.
-    if (typeof content.ops.at(-1)?.insert === 'object') content.insert('\n')
-    quill.setContents(content, 'silent')
+    quill.setContents(
+      format?.read(html, quill) ?? quill.clipboard.convert({ html: contentMarkup(html) }),
+      'silent',
+    )
     // Undoing would bring back the text of another record.
     quill.history.clear()
   }
   show(markup)
-  quill.on('text-change', () =>
-    onChange(quill.editor.isBlank() ? '' : (format?.write(root) ?? root.innerHTML)),
-  )
+  quill.on('text-change', () => {
+    // Of a text that was deleted the first cell of its table would stay, and take up all that follows.
+    if (quill.getLength() === 1 && quill.getFormat(0).table) quill.formatLine(0, 1, 'table', false, 'user')
+    onChange(quill.editor.isBlank() ? '' : (format?.write(root) ?? root.innerHTML))
+  })
 
   return {
     show,
@@ -84,8 +102,8 @@ export interface TextFormat {
   modules: QuillOptions['modules']
   /** What the toolbar's lists say, by format and value. */
   choices: Readonly<Record<string, Readonly<Record<string, string>>>>
-  /** What the editor may read. */
-  clean(markup: string): string
+  /** The harmless part of a markup, as the editor holds it. */
+  read(markup: string, quill: Quill): Delta
   write(content: HTMLElement): string
 }
 

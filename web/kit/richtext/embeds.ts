@@ -1,4 +1,5 @@
-import Quill, { Delta, Parchment, Range } from 'quill'
+import Quill, { Parchment, Range } from 'quill'
+import type { Context } from 'quill/modules/keyboard'
 import { pictureFrame } from './picture-frame'
 
 type Embed = Parchment.EmbedBlot
@@ -20,6 +21,10 @@ export function selectEmbeds(quill: Quill): { close(): void } {
   function follow(): void {
     // The editor takes up the new range when the mouse is released.
     if (selection.mouseDown) return
+    const { index, length } = selection.savedRange
+    // No letter can be written on a table: the caret passes it.
+    if (!length && quill.hasFocus() && quill.getLine(index)[0] instanceof Parchment.EmbedBlot)
+      return quill.setSelection(index + 1, 'silent')
     const isFrameUsed = frame.holds(document.activeElement) && root.contains(selected?.domNode ?? null)
     const current = isFrameUsed ? selected : embedInRange()
     // What happens to it is undone by itself, without what was typed just before.
@@ -62,6 +67,12 @@ export function selectEmbeds(quill: Quill): { close(): void } {
     event.preventDefault()
     focusText()
   })
+  // The width in percent comes before the frame's module reads it.
+  const limitWidth = ({ target }: Event) => {
+    if (target instanceof HTMLInputElement && target.dataset.type === 'width' && Number(target.value) > 100)
+      target.value = '100'
+  }
+  container.addEventListener('change', limitWidth, true)
   // The panel for the picture's texts takes the keyboard, and gives it back.
   container.addEventListener('click', ({ target }) => {
     if (!(target instanceof HTMLButtonElement) || !frame.holds(target)) return
@@ -82,13 +93,15 @@ export function selectEmbeds(quill: Quill): { close(): void } {
         focusText()
       } else quill.setSelection(index + 1, 'silent')
     } else if (isInFrame) {
+      if (key === 'Enter' && !event.isComposing && frame.savePanel(target)) event.preventDefault()
       if (target instanceof HTMLInputElement || (key !== 'Delete' && key !== 'Backspace')) return
       event.preventDefault()
       focusText()
       quill.deleteText(index, 1, 'user')
     } else if (selected.statics.scope === Parchment.Scope.BLOCK_BLOT && isWritten(event)) {
-      // A line of its own for what is written in place of a table.
-      quill.updateContents(new Delta().retain(index).delete(1).insert('\n'), 'user')
+      quill.deleteText(index, 1, 'user')
+      // What is written in place of a table joins no other text.
+      if (quill.getLine(index)[0]?.length() !== 1) quill.insertText(index, '\n', 'user')
       quill.setSelection(index, 'silent')
     }
   }
@@ -111,15 +124,25 @@ function embedAt(place: EventTarget | null): Embed | undefined {
   return blot instanceof Parchment.EmbedBlot && blot.length() ? blot : undefined
 }
 
+/** From a selected table the browser would go on to select the whole page. */
+export const selectAll = {
+  key: 'a',
+  shortKey: true,
+  handler(this: { quill: Quill }): void {
+    this.quill.selection.setRange(new Range(0, this.quill.getLength()), 'user')
+  },
+}
+
 /** Quill would join the line with the table below it, and fail. */
 export const deleteTableBelow = {
   key: 'Delete',
   collapsed: true,
-  empty: false,
   suffix: /^$/,
-  handler(this: { quill: Quill }, { index }: Range): boolean {
+  handler(this: { quill: Quill }, { index }: Range, { line, empty }: Context): boolean {
     const [below] = this.quill.getLine(index + 1)
     if (!(below instanceof Parchment.EmbedBlot)) return true
+    // An empty line goes first, unless it must stay above the table.
+    if (empty && line.prev && !(line.prev instanceof Parchment.EmbedBlot)) return true
     this.quill.deleteText(index + 1, 1, 'user')
     return false
   },

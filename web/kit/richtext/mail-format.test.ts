@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import Quill from 'quill'
+import Quill, { Range } from 'quill'
 import { expect, test } from 'vitest'
 import { createRichTextEditor } from './editor'
 import { mailFormat } from './mail-format'
@@ -13,14 +13,27 @@ function open(markup: string): Quill {
   return Quill.find(area) as Quill
 }
 
+const table = '<table><tbody><tr><td>1</td></tr></tbody></table>'
+const blank = '<p><br></p>'
+
 test.each([
   ['nested lists', '<ul><li>a<ol><li>b</li></ol></li><li>c</li></ul><ol><li>d.</li></ol>'],
   ['blanks', '<p>_a__ b c.</p>'],
   ['code', '<pre>a  b\n c</pre><p>.</p>'],
-  ['a table', '<table><tbody><tr><td>1</td></tr></tbody></table><p>.</p>'],
-])('%s: they leave the editor as other programs write them', (_, markup) => {
-  const mail = mailFormat.write(open(markup.replaceAll('_', '&nbsp;')).root)
-  expect(mail.replaceAll(/ style="[^"]*"/g, '').replaceAll('&nbsp;', '_')).toBe(markup)
+  ['lines', `<p>a</p><p>b</p>${blank}<p>c</p>`],
+  ['tables', table + table],
+  ['tables apart', blank + table + blank + table],
+])('%s: they leave the editor as other programs write them, also when they are copied', (_, markup) => {
+  const quill = open(markup.replaceAll('_', '&nbsp;').replaceAll('<p>', '<p style="margin: 0">'))
+  const mail = () =>
+    mailFormat
+      .write(quill.root)
+      .replaceAll(/ style="[^"]*"/g, '')
+      .replaceAll('&nbsp;', '_')
+  expect(mail()).toBe(markup)
+  const all = new Range(0, quill.getLength() - 1)
+  quill.clipboard.onPaste(all, quill.clipboard.onCopy(all, true))
+  expect(mail()).toBe(markup)
 })
 
 test('formats travel as styles and come back', () => {
@@ -41,4 +54,13 @@ test('pictures on other servers are not loaded while somebody writes, but sent',
   )
   expect(Array.from(root.querySelectorAll('img'), ({ src }) => src)).toEqual([farPicture, farPicture])
   expect(mailFormat.write(root).split(`src="${address}"`)).toHaveLength(3)
+})
+
+test.each(['clean', 'code-block'])('the tool %s leaves pictures and tables', (tool) => {
+  const quill = open(`<h1><b>a</b><img src="data:,b" width="30"></h1>${table}<p>c</p>`)
+  quill.setSelection(0, quill.getLength())
+  quill.container.previousElementSibling?.querySelector<HTMLElement>(`.ql-${tool}`)?.click()
+  const mail = mailFormat.write(quill.root)
+  expect(mail).not.toMatch(/<h1|<strong/)
+  expect(mail).toMatch(/a<img src="data:,b"[^>]* width="30">.*<table.*c/)
 })

@@ -1,46 +1,21 @@
 // The editor's formats for mails. Large: take it with `import()` only.
 import Quill, { Parchment } from 'quill'
-import type { BlockEmbed as BlockEmbedBlot } from 'quill/blots/block.js'
 import type ImageBlot from 'quill/formats/image.js'
 import { quotedMarkup } from '../markup'
 import type { TextFormat } from './editor'
 import { choiceTexts, pictureTypes } from './mail-settings'
 import { insertPictures } from './pictures'
 import { addressOf, farPicture, indentIn, isFar, keepFar, toMail } from './mail-markup'
+import { MailText, MailTable, withSpareLines } from './mail-tables'
 
 const { Registry, Scope, StyleAttributor } = Parchment
 const Delta = Quill.import('delta')
-const BlockEmbed = Quill.import('blots/block/embed') as typeof BlockEmbedBlot
 
 /** Any size and font stays, since quoted mails bring their own. */
 class FontStyle extends StyleAttributor {
   override value(element: HTMLElement): string {
     return (super.value(element) as string).replace(/["']/g, '')
   }
-}
-
-/** Stays as it was written: the editor has no words for what tables of other programs hold. */
-class MailTable extends BlockEmbed {
-  static override blotName = 'mail-table'
-  static override className = 'mail-table'
-  static override tagName = 'DIV'
-
-  static override create(markup: string): HTMLElement {
-    const element = super.create() as HTMLElement
-    element.contentEditable = 'false'
-    element.append(...tablesIn(markup))
-    return element
-  }
-
-  static override value(element: HTMLElement): string {
-    return element.innerHTML
-  }
-}
-
-function tablesIn(markup: string): Element[] {
-  const page = new DOMParser().parseFromString(quotedMarkup(markup), 'text/html')
-  for (const picture of page.querySelectorAll('img')) keepFar(picture)
-  return [...page.body.children]
 }
 
 const Image = Quill.import('formats/image') as typeof ImageBlot
@@ -89,6 +64,7 @@ class MailImage extends Image {
 }
 
 const own: Record<string, Definition> = {
+  'blots/scroll': MailText,
   'formats/size': new StyleAttributor('size', 'font-size', { scope: Scope.INLINE }),
   'formats/font': new FontStyle('font', 'font-family', { scope: Scope.INLINE }),
   'formats/align': Quill.import('attributors/style/align') as Definition,
@@ -122,9 +98,11 @@ function readIndent(line: HTMLElement, content: Content): Content {
 }
 
 /** The editor sets no paragraphs apart: a blank line does. */
-function readParagraph(line: HTMLElement, content: Content): Content {
-  const isApart = !line.style.margin && line.nextElementSibling?.tagName === 'P'
-  return isApart ? content.concat(new Delta().insert('\n')) : content
+function setApart(markup: string): string {
+  const page = new DOMParser().parseFromString(markup, 'text/html')
+  for (const line of page.querySelectorAll<HTMLElement>('p:has(+ p):not(table *)'))
+    if (!line.style.margin) line.after(page.createElement('p'))
+  return page.body.innerHTML
 }
 
 export const mailFormat: TextFormat = {
@@ -134,7 +112,6 @@ export const mailFormat: TextFormat = {
       matchers: [
         ['table', readTable],
         ['p, h1, h2, h3, h4, h5, h6, blockquote', readIndent],
-        ['p', readParagraph],
       ],
     },
     uploader: {
@@ -145,6 +122,8 @@ export const mailFormat: TextFormat = {
     },
   },
   choices: choiceTexts,
-  clean: quotedMarkup,
+  read: (markup, { clipboard }) =>
+    // Of the last line the clipboard would leave out the end.
+    withSpareLines(clipboard.convert({ html: setApart(quotedMarkup(markup)) + '<p></p>' })),
   write: toMail,
 }

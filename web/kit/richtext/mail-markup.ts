@@ -41,7 +41,6 @@ export function toMail(editor: Element): string {
   // Browsers are slow to write pictures of some megabytes, and this runs at every key.
   const placeholder = `picture${Math.random().toString(36).slice(2)}-`
   for (const mark of root.querySelectorAll('.ql-ui, .ql-cursor')) mark.replaceWith(...textIn(mark))
-  for (const table of root.querySelectorAll('.mail-table')) table.replaceWith(...table.childNodes)
   const pictures = Array.from(root.querySelectorAll('img'), (picture, place) => {
     const address = addressOf(picture)
     picture.setAttribute('src', placeholder + place)
@@ -55,6 +54,8 @@ export function toMail(editor: Element): string {
     }
     return address.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
   })
+  dropSpareLines(root)
+  for (const table of root.querySelectorAll('.mail-table')) table.replaceWith(...table.childNodes)
   for (const code of root.querySelectorAll('.ql-code-block-container')) code.replaceWith(plainCode(code))
   for (const list of root.querySelectorAll(':scope > ol')) list.replaceWith(...nestedLists(list))
   for (const line of root.querySelectorAll<HTMLElement>(
@@ -76,6 +77,24 @@ export function toMail(editor: Element): string {
   )
 }
 
+/** Of the empty lines that stand alone beside a table, one is the editor's own: it is there to write on. */
+function dropSpareLines(root: Element): void {
+  if (!root.querySelector(':scope > .mail-table')) return
+  let blank: Element | undefined
+  let isWritten = false
+  const endPart = () => {
+    if (!isWritten) blank?.remove()
+    blank = undefined
+    isWritten = false
+  }
+  for (const line of [...root.children]) {
+    if (line.matches('.mail-table')) endPart()
+    else if (line.outerHTML === '<p><br></p>') blank = line
+    else isWritten = true
+  }
+  endPart()
+}
+
 /** What the user has typed where the editor had put its cursor: it holds an invisible letter too. */
 function textIn(mark: Element): string[] {
   const text = mark.classList.contains('ql-cursor') ? (mark.textContent ?? '').replaceAll('\uFEFF', '') : ''
@@ -88,7 +107,11 @@ function indentOf(line: Element): number {
 
 function plainCode(code: Element): Element {
   const text = code.ownerDocument.createElement('pre')
-  text.textContent = Array.from(code.children, (line) => line.textContent).join('\n')
+  for (const line of code.children) {
+    if (text.hasChildNodes()) text.append('\n')
+    text.append(...line.childNodes)
+  }
+  for (const empty of text.querySelectorAll('br')) empty.remove()
   text.setAttribute('style', 'margin: 0; padding: 5px 10px; background-color: #f0f0f0; white-space: pre-wrap')
   return text
 }

@@ -1,3 +1,5 @@
+import Quill, { type Parchment } from 'quill'
+
 const gap = 4
 /** Below a picture stands its size. */
 const below = 20
@@ -10,6 +12,21 @@ export const frameSettings = {
   __autoFocus: false,
 }
 
+export interface ResizeSettings {
+  constraints?: { lockAspectRatio?: boolean }
+}
+
+/** The frame's module stores the size that it was dragged to, whatever the text has room for. */
+export function storeShownSize(quill: Quill, picture: HTMLElement, { constraints }: ResizeSettings): void {
+  const { width, height } = picture.style
+  const size = {
+    width: width.endsWith('px') ? `${picture.clientWidth}px` : width,
+    // A picture that keeps its shape needs none.
+    height: constraints?.lockAspectRatio ? '' : height,
+  }
+  quill.formatText(quill.getIndex(Quill.find(picture) as Parchment.Blot), 1, size, 'user')
+}
+
 export interface PictureFrame {
   /** Lays the frame around a picture, or takes it away. */
   show(picture: Element | undefined): void
@@ -18,6 +35,8 @@ export interface PictureFrame {
   /** The panel for the picture's texts. */
   focusPanel(): void
   closePanel(): void
+  /** Saves them if one of them is being written. */
+  savePanel(place: EventTarget | null): boolean
 }
 
 /** The frame over the editor's text that resizes a picture. */
@@ -37,6 +56,12 @@ export function pictureFrame(text: HTMLElement): PictureFrame {
     holds: (place) => place instanceof Element && place.closest('#editor-resizer') !== null,
     focusPanel: () => frame()?.querySelector<HTMLElement>('.attributes-panel input')?.focus(),
     closePanel: () => frame()?.querySelector<HTMLElement>('[data-action=cancel-attributes]')?.click(),
+    savePanel(place) {
+      const panel = place instanceof HTMLInputElement && place.closest('.attributes-panel')
+      if (!panel) return false
+      panel.querySelector<HTMLElement>('[data-action=save-attributes]')?.click()
+      return true
+    },
   }
 }
 
