@@ -30,6 +30,11 @@ test('what is written is told as markup, and an emptied text as none', () => {
   expect(onChange).toHaveBeenLastCalledWith('')
 })
 
+test('blanks stay as they were written', () => {
+  const markup = '<p>a</p><p>  b   c <strong>d</strong> e</p>'
+  expect(open(markup).text()?.replaceAll('&nbsp;', ' ')).toBe(markup)
+})
+
 test('Tab passes a list by, and indents it for who writes', () => {
   const { area, text } = open('<p>a</p>')
   const quill = Quill.find(area) as Quill

@@ -9,7 +9,7 @@ import './editor.css'
 import { followWriting } from '../followed-writing'
 import { contentMarkup } from '../markup'
 import { clearFormats } from './clear-formats'
-import { deleteTableBelow, selectAll, selectEmbeds } from './embeds'
+import { selectAll, selectEmbeds, tableKeys } from './embeds'
 import { paste } from './paste'
 import { frameSettings, storeShownSize, type ResizeSettings } from './picture-frame'
 import { makeOneTabStop } from './toolbar'
@@ -46,7 +46,7 @@ export function createRichTextEditor(
     modules: {
       ...modules,
       ...format?.modules,
-      keyboard: { bindings: { ...tabKeys(() => isWriting), deleteTableBelow, selectAll } },
+      keyboard: { bindings: { ...tabKeys(() => isWriting), ...tableKeys, selectAll } },
       resize: {
         ...settings,
         ...frameSettings,
@@ -71,7 +71,7 @@ export function createRichTextEditor(
 
   const show = (html: string) => {
     quill.setContents(
-      format?.read(html, quill) ?? quill.clipboard.convert({ html: contentMarkup(html) }),
+      format?.read(html, quill) ?? quill.clipboard.convert({ html: withBlanks(contentMarkup(html)) }),
       'silent',
     )
     // Undoing would bring back the text of another record.
@@ -95,6 +95,20 @@ export function createRichTextEditor(
     },
   }
 }
+
+/** In the editor's own markup each blank counts. The clipboard would leave one of several. */
+function withBlanks(markup: string): string {
+  const page = new DOMParser().parseFromString(markup, 'text/html')
+  const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text
+    if (text.data.includes('\n') || !text.parentElement?.closest(lines)) continue
+    text.data = text.data.replaceAll(' ', '\u00a0')
+  }
+  return page.body.innerHTML
+}
+
+const lines = 'p, h1, h2, h3, h4, h5, h6, li, td, blockquote, .ql-code-block'
 
 /** Another markup than the editor's own, for texts that others read. */
 export interface TextFormat {

@@ -99,10 +99,9 @@ export function selectEmbeds(quill: Quill): { close(): void } {
       focusText()
       quill.deleteText(index, 1, 'user')
     } else if (selected.statics.scope === Parchment.Scope.BLOCK_BLOT && isWritten(event)) {
-      quill.deleteText(index, 1, 'user')
-      // What is written in place of a table joins no other text.
-      if (quill.getLine(index)[0]?.length() !== 1) quill.insertText(index, '\n', 'user')
-      quill.setSelection(index, 'silent')
+      // A table may be the whole mail that somebody forwards: a letter doesn't replace it, and joins no other text.
+      if (quill.getLine(index + 1)[0]?.length() !== 1) quill.insertText(index + 1, '\n', 'user')
+      quill.setSelection(index + 1, 'silent')
     }
   }
   container.addEventListener('keydown', onKey, true)
@@ -133,20 +132,22 @@ export const selectAll = {
   },
 }
 
-/** Quill would join the line with the table below it, and fail. */
-export const deleteTableBelow = {
-  key: 'Delete',
+/** Beside a table, the first press selects it. Quill would delete it unseen, or fail. */
+const tableKey = (key: 'Delete' | 'Backspace') => ({
+  key,
   collapsed: true,
-  suffix: /^$/,
+  ...(key === 'Delete' ? { suffix: /^$/ } : { offset: 0 }),
   handler(this: { quill: Quill }, { index }: Range, { line, empty }: Context): boolean {
-    const [below] = this.quill.getLine(index + 1)
-    if (!(below instanceof Parchment.EmbedBlot)) return true
-    // An empty line goes first, unless it must stay above the table.
-    if (empty && line.prev && !(line.prev instanceof Parchment.EmbedBlot)) return true
-    this.quill.deleteText(index + 1, 1, 'user')
+    const [next, last] = key === 'Delete' ? [line.next, line.prev] : [line.prev, line.next]
+    if (!(next instanceof Parchment.EmbedBlot)) return true
+    // An empty line goes first, unless it must stay beside the table.
+    if (empty && last && !(last instanceof Parchment.EmbedBlot)) return true
+    this.quill.selection.setRange(new Range(key === 'Delete' ? index + 1 : index - 1, 1), 'user')
     return false
   },
-}
+})
+
+export const tableKeys = { deleteToTable: tableKey('Delete'), eraseToTable: tableKey('Backspace') }
 
 /** Whether a key writes, also by an input method. */
 function isWritten({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {

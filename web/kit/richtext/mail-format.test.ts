@@ -36,6 +36,15 @@ test.each([
   expect(mail()).toBe(markup)
 })
 
+test('mails of other programs stay as they are', () => {
+  const divided =
+    '<div>Hallo,<div><br></div><div>ein <b>Angebot</b></div></div><img src="data:,a"> <h1>b</h1>'
+  const mail = mailFormat.write(open(divided).root).replaceAll(/ style="[^"]*"/g, '')
+  expect(mail).toBe(
+    `<p>Hallo,</p>${blank}<p>ein <strong>Angebot</strong></p><p><img src="data:,a"></p><h1>b</h1>`,
+  )
+})
+
 test('formats travel as styles and come back', () => {
   const quill = open('<p>a</p>')
   quill.formatText(0, 1, { size: '18px', font: 'monospace' }, 'user')

@@ -64,7 +64,6 @@ class MailImage extends Image {
 }
 
 const own: Record<string, Definition> = {
-  'blots/scroll': MailText,
   'formats/size': new StyleAttributor('size', 'font-size', { scope: Scope.INLINE }),
   'formats/font': new FontStyle('font', 'font-family', { scope: Scope.INLINE }),
   'formats/align': Quill.import('attributors/style/align') as Definition,
@@ -79,9 +78,11 @@ function createRegistry() {
     ([path, blot]) =>
       /^(?:blots|formats)\/(?!table|video|formula)/.test(path) &&
       !(path in own) &&
+      path !== 'blots/scroll' &&
       !('blotName' in blot && blot.blotName === 'abstract'),
   )
-  registry.register(...common.map(([, blot]) => blot), ...Object.values(own))
+  // The first of several that are written as DIV takes those of other programs, too: the text itself.
+  registry.register(MailText, ...common.map(([, blot]) => blot), ...Object.values(own))
   return registry
 }
 
@@ -97,9 +98,17 @@ function readIndent(line: HTMLElement, content: Content): Content {
   return indent ? content.compose(new Delta().retain(content.length(), { indent })) : content
 }
 
+const lines = 'h1, h2, h3, h4, h5, h6, p, div, ul, ol, blockquote'
+
 /** The editor sets no paragraphs apart: a blank line does. */
 function setApart(markup: string): string {
   const page = new DOMParser().parseFromString(markup, 'text/html')
+  // A picture above a line is a line of its own, also with blanks in between.
+  for (const line of page.querySelectorAll(`:is(${lines}):not(table *)`)) {
+    if (line.previousSibling instanceof Text && !line.previousSibling.data.trim())
+      line.previousSibling.remove()
+    if (line.previousSibling instanceof HTMLImageElement) line.before(page.createElement('br'))
+  }
   for (const line of page.querySelectorAll<HTMLElement>('p:has(+ p):not(table *)'))
     if (!line.style.margin) line.after(page.createElement('p'))
   return page.body.innerHTML

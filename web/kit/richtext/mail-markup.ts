@@ -117,6 +117,9 @@ function plainCode(code: Element): Element {
 }
 
 /** The editor keeps one flat list, whose lines say their kind and depth. */
+/** As the editor counts, by depth. */
+const numbers = ['decimal', 'lower-alpha', 'lower-roman']
+
 function nestedLists(flat: Element): Element[] {
   const page = flat.ownerDocument
   const lists: Element[] = []
@@ -128,7 +131,7 @@ function nestedLists(flat: Element): Element[] {
     if (open[depth] && open[depth].tagName !== tag) open.length = depth
     while (open.length <= depth) {
       const list = page.createElement(tag)
-      list.setAttribute('style', 'margin: 0')
+      list.setAttribute('style', `margin: 0${tag === 'OL' ? `; list-style-type: ${numbers[depth % 3]}` : ''}`)
       const around = open.at(-1)
       if (around) (around.lastElementChild ?? around.appendChild(page.createElement('li'))).append(list)
       else lists.push(list)

@@ -1,6 +1,11 @@
 import { Delta, type Range } from 'quill'
 import type Quill from 'quill'
 
+const endOf = ({ ops }: Delta) => {
+  const insert = ops.at(-1)?.insert
+  return typeof insert === 'string' ? insert : ''
+}
+
 /** Puts in what was copied, without the blank lines and the misplaced caret that Quill's own way leaves. */
 export function paste(
   quill: Quill,
@@ -8,9 +13,12 @@ export function paste(
   copied: { text?: string; html?: string },
 ): void {
   const content = quill.clipboard.convert(copied, quill.getFormat(index))
-  const { insert, attributes } = content.ops.at(-1) ?? {}
+  // A whole line stays one, unless there is nothing below it.
+  const isLast = index + length >= quill.getLength() - 1
+  if (copied.text?.endsWith('\n') && !isLast && !endOf(content).endsWith('\n')) content.insert('\n')
+  const { attributes } = content.ops.at(-1) ?? {}
   // Headings and lists bring the end of their last line. Below a table there must be another.
-  const endsLine = attributes && !attributes.table && typeof insert === 'string' && insert.endsWith('\n')
+  const endsLine = attributes && !attributes.table && endOf(content).endsWith('\n')
   const replaced = endsLine && quill.getText(index + length, 1) === '\n' ? length + 1 : length
   const behind = quill.getLength() - index - length
   quill.updateContents(new Delta().retain(index).delete(replaced).concat(content), 'user')
