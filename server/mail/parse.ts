@@ -96,12 +96,18 @@ function drop(files: readonly ParsedFile[]): void {
   for (const { received } of files) rmSync(received, { force: true })
 }
 
-/** The parser writes every sign but the plainest as a reference. Those that mean something in HTML stay so. */
+/**
+ * The parser writes every sign but the plainest as a reference. Those that mean something in HTML stay so. Blanks stay,
+ * too: many plain mails hold tables.
+ */
 const readable = (html: string) =>
-  html.replace(/&#x([0-9A-F]+);/g, (reference, code: string) => {
-    const sign = parseInt(code, 16)
-    return sign > 0xa0 ? String.fromCodePoint(sign) : reference
-  })
+  html
+    .replace(/&#x([0-9A-F]+);/g, (reference, code: string) => {
+      const sign = parseInt(code, 16)
+      return sign > 0xa0 ? String.fromCodePoint(sign) : reference
+    })
+    .replaceAll('\t', '    ')
+    .replace(/ {2,}/g, (blanks) => '\u00a0'.repeat(blanks.length - 1) + ' ')
 
 /** Puts pictures that the text refers to into it. Those that it then shows are no attachments any more. */
 async function withPictures(parser: MailParser, plain: string, parts: Part[]) {

@@ -15,7 +15,7 @@ function arrive(person: string, head: string, age = 0): void {
   const box = join(server.folder, 'mailboxes', `${person}%40example.com`)
   mkdirSync(box, { recursive: true })
   const path = join(box, `${++last}.eml`)
-  writeFileSync(path, `${head}\r\n\r\nHallo`)
+  writeFileSync(path, `${head}\r\n\r\na  b`)
   const received = new Date(Date.now() - age * 60_000)
   utimesSync(path, received, received)
 }
@@ -82,8 +82,12 @@ it('answers where a mail asks for it, and in its thread', async () => {
   )
   await sunyue.call('recmail')
   const id = (await sunyue.list('myrec')).find(({ ctitle }) => ctitle === 'Anfrage')?.id ?? ''
-  const { result } = await sunyue.call<{ replyto: string; mailfrom: string }>('maildata1', { key: id })
-  expect(result).toMatchObject({ mailfrom: 'noreply@shop.test', replyto: 'kunde@firma.test,shop@shop.test' })
+  const { result } = await sunyue.call('maildata1', { key: id })
+  expect(result).toMatchObject({
+    mailfrom: 'noreply@shop.test',
+    replyto: 'kunde@firma.test,shop@shop.test',
+    content: '<p>a\u00a0 b</p>',
+  })
 
   const answer = sunyue.mail({
     id,

@@ -98,13 +98,25 @@ export function selectEmbeds(quill: Quill): { close(): void } {
       event.preventDefault()
       focusText()
       quill.deleteText(index, 1, 'user')
-    } else if (selected.statics.scope === Parchment.Scope.BLOCK_BLOT && isWritten(event)) {
-      // A table may be the whole mail that somebody forwards: a letter doesn't replace it, and joins no other text.
-      if (quill.getLine(index + 1)[0]?.length() !== 1) quill.insertText(index + 1, '\n', 'user')
-      quill.setSelection(index + 1, 'silent')
-    }
+    } else if (isWritten(event)) passTable()
+  }
+  /** A table may be the whole mail that somebody forwards: what is written doesn't replace it, and joins no other text. */
+  function passTable(): void {
+    if (!isTable(selected)) return
+    const below = quill.getIndex(selected) + 1
+    if (quill.getLine(below)[0]?.length() !== 1) quill.insertText(below, '\n', 'user')
+    quill.setSelection(below, 'silent')
   }
   container.addEventListener('keydown', onKey, true)
+  // Keyboards of phones and for Chinese name no keys.
+  for (const writing of ['compositionstart', 'paste']) root.addEventListener(writing, passTable, true)
+  const writeBelow = (event: InputEvent) => {
+    if (event.inputType !== 'insertText' || !isTable(selected)) return
+    event.preventDefault()
+    passTable()
+    quill.insertText(quill.getSelection()?.index ?? 0, event.data ?? '', 'user')
+  }
+  container.addEventListener('beforeinput', writeBelow, true)
   container.addEventListener('keydown', ({ target }) => {
     // Resizing by keys gives the focus to the text.
     if (selected && frame.holds(target) && !frame.holds(document.activeElement))
@@ -117,6 +129,9 @@ export function selectEmbeds(quill: Quill): { close(): void } {
     },
   }
 }
+
+const isTable = (embed: Embed | undefined): embed is Embed =>
+  embed?.statics.scope === Parchment.Scope.BLOCK_BLOT
 
 function embedAt(place: EventTarget | null): Embed | undefined {
   const blot = Quill.find(place as Node, true)
@@ -149,7 +164,5 @@ const tableKey = (key: 'Delete' | 'Backspace') => ({
 
 export const tableKeys = { deleteToTable: tableKey('Delete'), eraseToTable: tableKey('Backspace') }
 
-/** Whether a key writes, also by an input method. */
-function isWritten({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  return key === 'Process' || (key.length === 1 && !ctrlKey && !metaKey)
-}
+const isWritten = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+  key === 'Enter' || (key.length === 1 && !ctrlKey && !metaKey)

@@ -36,6 +36,14 @@ test.each([
   expect(mail()).toBe(markup)
 })
 
+test.each([
+  ['numbers', '<ol start="4"><li>a</li></ol>'],
+  ['lines of an entry', '<ol><li>a<br>b</li></ol>'],
+  ['who quoted whom', '<blockquote>a<blockquote>b</blockquote></blockquote>'],
+])('what the editor has no words for is kept: %s', (_, markup) => {
+  expect(mailFormat.write(open(markup).root)).toBe(markup)
+})
+
 test('mails of other programs stay as they are', () => {
   const divided =
     '<div>Hallo,<div><br></div><div>ein <b>Angebot</b></div></div><img src="data:,a"> <h1>b</h1>'

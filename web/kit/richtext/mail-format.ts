@@ -7,6 +7,7 @@ import { choiceTexts, pictureTypes } from './mail-settings'
 import { insertPictures } from './pictures'
 import { addressOf, farPicture, indentIn, isFar, keepFar, toMail } from './mail-markup'
 import { MailText, MailTable, withSpareLines } from './mail-tables'
+import { familiarMarkup, keptBlocks } from './read-mail'
 
 const { Registry, Scope, StyleAttributor } = Parchment
 const Delta = Quill.import('delta')
@@ -89,8 +90,8 @@ function createRegistry() {
 type Definition = Parchment.RegistryDefinition
 type Content = InstanceType<typeof Delta>
 
-function readTable(table: Element): Content {
-  return new Delta().insert({ 'mail-table': table.outerHTML })
+function readKept(block: Element): Content {
+  return new Delta().insert({ 'mail-table': block.outerHTML })
 }
 
 function readIndent(line: HTMLElement, content: Content): Content {
@@ -98,28 +99,12 @@ function readIndent(line: HTMLElement, content: Content): Content {
   return indent ? content.compose(new Delta().retain(content.length(), { indent })) : content
 }
 
-const lines = 'h1, h2, h3, h4, h5, h6, p, div, ul, ol, blockquote'
-
-/** The editor sets no paragraphs apart: a blank line does. */
-function setApart(markup: string): string {
-  const page = new DOMParser().parseFromString(markup, 'text/html')
-  // A picture above a line is a line of its own, also with blanks in between.
-  for (const line of page.querySelectorAll(`:is(${lines}):not(table *)`)) {
-    if (line.previousSibling instanceof Text && !line.previousSibling.data.trim())
-      line.previousSibling.remove()
-    if (line.previousSibling instanceof HTMLImageElement) line.before(page.createElement('br'))
-  }
-  for (const line of page.querySelectorAll<HTMLElement>('p:has(+ p):not(table *)'))
-    if (!line.style.margin) line.after(page.createElement('p'))
-  return page.body.innerHTML
-}
-
 export const mailFormat: TextFormat = {
   registry: createRegistry,
   modules: {
     clipboard: {
       matchers: [
-        ['table', readTable],
+        [keptBlocks, readKept],
         ['p, h1, h2, h3, h4, h5, h6, blockquote', readIndent],
       ],
     },
@@ -133,6 +118,6 @@ export const mailFormat: TextFormat = {
   choices: choiceTexts,
   read: (markup, { clipboard }) =>
     // Of the last line the clipboard would leave out the end.
-    withSpareLines(clipboard.convert({ html: setApart(quotedMarkup(markup)) + '<p></p>' })),
+    withSpareLines(clipboard.convert({ html: familiarMarkup(quotedMarkup(markup)) + '<p></p>' })),
   write: toMail,
 }

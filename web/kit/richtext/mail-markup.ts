@@ -55,7 +55,6 @@ export function toMail(editor: Element): string {
     return address.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
   })
   dropSpareLines(root)
-  for (const table of root.querySelectorAll('.mail-table')) table.replaceWith(...table.childNodes)
   for (const code of root.querySelectorAll('.ql-code-block-container')) code.replaceWith(plainCode(code))
   for (const list of root.querySelectorAll(':scope > ol')) list.replaceWith(...nestedLists(list))
   for (const line of root.querySelectorAll<HTMLElement>(
@@ -69,8 +68,9 @@ export function toMail(editor: Element): string {
     quote.style.borderLeft = '4px solid #ccc'
     quote.style.paddingLeft = '16px'
   }
-  for (const element of root.querySelectorAll('[class]')) element.removeAttribute('class')
   keepBlanks(root)
+  for (const kept of root.querySelectorAll('.mail-table')) kept.replaceWith(...kept.childNodes)
+  for (const element of root.querySelectorAll('[class]')) element.removeAttribute('class')
   return root.innerHTML.replace(
     new RegExp(`${placeholder}(\\d+)`, 'g'),
     (_, place: string) => pictures[Number(place)] ?? '',
@@ -149,7 +149,7 @@ function keepBlanks(root: Element): void {
   const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
     const text = texts.currentNode as Text
-    if (text.parentElement?.closest('pre, table')) continue
+    if (text.parentElement?.closest('pre, .mail-table')) continue
     text.data = text.data
       .replaceAll('\t', '    ')
       .replace(/^ /, startsLine(text) ? '\u00a0' : ' ')

@@ -10,7 +10,7 @@ const Scroll = Quill.import('blots/scroll') as typeof ScrollBlot
 /** With the addresses of its pictures, which the shown table lacks. */
 const markups = new WeakMap<Element, string>()
 
-/** Stays as it was written: the editor has no words for what tables of other programs hold. */
+/** A table or another block that stays as it was written: the editor has no words for what it holds. */
 export class MailTable extends BlockEmbed {
   static override blotName = 'mail-table'
   static override className = 'mail-table'

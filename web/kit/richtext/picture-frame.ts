@@ -27,7 +27,7 @@ export function storeShownSize(quill: Quill, picture: HTMLElement, { constraints
   quill.formatText(quill.getIndex(Quill.find(picture) as Parchment.Blot), 1, size, 'user')
 }
 
-export interface PictureFrame {
+interface PictureFrame {
   /** Lays the frame around a picture, or takes it away. */
   show(picture: Element | undefined): void
   /** Whether something is part of the frame. */
