@@ -11,7 +11,7 @@ import { workInProcess } from './mail-process'
 import type { FetchedMail, WaitingMail } from './mail-server'
 import type { MailboxNotes } from './mailbox-notes'
 import type { ParsedMail } from './parse'
-import { readAddress } from './recipients'
+import { longestAddress, readAddress } from './recipients'
 import { addMail } from './store'
 import { threadOf } from './threads'
 
@@ -108,10 +108,7 @@ const clean = (text: string) => text.replaceAll('\0', '').replace(/\p{Surrogate}
 
 const line = (text: string) => clean(text).replace(/\s+/g, ' ').trim().slice(0, 1000)
 
-/** So long is an address at most; the rest of one would be another. */
-const longestAddress = 254
-
-/** Joined by ",", which in the single address would make two of it. */
+/** Joined by ",", which in the single address would make two of it. What is cut off one would make it another. */
 const listed = (addresses: readonly string[] = []) =>
   addresses
     .slice(0, 1000)

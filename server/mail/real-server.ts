@@ -47,6 +47,7 @@ export const realServer: MailServer = {
   async open(account, context) {
     const client = await openMailbox(account, context)
     const hurried = <Item>(items: AsyncIterable<Item>) => inTime(items, client)
+    const limit = timeLimit(client, longest.answer)
     try {
       return {
         validity: String((client.mailbox && client.mailbox.uidValidity) || ''),
@@ -58,6 +59,8 @@ export const realServer: MailServer = {
     } catch (error) {
       client.close()
       return refuse(`收邮件服务器：${reasonOf(error)}`)
+    } finally {
+      clearTimeout(limit)
     }
   },
 

@@ -4,7 +4,7 @@ import { refuse, type User } from '../core/operation'
 
 type Person = Pick<User, 'code' | 'name'>
 
-const longestAddress = 254
+export const longestAddress = 254
 
 /** What stands between addresses and never in them. Invisible signs come along with copied texts. */
 const separators = String.raw`\s\p{C},;:<>()[\]"\\`
