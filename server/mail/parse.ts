@@ -106,7 +106,7 @@ const readable = (html: string) =>
       const sign = parseInt(code, 16)
       return sign > 0xa0 ? String.fromCodePoint(sign) : reference
     })
-    .replaceAll('\t', '    ')
+    .replace(/&#x9;|\t/g, '    ')
     .replace(/ {2,}/g, (blanks) => '\u00a0'.repeat(blanks.length - 1) + ' ')
 
 /** Puts pictures that the text refers to into it. Those that it then shows are no attachments any more. */

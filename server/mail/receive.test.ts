@@ -15,7 +15,7 @@ function arrive(person: string, head: string, age = 0): void {
   const box = join(server.folder, 'mailboxes', `${person}%40example.com`)
   mkdirSync(box, { recursive: true })
   const path = join(box, `${++last}.eml`)
-  writeFileSync(path, `${head}\r\n\r\na  b`)
+  writeFileSync(path, `${head}\r\n\r\na  b\tc`)
   const received = new Date(Date.now() - age * 60_000)
   utimesSync(path, received, received)
 }
@@ -86,7 +86,7 @@ it('answers where a mail asks for it, and in its thread', async () => {
   expect(result).toMatchObject({
     mailfrom: 'noreply@shop.test',
     replyto: 'kunde@firma.test,shop@shop.test',
-    content: '<p>a\u00a0 b</p>',
+    content: '<p>a\u00a0 b\u00a0\u00a0\u00a0 c</p>',
   })
 
   const answer = sunyue.mail({

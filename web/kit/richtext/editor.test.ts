@@ -31,7 +31,7 @@ test('what is written is told as markup, and an emptied text as none', () => {
 })
 
 test('blanks stay as they were written', () => {
-  const markup = '<p>a</p><p>  b   c <strong>d</strong> e</p>'
+  const markup = '<p>a</p><p>  b   c <strong>d</strong> e</p><p>　　您好　您好</p>'
   expect(open(markup).text()?.replaceAll('&nbsp;', ' ')).toBe(markup)
 })
 

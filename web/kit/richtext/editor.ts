@@ -13,6 +13,7 @@ import { selectAll, selectEmbeds, tableKeys } from './embeds'
 import { paste } from './paste'
 import { frameSettings, storeShownSize, type ResizeSettings } from './picture-frame'
 import { makeOneTabStop } from './toolbar'
+import { keepWideBlanks } from './wide-blanks'
 
 Quill.register('modules/resize', ResizeModule)
 // Pictures stay in lines that become code, and in what is copied of them.
@@ -57,6 +58,7 @@ export function createRichTextEditor(
   })
   const { root } = quill
   const embeds = selectEmbeds(quill)
+  keepWideBlanks(quill)
   quill.clipboard.onPaste = (range, content) => paste(quill, range, content)
   const tools = quill.getModule('toolbar') as Toolbar
   tools.addHandler('clean', () => clearFormats(tools))

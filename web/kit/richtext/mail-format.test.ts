@@ -38,6 +38,7 @@ test.each([
 
 test.each([
   ['numbers', '<ol start="4"><li>a</li></ol>'],
+  ['numbers that begin again', '<ol><li>a</li></ol><ol><li>b</li></ol>'],
   ['lines of an entry', '<ol><li>a<br>b</li></ol>'],
   ['who quoted whom', '<blockquote>a<blockquote>b</blockquote></blockquote>'],
 ])('what the editor has no words for is kept: %s', (_, markup) => {

@@ -5,6 +5,9 @@ export const keptBlocks = [
   'blockquote:has(blockquote)',
   'ol[start]:not([start="1"])',
   'ol[type]:not([type="1"])',
+  'ol[reversed]',
+  'ol:has(> li[value])',
+  'ol + ol',
   '[data-kept]',
   ':is(ol, ul):has(li > :is(p, div, pre, blockquote) ~ :is(p, div, pre, blockquote))',
 ].join(', ')
@@ -26,6 +29,8 @@ export function familiarMarkup(markup: string): string {
     Object.assign(renamed.style, rules)
     element.replaceWith(renamed)
   }
+  each('del', (element) => rename(element, 's', {}))
+  each('ins', (element) => rename(element, 'u', {}))
   each('center', (element) => rename(element, 'div', { textAlign: 'center' }))
   each('mark', (element) => rename(element, 'span', { backgroundColor: 'yellow' }))
   each('font', (element) => {
