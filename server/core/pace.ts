@@ -1,15 +1,26 @@
-import { setImmediate } from 'node:timers/promises'
+import { setImmediate } from 'node:timers'
 
 /** How long work goes on before the other requests are served, in milliseconds. */
 const timeSlice = 10
 let sliceStart = 0
 const isSliceOver = () => performance.now() - sliceStart >= timeSlice
 
+/** Work that goes on, one piece of it each time the server has looked for new requests. */
+const waiting: (() => void)[] = []
+
+function goOn(): void {
+  sliceStart = performance.now()
+  waiting.shift()?.()
+  if (waiting.length) setImmediate(goOn)
+}
+
 /** Long work awaits this between its pieces: the server has one thread for all requests. */
 export async function yieldToOthers(): Promise<void> {
   if (!isSliceOver()) return
-  await setImmediate()
-  sliceStart = performance.now()
+  await new Promise<void>((resume) => {
+    if (!waiting.length) setImmediate(goOn)
+    waiting.push(resume)
+  })
 }
 
 /** Works through a long list and lets other requests be served in between. */
