@@ -11,6 +11,7 @@ import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { failureLine } from './core/log'
 import type { Operation } from './core/operation'
+import { endsInOrder } from './core/orderly-end'
 import type { ServerSettings } from './core/settings'
 import { operations as allOperations } from './operations'
 import { addAuthorizePage } from './outside/authorize'
@@ -56,15 +57,16 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
   })
 
   const cipher = createCipher(settings.encodingKey)
-  const handler = answerOperations({
+  const answer = answerOperations({
     settings,
     db,
     clock,
     log,
     cipher,
-    readUserInfo: (userinfo) => namedUser(userinfo, { db, settings, cipher, now: clock() }),
+    readUserInfo: (userinfo, ip) => namedUser(userinfo, { db, settings, cipher, now: clock(), ip }),
     operations: new Map(operations.map((operation) => [operation.name, operation])),
   })
+  const handler = endsInOrder(app, answer)
   // The compression knows only routes that are added after it has loaded.
   app.after(() => {
     for (const url of operationPaths) app.route({ method: ['GET', 'POST'], url, handler })

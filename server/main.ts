@@ -1,8 +1,10 @@
+import type { FastifyInstance } from 'fastify'
 import { createApp } from './app'
 import { openCompany } from './company/company'
 import type { Db } from './core/database'
 import { timeOf } from './core/dates'
 import { storedEncodingKey } from './core/encoding-key'
+import { lockFolder } from './core/folder-lock'
 import { readSettings } from './core/settings'
 import { StartFailure } from './core/start-failure'
 import { demoCompany } from './demo'
@@ -30,6 +32,7 @@ async function start(): Promise<void> {
   // Before the first date: databases and the processes that read for this one take it over too.
   const timeZone = settings.timeZone || demoCompany.timeZone
   if (timeZone) process.env.TZ = timeZone
+  lockFolder(settings.dataFolder, settings.port)
   const db = openCompany(settings.dataFolder, demoCompany)
   const madePassword = await prepareCompany(db, settings.demoPassword, new Date())
   // Said at once: should the start fail further on, nobody could ever learn it.
@@ -41,7 +44,7 @@ async function start(): Promise<void> {
   app.addHook('onClose', () => {
     db.close()
   })
-  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => void app.close())
+  endWith(app)
   await app.listen({ port: settings.port, host: settings.host })
   db.queries.warmUp()
 
@@ -55,6 +58,19 @@ async function start(): Promise<void> {
   console.info(`演示用户：${somePeople(db)}${madePassword ? '' : `；密码${password}`}`)
   console.info(`公司时区 ${Intl.DateTimeFormat().resolvedOptions().timeZone}，现在是 ${timeOf(new Date())}`)
   console.info(`短信验证码写入 ${outboxFile(settings, 'sms')}`)
+}
+
+/** Ends in order at the first signal. A terminal and the program that started this one may both send it. */
+function endWith(app: FastifyInstance): void {
+  let first = 0
+  for (const signal of ['SIGINT', 'SIGTERM']) {
+    process.on(signal, () => {
+      if (first && Date.now() - first > 1000) process.exit(1)
+      if (first) return
+      first = Date.now()
+      void app.close().finally(() => process.exit())
+    })
+  }
 }
 
 /** One person for each kind of rights. */

@@ -1,6 +1,9 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import type { Db } from '../core/database'
+import type { CallContext } from '../core/operation'
+import { refuse } from '../core/refusal'
+import { createTurns } from '../core/turns'
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
 const length = 32
@@ -9,9 +12,19 @@ const length = 32
 const limit = 10
 const lockMinutes = 10
 
-export async function hashPassword(password: string): Promise<string> {
+/**
+ * Hashing takes the threads that read files, too. So two are left to them, and strangers who try out passwords wait
+ * behind everybody else. The phone app keeps its password when it is told to wait.
+ */
+const turns = createTurns({ atOnce: 2, forOne: 2, mostWaiting: 50 }, () =>
+  refuse('登录的人太多，请稍后再试', { islocked: true }),
+)
+
+/** `asker` is an address, as in whatever else is checked here. */
+export async function hashPassword(password: string, asker = ''): Promise<string> {
   const salt = randomBytes(16)
-  return `${salt.toString('hex')}:${(await derive(password, salt, length)).toString('hex')}`
+  const hash = await turns.during(asker, () => derive(password, salt, length))
+  return `${salt.toString('hex')}:${hash.toString('hex')}`
 }
 
 async function matches(password: string, hash: string): Promise<boolean> {
@@ -30,26 +43,27 @@ const nobodysHash = `${'00'.repeat(16)}:${'00'.repeat(length)}`
  * Says why the password is not accepted; nothing when it is the person's. Failures lock the name for a while, and
  * they count until the sign-in is complete: its later steps can fail too.
  */
-export async function passwordFault(
-  db: Db,
+export function passwordFault(
+  { db, now, ip }: Pick<CallContext, 'db' | 'now' | 'ip'>,
   person: string,
   password: string,
-  now: Date,
   wrong = '用户名或密码错误',
 ): Promise<string> {
-  const earliest = new Date(now.getTime() - lockMinutes * 60_000).toISOString()
-  db.run('delete from failed_sign_ins where last < ?', earliest)
-  const known = db.one<{ failures: number }>(
-    'select failures from failed_sign_ins where person = ?',
-    counted(person),
-  )
-  if (known && known.failures >= limit) return locked
-  // Counted before the slow comparison, so that many attempts at once are counted too.
-  countFailure(db, person, now)
-  const found = db.one<{ password: string }>('select password from people where code = ?', person)
-  if (!(await matches(password, found?.password ?? nobodysHash))) return wrong
-  db.run('update failed_sign_ins set failures = failures - 1 where person = ?', counted(person))
-  return ''
+  return turns.during(ip, async () => {
+    const earliest = new Date(now.getTime() - lockMinutes * 60_000).toISOString()
+    db.run('delete from failed_sign_ins where last < ?', earliest)
+    const known = db.one<{ failures: number }>(
+      'select failures from failed_sign_ins where person = ?',
+      counted(person),
+    )
+    if (known && known.failures >= limit) return locked
+    // Counted before the slow comparison, so that many attempts at once are counted too.
+    countFailure(db, person, now)
+    const found = db.one<{ password: string }>('select password from people where code = ?', person)
+    if (!(await matches(password, found?.password ?? nobodysHash))) return wrong
+    db.run('update failed_sign_ins set failures = failures - 1 where person = ?', counted(person))
+    return ''
+  })
 }
 
 export function countFailure(db: Db, person: string, now: Date): void {

@@ -39,7 +39,7 @@ async function changePassword(
   const found = findPending(db, cookie(pendingCookie), person, now)
   const pending = found?.confirmed ? found : undefined
   if (oldpwd || user?.code !== person) {
-    const fault = await passwordFault(db, person, oldpwd, now, '原始密码错误')
+    const fault = await passwordFault(context, person, oldpwd, '原始密码错误')
     if (fault) refuse(fault)
   }
   const fault = newPasswordFault(pwd, oldpwd)
@@ -50,7 +50,7 @@ async function changePassword(
   const confirmsBySms = db.one('select 1 from people where code = ? and sms_check = 1', person)
   if (confirmsBySms && !session && !pending) refuse('请先在登录页面完成短信验证')
 
-  const hash = await hashPassword(pwd)
+  const hash = await hashPassword(pwd, context.ip)
   if (pending?.openid) bindVisitor(context, pending.openid, person)
   db.transaction(() => {
     db.run('update people set password = ?, demo_password = 0, must_change = 0 where code = ?', hash, person)

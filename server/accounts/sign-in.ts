@@ -41,10 +41,10 @@ export const signInOperations = [
       plain: true,
     },
     async ({ code, pwd, ddate, usrtype, openid, dovalidate, validatecode, fromportal, cid }, context) => {
-      const { db, now, cipher } = context
+      const { db, cipher } = context
       const notAccepted = fromportal ? refuse : failedAttempt
       const businessDate = ddate && (readDay(ddate) ?? refuse('业务日期无效'))
-      const fault = await passwordFault(db, code, cipher.decode(pwd.replaceAll(' ', '+')), now)
+      const fault = await passwordFault(context, code, cipher.decode(pwd.replaceAll(' ', '+')))
       // A phone forgets the password that is refused, but not for want of patience.
       if (fault)
         return fromportal && fault === locked ? refuse(fault, { islocked: true }) : notAccepted(fault)

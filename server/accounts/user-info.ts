@@ -1,18 +1,10 @@
 import { unescape } from 'node:querystring'
-import type { Cipher } from '../../common/encoding'
 import type { NamedUser } from '../core/answer'
-import type { Db } from '../core/database'
-import { refuse, type Right } from '../core/operation'
+import { refuse, type CallContext, type Right } from '../core/operation'
 import { isSignedOut } from '../core/sessions'
-import type { ServerSettings } from '../core/settings'
 import { passwordFault } from './password-check'
 
-interface Context {
-  db: Db
-  cipher: Cipher
-  settings: ServerSettings
-  now: Date
-}
+type Context = Pick<CallContext, 'db' | 'cipher' | 'settings' | 'now' | 'ip'>
 
 interface UserInfo {
   code: string
@@ -34,7 +26,7 @@ export function readUserInfo(userinfo: string, context: Context, mayLackTime = f
     async checkPassword() {
       if (time || !mayLackTime) checkTime(time, now, settings.signOnHours)
       if (isSignedOut(db, session)) refuse('您已退出登录，请重新登录')
-      const fault = await passwordFault(db, code, cipher.decode(password), now)
+      const fault = await passwordFault(context, code, cipher.decode(password))
       if (fault) refuse(fault)
     },
   }

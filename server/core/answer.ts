@@ -1,7 +1,7 @@
-import type { Readable } from 'node:stream'
+import { finished, type Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Cipher } from '../../common/encoding'
-import { decodeValue, defaultBodyLimit, readBody, smallBodyLimit } from './body'
+import { decodeValue, defaultBodyLimit, longestSilence, readBody, smallBodyLimit } from './body'
 import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
 import type { Db } from './database'
@@ -11,10 +11,12 @@ import { jsonInPieces, jsonReply } from './json-reply'
 import { failureLine } from './log'
 import { guest, RawReply, Refused, refuse, Reply } from './operation'
 import type { CallContext, Operation, User } from './operation'
-import { askOwn, isOwnAddress } from './own'
+import { askOwn, isOwnAddress, isRelayed } from './own'
+import { megabyte } from './quota'
 import { mayUse } from './rights'
 import { findSession, noteActivity, renewSession, sessionCookie, type Session } from './sessions'
 import type { ServerSettings } from './settings'
+import { createTurns, type Turns } from './turns'
 
 /** What the server works with while it runs. */
 export interface Platform {
@@ -24,7 +26,7 @@ export interface Platform {
   operations: ReadonlyMap<string, Operation>
   clock: () => Date
   log: (line: string) => void
-  readUserInfo: (userinfo: string) => NamedUser
+  readUserInfo: (userinfo: string, ip: string) => NamedUser
 }
 
 /** Whom a request itself names. */
@@ -34,7 +36,18 @@ export interface NamedUser {
   verify: () => Promise<User>
 }
 
+/** A request on its way to the handler. */
+interface Asked {
+  request: FastifyRequest
+  fields: Map<string, string>
+  caller: Caller
+  takeTurn: CallContext['takeTurn']
+}
+
 const longestMessage = 10_000
+/** Of a body, in bytes. */
+const largestWithoutTurn = megabyte
+const largeRequests = createTurns({ atOnce: 8, forOne: 2 })
 const plainText = { 'content-type': 'text/plain; charset=utf-8' }
 
 /** A refusal for want of a session or a right. */
@@ -44,6 +57,7 @@ class Denied extends Refused {}
 export function answerOperations(platform: Platform) {
   return async (request: FastifyRequest, response: FastifyReply): Promise<FastifyReply> => {
     let operation: Operation | undefined
+    let turns: ReturnType<typeof turnsOf> | undefined
     try {
       const call = readAddress(request.url)
       const unnamed = call.name ? undefined : await readFields(request, call, smallBodyLimit)
@@ -56,10 +70,14 @@ export function answerOperations(platform: Platform) {
       const { page, right, userinfo, bodyLimit = defaultBodyLimit } = operation.declaration
       const caller = readCaller(request, response, platform.cipher, page)
       // Before the body: that of a refused caller is thrown away unread.
-      const isKnown = admit(platform, operation, caller, userinfo) !== undefined && right !== 'open'
-      const limit = isKnown ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)
+      const session = admit(platform, operation, caller, userinfo)
+      const limit = session && right !== 'open' ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)
+      turns = turnsOf(session?.user.code ?? request.ip, request)
+      if (request.body && sizeOf(request) > largestWithoutTurn && limit > largestWithoutTurn)
+        await turns.take()
       const fields = unnamed ?? (await readFields(request, call, limit))
-      return send(response, await serialized(await run(platform, operation, fields, caller, request)))
+      const asked = { request, fields, caller, takeTurn: turns.take }
+      return send(response, await serialized(await run(platform, operation, asked)))
     } catch (error) {
       const refused = error instanceof Refused ? error : new Refused('服务器处理失败，请稍后再试')
       if (refused !== error && !request.raw.readableAborted) {
@@ -71,7 +89,30 @@ export function answerOperations(platform: Platform) {
         return send(response, await serialized(refusal(message, refused.rest)))
       const status = refused instanceof Denied ? 403 : refused === error ? 400 : 500
       return send(response, new RawReply(message, plainText, status))
+    } finally {
+      turns?.endWith(response)
     }
+  }
+}
+
+/** The body's, which is unknown when it comes in pieces. */
+const sizeOf = ({ headers }: FastifyRequest) => Number(headers['content-length'] ?? Infinity)
+
+/** The turns of one request. What it asks for twice is waited for once. */
+function turnsOf(person: string, request: FastifyRequest) {
+  const taken = new Map<Turns, Promise<() => void>>()
+  const nothing = () => undefined
+  return {
+    async take(turns = largeRequests): Promise<void> {
+      // What the server asks of itself belongs to a request that may have the last turn.
+      const turn = taken.get(turns) ?? (isRelayed(request) ? Promise.resolve(nothing) : turns.begin(person))
+      taken.set(turns, turn)
+      await turn
+    },
+    /** The work is done. Its answer takes memory until it has gone out. */
+    endWith({ raw }: FastifyReply): void {
+      for (const turn of taken.values()) void turn.then((end) => finished(raw, end), nothing)
+    },
   }
 }
 
@@ -93,13 +134,12 @@ function admit(
 async function signOn(
   { db, settings, clock, readUserInfo }: Platform,
   { declaration }: Operation,
-  fields: Map<string, string>,
-  { claim }: Caller,
+  { request, fields, caller }: Asked,
 ): Promise<User | undefined> {
   const userinfo = declaration.userinfo && fields.get('userinfo')
   if (!userinfo) return undefined
-  const { code, verify } = readUserInfo(userinfo)
-  if (findSession(db, claim, clock(), settings.sessionHours)?.user.code === code) return undefined
+  const { code, verify } = readUserInfo(userinfo, request.ip)
+  if (findSession(db, caller.claim, clock(), settings.sessionHours)?.user.code === code) return undefined
   const user = await verify()
   if (!mayUse(user, declaration.right)) throw new Denied('没有使用这项功能的权限')
   return user
@@ -128,16 +168,11 @@ async function readValues({ declaration }: Operation, fields: Map<string, string
   return { values, rest: Object.fromEntries(rest), auto: (await read('sys_auto')) === '1' }
 }
 
-async function run(
-  platform: Platform,
-  operation: Operation,
-  fields: Map<string, string>,
-  caller: Caller,
-  request: FastifyRequest,
-): Promise<unknown> {
+async function run(platform: Platform, operation: Operation, asked: Asked): Promise<unknown> {
+  const { request, fields, caller, takeTurn } = asked
   const { db, settings, cipher } = platform
   const { values, rest, auto } = await readValues(operation, fields, settings.encodingKey)
-  const named = await signOn(platform, operation, fields, caller)
+  const named = await signOn(platform, operation, asked)
   // Once more: a body can take minutes to arrive, and the session may have been ended meanwhile.
   const session = named ? undefined : admit(platform, operation, caller)
   const now = platform.clock()
@@ -164,6 +199,7 @@ async function run(
       caller.setCookie(sessionCookie, info)
       return info
     },
+    takeTurn,
     own: (url, asked) => (isOwnAddress(url, request) ? askOwn(request, url, asked) : undefined),
     ...(request.isMultipart() ? { parts: (options) => request.parts(options) } : {}),
   }
@@ -180,6 +216,8 @@ function send(response: FastifyReply, reply: RawReply): FastifyReply {
   const { body, headers, status } =
     reply instanceof FileReply ? openFile(reply, unchanged ? undefined : range) : reply
   response.code(status).headers(headers)
+  // Of a phone that has lost its connection nothing is heard any more. Players stop reading when somebody pauses.
+  if (!(reply instanceof FileReply)) response.raw.setTimeout(longestSilence, () => response.raw.destroy())
   // Files go as they are: viewers and the office plug-in read their length.
   if (!String(headers['content-type']).startsWith('application/json')) return response.send(body)
   response.compress(body)

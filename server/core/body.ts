@@ -11,6 +11,9 @@ export const defaultBodyLimit = 4 * 1024 * 1024
 /** What is read before anybody knows who sends it. */
 export const smallBodyLimit = 64 * 1024
 
+/** In milliseconds, of a client that sends or takes something. */
+export const longestSilence = 60_000
+
 /** The inner records of a JSON body become texts again, each in one go. */
 const largestJson = 20 * 1024 * 1024
 const pieceSize = 256 * 1024
@@ -24,10 +27,16 @@ export async function readBody(stream: Readable, limit: number): Promise<Pairs> 
 async function readBytes(stream: Readable, limit: number): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
-  for await (const chunk of stream.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
-    size += chunk.length
-    if (size > limit) break
-    chunks.push(chunk)
+  const silence = setTimeout(() => stream.destroy(), longestSilence)
+  try {
+    for await (const chunk of stream.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+      silence.refresh()
+      size += chunk.length
+      if (size > limit) break
+      chunks.push(chunk)
+    }
+  } finally {
+    clearTimeout(silence)
   }
   if (size > limit) {
     // The rest is thrown away as it comes, so that its sender gets to the answer.

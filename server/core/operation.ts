@@ -6,6 +6,7 @@ import type { Db } from './database'
 import { parseLongJson, shortText } from './long-json'
 import { refuse, Refused } from './refusal'
 import type { ServerSettings } from './settings'
+import type { Turns } from './turns'
 
 export { refuse, Refused }
 
@@ -55,6 +56,8 @@ export interface CallContext<Caller = User> {
   setCookie: (name: string, value: string) => void
   /** Starts a session, gives the browser its cookie and returns the session flag. */
   signIn: (person: string, businessDate?: string) => string
+  /** Whatever takes much memory or time waits here first, for a turn that ends with the answer. */
+  takeTurn: (turns?: Turns) => Promise<void>
   /** Answers an address below this server's own base as a request of the same caller; others give nothing. */
   own: (url: URL, request: OwnRequest) => Promise<RawReply> | undefined
   /** The parts of a multipart body as they arrive; other requests have none. */

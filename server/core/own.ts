@@ -1,8 +1,11 @@
+import { randomUUID } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
 import { RawReply, refuse, type OwnRequest } from './operation'
 
-/** Marks what this server asks of itself. */
-const relayed = 'x-relayed'
+/** Marks what this server asks of itself. Nobody else knows the value. */
+const [relayed, mark] = ['x-relayed', randomUUID()]
+
+export const isRelayed = ({ headers }: FastifyRequest): boolean => headers[relayed] === mark
 
 /** Whether an address leads to this server under the name by which the caller knows it. */
 export function isOwnAddress(url: URL, request: FastifyRequest): boolean {
@@ -17,9 +20,9 @@ export async function askOwn(
   { method, body, contentType }: OwnRequest,
 ): Promise<RawReply> {
   // One address could otherwise send the server round thousands of times.
-  if (request.headers[relayed]) refuse('请求不能再次转发')
+  if (isRelayed(request)) refuse('请求不能再次转发')
   const { token, cookie, host } = request.headers
-  const headers = Object.entries({ token, cookie, host, 'content-type': contentType, [relayed]: '1' })
+  const headers = Object.entries({ token, cookie, host, 'content-type': contentType, [relayed]: mark })
   const answer = await request.server.inject({
     method,
     url: url.pathname + url.search,

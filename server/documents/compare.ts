@@ -35,7 +35,12 @@ function inFolder(source: string, context: CallContext): string | undefined {
 const longestPage = 6_000_000
 const script = new URL('./comparer.ts', import.meta.url)
 
-function compare(documents: Document[], { user }: CallContext, take: (line: Line) => void): Promise<void> {
+async function compare(
+  documents: Document[],
+  { user, takeTurn }: CallContext,
+  take: (line: Line) => void,
+): Promise<void> {
+  await takeTurn()
   return readInProcess(
     { script, paths: documents.map(({ path }) => path), person: user.code, seconds: 30 },
     take,

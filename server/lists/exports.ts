@@ -1,7 +1,7 @@
 import { decodeField, rowsRequestLimit } from '../core/fields'
-import { longText, operation, RawReply, refuse, required, text, type User } from '../core/operation'
+import { longText, operation, RawReply, refuse, required, text } from '../core/operation'
+import type { CallContext, User } from '../core/operation'
 import { downloadHeaders } from '../files/download'
-import type { Caller } from '../rights/forms'
 import { seenLists, shownFields, type SeenList } from './lists'
 import { storedRows } from './selection'
 import { writeWorkbook } from './workbook'
@@ -36,10 +36,11 @@ function seenList(user: User, key: string): SeenList {
   return seenLists.find(user.code, key) ?? refuse('列表已过期，请重新查询后再导出')
 }
 
-async function workbookOf(caller: Caller, seen: SeenList): Promise<RawReply> {
+async function workbookOf(context: CallContext, seen: SeenList): Promise<RawReply> {
+  await context.takeTurn()
   const { selection } = seen
   const fields = shownFields(seen)
-  const rows = await storedRows(caller, selection, { fields, limit: mostRows + 1 })
+  const rows = await storedRows(context, selection, { fields, limit: mostRows + 1 })
   if (rows.length > mostRows) refuse('数据量过大，不能导出')
   const { title } = selection.source
   return new RawReply(writeWorkbook(title, fields, rows), downloadHeaders(`${title}.xlsx`, 'attachment'))

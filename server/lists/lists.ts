@@ -28,6 +28,9 @@ export function shownFields({ selection, columns }: SeenList): ModelField[] {
   return fields.length ? fields : refuse('列表没有可以输出的列')
 }
 
+/** Whoever asks for more wants all of them. */
+const mostOnPage = 5000
+
 export const listOperations = [
   operation(
     'sysrun_getvolistdata',
@@ -85,6 +88,7 @@ export const listOperations = [
 
       const start = asked.start ?? 0
       const limit = asked.limit || 50
+      if (limit > mostOnPage) await context.takeTurn()
       const fields = new Set([...fieldsOf(source, asked.selfields), ...fieldsOf(source, source.identity)])
       const rows = await readPage(context, selection, { fields: [...fields], limit, start })
       const summed =

@@ -65,6 +65,7 @@ export const printOperations = [
       page: true,
     },
     async ({ type, vo, cellid, listkey, pdf }, context) => {
+      await context.takeTurn()
       const sheets = type === 'listprint' ? listSheet(listkey, context) : recordSheets(vo, listkey, context)
       return paper(await sheets, cellid === 'landscape', pdf === '1', context)
     },

@@ -56,7 +56,8 @@ export const reportOperations = [
       plain: true,
       page: true,
     },
-    ({ by, across, sum, ...address }, context) => {
+    async ({ by, across, sum, ...address }, context) => {
+      await context.takeTurn()
       const subject = findSubject(address.listkey || address.flag, context)
       const { fields } = subject
       const find = (name: string) => fields.find((field) => field.name === name)

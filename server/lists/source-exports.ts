@@ -17,6 +17,7 @@ export const sourceExportOperations = [
     { fields: { rescode: required }, right: 'user', takesRest: true },
     async ({ rescode }, context) => {
       const source = allowedDataSource(rescode, context, '导出定义')
+      await context.takeTurn()
       const store = storeOf(context)
       await store.sweep(context.now)
       const sheet = await csv(await runDesignerSql(context, source, context.rest))

@@ -1,7 +1,10 @@
 import http from 'node:http'
 import https from 'node:https'
 import type { LookupFunction } from 'node:net'
+import { Readable } from 'node:stream'
+import { longestSilence } from '../core/body'
 import { refuse } from '../core/operation'
+import { megabyte } from '../core/quota'
 import { permittedAddress, type Resolve, type ResolvedAddress } from './guard'
 
 export interface OutsideRequest {
@@ -14,8 +17,11 @@ export interface OutsideOptions {
   /** Inner hosts that may be asked. */
   hosts: string[]
   resolve?: Resolve
+  /** For the whole answer. */
   milliseconds?: number
   bytes?: number
+  /** Waited for before more than a small answer is held in memory. */
+  whenLarge?: () => Promise<void>
 }
 
 export interface OutsideAnswer {
@@ -29,10 +35,14 @@ export interface Picture {
   body: Buffer
 }
 
-interface RawAnswer {
+/** A file as it comes: nobody holds it in memory. */
+export interface OutsideFile {
   status: number
   type: string | undefined
-  body: Buffer
+  /** Where the other server tells it. */
+  size: number | undefined
+  beginning: Buffer
+  body: Readable
 }
 
 const redirects = [301, 302, 303, 307, 308]
@@ -44,46 +54,93 @@ export async function fetchOutside(
   request: OutsideRequest,
   options: OutsideOptions,
 ): Promise<OutsideAnswer> {
-  const { status, type, body } = await ask(target, request, options)
+  const { status, type, body } = await askForAll(target, request, options)
   return { status, text: decoderFor(type).decode(body) }
 }
 
 /** Gets a picture from another server; anything else is refused. */
 export async function fetchPicture(target: URL, options: OutsideOptions): Promise<Picture> {
-  const { status, type = '', body } = await ask(target, { method: 'GET' }, options)
+  const { status, type = '', body } = await askForAll(target, { method: 'GET' }, options)
   const [, format] = /^image\/(\w+)/.exec(type) ?? []
   return status === 200 && format ? { format, body } : refuse(`${target.host} 没有给出图片`)
 }
 
 /** Gets whatever another server has at an address. */
-export function fetchFile(target: URL, options: OutsideOptions): Promise<RawAnswer> {
-  return ask(target, { method: 'GET' }, options)
+export function fetchFile(target: URL, options: OutsideOptions): Promise<OutsideFile> {
+  return ask(target, { method: 'GET' }, options, async (answer) => {
+    const chunks = bytesOf(answer, options)
+    let beginning = Buffer.of()
+    while (beginning.length < 1024) {
+      const { value } = await chunks.next()
+      if (!value) break
+      beginning = Buffer.concat([beginning, value])
+    }
+    async function* whole() {
+      yield beginning
+      yield* chunks
+    }
+    const body = Readable.from(whole(), { objectMode: false })
+    // What nobody has begun to read doesn't end by itself.
+    body.once('close', () => answer.destroy())
+    const { 'content-type': type, 'content-length': size } = answer.headers
+    return { status: answer.statusCode ?? 0, type, size: Number(size) || undefined, beginning, body }
+  })
 }
 
-async function ask(target: URL, request: OutsideRequest, options: OutsideOptions): Promise<RawAnswer> {
-  const signal = AbortSignal.timeout(options.milliseconds ?? 60_000)
+function askForAll(target: URL, request: OutsideRequest, options: OutsideOptions) {
+  return ask(target, request, options, async (answer) => {
+    const chunks: Buffer[] = []
+    let size = 0
+    for await (const chunk of bytesOf(answer, options)) {
+      chunks.push(chunk)
+      size += chunk.length
+      if (size > megabyte) await options.whenLarge?.()
+    }
+    return {
+      status: answer.statusCode ?? 0,
+      type: answer.headers['content-type'],
+      body: Buffer.concat(chunks),
+    }
+  })
+}
+
+async function ask<Result>(
+  target: URL,
+  request: OutsideRequest,
+  options: OutsideOptions,
+  read: (answer: http.IncomingMessage) => Promise<Result>,
+): Promise<Result> {
+  const signal = AbortSignal.timeout(options.milliseconds ?? longestSilence)
   let url = target
   let sent = request
   for (let hop = 0; hop <= mostRedirects; hop++) {
     const address = await permittedAddress(url, options.hosts, options.resolve)
     try {
       const answer = await send(url, sent, address, signal)
-      const status = answer.statusCode ?? 0
-      const { location } = answer.headers
-      if (!redirects.includes(status) || !location) {
-        const body = await readBody(answer, options.bytes ?? 20 * 1024 * 1024)
-        return { status, type: answer.headers['content-type'], body }
-      }
+      const { statusCode: status = 0, headers } = answer
+      if (!redirects.includes(status) || !headers.location) return await read(answer)
       answer.destroy()
-      url = new URL(location, url)
+      url = new URL(headers.location, url)
       if (status < 307) sent = { method: 'GET' }
     } catch (error) {
-      if (signal.aborted) return refuse(`${url.host} 没有及时应答`)
       const { code, message } = error as NodeJS.ErrnoException
+      if (signal.aborted || code === 'ETIMEDOUT') return refuse(`${url.host} 没有及时应答`)
       return refuse(`访问 ${url.host} 失败：${code ?? message}`)
     }
   }
   return refuse(`${target.host} 转向次数太多`)
+}
+
+async function* bytesOf(
+  answer: http.IncomingMessage,
+  { bytes = 20 * megabyte }: OutsideOptions,
+): AsyncGenerator<Buffer, undefined> {
+  let size = 0
+  for await (const chunk of answer as AsyncIterable<Buffer>) {
+    size += chunk.length
+    if (size > bytes) throw new Error('应答太大')
+    yield chunk
+  }
 }
 
 function send(
@@ -103,19 +160,17 @@ function send(
   }
   const client = url.protocol === 'https:' ? https : http
   return new Promise((done, failed) => {
-    client.request(url, { method, headers, lookup, signal, agent: false }, done).on('error', failed).end(body)
+    const request = client.request(url, {
+      method,
+      headers,
+      lookup,
+      signal,
+      agent: false,
+      timeout: longestSilence,
+    })
+    request.on('timeout', () => request.destroy(Object.assign(new Error(), { code: 'ETIMEDOUT' })))
+    request.on('response', done).on('error', failed).end(body)
   })
-}
-
-async function readBody(answer: http.IncomingMessage, limit: number): Promise<Buffer> {
-  const chunks: Buffer[] = []
-  let size = 0
-  for await (const chunk of answer as AsyncIterable<Buffer>) {
-    size += chunk.length
-    if (size > limit) throw new Error('应答太大')
-    chunks.push(chunk)
-  }
-  return Buffer.concat(chunks)
 }
 
 function decoderFor(contentType = '') {

@@ -3,7 +3,14 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, expect, it } from 'vitest'
 import { startTestServer } from '../testing'
 
+/** Ends the PDF file that is under way. */
+let endFile: () => void = () => undefined
 const mirror = createServer((request, response) => {
+  if (request.url === '/file.pdf') {
+    response.write('%PDF-1.7'.padEnd(2000))
+    endFile = () => response.end('end')
+    return
+  }
   if (request.url === '/broken') response.statusCode = 500
   response.write(`${request.method ?? ''} ${request.url ?? ''} ${request.headers['content-type'] ?? ''} `)
   request.pipe(response)
@@ -36,6 +43,22 @@ it('relays what a data set describes', async () => {
   const call = { method: 'post', url: `http://${outside}/x`, urlpara: { p: 'p1' }, formdata: { f: '值' } }
   const form = await run('callwebapi', { data: JSON.stringify({ ...call, posttype: 'form' }) })
   expect(form).toBe('POST /x?p=p1 application/x-www-form-urlencoded f=%E5%80%BC')
+})
+
+it('passes a file on while it still comes, and nothing but PDF files', async () => {
+  const ask = (file: string) =>
+    server.app.inject({
+      url: `/sysplat/dataget/data.ashx?type=getcontentfromurl1&url=http://${outside}/${file}`,
+      headers: designer,
+      payloadAsStream: true,
+    })
+  const chunks: string[] = []
+  for await (const chunk of (await ask('file.pdf')).stream()) {
+    chunks.push(String(chunk))
+    endFile()
+  }
+  expect(chunks.join('').trim()).toMatch(/^%PDF-1.7 +end$/)
+  expect((await ask('page')).statusCode).toBe(400)
 })
 
 it('asks itself as the caller, with a form', async () => {

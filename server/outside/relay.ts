@@ -1,10 +1,15 @@
 import { longestAddress, textOf } from '../core/call'
 import { bare, operation, RawReply, rawText, record, refuse, requiredLongText, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
+import { createTurns } from '../core/turns'
 import { fetchOutside } from './fetch'
 
 const methods = ['get', 'post', 'put']
 const formType = 'application/x-www-form-urlencoded'
+
+/** What people have other servers asked at the same time, and whose long answers are held in memory. */
+export const relays = createTurns({ atOnce: 48, forOne: 12 })
+const longAnswers = createTurns({ atOnce: 4, forOne: 1 })
 
 interface Call {
   url: string
@@ -62,13 +67,14 @@ async function call(request: Call, context: CallContext): Promise<RawReply> {
   })
   if (own) return own
 
+  await context.takeTurn(relays)
   const answer = await fetchOutside(
     url,
     {
       method: method.toUpperCase(),
       ...(method === 'get' ? {} : bodyOf(request.body, request.bodyForm ?? 'json')),
     },
-    { hosts: context.settings.relayHosts },
+    { hosts: context.settings.relayHosts, whenLarge: () => context.takeTurn(longAnswers) },
   )
   if (answer.status >= 400) refuse(`${url.host} 应答错误 ${answer.status}`, { result: answer.text })
   // Never as markup: the text would run in a page of this server.

@@ -1,0 +1,33 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'libsql'
+import { timeOf } from './dates'
+import { StartFailure } from './start-failure'
+
+/** In milliseconds: a server that is started anew may still be ending. */
+const patience = 2000
+
+/**
+ * Keeps a second server away from a data folder: each would overwrite what the other remembers. The lock is one of the
+ * operating system's on an open file, so it ends with its process, however that ends.
+ */
+export function lockFolder(folder: string, port: number): void {
+  const holder = join(folder, 'server.txt')
+  try {
+    mkdirSync(folder, { recursive: true })
+    const lock = new Database(join(folder, 'server.lock'), { timeout: patience })
+    lock.exec('begin exclusive')
+    held.add(lock)
+    writeFileSync(holder, `进程 ${process.pid}，端口 ${port}，${timeOf(new Date())} 启动`)
+  } catch (error) {
+    const { code, message } = error as { code?: string; message: string }
+    throw new StartFailure(
+      code === 'SQLITE_BUSY'
+        ? `${folder} 正在由另一个服务器使用（${readFileSync(holder, 'utf8')}），请先停止它，或用 DATA_DIR 指定另一个目录`
+        : `无法使用 ${folder}：${message}`,
+    )
+  }
+}
+
+/** Open until the end of the process: without a reference the file would be closed some day. */
+const held = new Set<Database.Database>()

@@ -1,0 +1,66 @@
+import { setTimeout } from 'node:timers/promises'
+import { afterAll, expect, test, vi } from 'vitest'
+import { startTestServer } from '../testing'
+import { operation } from './operation'
+import { createTurns } from './turns'
+
+test('whoever has least under way comes first, and nobody waits in an endless line', async () => {
+  const tooMany = new Error('too many')
+  const turns = createTurns({ atOnce: 2, forOne: 2, mostWaiting: 3 }, () => {
+    throw tooMany
+  })
+  const started: string[] = []
+  const ends: (() => void)[] = []
+  const begin = async (person: string) => {
+    const end = await turns.begin(person)
+    started.push(person)
+    ends.push(end)
+  }
+  for (let count = 0; count < 5; count++) void begin('a')
+  await expect(turns.begin('a')).rejects.toBe(tooMany)
+  void begin('b')
+  for (let at = 0; at < 6; at++) {
+    await vi.waitFor(() => expect(ends[at]).toBeDefined())
+    // A second end of the same work is none.
+    ends[at]?.()
+    ends[at]?.()
+  }
+  expect(started).toEqual(['a', 'a', 'b', 'a', 'a', 'a'])
+})
+
+const state = { running: 0, most: 0 }
+const slow = operation('slow', { fields: {}, right: 'user' }, async (_, { takeTurn }) => {
+  await takeTurn()
+  await takeTurn()
+  state.most = Math.max(state.most, ++state.running)
+  await setTimeout(100)
+  state.running--
+})
+const server = startTestServer({}, { operations: [slow] })
+afterAll(server.stop)
+const address = await server.app.listen({ port: 0 })
+const ask = (milliseconds = 5000) =>
+  fetch(`${address}/plat/slow`, {
+    method: 'POST',
+    headers: server.signIn('sunyue'),
+    signal: AbortSignal.timeout(milliseconds),
+  }).then(
+    ({ status }) => status,
+    () => 'gone',
+  )
+
+test("a person's large requests are answered two at a time, also when their senders have gone", async () => {
+  const answers = await Promise.all([50, 50, 50, 50, 50, 5000].map(ask))
+  expect(answers).toEqual([...Array<string>(5).fill('gone'), 200])
+  expect(state).toEqual({ running: 0, most: 2 })
+})
+
+test('an end waits for what is under way and lets nobody else begin', async () => {
+  const before = ask()
+  await vi.waitFor(() => expect(state.running).toBe(1))
+  const end = server.app.close()
+  await setTimeout(10)
+  expect(await ask()).toBe(503)
+  expect(await before).toBe(200)
+  await end
+})
