@@ -1,5 +1,9 @@
 // How long one person's list takes at worst while another person asks for as much as the server lets them.
+import { once } from 'node:events'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
+import { Worker } from 'node:worker_threads'
 import { createCipher } from '../../common/encoding'
 import { password, type TestServer } from '../harness'
 import { note } from './figures'
@@ -7,15 +11,25 @@ import { note } from './figures'
 type Fields = Record<string, string>
 
 export async function waitBesideHostileRequests(server: TestServer): Promise<void> {
+  const outside = await serveFile()
+  const host = `127.0.0.1:${(outside.address() as AddressInfo).port}`
+  await server.stop()
+  await server.start({ RELAY_HOSTS: host })
   const settings = await (await fetch(`${server.origin}/zolva/settings.js`)).text()
   const { encode } = createCipher(/"encodingKey":"([^"]+)"/.exec(settings)?.[1] ?? '')
 
-  /** Bodies are made beforehand and replies thrown away, so that the waits are the server's own. */
+  /** Bodies are made beforehand, so that the waits are the server's own. */
+  const requestOf = (cookie: string, name: string, fields: Fields) => ({
+    url: `${server.origin}/plat/${name}`,
+    method: 'POST',
+    headers: { cookie, 'content-type': 'application/x-www-form-urlencoded' },
+    body: new URLSearchParams(fields).toString(),
+  })
+
   function request(cookie: string, name: string, fields: Fields): () => Promise<Response> {
-    const body = Buffer.from(new URLSearchParams(fields).toString())
-    const headers = { cookie, 'content-type': 'application/x-www-form-urlencoded' }
+    const { url, ...rest } = requestOf(cookie, name, fields)
     return async () => {
-      const reply = await fetch(`${server.origin}/plat/${name}`, { method: 'POST', headers, body })
+      const reply = await fetch(url, rest)
       await reply.body?.pipeTo(new WritableStream())
       if (!reply.ok) throw new Error(`${name} answered ${reply.status}`)
       return reply
@@ -26,12 +40,12 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     const fields = { userinfo: encode(`${person}&${encode(password)}&`), check: '1' }
     const { headers } = await request('', 'sysrun_applogin', fields)()
     const cookie = headers.getSetCookie()[0]?.split(';')[0]
-    if (!cookie) throw new Error(`${person} was not signed in`)
-    return (name: string, fields: Fields) => request(cookie, name, fields)
+    return cookie ?? Promise.reject(new Error(`${person} was not signed in`))
   }
 
-  const orders = (await signIn('chenhai'))('sysrun_getvolistdata', { typeid: 'order_list' })
-  const hostile = await signIn('hezuo')
+  const orders = requestOf(await signIn('chenhai'), 'sysrun_getvolistdata', { typeid: 'order_list' })
+  const cookie = await signIn('hezuo')
+  const hostile = (name: string, fields: Fields) => request(cookie, name, fields)
   const stock = (fields: Fields) => hostile('sysrun_getvolistdata', { typeid: 'stock_list', ...fields })
   const longFilter = stock({ lockwhere: encode(Array(400).fill(`iprice like '%x1%'`).join(' or ')) })
   const sentRows = Array.from({ length: 200_000 }, (_, row) => ({
@@ -40,11 +54,20 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     row,
   }))
   await stock({ listkey: 'stock' })()
+  const imported = Array.from({ length: 20_000 }, (_, row) => ({ ccode: `C${row}`, cname: '名'.repeat(20) }))
+  const importCheck = hostile('uploadimportdatacheck', {
+    vo: encode('customer'),
+    data: encode(JSON.stringify(imported)),
+  })
+  const signInAsNobody = request('', 'sysrun_login', { code: 'nobody', pwd: encode('wrong') })
+  const relayed = hostile('getcontentfromurl1', { url: `http://${host}/file.pdf` })
+  const together = (count: number, ask: () => Promise<unknown>) => () =>
+    Promise.all(Array.from({ length: count }, ask))
 
   const loads = {
     nothing: () => setTimeout(500),
     'a filter of 400 parts': longFilter,
-    '20 such filters at once': () => Promise.all(Array.from({ length: 20 }, longFilter)),
+    '20 such filters at once': together(20, longFilter),
     'a filter of 10,000 values': stock({ lockwhere: encode(`keyid in (${Array(10_000).fill(1).join()})`) }),
     'a filter of 400 KB': stock({ lockwhere: encode(`ccode = '${"''".repeat(200_000)}'`) }),
     'a sort of 15,000 columns': stock({ sort: JSON.stringify(Array(15_000).fill({ property: 'ccode' })) }),
@@ -56,24 +79,34 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
       data: encode(JSON.stringify(sentRows)),
       guid: encode('sent'),
     }),
+    '24 checks of 20,000 rows to import': together(24, importCheck),
+    '12 relayed files of 60 MB': together(12, relayed),
+    "1,000 of a stranger's sign-ins": together(1000, signInAsNobody),
     'their analysis': hostile('analysereport', { flag: 'sent', by: 'note', sum: 'row' }),
   }
   for (const [name, load] of Object.entries(loads)) {
     note({ [`longest list beside ${name}`]: await longestWait(orders, load) })
   }
+  outside.close()
 }
 
-async function longestWait(ask: () => Promise<unknown>, load: () => Promise<unknown>): Promise<number> {
-  const state = { isLoaded: true }
-  let longest = 0
-  async function keepAsking(): Promise<void> {
-    while (state.isLoaded) {
-      const start = performance.now()
-      await ask()
-      longest = Math.max(longest, performance.now() - start)
-      await setTimeout(5)
-    }
+/** Another server, whose one file is large. */
+async function serveFile(): Promise<Server> {
+  const file = Buffer.alloc(60 * 1024 * 1024, '%PDF-')
+  const server = createServer((_, response) => response.end(file)).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return server
+}
+
+/** In a thread of its own, which the load doesn't slow down. */
+async function longestWait(asked: object, load: () => Promise<unknown>): Promise<number> {
+  const asker = new Worker(new URL('asker.mjs', import.meta.url), { workerData: asked })
+  try {
+    await load()
+    asker.postMessage('stop')
+    const [longest] = (await once(asker, 'message')) as [number]
+    return longest
+  } finally {
+    await asker.terminate()
   }
-  await Promise.all([load().finally(() => (state.isLoaded = false)), keepAsking()])
-  return longest
 }
