@@ -9,6 +9,7 @@ import { demoCompany } from './demo'
 import { fillConnections } from './demo/connections'
 import { fillMails } from './demo/mails'
 import { prepareCompany } from './demo/prepare'
+import { keepRemovingOrphans } from './files/orphans'
 import { outboxFile } from './outside/outbox'
 
 try {
@@ -41,6 +42,7 @@ async function start(): Promise<void> {
   app.addHook('onClose', () => {
     db.close()
   })
+  app.addHook('onClose', keepRemovingOrphans(db, settings.dataFolder))
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => void app.close())
   await app.listen({ port: settings.port, host: settings.host })
   db.queries.warmUp()
