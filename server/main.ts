@@ -39,10 +39,10 @@ async function start(): Promise<void> {
   fillConnections(settings.dataFolder)
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
   const app = createApp({ ...settings, encodingKey }, db)
+  app.addHook('onClose', keepRemovingOrphans(db, settings.dataFolder))
   app.addHook('onClose', () => {
     db.close()
   })
-  app.addHook('onClose', keepRemovingOrphans(db, settings.dataFolder))
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => void app.close())
   await app.listen({ port: settings.port, host: settings.host })
   db.queries.warmUp()
