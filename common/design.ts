@@ -123,14 +123,23 @@ export const recordsIn = <Item extends object>(list: unknown): Item[] =>
 export const repeatsRows = ({ type, databind }: ControlDescriptor): boolean =>
   type === 'repeat' || (type === 'card' && isOn(databind))
 
-/** The controls that edit rows, with the body of these rows; those of grids are columns, and not among them. */
+/**
+ * The controls that edit rows, with the body of these rows; those of grids are columns, and not among them. It takes all
+ * controls of a design.
+ */
 export function rowControls(controls: Iterable<ControlDescriptor>): Map<ControlDescriptor, string> {
-  const cards = [...controls].filter(repeatsRows)
-  return new Map(
-    cards.flatMap(({ cols, datasource }) =>
-      Array.from(walkStored(cols), (control) => [control, String(datasource ?? '').toLowerCase()] as const),
-    ),
-  )
+  const found = new Map<ControlDescriptor, string>()
+  function note(list: unknown, body: string): void {
+    for (const control of recordsIn<ControlDescriptor>(list)) {
+      found.set(control, body)
+      // What stands in another such card edits the rows of that one.
+      if (!repeatsRows(control)) for (const children of childLists(control)) note(children, body)
+    }
+  }
+  for (const card of controls) {
+    if (repeatsRows(card)) note(card.cols, String(card.datasource ?? '').toLowerCase())
+  }
+  return found
 }
 
 /** Switches of designs are stored as numbers, texts or booleans. */

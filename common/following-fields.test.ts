@@ -94,6 +94,17 @@ test.each<[what: string, links: ReturnType<typeof linksOf>, changed: string, fol
     'x',
     [],
   ],
+  [
+    'what stands behind a quote that ends no text',
+    linksOf(
+      {},
+      {
+        headChange: `const a = b.replace(/'/, ""); data.e = 1 // data.f = 2\ndata.g = 'it\\'s' /* data.h = 1`,
+      },
+    ),
+    'x',
+    ['e', 'g', 'h'],
+  ],
 ])('%s', (_, links, changed, following) => {
   expect([...followingFields(links, [changed])].sort()).toEqual([...following].sort())
 })
@@ -152,4 +163,11 @@ test('no stored design stops the reading', () => {
   }
   for (const settings of [null, 'x', { watchs: [null, { field: 1 }], headChange: script }])
     expect(() => fieldLinks([grid as never], settings)).not.toThrow()
+})
+
+test('the longest scripts are read at once', () => {
+  const begun = performance.now()
+  for (const text of ["'a\\", '/*', '`"'])
+    fieldLinks([{ type: 'input', field: 'x', change: text.repeat(100_000) } as never])
+  expect(performance.now() - begun).toBeLessThan(2000)
 })

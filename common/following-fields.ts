@@ -7,7 +7,7 @@ import type { PublicFunction } from './wire/frame'
 /**
  * Fields that a form writes by itself when others change. A field goes by its path in the record: "itotal" in the head,
  * "order_lines.iamount" in a row. "*" and "order_lines.*" stand for all that are there, "order_lines." for the rows
- * themselves, which come and go.
+ * themselves, which come and go. What begins with "*." counts in every body.
  */
 export interface FieldLink {
   from: ReadonlySet<string>
@@ -18,14 +18,38 @@ export interface FieldLink {
 
 export const fieldPath = (body: string, field: string): string => (body ? `${body}.${field}` : field)
 
+type LinksByTrigger = ReadonlyMap<string, readonly FieldLink[]>
+const triggered = new WeakMap<readonly FieldLink[], LinksByTrigger>()
+
+/** Forms have many links, and each of their fields is asked about. */
+function byTrigger(links: readonly FieldLink[]): LinksByTrigger {
+  const known = triggered.get(links)
+  if (known) return known
+  const found = new Map<string, FieldLink[]>()
+  for (const link of links) {
+    for (const trigger of link.from) {
+      const others = found.get(trigger)
+      if (others) others.push(link)
+      else found.set(trigger, [link])
+    }
+  }
+  triggered.set(links, found)
+  return found
+}
+
 /** All that changes with these fields, in however many steps. */
 export function followingFields(links: readonly FieldLink[], changed: readonly string[]): Set<string> {
+  const linksAt = byTrigger(links)
+  const followed = new Set<FieldLink>()
   const reached = new Set(changed)
   // What is found on the way is visited too.
   for (const path of reached) {
-    const any = `${path.slice(0, path.indexOf('.') + 1)}*`
-    for (const { from, to } of links) {
-      if (from.has(path) || from.has(any)) for (const target of to) reached.add(target)
+    const [body, field] = path.includes('.') ? path.split('.', 2) : []
+    const triggers = body === undefined ? [path, '*'] : [path, `${body}.*`, `*.${field}`, '*.*']
+    for (const link of triggers.flatMap((trigger) => linksAt.get(trigger) ?? [])) {
+      if (followed.has(link)) continue
+      followed.add(link)
+      for (const target of link.to) reached.add(target)
     }
   }
   for (const path of changed) reached.delete(path)
@@ -35,6 +59,9 @@ export function followingFields(links: readonly FieldLink[], changed: readonly s
 /** What may differ though nobody has changed a field that it follows from. */
 export const writtenAnytime = (links: readonly FieldLink[]): Set<string> =>
   new Set(links.flatMap(({ to, anytime }) => (anytime ? to : [])))
+
+/** More than any record has. */
+const mostBodies = 50
 
 /** The changes that a script follows. */
 type Triggers = (script: ScriptReading) => readonly string[]
@@ -52,8 +79,8 @@ export function fieldLinks(
   const grids = controls.filter(({ type }) => type === 'table')
   const columns = new Set(grids.flatMap(({ cols }) => recordsIn<ControlDescriptor>(cols)))
   const rowInputs = rowControls(controls)
-  const bodies = new Set([...grids.map(sourceOf), ...rowInputs.values()])
-  const inRows = (field: string) => Array.from(bodies, (body) => fieldPath(body, field))
+  const bodies = [...new Set([...grids.map(sourceOf), ...rowInputs.values()])].slice(0, mostBodies)
+  const inRows = (field: string) => bodies.map((body) => fieldPath(body, field))
 
   const functions = new Map(publicFunctions.map(({ cfunname, cbody }) => [cfunname, cbody ?? '']))
   for (const script of Object.values(formScripts)) {
@@ -61,7 +88,7 @@ export function fieldLinks(
     for (const { field } of readScript(script).assignments) functions.set(field, String(script))
   }
 
-  const named: Triggers = ({ names }) => [...names].flatMap((name) => [name, ...inRows(name)])
+  const named: Triggers = ({ names }) => [...names].flatMap((name) => [name, fieldPath('*', name)])
   /** A script that asks which field has changed is about those that it names. */
   const anyOf =
     (all: string): Triggers =>
@@ -82,7 +109,7 @@ export function fieldLinks(
     const watched = namesIn(field).flatMap((path) => {
       const [, name] = /^data\.(\w+)/.exec(path) ?? []
       if (name) return [name, fieldPath(name, isOn(deep) ? '*' : '')]
-      return path === 'data' ? ['*', ...inRows('*')] : []
+      return path === 'data' ? ['*', '*.*'] : []
     })
     return written(code, () => watched)
   }

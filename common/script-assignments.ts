@@ -26,12 +26,39 @@ export function readScript(script: unknown, functions?: ReadonlyMap<string, stri
   return { assignments, names: new Set([...texts].join('\n').match(/[\w$]+/g)) }
 }
 
+const closings: Record<string, RegExp> = {
+  '//': /(?=\n)|$/g,
+  '/*': /\*\//g,
+  '`': /`/g,
+  "'": /(?<!\\)(?:\\\\)*'|\n/g,
+  '"': /(?<!\\)(?:\\\\)*"|\n/g,
+}
+
 /** Without comments, and without texts that are no names. */
-const readable = (script: string): string =>
-  script.replace(
-    /\/\/.*|\/\*[^]*?\*\/|`[^`]*`|(['"])((?:\\.|(?!\1)[^\\\n])*)\1/g,
-    (_text, quote?: string, content = '') => (quote && /^\w{1,60}$/.test(content) ? `'${content}'` : ' '),
-  )
+function readable(script: string): string {
+  const opening = /\/\/|\/\*|[`'"]/g
+  let code = ''
+  let end = 0
+  /** Up to where each of them is not closed: nothing is looked for twice. */
+  const open = new Map<string, number>()
+  for (let found = opening.exec(script); found; found = opening.exec(script)) {
+    const [mark] = found
+    const start = opening.lastIndex
+    const closing = closings[mark]
+    if (!closing || start <= (open.get(mark) ?? 0)) continue
+    closing.lastIndex = start
+    const closed = closing.exec(script)
+    if (!closed || closed[0] === '\n') {
+      open.set(mark, closed?.index ?? script.length)
+      continue
+    }
+    const content = script.slice(start, closing.lastIndex - 1)
+    code += script.slice(end, found.index)
+    code += /^['"]/.test(mark) && /^\w{1,60}$/.test(content) ? `'${content}'` : ' '
+    end = opening.lastIndex = closing.lastIndex
+  }
+  return code + script.slice(end)
+}
 
 /** The ways in which scripts write fields. */
 const ways = [

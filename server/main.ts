@@ -11,6 +11,7 @@ import { demoCompany } from './demo'
 import { fillConnections } from './demo/connections'
 import { fillMails } from './demo/mails'
 import { prepareCompany } from './demo/prepare'
+import { keepRemovingOrphans } from './files/orphans'
 import { outboxFile } from './outside/outbox'
 
 try {
@@ -41,6 +42,7 @@ async function start(): Promise<void> {
   fillConnections(settings.dataFolder)
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
   const app = createApp({ ...settings, encodingKey }, db)
+  app.addHook('onClose', keepRemovingOrphans(db, settings.dataFolder))
   app.addHook('onClose', () => {
     db.close()
   })

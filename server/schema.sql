@@ -123,10 +123,11 @@ create table translations (
   source text not null,
   lang text not null, -- "clang1", "clang2", …
   translation text not null,
+  given text, -- the program's own translation as a start last wrote it: where another one stands, it is the company's
   primary key (source, lang)
 );
 
-create table languages (lang text primary key, name text not null, version text not null);
+create table languages (lang text primary key, name text not null, version text not null); -- "version" is not used
 
 create table files (
   id text primary key, -- random, since addresses carry it

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { liesOnCycle, readGraph } from './graph'
+import { nodesOnCycles, readGraph } from './graph'
 
 const graphOf = (links: string) => ({
   nodeList: [...new Set(links.replace(/\W/g, ''))].map((id) => ({
@@ -16,9 +16,24 @@ const graphOf = (links: string) => ({
   })),
 })
 
-test('ways are followed once, also where they lead in a circle', () => {
-  const graph = graphOf('ab bc cd db de ef')
-  expect('abcdef'.split('').filter((id) => liesOnCycle(graph, id))).toEqual(['b', 'c', 'd'])
+test.each([
+  ['ab bc cd db de ef', 'bcd'],
+  ['ab bc ca cd de ed ff', 'abcdef'],
+  // What leads from one cycle to another lies on neither.
+  ['ab ba bc cd de ed', 'abde'],
+  ['ab ac bd cd', ''],
+])('the links %s lead back to %s', (links, found) => {
+  expect([...nodesOnCycles(graphOf(links))].sort().join('')).toBe(found)
+})
+
+test('a very long way is followed to its end', () => {
+  const count = 100_000
+  const links = Array.from({ length: count }, (_, at) => ({
+    startId: String(at),
+    endId: String((at + 1) % count),
+  }))
+  expect(nodesOnCycles({ linkList: links }).size).toBe(count)
+  expect(nodesOnCycles({ linkList: links.slice(1) }).size).toBe(0)
 })
 
 test('a stored graph keeps its unknown keys and gets what it lacks', () => {

@@ -41,16 +41,78 @@ export function readGraph<NodeMeta, LinkMeta>(text: string): FlowGraph<NodeMeta,
   } satisfies FlowGraph<NodeMeta, LinkMeta>)
 }
 
-/** Whether a way leads from the node back to itself. A cycle further up doesn't count. */
-export function liesOnCycle({ linkList }: Pick<FlowGraph, 'linkList'>, id: string): boolean {
-  const reached = new Set<string>()
-  const waiting = [id]
-  for (const from of waiting) {
-    for (const { startId, endId } of linkList) {
-      if (startId !== from || reached.has(endId)) continue
-      reached.add(endId)
-      waiting.push(endId)
+type Links = readonly Pick<FlowLink, 'startId' | 'endId'>[]
+
+/** More than a page can show; what goes through a flow counts on it. */
+const [mostNodes, mostLinks] = [1000, 2000]
+
+/** Why a flow can't be as large as it is. */
+export function sizeFault({ nodeList, linkList }: Record<'nodeList' | 'linkList', unknown[]>) {
+  const isSmall = nodeList.length <= mostNodes && linkList.length <= mostLinks
+  return isSmall ? undefined : `流程最多 ${mostNodes} 个节点和 ${mostLinks} 条连线，请分成几个流程`
+}
+
+/** Where the links from each node lead, in their order. */
+export function endsOf(links: Links): Map<string, string[]> {
+  const ends = new Map<string, string[]>()
+  for (const { startId, endId } of links) {
+    const known = ends.get(startId)
+    if (known) known.push(endId)
+    else ends.set(startId, [endId])
+  }
+  return ends
+}
+
+interface Visit {
+  id: string
+  place: number
+  /** The first place to which a way leads back from here. */
+  back: number
+  waysOn: Iterator<string>
+}
+
+/** The nodes from which a way leads back to themselves. A cycle further up doesn't count. */
+export function nodesOnCycles({ linkList }: { linkList: Links }): Set<string> {
+  const ends = endsOf(linkList)
+  const onCycles = new Set(linkList.flatMap(({ startId, endId }) => (startId === endId ? [startId] : [])))
+  const visits = new Map<string, Visit>()
+  /** Visited nodes that may still turn out to lie on a cycle with those before them. */
+  const open: string[] = []
+  const isOpen = new Set<string>()
+
+  function visit(id: string): Visit {
+    const place = visits.size
+    const started = { id, place, back: place, waysOn: (ends.get(id) ?? []).values() }
+    visits.set(id, started)
+    open.push(id)
+    isOpen.add(id)
+    return started
+  }
+
+  function close({ id }: Visit): void {
+    const group = open.splice(open.lastIndexOf(id))
+    for (const each of group) {
+      isOpen.delete(each)
+      if (group.length > 1) onCycles.add(each)
     }
   }
-  return reached.has(id)
+
+  for (const first of ends.keys()) {
+    // Not by recursion: a way may have thousands of nodes.
+    const way = visits.has(first) ? [] : [visit(first)]
+    for (let last = way.at(-1); last; last = way.at(-1)) {
+      const { value: id, done } = last.waysOn.next()
+      const known = done ? undefined : visits.get(id)
+      if (known) {
+        if (isOpen.has(known.id)) last.back = Math.min(last.back, known.place)
+      } else if (!done) way.push(visit(id))
+      else {
+        way.pop()
+        const before = way.at(-1)
+        if (before) before.back = Math.min(before.back, last.back)
+        if (last.back === last.place) close(last)
+      }
+    }
+  }
+  return onCycles
 }

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { hashPassword } from '../accounts/password-check'
 import { newPasswordFault } from '../accounts/password-rule'
 import type { Db } from '../core/database'
-import { seedDemoCompany, seedMenu } from './seed'
+import { seedDemoCompany, seedMenu, seedTranslations } from './seed'
 import { fillStockMoves } from './stock'
 import { takeFiles } from './take-files'
 
@@ -15,6 +15,7 @@ export async function prepareCompany(db: Db, givenPassword: string, now: Date): 
   if (!isNew) {
     takeFiles(db)
     seedMenu(db)
+    seedTranslations(db)
   }
   const madePassword = isNew && !givenPassword ? makePassword() : undefined
   const password = givenPassword || madePassword

@@ -67,7 +67,6 @@ interface Message {
 interface Language {
   lang: string
   name: string
-  version: string
   texts: Record<string, string>
 }
 
@@ -191,16 +190,23 @@ function seedMessages(db: Db, now: Date): void {
   }
 }
 
-function seedTranslations(db: Db): void {
-  for (const { lang, name, version, texts } of readDemoFile<Language[]>('company/translations.json')) {
-    db.run('insert into languages (lang, name, version) values (?, ?, ?)', lang, name, version)
-    for (const [source, translation] of Object.entries(texts)) {
-      db.run(
-        'insert into translations (source, lang, translation) values (?, ?, ?)',
-        source,
-        lang,
-        translation,
-      )
-    }
+/**
+ * Brings the program's own texts up to date. What the company has changed or added stays, and so does what differs in a
+ * database that doesn't know yet which texts the program has written.
+ */
+export function seedTranslations(
+  db: Db,
+  languages = readDemoFile<Language[]>('company/translations.json'),
+): void {
+  for (const { lang, name, texts } of languages) {
+    db.run("insert into languages (lang, name, version) values (?, ?, '') on conflict do nothing", lang, name)
+    db.run(
+      `insert into translations (source, lang, translation, given)
+       select key, ?, value, value from json_each(?) where true
+       on conflict do update set translation = excluded.translation, given = excluded.given
+       where translation = given and given <> excluded.given or given is null and translation = excluded.translation`,
+      lang,
+      JSON.stringify(texts),
+    )
   }
 }

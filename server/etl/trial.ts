@@ -1,6 +1,6 @@
 import { mostShown, type EtlGraph, type EtlMeta, type EtlNode, type LinkMeta } from '../../common/etl/process'
 import { inputsOf } from '../../common/etl/sources'
-import { liesOnCycle, readGraph } from '../../common/flow/graph'
+import { nodesOnCycles, readGraph } from '../../common/flow/graph'
 import { companyOf, type Connection } from '../company/company'
 import type { Row } from '../core/database'
 import { Refused, refuse, type CallContext } from '../core/operation'
@@ -30,6 +30,7 @@ interface Run {
 
 /** In characters, of all rows and queries that a trial answers with. */
 const mostSize = 20_000_000
+/** Each of them is a query, so this is less than a process may have. */
 const mostNodes = 300
 
 /** Runs what it can of the saved process, and gives what each node has produced or why it didn't run. */
@@ -47,6 +48,7 @@ export async function runTrial(
     aliases: new Set(graph.nodeList.map((node) => nameOf(node).toLowerCase())),
   })
   const { connections } = companyOf(db)
+  const onCycles = nodesOnCycles(graph)
   const runs = new Map<EtlNode, Run>()
   let room = mostSize
 
@@ -63,7 +65,7 @@ export async function runTrial(
     try {
       const fault = unreadable.get(node)
       if (fault) refuse(fault)
-      if (liesOnCycle(graph, node.id)) refuse('连线形成了循环，无法运行')
+      if (onCycles.has(node.id)) refuse('连线形成了循环，无法运行')
       const before: Run[] = []
       for (const input of inputsOf(graph, node)) before.push(await run(input))
       const broken = before.find((each) => each.broken)?.broken

@@ -4,6 +4,7 @@ import { copyFile, link, mkdir, readdir, rename, rm, stat, statfs } from 'node:f
 import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { yieldToOthers } from '../core/pace'
 import { megabyte } from '../core/quota'
 import { refuse } from '../core/refusal'
 
@@ -26,6 +27,12 @@ export interface FileStore {
   pathOfReceived(name: string): string | undefined
   /** Removes what nobody finished or fetched. */
   sweep(now: Date): Promise<void>
+  /** Removes stored files from before this time that the caller doesn't know, as a crash may leave them. */
+  dropUnknown(
+    unknownOf: (names: readonly string[]) => string[],
+    before: Date,
+    signal?: AbortSignal,
+  ): Promise<void>
 }
 
 export interface Piece {
@@ -146,6 +153,20 @@ export function fileStore(folder: string): FileStore {
         const path = join(incoming, name)
         const found = await stat(path).catch(() => undefined)
         if (found && now.getTime() - found.mtimeMs > staleAfter) await drop(path)
+      }
+    },
+
+    async dropUnknown(unknownOf, before, signal) {
+      const names = (await readdir(stored).catch(() => [])).filter((name) => storedNamePattern.test(name))
+      for (let at = 0; at < names.length; at += 500) {
+        signal?.throwIfAborted()
+        for (const name of unknownOf(names.slice(at, at + 500))) {
+          const path = join(stored, name)
+          const found = await stat(path).catch(() => undefined)
+          // A copy shares the bytes of a file, and with them the time at which these were written.
+          if (found && found.ctimeMs < before.getTime()) await drop(path)
+        }
+        await yieldToOthers()
       }
     },
   }

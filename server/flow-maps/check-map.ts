@@ -1,29 +1,33 @@
-import { liesOnCycle } from '../../common/flow/graph'
+import { nodesOnCycles, sizeFault } from '../../common/flow/graph'
 import type { FlowMap, MapNode } from '../../common/flow/map'
 import { companyOf, findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
+import { eachInPieces } from '../core/pace'
 import { faultIn } from '../flows/matching'
 import { formsWithModel } from '../rights/forms'
 import { rightsFault } from './access'
 import { tiedRecords, type LinkEnd } from './links'
 
 /** Refuses a map in which something could not be found or opened, and names the place. */
-export function checkMap(db: Db, map: FlowMap): void {
+export async function checkMap(db: Db, map: FlowMap): Promise<void> {
   if (!map.nodeList.length) refuse('流程图中没有节点')
+  const tooLarge = sizeFault(map)
+  if (tooLarge) refuse(tooLarge)
   const nodes = new Map(map.nodeList.map((node) => [node.id, node]))
-  for (const node of map.nodeList) {
+  const onCycles = nodesOnCycles(map)
+  await eachInPieces(map.nodeList, (node) => {
     const fault = nodeFault(db, node)
     if (fault) refuse(`节点[${titleOf(node)}]${fault}`)
-    if (liesOnCycle(map, node.id)) refuse(`节点[${titleOf(node)}]存在重复连线`)
-  }
-  for (const link of map.linkList) {
+    if (onCycles.has(node.id)) refuse(`节点[${titleOf(node)}]存在重复连线`)
+  })
+  await eachInPieces(map.linkList, (link) => {
     const [start, end] = [nodes.get(link.startId), nodes.get(link.endId)]
-    if (!start || !end) refuse('有连线没有连接节点')
+    if (!start || !end) return refuse('有连线没有连接节点')
     const [from, to] = [endOf(db, start), endOf(db, end)]
     const fault = from && to && faultIn(() => tiedRecords(link, from, to, 'end'))
     if (fault) refuse(`连线[${link.meta?.title ?? ''}]（${titleOf(start)} → ${titleOf(end)}）：${fault}`)
-  }
+  })
 }
 
 const titleOf = ({ meta }: MapNode) => meta.title ?? meta.name ?? ''

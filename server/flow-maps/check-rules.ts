@@ -1,6 +1,6 @@
 import { findComparison } from '../../common/condition/comparisons'
 import { bracketsMatch } from '../../common/flow/conditions'
-import { liesOnCycle } from '../../common/flow/graph'
+import { nodesOnCycles, sizeFault } from '../../common/flow/graph'
 import type {
   QueryRule,
   RecordRule,
@@ -14,16 +14,20 @@ import { isNumber, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
+import { eachInPieces } from '../core/pace'
 
 /** Refuses rules that nobody could follow, and names the node. The rules themselves are for other servers to run. */
-export function checkRules(db: Db, flow: RuleFlow, model: DataModel): void {
+export async function checkRules(db: Db, flow: RuleFlow, model: DataModel): Promise<void> {
   if (!flow.nodeList.length) refuse('规则流程中没有节点')
-  for (const node of flow.nodeList) {
+  const tooLarge = sizeFault(flow)
+  if (tooLarge) refuse(tooLarge)
+  const onCycles = nodesOnCycles(flow)
+  await eachInPieces(flow.nodeList, (node) => {
     const name = node.meta.title ?? node.meta.name ?? ''
     const fault = nodeFault(db, node, model)
     if (fault) refuse(`节点[${name}]${fault}`)
-    if (liesOnCycle(flow, node.id)) refuse(`节点[${name}]存在重复连线`)
-  }
+    if (onCycles.has(node.id)) refuse(`节点[${name}]存在重复连线`)
+  })
 }
 
 function nodeFault(db: Db, { meta: { prop, data = {} } }: RuleNode, model: DataModel): string | undefined {
@@ -58,7 +62,7 @@ function parameterFault(param: RuleParameter, model: DataModel): string | undefi
     case 'expression':
       return paravalue.trim() ? undefined : `${name}没有表达式`
     case 'head':
-      return recordFields(model).has(field) ? undefined : `${name}没有选择表头字段`
+      return headFields(model).has(field) ? undefined : `${name}没有选择表头字段`
     default: {
       const body = model.bodies?.find(({ title }) => title === tabtext)
       const found = body?.fields.find((each) => each.name === field)
@@ -91,11 +95,27 @@ function queryFault(
   if (linktype === 'sql') return sql.trim() ? undefined : '没有填写SQL语句'
   const model = companyOf(db).models.get(voucherno)
   if (!model) return `的数据模型[${voucherno}]不存在`
-  const known = new Set([
-    ...recordFields(model).keys(),
-    ...(model.bodies ?? []).flatMap(({ fields }) => fields.map(({ name }) => name)),
-  ])
+  const known = allFields(model)
   return first(conditions, (line) =>
     line.field && known.has(line.field) ? comparisonFault(line) : `的条件中，字段[${line.field ?? ''}]不存在`,
   )
 }
+
+/** Rules name the same few models again and again. */
+function onceForEach<Value>(read: (model: DataModel) => Value): (model: DataModel) => Value {
+  const found = new WeakMap<DataModel, Value>()
+  return (model) => {
+    const value = found.get(model) ?? read(model)
+    found.set(model, value)
+    return value
+  }
+}
+
+const headFields = onceForEach(recordFields)
+const allFields = onceForEach(
+  (model) =>
+    new Set([
+      ...recordFields(model).keys(),
+      ...(model.bodies ?? []).flatMap(({ fields }) => fields.map(({ name }) => name)),
+    ]),
+)

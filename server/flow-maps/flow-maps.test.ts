@@ -172,3 +172,23 @@ it('is for designers to draw and for everybody to see', async () => {
     '不存在',
   )
 })
+
+it('checks the largest map at once and says why a larger one is not saved', async () => {
+  const [node] = demoMap.nodeList as [FlowMap['nodeList'][number]]
+  const [link] = demoMap.linkList as [FlowMap['linkList'][number]]
+  const mapOf = (count: number): FlowMap => ({
+    ...demoMap,
+    nodeList: Array.from({ length: count }, (_, at) => ({ ...node, id: `n${at}` })),
+    linkList: Array.from({ length: count - 1 }, (_, at) => ({
+      ...link,
+      meta: { condition: [{ from: 'ccode', to: 'ccode' }] },
+      startId: `n${at}`,
+      endId: `n${at + 1}`,
+    })),
+  })
+  expect((await save(mapOf(1001))).msg).toContain('没有保存：流程最多 1000 个节点')
+  await save(mapOf(1000))
+  const begun = performance.now()
+  expect(await test('sales_map')).toBe('')
+  expect(performance.now() - begun).toBeLessThan(1000)
+})

@@ -6,7 +6,7 @@ import type { Db } from '../core/database'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { saveShared } from '../core/stamps'
-import { readFlow, sentGraph } from '../flows/flow'
+import { readLongFlow, sentGraph } from '../flows/flow'
 import { allowedRecord, formsWithModel, mayOpen, namedModel } from '../rights/forms'
 import { checkMap } from './check-map'
 import { checkRules } from './check-rules'
@@ -80,10 +80,10 @@ export const flowMapOperations = [
   operation(
     'sysrun_testflowmap',
     { fields: { flowcode: required }, right: 'designer' },
-    ({ flowcode }, { db }) => {
+    async ({ flowcode }, { db }) => {
       const { kind, model, graph } = findFlow(db, flowcode)
-      if (kind === 'map') checkMap(db, readFlow<FlowMap>(graph || undrawn))
-      else checkRules(db, readFlow<RuleFlow>(graph || undrawn), findModel(db, model))
+      if (kind === 'map') await checkMap(db, await readLongFlow<FlowMap>(graph || undrawn))
+      else await checkRules(db, await readLongFlow<RuleFlow>(graph || undrawn), findModel(db, model))
     },
   ),
 
@@ -108,7 +108,7 @@ export const flowMapOperations = [
       const { title } = model
       if (!db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key)) refuse(`这张${title}不存在`)
       const { graph, title: name } = findFlow(db, flowcode, 'map')
-      const map = readFlow<FlowMap>(graph || undrawn)
+      const map = await readLongFlow<FlowMap>(graph || undrawn)
       const own = map.nodeList.filter(({ meta }) => meta.data?.voucherno === vo)
       const current =
         own.find(({ meta }) => meta.data?.formid === formid) ?? own[0] ?? refuse(`${name}中没有${title}`)

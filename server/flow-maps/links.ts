@@ -50,10 +50,13 @@ function comparedValues({ model, keys }: LinkEnd, pairs: { own: string; other: s
   }
 }
 
+const mostPairs = 100
+
 /** The records at one end of the link that it ties to some at the other end, as `record`. */
 export function tiedRecords(link: MapLink, start: LinkEnd, end: LinkEnd, side: 'start' | 'end'): Sql {
   const pairs = (link.meta?.condition ?? []).map(({ from = '', to = '' }: FieldPair) => ({ from, to }))
   if (!pairs.length) refuse('没有关联条件')
+  if (pairs.length > mostPairs) refuse(`关联条件不能超过 ${mostPairs} 个`)
   if (pairs.some(({ from, to }) => !from.trim() || !to.trim())) refuse('关联条件设置不完整')
   const starts = comparedValues(
     start,

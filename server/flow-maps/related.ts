@@ -2,7 +2,8 @@ import type { FlowMap, MapLink, MapNode, NodeRecords } from '../../common/flow/m
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Sql } from '../core/database'
-import { Refused, type CallContext } from '../core/operation'
+import { refuse, Refused, type CallContext } from '../core/operation'
+import { mapInPieces } from '../core/pace'
 import { shownRecords } from './access'
 import { tiedRecords } from './links'
 
@@ -66,8 +67,11 @@ export async function relatedRecords(
   }
 
   const neighbours = new Map<string, NodeRecords['linknode']>()
-  const tell = (id: string, linknodeid: string, blink: boolean) =>
-    neighbours.set(id, [...(neighbours.get(id) ?? []), { linknodeid, blink }])
+  const tell = (id: string, linknodeid: string, blink: boolean) => {
+    const known = neighbours.get(id)
+    if (known) known.push({ linknodeid, blink })
+    else neighbours.set(id, [{ linknodeid, blink }])
+  }
   for (const link of map.linkList) {
     const { startId, endId } = link
     const blink = found.has(startId) && found.has(endId) && (await tiedBy(link, 'end', 1)).length > 0
@@ -75,12 +79,16 @@ export async function relatedRecords(
     tell(endId, startId, blink)
   }
 
-  return map.nodeList.map((node) => {
+  let room = mostText
+  return mapInPieces(map.nodeList, (node) => {
     const keys = [...(found.get(node.id) ?? [])]
+    const viewdata = keys.length ? linesOf(node, keys, caller) : []
+    for (const { data } of viewdata) room -= data.length
+    if (room < 0) refuse('流程图上的单据内容太多，无法显示')
     return {
       nodeid: node.meta.id,
       keys,
-      viewdata: keys.length ? linesOf(node, keys, caller) : [],
+      viewdata,
       linknode: neighbours.get(node.id) ?? [],
     }
   })
@@ -88,11 +96,15 @@ export async function relatedRecords(
 
 /** Nobody reads on in a longer list. */
 const mostLines = 200
+/** In characters. */
+const longestTemplate = 10_000
+const mostText = 10_000_000
 
 /** The node's records as the viewer lists them, the latest numbers first. */
 function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords['viewdata'] {
   const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
   if (!model) return []
+  const template = (meta.viewtmp ?? '').slice(0, longestTemplate)
   return db
     .all(
       `select * from ${tableOf(model)} where keyid in (select value from json_each(?))
@@ -101,7 +113,7 @@ function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords
     )
     .map((record) => ({
       key: String(record.keyid),
-      data: lineOf(meta.viewtmp ?? '', model, record).trim() || String(record[model.key] ?? ''),
+      data: lineOf(template, model, record).trim() || String(record[model.key] ?? ''),
     }))
 }
 

@@ -1,6 +1,7 @@
 import type { Condition } from '../../common/condition/parse'
 import { isOn } from '../../common/design'
 import { bodyOf } from '../../common/flow/approval'
+import { endsOf, sizeFault } from '../../common/flow/graph'
 import { fieldPath, followingFields } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
 import type { DataModel } from '../company/model'
@@ -17,7 +18,6 @@ import {
   entryCondition,
   isVote,
   nodeName,
-  nodesAfter,
   type FieldRight,
   type Flow,
   type FlowNode,
@@ -28,42 +28,101 @@ import { checkCondition, faultIn, fieldsOf, type Subject } from './matching'
 /** Finds what would stop a record on its way, or let it pass unasked, before the flow is published. */
 export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
   const fail = (text: string): never => refuse(`审批流程“${model.title}”：${text}`)
+  const tooLarge = sizeFault(flow)
+  if (tooLarge) fail(tooLarge)
   const starts = flow.nodeList.filter((node) => node.meta.prop === 'start')
   const [start] = starts
   if (!start || starts.length > 1) return fail('必须有一个开始节点')
 
+  const known = factsOf(db, model)
+  const ends = endsOf(flow.linkList)
+  // Where two nodes have one id, links lead to the first.
+  const nodes = new Map([...flow.nodeList].reverse().map((node) => [node.id, node]))
+  const nodesAfter = ({ id }: FlowNode) => (ends.get(id) ?? []).flatMap((end) => nodes.get(end) ?? [])
+
   const checked = new Set<FlowNode>()
-  function follow(node: FlowNode, path: readonly string[]): void {
+  /** The ids on the way to the node at hand. */
+  const path = new Set<string>()
+
+  /** The nodes to go on with. */
+  function enter(node: FlowNode): FlowNode[] {
     const name = nodeName(node)
-    if (path.includes(node.id)) fail(`节点“${name}”在一个循环中`)
-    if (checked.has(node)) return
+    if (path.has(node.id)) fail(`节点“${name}”在一个循环中`)
+    if (checked.has(node)) return []
     checked.add(node)
-    if (node.meta.prop === 'end') return
-    const next = nodesAfter(flow, node.id)
+    if (node.meta.prop === 'end') return []
+    const next = nodesAfter(node)
     if (!next.length) fail(`节点“${name}”没有下一个节点`)
     if (next.length > 1 && next.some(({ meta }) => meta.prop !== 'condition' && meta.prop !== 'end')) {
       fail(`节点“${name}”之后的分支只能是条件节点或结束节点`)
     }
-    const fault = node === start ? undefined : nodeFault(db, node, model)
+    const fault = node === start ? undefined : nodeFault(db, node, model, known)
     if (fault) fail(`节点“${name}”${fault}`)
-    for (const one of next) follow(one, [...path, node.id])
+    return next
   }
 
-  follow(start, [])
+  function follow(node: FlowNode): void {
+    const next = enter(node)
+    path.add(node.id)
+    next.forEach(follow)
+    path.delete(node.id)
+  }
+
+  follow(start)
   const lost = flow.nodeList.find((node) => !checked.has(node))
   if (lost) fail(`从开始节点不能到达节点“${nodeName(lost)}”`)
   return flow
 }
 
+/** What all nodes of a flow are held against, read when it is first asked for. */
+interface Facts {
+  people: () => ReadonlySet<string>
+  positions: () => ReadonlySet<string>
+  roles: () => ReadonlySet<string>
+  inputs: () => ReturnType<typeof inputsOf>
+  /** All fields that change with this one. */
+  followersOf: (path: string) => ReadonlySet<string>
+}
+
+function factsOf(db: Db, model: DataModel): Facts {
+  const column = (name: 'code' | 'position') =>
+    once(
+      () => new Set(db.all(`select distinct ${name} as value from people`).map(({ value }) => String(value))),
+    )
+  const links = once(() => formsWithModel(db, model.code).flatMap(({ uses }) => uses.links))
+  const followers = new Map<string, ReadonlySet<string>>()
+  return {
+    people: column('code'),
+    positions: column('position'),
+    roles: once(() => new Set(rolesOf(db))),
+    inputs: once(() => inputsOf(db, model)),
+    followersOf(path) {
+      const found = followers.get(path) ?? followingFields(links(), [path])
+      followers.set(path, found)
+      return found
+    },
+  }
+}
+
+function once<Value extends object>(read: () => Value): () => Value {
+  let value: Value | undefined
+  return () => (value ??= read())
+}
+
 /** What the node asks for and the server can't do, or doesn't understand. */
-function nodeFault(db: Db, { meta: { prop, data = {} } }: FlowNode, model: DataModel): string | undefined {
+function nodeFault(
+  db: Db,
+  { meta: { prop, data = {} } }: FlowNode,
+  model: DataModel,
+  known: Facts,
+): string | undefined {
   if (prop === 'auto') return automaticFault(db, data)
   return (
-    approverFault(db, data, model) ??
+    approverFault(data, model, known) ??
     conditionFault(() => entryCondition(data), '入口条件', model) ??
     (prop === 'condition' ? branchFault(data, model) : undefined) ??
     (prop === 'cc' ? undefined : decisionFault(db, prop, data)) ??
-    rightsFault(db, data, model)
+    rightsFault(data, model, known)
   )
 }
 
@@ -109,16 +168,16 @@ function conditionFault(read: () => RecordCondition, title: string, model: DataM
   return fault && `的${title}无效：${fault}`
 }
 
-function approverFault(db: Db, data: NodeSettings, model: DataModel): string | undefined {
+function approverFault(data: NodeSettings, model: DataModel, known: Facts): string | undefined {
   switch (data.pertype) {
     case '1':
       return undefined
     case '2':
-      return entriesFault(data.veryperson, 'copercode', '人员', model, (code) => isKnown(db, 'code', code))
+      return entriesFault(data.veryperson, 'copercode', '人员', model, known.people)
     case '3':
-      return entriesFault(data.veryrole, 'cposcode', '职位', model, (code) => isKnown(db, 'position', code))
+      return entriesFault(data.veryrole, 'cposcode', '职位', model, known.positions)
     case '8':
-      return entriesFault(data.verygroup, 'cgroupcode', '角色', model, (code) => isRole(db, code))
+      return entriesFault(data.verygroup, 'cgroupcode', '角色', model, known.roles)
     case '4':
       return levelFault(data.depzg, data.depzgcond, model)
     case '7':
@@ -156,22 +215,17 @@ function entriesFault(
   code: 'copercode' | 'cposcode' | 'cgroupcode',
   title: string,
   model: DataModel,
-  isThere: (code: string) => boolean,
+  known: () => ReadonlySet<string>,
 ): string | undefined {
   if (!entries.length) return `没有选择${title}`
   for (const entry of entries) {
     const value = entry[code] ?? ''
-    if (!isThere(value)) return `的${title}[${value}]不存在`
+    if (!known().has(String(value))) return `的${title}[${value}]不存在`
     const fault = conditionFault(() => approverCondition(entry), `${title}条件`, model)
     if (fault) return fault
   }
   return undefined
 }
-
-const isKnown = (db: Db, column: 'code' | 'position', value: string) =>
-  db.one(`select 1 from people where ${column} = ?`, value) !== undefined
-
-const isRole = (db: Db, role: string) => rolesOf(db).includes(role)
 
 /** Roles are the rights that people have. */
 export function rolesOf(db: Db): string[] {
@@ -179,27 +233,29 @@ export function rolesOf(db: Db): string[] {
   return [...new Set(rights.flatMap((person) => person.rights.split(',')))].filter(Boolean).sort()
 }
 
-function rightsFault(db: Db, { editinfo = [] }: NodeSettings, model: DataModel): string | undefined {
-  const inputs = inputsOf(db, model)
-  const isOpen = (path: string) => inputs.get(path)?.some((input) => input.isOpen)
+function rightsFault(
+  { editinfo = [] }: NodeSettings,
+  model: DataModel,
+  { inputs, followersOf }: Facts,
+): string | undefined {
+  const isOpen = (path: string) =>
+    inputs()
+      .get(path)
+      ?.some((input) => input.isOpen)
+  const isThere = (right: FieldRight) => fieldsOf(model, bodyOf(right))?.has(right.FieldName)
+  const changed = new Set(editinfo.filter((right) => isOn(right.Editable) && isThere(right)).map(pathOf))
   /** A field that nobody can write into may follow from those that the approver changes. */
-  const isFilled = (path: string) => {
-    const links = formsWithModel(db, model.code).flatMap(({ uses }) => uses.links)
-    const others = editinfo.filter(({ Editable }) => isOn(Editable)).map(pathOf)
-    return followingFields(
-      links,
-      others.filter((other) => other !== path),
-    ).has(path)
-  }
+  const isFilled = (path: string) =>
+    [...changed].some((other) => other !== path && followersOf(other).has(path))
   for (const right of editinfo) {
     const path = pathOf(right)
-    const fault = !fieldsOf(model, bodyOf(right))?.has(right.FieldName)
+    const fault = !isThere(right)
       ? '不存在'
       : // Nobody could agree any more.
         isOn(right.Notnull) &&
         ((!isOn(right.Editable) && '是必填项，审批人却不能修改') ||
           (isOn(right.Hidden) && '是必填项，审批人却看不到') ||
-          (!inputs.has(path) && '是必填项，窗体上却没有该字段') ||
+          (!inputs().has(path) && '是必填项，窗体上却没有该字段') ||
           (!isOpen(path) && !isFilled(path) && '是必填项，窗体上却不能填写'))
     if (fault) return `的修改设定中，字段[${right.FieldTitle ?? right.FieldName}]${fault}`
   }

@@ -1,7 +1,8 @@
 import { isOn } from '../../common/design'
 import type { ApprovalFlow, ApprovalMeta, ApproverEntry, NodeSettings } from '../../common/flow/approval'
 import * as places from '../../common/flow/condition-places'
-import type { FlowNode as GraphNode } from '../../common/flow/graph'
+import { sizeFault, type FlowNode as GraphNode } from '../../common/flow/graph'
+import { parseLongJson } from '../core/long-json'
 import { isRecordList, parseSent, refuse } from '../core/operation'
 import { conditionAt } from './conditions'
 
@@ -20,13 +21,19 @@ export type FlowNode = Pick<GraphNode<ApprovalMeta>, 'id' | 'meta'>
 export const readFlow = <Graph = Flow>(text: string): Graph =>
   JSON.parse(text, (_, value: unknown) => value ?? undefined) as Graph
 
+/** One that may have megabytes, while other requests go on. */
+export const readLongFlow = async <Graph>(text: string): Promise<Graph> =>
+  (await parseLongJson(text, readFlow)) as Graph
+
 /** A graph that a designer sent, as it is stored. */
 export async function sentGraph(data: string): Promise<string> {
   const graph = (await parseSent(data)) as Record<string, unknown> | undefined
   const { nodeList, linkList } = graph ?? {}
   const isGraph =
     isRecordList(nodeList) && nodeList.every(({ meta }) => isRecordList([meta])) && isRecordList(linkList)
-  return isGraph ? JSON.stringify(graph) : refuse('流程格式无效，没有保存')
+  if (!isGraph) return refuse('流程格式无效，没有保存')
+  const tooLarge = sizeFault({ nodeList, linkList })
+  return tooLarge ? refuse(`没有保存：${tooLarge}`) : JSON.stringify(graph)
 }
 
 export const entryCondition = (data: NodeSettings) => conditionAt(data, places.entryCondition)

@@ -1,4 +1,4 @@
-import { liesOnCycle, type FlowGraph, type FlowNode } from '@common/flow/graph'
+import { nodesOnCycles, type FlowGraph, type FlowNode } from '@common/flow/graph'
 import type { MapLink, MapLinkMeta } from '@common/flow/map'
 import type { Tone } from '@/lib/messages'
 import { isEnd, type DrawnMeta, type FlowKind } from './kind'
@@ -15,14 +15,16 @@ export function faultOf<Meta extends DrawnMeta>(
   flow: FlowGraph<Meta, MapLinkMeta>,
   { nodeFault, linkFault }: Pick<FlowKind<Meta>, 'nodeFault' | 'linkFault'>,
 ): FlowFault<Meta> | undefined {
+  const onCycles = nodesOnCycles(flow)
+  const linked = new Set(flow.linkList.flatMap(({ startId, endId }) => [startId, endId]))
   for (const node of flow.nodeList) {
     const { title = '' } = node.meta
     const missing = nodeFault?.(node.meta)
     if (missing) return { text: `节点${title}${missing}`, tone: 'warning', node }
     if (isEnd(node.meta)) continue
-    const isLinked = flow.linkList.some(({ startId, endId }) => startId === node.id || endId === node.id)
-    if (flow.nodeList.length > 1 && !isLinked) return { text: `节点[${title}]未连线`, tone: 'note', node }
-    if (liesOnCycle(flow, node.id)) return { text: `节点[${title}]存在重复连线`, tone: 'note', node }
+    if (flow.nodeList.length > 1 && !linked.has(node.id))
+      return { text: `节点[${title}]未连线`, tone: 'note', node }
+    if (onCycles.has(node.id)) return { text: `节点[${title}]存在重复连线`, tone: 'note', node }
   }
   for (const link of flow.linkList) {
     const missing = linkFault?.(link)

@@ -1,7 +1,7 @@
 import { isEmptyText } from '@common/blank'
 import type { ApprovalFlow, ApprovalNode, NodeSettings } from '@common/flow/approval'
 import { isConditionSet } from '@common/flow/conditions'
-import { liesOnCycle } from '@common/flow/graph'
+import { endsOf, nodesOnCycles } from '@common/flow/graph'
 import { isEnd } from './node-kinds'
 
 export interface FlowFault {
@@ -14,12 +14,13 @@ export function faultOf(flow: ApprovalFlow): FlowFault | undefined {
   const has = (kind: string) => flow.nodeList.some(({ meta }) => meta.prop === kind)
   if (!has('start')) return { text: '未找到开始节点' }
   if (!has('end')) return { text: '未找到结束节点' }
+  const linkFault = linkFaults(flow)
   for (const node of flow.nodeList) {
     if (isEnd(node)) continue
     const { desc, name, prop, data = {} } = node.meta
     const missing = missingSetting(data, prop === 'condition')
     if (missing) return { text: `节点${desc || `[${name ?? ''}]`}${missing}`, node }
-    const misled = linkFault(flow, node.id)
+    const misled = linkFault(node.id)
     if (misled) return { text: `节点[${desc || (name ?? '')}]${misled}`, node }
   }
   return undefined
@@ -44,13 +45,18 @@ function missingSetting(data: NodeSettings, isBranch: boolean): string | undefin
   return tests.find(([isMissing]) => isMissing)?.[1]
 }
 
-function linkFault(flow: ApprovalFlow, id: string): string | undefined {
+/** What is wrong with the links at a node. */
+function linkFaults(flow: ApprovalFlow): (id: string) => string | undefined {
   const kinds = new Map(flow.nodeList.map((node) => [node.id, node.meta.prop]))
-  const leaving = flow.linkList.filter(({ startId }) => startId === id)
-  const branches = leaving.map(({ endId }) => kinds.get(endId))
-  if (!leaving.length && !flow.linkList.some(({ endId }) => endId === id)) return '未连线'
-  if (liesOnCycle(flow, id)) return '存在重复连线'
-  if (branches.length > 1 && branches.some((kind) => kind !== 'condition' && kind !== 'end'))
-    return '目标连线应为分支节点'
-  return leaving.length ? undefined : '未连接结束节点'
+  const ends = endsOf(flow.linkList)
+  const reached = new Set(flow.linkList.map(({ endId }) => endId))
+  const onCycles = nodesOnCycles(flow)
+  return (id) => {
+    const branches = (ends.get(id) ?? []).map((end) => kinds.get(end))
+    if (!branches.length && !reached.has(id)) return '未连线'
+    if (onCycles.has(id)) return '存在重复连线'
+    if (branches.length > 1 && branches.some((kind) => kind !== 'condition' && kind !== 'end'))
+      return '目标连线应为分支节点'
+    return branches.length ? undefined : '未连接结束节点'
+  }
 }
