@@ -61,6 +61,9 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
   })
   const signInAsNobody = request('', 'sysrun_login', { code: 'nobody', pwd: encode('wrong') })
   const relayed = hostile('getcontentfromurl1', { url: `http://${host}/file.pdf` })
+  const designer = await signIn('sheji')
+  const map = { flowcode: encode('sales_map') }
+  await request(designer, 'sysrun_saveflowmap', { ...map, data: encode(longMap(1000)) })()
   const together = (count: number, ask: () => Promise<unknown>) => () =>
     Promise.all(Array.from({ length: count }, ask))
 
@@ -81,6 +84,7 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     }),
     '24 checks of 20,000 rows to import': together(24, importCheck),
     '12 relayed files of 60 MB': together(12, relayed),
+    'the check of a map of 1,000 nodes': request(designer, 'sysrun_testflowmap', map),
     "1,000 of a stranger's sign-ins": together(1000, signInAsNobody),
     'their analysis': hostile('analysereport', { flag: 'sent', by: 'note', sum: 'row' }),
   }
@@ -88,6 +92,17 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     note({ [`longest list beside ${name}`]: await longestWait(orders, load) })
   }
   outside.close()
+}
+
+/** Each of its nodes leads to the next. */
+function longMap(count: number): string {
+  const data = { voucherno: 'order', formid: 'order' }
+  const nodeList = Array.from({ length: count }, (_, at) => ({ id: `n${at}`, meta: { prop: 'vo', data } }))
+  const condition = [{ from: 'ccode', to: 'ccode' }]
+  const linkList = nodeList
+    .slice(1)
+    .map(({ id }, at) => ({ startId: `n${at}`, endId: id, meta: { condition } }))
+  return JSON.stringify({ nodeList, linkList })
 }
 
 /** Another server, whose one file is large. */
