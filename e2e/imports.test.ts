@@ -44,21 +44,12 @@ test('an import goes on where its server ended, even after the page was loaded a
   expect(stored).toBeLessThan(wanted)
   await button(page, '继续导入').waitFor()
   expect(await button(page, '数据保存').isDisabled()).toBe(true)
-  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/broken.png` })
 
   await server.start()
   page.once('dialog', (dialog) => void dialog.accept())
   await page.reload()
   await openImport(page)
-  if (process.env.SHOTS) {
-    await page.waitForTimeout(800)
-    await page.screenshot({ path: `${process.env.SHOTS}/reloaded.png` })
-    await page.setViewportSize({ width: 390, height: 800 })
-    await page.waitForTimeout(500)
-    await page.screenshot({ path: `${process.env.SHOTS}/reloaded390.png` })
-  }
   await button(page, '继续导入').click()
   await page.getByText(`这次共导入${wanted}张单据`).waitFor()
-  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/done390.png` })
   expect(orderCount()).toBe(before + wanted)
 })

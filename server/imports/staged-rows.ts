@@ -44,7 +44,7 @@ export async function stageRows(folder: string, readRows: () => Promise<SentRow[
   const path = join(folder, `${place} ${randomUUID()}`)
   await writeFile(path + unfinished, '')
   if ((await sizeOf(folder)) > mostStaged) tooMuch()
-  await writeFile(path + unfinished, toJsonLines(await readRows()))
+  await writeFile(path + unfinished, toJsonLines(await readRows()), { flush: true })
   await rename(path + unfinished, path)
 }
 
