@@ -179,7 +179,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       host.batchimportdata = []
       host.tableschama = {}
       host.importedCount = undefined
-      host.unfinishedImport = unfinishedImport(voucherType())
+      host.unfinishedImport ??= unfinishedImport(voucherType())
       host.batchvisible = true
     },
 
