@@ -442,6 +442,20 @@ create table import_columns (
   unique (person, model, class, title)
 );
 
+-- How far an import has come, in case it breaks off or its answer is lost and its save comes again.
+create table imports (
+  folder text primary key, -- of its rows, among the files of the server
+  sent text not null, -- a digest of what the save brought
+  defaults text not null, -- a JSON record: what its records begin with
+  records integer not null, -- without those whose rows have faults
+  tried integer not null default 0,
+  saved integer not null default 0,
+  failed_size integer not null, -- how much of the file with the failed rows counts
+  begun text not null
+);
+
+create index imports_by_time on imports (begun);
+
 -- What people did with a record.
 create table record_log (
   id integer primary key,

@@ -202,15 +202,61 @@ it('leaves empty fields at what their form begins with', async () => {
   expect(lines.map(({ cmemo }) => cmemo)).toEqual(['新', '急'])
 })
 
-it('joins rows that were sent ahead, and saves them once', async () => {
-  const rows = ['NEW1', 'NEW2'].map((ccode) => [{ ccode, cname: '甲' }])
-  for (const data of rows) {
-    await ask('savebatchImportdatapre', { vo: 'customer', data: JSON.stringify(data), guid: 'g', bfast: '1' })
+/** The server ends while it saves the given record: whatever that request does from then on fails. */
+async function endServerAt(ccode: string, work: () => Promise<unknown>): Promise<void> {
+  server.db.script(`create trigger ended before insert on vo_customer when new.ccode = '${ccode}'
+    begin select raise(abort, 'ended'); end`)
+  try {
+    expect(await work()).not.toMatchObject({ bsuc: true })
+  } finally {
+    server.db.script('drop trigger ended')
   }
-  const final = () => ask('savebatchimportdata', { vo: 'customer', data: '[]', guid: 'g', bfast: '1' })
-  expect(await final()).toMatchObject({ bsuc: true, result: [] })
-  expect(server.db.all("select 1 from vo_customer where ccode like 'NEW%'")).toHaveLength(2)
-  expect(await final()).toMatchObject({ bsuc: false })
+}
+
+const stored = () =>
+  server.db
+    .all<{ ccode: string }>("select ccode from vo_customer where ccode like 'NEW%' order by 1")
+    .map(({ ccode }) => ccode)
+
+const newCodes = (count: number) => Array.from({ length: count }, (_, place) => `NEW${1000 + place}`)
+
+it('goes on where an import broke off, and gives the same answer as often as it is asked', async () => {
+  const codes = newCodes(1800)
+  const rows = codes.map((ccode) => ({ ccode, cname: ccode === 'NEW1003' ? '' : '甲' }))
+  for (const data of [rows.slice(0, 1000), rows.slice(1000)])
+    await ask('savebatchImportdatapre', { vo: 'customer', data: JSON.stringify(data), guid: 'g' })
+  const final = (data = '[]') => ask('savebatchimportdata', { vo: 'customer', data, guid: 'g' })
+  await endServerAt('NEW2500', () => final())
+  const before = stored().length
+  expect(before).toBeGreaterThanOrEqual(500)
+  expect(before).toBeLessThan(1500)
+
+  // Somebody else takes a code meanwhile.
+  await save('customer', [{ ccode: 'NEW2700', cname: '乙', link_id: '1', cerror_msg: '' }])
+  const sound = codes.filter((code) => code !== 'NEW1003')
+  const answers = [...(await Promise.all([final(), final()])), await final()]
+  expect(stored()).toEqual(sound)
+  for (const answer of answers) {
+    expect(answer).toMatchObject({
+      bsuc: true,
+      result: [
+        { ccode: 'NEW1003', cerror_msg: '“客户名称”不能为空' },
+        { ccode: 'NEW2700', cerror_msg: expect.stringContaining('已经存在') as string },
+      ],
+      result1: { saved: sound.length - 1 },
+    })
+  }
+  expect(await final(JSON.stringify([{ ccode: 'NEW9', cname: '丙' }]))).toMatchObject({ bsuc: false })
+  expect(stored()).toEqual(sound)
+})
+
+it('takes the same rows without a name for one import until that is over', async () => {
+  const data = JSON.stringify(newCodes(900).map((ccode) => ({ ccode, cname: '甲' })))
+  const final = () => ask('savebatchimportdata', { vo: 'customer', data })
+  await endServerAt('NEW1700', final)
+  expect(await final()).toMatchObject({ bsuc: true, result: [], result1: { saved: 900 } })
+  expect(stored()).toHaveLength(900)
+  expect((await final()).result).toHaveLength(900)
 })
 
 it('loses no rows that were sent ahead, however many imports begin, and saves none when some were refused', async () => {
@@ -224,7 +270,7 @@ it('loses no rows that were sent ahead, however many imports begin, and saves no
 
   for (const data of [row('NEW3'), '[{', row('NEW4')]) await ahead('broken', data)
   expect((await final('broken')).msg).toContain('部分数据没有收到')
-  expect(await ahead('broken', row('NEW5'))).toMatchObject({ bsuc: false })
+  await ahead('broken', row('NEW5'))
   const again = await ask('savebatchimportdata', { vo: 'customer', data: row('NEW6'), guid: 'broken' })
   expect(again).toMatchObject({ bsuc: false })
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%' order by 1")).toEqual([

@@ -30,8 +30,7 @@ import { importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
 import { mostColumns, rowCounter } from './limits'
 import { readTable } from './read'
-import { saveRows } from './save'
-import { stagedRows } from './staged-rows'
+import { checkTurns, saveImport, sendAhead } from './save'
 import { writeTemplate } from './template'
 import { wordsOf } from './words'
 
@@ -101,13 +100,18 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const words = wordsOf(db, fields)
-        const { columns, rows } = await readTable(whole, context, (titles) =>
-          columnsOf(fields, titles, mappings, words),
-        )
-        await words.readChoices(rows)
+        const { columns, rows } = await checkTurns.during(user.code, async () => {
+          const table = await readTable(whole, context, (titles) =>
+            columnsOf(fields, titles, mappings, words),
+          )
+          await words.readChoices(table.rows)
+          return { ...table, rows: await checkRows(context, model, table.rows) }
+        })
         return reply({
-          result: await checkRows(context, model, rows),
+          result: rows,
           comp: '1',
+          // Its save may come again.
+          goeson: true,
           result1: columns,
           result2: fields.map(({ name, title }) => ({ field: name, title })),
         })
@@ -123,7 +127,7 @@ export const importOperations = [
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, { db, user })
       saveMappings(db, user, { model, importClass, labels: colref.split(',', mostColumns) })
-      return checkRows({ db, user }, model, await readRows(data))
+      return checkTurns.during(user.code, async () => checkRows({ db, user }, model, await readRows(data)))
     },
   ),
 
@@ -131,24 +135,28 @@ export const importOperations = [
     'savebatchImportdatapre',
     { fields: { vo: required, data: rawText, guid: required, bfast: text }, right: 'user', bodyLimit },
     async ({ vo, data, guid }, context) => {
-      allowedModel(vo, context, 'button_add')
-      await stagedRows(context, vo, guid).add(() => readRows(data))
+      const model = allowedModel(vo, context, 'button_add')
+      await sendAhead(context, model, { guid, readRows: () => readRows(data) })
     },
   ),
 
   operation(
     'savebatchimportdata',
     {
-      fields: { vo: required, data: rawText, guid: text, bfast: text, defaults: record },
+      // Who sends no rows ahead names the import by its "savekey".
+      fields: { vo: required, data: rawText, guid: text, savekey: text, bfast: text, defaults: record },
       right: 'user',
       bodyLimit,
     },
-    async ({ vo, data, guid, defaults }, context) => {
+    async ({ vo, data, guid, savekey, defaults }, context) => {
       const model = allowedModel(vo, context, 'button_add')
-      const last = await readRows(data)
-      const rows = guid ? (await stagedRows(context, vo, guid).take()).concat(last) : last
-      if (!rows.length) refuse('没有收到要导入的数据，请重新导入')
-      return saveRows(context, model, rows, defaults)
+      const { failed, saved } = await saveImport(context, model, {
+        guid: guid || savekey,
+        data,
+        readRows: () => readRows(data),
+        defaults,
+      })
+      return reply({ result: failed, result1: { saved } })
     },
   ),
 

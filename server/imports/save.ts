@@ -1,57 +1,240 @@
-import { setImmediate } from 'node:timers/promises'
-import { isEmptyText } from '../../common/blank'
+import { createHash } from 'node:crypto'
+import { appendFileSync, createReadStream } from 'node:fs'
+import { mkdir, stat, truncate, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import type { DataModel } from '../company/model'
-import { Refused, type CallContext } from '../core/operation'
-import { eachInPieces } from '../core/pace'
-import { findUserRecord } from '../accounts/user'
-import { checkRowCount, saveRecord, type SentRecord, type SentRow } from '../records/store'
+import type { Db } from '../core/database'
+import { refuse, Refused, type CallContext } from '../core/operation'
+import { eachInPieces, yieldToOthers } from '../core/pace'
+import { createTurns } from '../core/turns'
+import { fromJsonLines, toJsonLines } from '../files/json-lines'
+import { checkRowCount, saveRecord, type SentRow } from '../records/store'
 import { checkRows, type ImportRow } from './check'
-import { importFields, type ImportField } from './fields'
 import { checkCopies } from './limits'
+import { recordMaker } from './record'
+import {
+  drop,
+  dropStaged,
+  importFolder,
+  readStaged,
+  refuseForGood,
+  stageRows,
+  sweepImports,
+} from './staged-rows'
 
 /** How long one transaction goes on, in milliseconds: others are served between two. */
 const timeSlice = 25
+/** How many rows are read at a time. */
+const batchSize = 500
+const keptDays = 30
+const noRows = '[]'
+
+/** Rows are checked together, in memory. */
+export const checkTurns = createTurns({ atOnce: 3, forOne: 1, mostWaiting: 5 }, () =>
+  refuse('您的其他导入还没有结束，请稍后再试'),
+)
+
+interface SentImport {
+  /** Names the import; without it, only the same rows go on with one that broke off. */
+  guid: string
+  data: string
+  readRows: () => Promise<SentRow[]>
+  /** What a new record and its rows begin with on the form, by "head" and body. */
+  defaults: Record<string, unknown>
+}
+
+interface ImportResult {
+  /** The rows that could not be saved. */
+  failed: ImportRow[]
+  /** How many records are stored. */
+  saved: number
+}
+
+interface Progress {
+  sent: string
+  defaults: string
+  records: number
+  tried: number
+  saved: number
+  failed_size: number
+}
+
+const running = new Map<string, { sent: string; result: Promise<ImportResult> }>()
+
+const progressOf = (db: Db, folder: string) =>
+  db.one<Progress>('select * from imports where folder = ?', basename(folder))
+
+/** Keeps rows for the save that will name them. */
+export async function sendAhead(
+  context: CallContext,
+  model: DataModel,
+  { guid, readRows }: Pick<SentImport, 'guid' | 'readRows'>,
+): Promise<void> {
+  const folder = importFolder(context, model.code, guid)
+  if (running.has(folder) || progressOf(context.db, folder)) refuseChanged()
+  await stageRows(folder, readRows)
+  await sweepImports(folder, context.now, (other) => running.has(other))
+}
 
 /**
- * Saves each record of an import, or none of its rows, and gives the rows that could not be saved. `begun` holds what a
- * new record and its rows begin with on the form, by "head" and body.
+ * Saves each record of an import, or none of its rows. A save that comes again goes on where the earlier one stopped,
+ * waits for it while it still runs, and gets the same answer when it was over.
  */
-export async function saveRows(
-  { db, user, now, businessDate }: CallContext,
+export async function saveImport(
+  context: CallContext,
   model: DataModel,
-  sent: readonly SentRow[],
-  begun: Record<string, unknown> = {},
-): Promise<ImportRow[]> {
-  const fields = importFields(db, model)
-  checkCopies(sent.length, JSON.stringify(begun))
-  const defaults = begun.head
-    ? ({ body = 'head', own }: ImportField) => (begun[body] as SentRow | undefined)?.[own] ?? ''
-    : modelDefaults({ ...findUserRecord(db, user), date: businessDate })
-  const saver = { person: user.code, now, businessDate }
-  const groups = await groupRows(await checkRows({ db, user }, model, sent))
+  asked: SentImport,
+): Promise<ImportResult> {
+  const { guid, data } = asked
+  const sent = await digestOf(data)
+  const folder = importFolder(context, model.code, ...(guid ? [guid] : ['', sent]))
+  const other = running.get(folder)
+  const earlier = other ?? progressOf(context.db, folder)
+  // Who has lost the rows meanwhile goes on without them.
+  if (earlier && earlier.sent !== sent && data !== noRows) refuseChanged()
+  if (other) return other.result
+  const result = run(context, model, { ...asked, sent, folder }).finally(() => running.delete(folder))
+  running.set(folder, { sent, result })
+  return result
+}
+
+const refuseChanged = () => refuseForGood('这次导入已经开始保存，不能再改变数据。请核对已有数据后重新导入')
+
+async function digestOf(text: string): Promise<string> {
+  const hash = createHash('sha256')
+  for (let start = 0; start < text.length; start += 100_000) {
+    hash.update(text.slice(start, start + 100_000))
+    await yieldToOthers()
+  }
+  return hash.digest('hex')
+}
+
+type Run = SentImport & { sent: string; folder: string }
+
+/** The rows of the records that are to be saved, a record a line, and those that can't be. */
+const filesOf = (folder: string) => ({ sound: join(folder, 'sound'), failed: join(folder, 'failed') })
+
+async function run(context: CallContext, model: DataModel, asked: Run): Promise<ImportResult> {
+  const { db, user, now } = context
+  const { folder, guid } = asked
+  const files = filesOf(folder)
+  if (!progressOf(db, folder)) await checkTurns.during(user.code, () => prepare(context, model, asked))
+  const begun = progressOf(db, folder)
+  if (!begun || !(await stat(files.failed).catch(() => undefined)))
+    return refuseForGood('这次导入的数据已经过期，请核对已有数据后重新导入')
+  if (begun.tried < begun.records) await saveRecords(context, model, folder, begun)
+  await drop(files.sound)
+
   const failed: ImportRow[] = []
-  const save = (rows: ImportRow[]) => {
-    const fault = rows.some((row) => row.cerror_msg)
-      ? ''
-      : problemOf(() => {
-          checkRowCount(rows.length)
-          saveRecord(db, model, recordOf(model, fields, rows, defaults), saver)
-        })
-    if (fault === undefined) return
-    for (const row of rows) {
-      row.cerror_msg ||= fault
-      failed.push(row)
-    }
+  for await (const row of fromJsonLines<ImportRow>(createReadStream(files.failed))) failed.push(row)
+  const saved = progressOf(db, folder)?.saved ?? 0
+  if (!guid) {
+    // The same rows without a name may well be meant to be imported twice.
+    db.run('delete from imports where folder = ?', basename(folder))
+    await drop(folder)
   }
-  for (let next = 0; next < groups.length;) {
+  await sweepImports(folder, now, (other) => running.has(other))
+  return { failed, saved }
+}
+
+/** Checks all rows before the first is stored: later they would find each other taken. */
+async function prepare(
+  context: CallContext,
+  model: DataModel,
+  { readRows, defaults, sent, folder }: Run,
+): Promise<void> {
+  const { db, now } = context
+  const rows = (await readStaged(folder)).concat(await readRows())
+  if (!rows.length) refuseForGood('没有收到要导入的数据，请核对已有数据后重新导入')
+  const begun = JSON.stringify(defaults)
+  checkCopies(rows.length, begun)
+  const sound: ImportRow[][] = []
+  const failed: ImportRow[] = []
+  await eachInPieces(await groupRows(await checkRows(context, model, rows)), (group) => {
+    const fault = problemOf(() => checkRowCount(group.length))
+    if (fault === undefined && !group.some((row) => row.cerror_msg)) sound.push(group)
+    else
+      for (const row of group)
+        failed.push(Object.assign(row, { cerror_msg: row.cerror_msg || (fault ?? '') }))
+  })
+  const files = filesOf(folder)
+  await mkdir(folder, { recursive: true })
+  await writeFile(files.sound, toJsonLines(sound), { flush: true })
+  await writeFile(files.failed, toJsonLines(failed), { flush: true })
+  const { size } = await stat(files.failed)
+  const oldest = new Date(now.getTime() - keptDays * 86_400_000)
+  db.run('delete from imports where begun < ?', oldest.toISOString())
+  db.run(
+    'insert into imports (folder, sent, defaults, records, failed_size, begun) values (?, ?, ?, ?, ?, ?)',
+    basename(folder),
+    sent,
+    begun,
+    sound.length,
+    size,
+    now.toISOString(),
+  )
+  await dropStaged(folder)
+}
+
+/** What has been tried is noted together with the records, so that nothing is stored twice or left out. */
+async function saveRecords(
+  context: CallContext,
+  model: DataModel,
+  folder: string,
+  { defaults, tried, failed_size }: Progress,
+): Promise<void> {
+  const { db, user, now, businessDate } = context
+  const files = filesOf(folder)
+  const recordOf = recordMaker(context, model, JSON.parse(defaults) as Record<string, unknown>)
+  const saver = { person: user.code, now, businessDate }
+  // Rows may have been written whose transaction never ended.
+  await truncate(files.failed, failed_size)
+
+  const saveSome = (groups: ImportRow[][], start: number): number => {
     const end = performance.now() + timeSlice
-    db.transaction(() => {
-      do save(groups[next++] ?? [])
-      while (next < groups.length && performance.now() < end)
-    })
-    await setImmediate()
+    let next = start
+    let saved = 0
+    let failed = ''
+    do {
+      const rows = groups[next++] ?? []
+      const fault = problemOf(() => saveRecord(db, model, recordOf(rows), saver))
+      if (fault === undefined) saved++
+      else for (const row of rows) failed += `${JSON.stringify({ ...row, cerror_msg: fault })}\n`
+    } while (next < groups.length && performance.now() < end)
+    if (failed) appendFileSync(files.failed, failed, { flush: true })
+    db.run(
+      'update imports set tried = tried + ?, saved = saved + ?, failed_size = failed_size + ? where folder = ?',
+      next - start,
+      saved,
+      Buffer.byteLength(failed),
+      basename(folder),
+    )
+    return next
   }
-  return failed
+
+  for await (const groups of batchesOf(fromJsonLines<ImportRow[]>(createReadStream(files.sound)), tried)) {
+    for (let next = 0; next < groups.length; await yieldToOthers())
+      next = db.transaction(() => saveSome(groups, next))
+  }
+}
+
+async function* batchesOf(
+  groups: AsyncIterable<ImportRow[]>,
+  skipped: number,
+): AsyncGenerator<ImportRow[][]> {
+  let batch: ImportRow[][] = []
+  let size = 0
+  let place = 0
+  for await (const group of groups) {
+    if (place++ < skipped) continue
+    batch.push(group)
+    size += group.length
+    if (size < batchSize) continue
+    yield batch
+    batch = []
+    size = 0
+  }
+  if (batch.length) yield batch
 }
 
 /** The refusal's text; undefined when there is none. */
@@ -73,46 +256,4 @@ async function groupRows(rows: readonly ImportRow[]): Promise<ImportRow[][]> {
     else groups.set(row.link_id, [row])
   })
   return [...groups.values()]
-}
-
-type DefaultOf = (field: ImportField) => unknown
-
-/** For callers that have no form open. */
-function modelDefaults(person: Record<string, unknown>): DefaultOf {
-  return ({ value = '' }) => {
-    const macro = /^@@(\w+)$/.exec(String(value))?.[1]
-    return macro ? (person[macro === 'maker' ? 'opername' : macro] ?? '') : value
-  }
-}
-
-function recordOf(
-  model: DataModel,
-  fields: readonly ImportField[],
-  rows: readonly ImportRow[],
-  defaultOf: DefaultOf,
-): SentRecord {
-  const [first] = rows
-  const part = (row: ImportRow | undefined, members: readonly ImportField[]) => {
-    // What the reference leaves empty belongs to its row, too.
-    const isReferred = ({ filled }: ImportField) => filled && !isEmptyText(row?.[filled.by])
-    return Object.fromEntries(
-      members.map((field) => [
-        field.own,
-        isEmptyText(row?.[field.name]) ? (isReferred(field) ? '' : defaultOf(field)) : row?.[field.name],
-      ]),
-    )
-  }
-  const bodies = (model.bodies ?? []).map(({ name }) => {
-    const members = fields.filter(({ body }) => body === name)
-    const filled = rows.filter((row) => members.some((field) => !isEmptyText(row[field.name])))
-    return [name, filled.map((row) => part(row, members))]
-  })
-  return {
-    head: part(
-      first,
-      fields.filter(({ body }) => !body),
-    ),
-    bodies: Object.fromEntries(bodies) as SentRecord['bodies'],
-    deleted: {},
-  }
 }

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { uploadFile } from '@/lib/files'
 import { toast } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { batchImport } from './batch-import'
@@ -76,6 +77,38 @@ test('the other edition gets all rows at once, and rows that failed stay', async
   expect(toast.failure).toHaveBeenLastCalledWith('存在不合法数据，请检查')
   expect(callOperation).toHaveBeenCalledTimes(1)
 })
+
+test.each(['core', 'framework'] as const)(
+  'an import without an answer goes on under its key in the %s edition, also on another page',
+  async (edition) => {
+    server().edition = edition
+    const { host } = openHost(0)
+    host.afterUpload({ result: rowsOf(3), goeson: true })
+    const sent = () => vi.mocked(callOperation).mock.lastCall?.[1] ?? {}
+    vi.mocked(callOperation).mockImplementation((name) =>
+      name === 'savebatchimportdata'
+        ? Promise.reject(new TransportError('lost'))
+        : Promise.resolve({ bsuc: true }),
+    )
+    await host.saveBatchImport()
+    const first = sent()
+    await host.saveBatchImport()
+    await host.finishImport()
+    expect(
+      vi.mocked(callOperation).mock.calls.filter(([name]) => name === 'savebatchimportdata'),
+    ).toHaveLength(2)
+    expect(sent()).toEqual(first)
+
+    const { host: other, after } = openHost(0)
+    const failed = [{ link_id: '1', cerror_msg: '重复' }]
+    vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: failed, result1: { saved: 2 } })
+    await other.finishImport()
+    expect(sent()).toEqual({ ...first, data: '[]' })
+    expect([other.batchimportdata, other.importedCount]).toEqual([failed, 2])
+    expect(after).toHaveBeenCalledOnce()
+    expect(openHost(0).host.unfinishedImport).toBeUndefined()
+  },
+)
 
 test('records begin as if they were added in the form', async () => {
   const field = (name: string, value: unknown) => ({ field: name, title: '', type: 'string', value })

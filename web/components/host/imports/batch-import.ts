@@ -7,25 +7,36 @@ import { uploadFile } from '@/lib/files'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
-import { accepted, callOperation } from '@/lib/request/operation'
+import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { store } from '@/lib/store'
 import { isChinese } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
-import { importTable, referInfo, type FileColumn, type ReferInfo } from './import-table'
+import { importTable, referInfo, type ReferInfo } from './import-table'
 import { startValues } from './start-values'
+import {
+  forgetUnfinished,
+  keepUnfinished,
+  unfinishedImport,
+  type FileColumns,
+  type UnfinishedImport,
+} from './unfinished'
 
 type AfterImport = (rows: Row[]) => unknown
-
-/** The columns of a file in their order. Some servers send a list, others a record. */
-type FileColumns = FileColumn[] | Record<string, FileColumn>
 
 interface UploadedRows extends OpReply<Row[]> {
   result1?: FileColumns
   /** The fields that a column can be pointed at. */
   result2?: Row[]
+  /** The server goes on with an import whose save comes again. */
+  goeson?: boolean
+}
+
+interface SavedRows extends OpReply<Row[]> {
+  /** How many records are stored; not every server says it. */
+  result1?: { saved?: number }
 }
 
 /** Many records from one workbook. The server reads, checks and saves; here users correct what it found. */
@@ -48,12 +59,18 @@ export interface BatchImport {
   tablekey: string
   batchimport_fast: boolean
   batchimport_showerr: boolean
+  /** No answer came to its save. No other import begins before the user has decided about it. */
+  unfinishedImport: UnfinishedImport | undefined
+  /** How many records the last import has stored. */
+  importedCount: number | undefined
   readonly tbconfig: TableDescriptor
   batchImport(vo?: string, cls?: string, pagesize?: number, after?: AfterImport): void
   uploadFile(request: { file: File }): Promise<void>
   afterUpload(reply: UploadedRows): void
   doRechek(): Promise<void>
   saveBatchImport(): Promise<void>
+  finishImport(): Promise<void>
+  giveUpImport(): Promise<void>
   downLoad(): void
   setColRefer(): void
   loadBatchImportFieldAlias(): Promise<void>
@@ -67,8 +84,13 @@ const largestFile = 31_457_280
 const largestWhole = 10_485_760
 const chunkOfRows = 20_000
 
+/** The server says that it won't go on with the import. */
+const isOver = (error: unknown) =>
+  error instanceof Refusal && Boolean((error.reply as { isover?: boolean }).isover)
+
 export const batchImport: FormFeature<BatchImport> = (host) => {
   let afterImport: AfterImport | undefined
+  let goesOn = false
   const voucherType = () => host.voucherinfo.voucherno
 
   function uploadAddress(): string {
@@ -79,23 +101,47 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       : `${baseUrl}plat/uploadimportdata1?${query}`
   }
 
-  /** Sends the rows in chunks before the save, which names them by the key that this gives. */
-  async function sendChunks(rows: Row[], bfast: string): Promise<string> {
-    const guid = uuid()
+  /** Sends the rows in chunks before the save, which names them by their key. */
+  async function sendChunks(rows: Row[], guid: string, bfast: string): Promise<void> {
     for (let start = 0; start < rows.length; start += chunkOfRows) {
       const data = JSON.stringify(rows.slice(start, start + chunkOfRows))
       accepted(await callOperation('savebatchImportdatapre', { vo: voucherType(), data, guid, bfast }))
     }
-    return guid
   }
 
-  async function save(request: Row): Promise<Row[]> {
-    try {
-      return accepted(await callOperation<OpReply<Row[]>>('savebatchimportdata', request)).result ?? []
-    } catch (error) {
-      if (!(error instanceof TransportError)) throw error
-      throw new Error(`${failureText(error)}。数据可能已经保存，请先核对，再重新导入`, { cause: error })
-    }
+  /** Asks for the save of an import, for the first time or once more. */
+  async function finish(asked: UnfinishedImport): Promise<void> {
+    const isRepeat = Boolean(host.unfinishedImport)
+    const reply = await withBusy('数据保存中...', async () => {
+      try {
+        return accepted(await callOperation<SavedRows>('savebatchimportdata', asked.request))
+      } catch (error) {
+        if (!(error instanceof TransportError)) {
+          // What is refused at once has stored nothing.
+          if (!isRepeat || isOver(error)) drop(asked)
+        } else if (goesOn || isRepeat) {
+          host.unfinishedImport = asked
+        } else {
+          drop(asked)
+          throw new Error(`${failureText(error)}。数据可能已经保存，请先核对，再重新导入`, { cause: error })
+        }
+        throw error
+      }
+    })
+    if (!reply) return
+    drop(asked)
+    const rows = host.batchimportdata
+    const failed = reply.result ?? []
+    host.batchimportdata = failed
+    host.importedCount = reply.result1?.saved
+    if (failed.length) toast.warning('导入完毕，部分单据导入失败')
+    else toast.done('导入成功')
+    runCallback('导入后回调函数错误:', () => afterImport?.(rows))
+  }
+
+  function drop(asked: UnfinishedImport): void {
+    forgetUnfinished(asked)
+    host.unfinishedImport = undefined
   }
 
   return {
@@ -115,6 +161,8 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     tablekey: uuid(),
     batchimport_fast: false,
     batchimport_showerr: false,
+    unfinishedImport: undefined,
+    importedCount: undefined,
     tbconfig: computed(() => {
       const { pagesize } = host.batchimportinfo
       return reactive(
@@ -130,6 +178,8 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (after) afterImport = after
       host.batchimportdata = []
       host.tableschama = {}
+      host.importedCount = undefined
+      host.unfinishedImport ??= unfinishedImport(voucherType())
       host.batchvisible = true
     },
 
@@ -142,10 +192,12 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (reply) host.afterUpload(reply)
     },
 
-    afterUpload({ result, result1, result2 }) {
+    afterUpload({ result, result1, result2, goeson }) {
+      goesOn = Boolean(goeson)
       host.modelfields = result2 ?? []
       host.tableschama = result1 ?? {}
       host.batchimportdata = result ?? []
+      host.importedCount = undefined
       host.tablekey = uuid()
       host.batchimportvisible = true
     },
@@ -168,6 +220,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
 
     async saveBatchImport() {
       const rows = host.batchimportdata
+      if (host.unfinishedImport) return toast.warning('上次导入没有完成，请先继续导入或放弃')
       if (!rows.length) return toast.failure('无数据')
       const isLarge = new Set(rows.map(({ link_id }) => link_id)).size > chunkOfRows
       if (isLarge && !(await confirm('当前单据数量超过2万条，导入可能比较慢，是否继续？'))) return
@@ -175,18 +228,34 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (rows.some(({ cerror_msg }) => cerror_msg)) return toast.failure('存在不合法数据，请检查')
 
       const isCore = server().edition === 'core'
-      const guid = isCore ? await withBusy('数据上传中...', () => sendChunks(rows, bfast)) : ''
-      if (guid === undefined) return
-      const data = isCore ? '[]' : JSON.stringify(rows)
-      const failed = await withBusy('数据保存中...', async () => {
+      const asked = await withBusy('数据上传中...', async (): Promise<UnfinishedImport> => {
+        const key = uuid()
+        if (isCore) await sendChunks(rows, key, bfast)
+        const sent = isCore
+          ? { data: '[]', guid: key, savekey: '' }
+          : { data: JSON.stringify(rows), guid: '', savekey: key }
         const defaults = JSON.stringify(await startValues(host))
-        return save({ vo: voucherType(), data, guid, bfast, defaults })
+        const request = { vo: voucherType(), ...sent, bfast, defaults }
+        return { key, request, columns: host.tableschama, fields: host.modelfields }
       })
-      if (!failed) return
-      host.batchimportdata = failed
-      if (failed.length) toast.warning('导入完毕，部分单据导入失败')
-      else toast.done('导入成功')
-      runCallback('导入后回调函数错误:', () => afterImport?.(rows))
+      if (!asked) return
+      if (goesOn) keepUnfinished(asked)
+      await finish(asked)
+    },
+
+    async finishImport() {
+      const asked = host.unfinishedImport
+      if (!asked) return
+      // After the page was loaded anew, rows that fail need their columns again.
+      if (!host.batchimportdata.length)
+        host.afterUpload({ result1: asked.columns, result2: asked.fields, goeson: true })
+      await finish(asked)
+    },
+
+    async giveUpImport() {
+      const asked = host.unfinishedImport
+      if (!asked || !(await confirm('部分单据可能已经保存，重新导入会使它们重复。确认放弃吗？'))) return
+      drop(asked)
     },
 
     downLoad() {

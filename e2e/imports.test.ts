@@ -1,0 +1,55 @@
+import excel from 'exceljs'
+import Database from 'libsql'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { button, prepareWalks } from './walks'
+
+const { server, openAs } = prepareWalks()
+
+const wanted = 6000
+
+async function workbook(): Promise<Buffer> {
+  const book = new excel.Workbook()
+  const orders = Array.from({ length: wanted }, (_, place) => [place + 1, 'C0001', 'P0101', 1])
+  book.addWorksheet('订单').addRows([['单据序号', '客户编码', '商品编码', '数量'], ...orders])
+  return Buffer.from(await book.xlsx.writeBuffer())
+}
+
+function orderCount(): number {
+  const db = new Database(server.file('platform.db'), { readonly: true })
+  try {
+    return (db.prepare('select count(*) as count from vo_order').get() as { count: number }).count
+  } finally {
+    db.close()
+  }
+}
+
+const openImport = async (page: Page) => {
+  await page.waitForFunction('window.activehost?.visible')
+  await page.evaluate('activehost.batchImport()')
+}
+
+test('an import goes on where its server ended, even after the page was loaded anew', async () => {
+  const page = await openAs('sunyue', '/show?formid=order')
+  await openImport(page)
+  const file = { name: '订单.xlsx', mimeType: '', buffer: await workbook() }
+  await page.locator('input[type=file][accept=".xlsx"]').setInputFiles(file)
+  await page.getByText('P0101').first().waitFor()
+
+  const before = orderCount()
+  await button(page, '数据保存').click()
+  await expect.poll(orderCount, { interval: 20, timeout: 30_000 }).toBeGreaterThan(before)
+  await server.stop('SIGKILL')
+  const stored = orderCount() - before
+  expect(stored).toBeLessThan(wanted)
+  await button(page, '继续导入').waitFor()
+  expect(await button(page, '数据保存').isDisabled()).toBe(true)
+
+  await server.start()
+  page.once('dialog', (dialog) => void dialog.accept())
+  await page.reload()
+  await openImport(page)
+  await button(page, '继续导入').click()
+  await page.getByText(`这次共导入${wanted}张单据`).waitFor()
+  expect(orderCount()).toBe(before + wanted)
+})
