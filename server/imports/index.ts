@@ -92,6 +92,7 @@ export const importOperations = [
       const { db, user, now } = context
       const model = allowedModel(vo, context)
       const fields = importFields(db, model)
+      await context.takeTurn()
       const store = storeOf(context)
       await store.sweep(now)
       const { whole } = await receiveFile(context, store)
