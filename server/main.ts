@@ -9,7 +9,9 @@ import { demoCompany } from './demo'
 import { fillConnections } from './demo/connections'
 import { fillMails } from './demo/mails'
 import { prepareCompany } from './demo/prepare'
+import { indexFileFields } from './files/record-files'
 import { outboxFile } from './outside/outbox'
+import { noteEarlierTasks } from './rights/task-access'
 
 try {
   await start()
@@ -31,7 +33,9 @@ async function start(): Promise<void> {
   const timeZone = settings.timeZone || demoCompany.timeZone
   if (timeZone) process.env.TZ = timeZone
   const db = openCompany(settings.dataFolder, demoCompany)
+  noteEarlierTasks(db)
   const madePassword = await prepareCompany(db, settings.demoPassword, new Date())
+  indexFileFields(db)
   // Said at once: should the start fail further on, nobody could ever learn it.
   if (madePassword) console.info(`演示用户的密码：${madePassword}（只显示这一次）`)
   await fillMails(db, settings.dataFolder, new Date())

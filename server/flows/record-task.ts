@@ -29,7 +29,7 @@ interface Found {
 function findOwn(db: Db, model: DataModel, key: string, person: string, node = ''): Found | undefined {
   if (!model.flow || !key) return undefined
   const task = db.one<Task & { graph: string }>(
-    `select t.*, f.graph from flow_tasks t join flow_runs r on r.id = t.run join flows f on f.id = r.flow
+    `select t.*, f.graph from flow_runs r cross join flow_tasks t on t.run = r.id join flows f on f.id = r.flow
      where r.model = ? and r.record_key = ? and t.person = ? and (t.ready = 1 or t.kind = 'notice' and t.arrived <> '')
      order by t.ready desc, t.node = ? desc, t.id desc limit 1`,
     model.code,

@@ -8,6 +8,7 @@ import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { noteAction } from '../records/log'
 import { checkShown, readHead, readRecord, setState, settledStates } from '../records/store'
+import { noteTasks } from '../rights/task-access'
 import { approversOf, valuesOf } from './approvers'
 import * as engine from './engine'
 import type { FlowInstance, Outcome, Task } from './engine'
@@ -270,6 +271,7 @@ function storeTasks(db: Db, run: Run, tasks: Task[]): void {
       ).id
     }
   }
+  noteTasks(db, run.id)
 }
 
 export function log(db: Db, { id }: Run, time: string, text: string): void {
