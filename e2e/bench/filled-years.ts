@@ -65,6 +65,8 @@ export function fillYears(file: string): void {
         strftime('%Y-%m-%dT%H:%M:%SZ') from ${numbers(5000)} cross join people;
   `)
   for (const { sql } of indexes) db.exec(sql)
-  db.exec('commit; pragma wal_checkpoint(truncate)')
+  db.exec('commit')
+  // `exec` would leave it open, and the server would wait for it.
+  db.prepare('pragma wal_checkpoint(truncate)').all()
   db.close()
 }

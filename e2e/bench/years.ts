@@ -7,7 +7,7 @@ import { fillYears } from './filled-years'
 type Fields = Record<string, string>
 
 const rounds = 15
-const person = 'lina'
+const person = 'chenhai'
 
 export async function compareYears(young: TestServer): Promise<void> {
   const old = new TestServer()
@@ -38,7 +38,8 @@ async function timesOf(server: TestServer): Promise<Map<string, number[]>> {
   async function ask(operation: string, fields: Fields): Promise<Response> {
     const body = new URLSearchParams(fields).toString()
     const reply = await fetch(`${server.origin}/plat/${operation}`, { method: 'POST', headers, body })
-    if (!(await reply.clone().text()).includes('"bsuc":true')) throw new Error(`${operation} was refused`)
+    const text = await reply.clone().text()
+    if (!text.includes('"bsuc":true')) throw new Error(`${operation}: ${text}`)
     return reply
   }
 
@@ -50,17 +51,19 @@ async function timesOf(server: TestServer): Promise<Map<string, number[]>> {
 
   const list = (fields: Fields) =>
     ask('sysrun_getvolistdata', { typeid: 'order_list', limit: '50', ...fields })
-  const found = (await (await list({ cstate: '驳回' })).json()) as {
-    data: { keyid: string; ccode: string }[]
+  const save = (head: Fields, rows: Fields[] = []) => {
+    const lists = { body: JSON.stringify({ order_lines: rows }), bodydel: '{}' }
+    return ask(
+      'sysrun_savevodata',
+      encoded({ vo: 'order', formid: 'order', head: JSON.stringify(head), ...lists }),
+    )
   }
-  const { keyid = '', ccode = '' } = found.data[0] ?? {}
-  const changed = { vo: 'order', formid: 'order', body: '{}', bodydel: '{}' }
+  const saved = (await (await save({}, [{ cproduct: 'P0101' }])).json()) as { result: { KeyID: string } }
+  const keyid = saved.result.KeyID
+  const shown = (await (await list({})).json()) as { data: { ccode: string }[] }
+  const ccode = shown.data[0]?.ccode ?? ''
   const acts: Record<string, (round: number) => Promise<Response>> = {
-    save: (round) =>
-      ask(
-        'sysrun_savevodata',
-        encoded({ ...changed, head: JSON.stringify({ keyid, cmemo: String(round) }) }),
-      ),
+    save: (round) => save({ keyid, cmemo: String(round) }),
     'first page right after a save': () => list({}),
     'first page': () => list({}),
     'next page': () => list({ start: '50' }),

@@ -1,7 +1,7 @@
 import type { Db } from '../core/database'
+import { sendMessage } from '../core/messages'
 import { personName } from '../core/person-name'
 import { isOn } from '../../common/design'
-import { shortened } from '../../common/shortened'
 import type { Task } from './engine'
 import { nodeOf, type Flow } from './flow'
 import type { Outside } from './outside'
@@ -63,29 +63,6 @@ function remind(db: Db, { flow, outside }: FlowEvent, { node, person }: Task, te
   if (isOn(bmobile) && found?.mobile) outside?.remind('sms', found.mobile, text)
 }
 
-export interface Message {
-  person: string
-  title: string
-  body: string
-  /** Opens what the message is about, if anything. */
-  address?: string
-}
-
-/** As long as what people write to each other. */
-export const longestMessage = 10_000
-
-/** The one way in: whatever is longer would hold everybody up each time that its reader's pages ask for news. */
-export function sendMessage(db: Db, now: Date, { person, title, body, address = '' }: Message): void {
-  db.run(
-    'insert into web_messages (person, title, body, address, created) values (?, ?, ?, ?, ?)',
-    person,
-    shortened(title, 1000),
-    shortened(body, longestMessage),
-    address,
-    now.toISOString(),
-  )
-}
-
 /** What tasks are called where clients ask for them. */
 export const taskTypes: Record<Task['kind'], string> = { notice: '0', approval: '1', work: '2', auto: '' }
 
@@ -98,22 +75,3 @@ export function addressOf(run: Run, task?: Task): string {
   }
   return `#/show?${new URLSearchParams(values).toString()}`
 }
-
-/** The unread messages about a record, by an index over the same expression. */
-const aboutRecord = `person = ? and read = 0
-  and substr(address || '&', instr(address, '&key=')) >= ? and substr(address || '&', instr(address, '&key=')) < ?`
-
-/** All texts that begin with the key, up to the "&" behind it. */
-function rangeOf(key: string): [string, string] {
-  const start = `&${new URLSearchParams({ key }).toString()}`
-  return [`${start}&`, `${start}'`]
-}
-
-/** Messages about a record are read when their person opens it. */
-export function settleMessages(db: Db, person: string, key: string): void {
-  db.run(`update web_messages set read = 1, shown = 1 where ${aboutRecord}`, person, ...rangeOf(key))
-}
-
-/** Whether a person has unread messages about a record. */
-export const hasNews = (db: Db, person: string, key: string): boolean =>
-  db.one(`select 1 from web_messages where ${aboutRecord} limit 1`, person, ...rangeOf(key)) !== undefined

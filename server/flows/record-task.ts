@@ -6,12 +6,13 @@ import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
+import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
 import { checkStamp, readRecord, type SentRecord, type SentRow, type StoredRecord } from '../records/store'
 import { sentValue, storedValue } from '../records/values'
 import type { Task } from './engine'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
-import { settleMessages, taskTypes } from './notifications'
+import { taskTypes } from './notifications'
 
 /** What a person may do with a record because of its approval, as forms take it. */
 export interface RecordTask {

@@ -1,4 +1,5 @@
 import type { Db } from '../core/database'
+import { countUnread } from '../core/messages'
 import { commaList, operation } from '../core/operation'
 import { remind } from '../record-data/reminders'
 
@@ -32,14 +33,6 @@ export const messageOperations = [
 export function receiveMessages(db: Db, person: string, now: Date): void {
   deliverWaiting(db, person, now)
   remind(db, person, now)
-}
-
-export function countUnread(db: Db, person: string): number {
-  const found = db.one<{ unread: number }>(
-    "select count(*) as unread from web_messages where person = ? and read = 0 and created > ''",
-    person,
-  )
-  return found?.unread ?? 0
 }
 
 /** Those that have not been shown yet. The texts of the others stay unread. */

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
+import { sendMessage } from '../core/messages'
 import { operation, refuse, remark, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
-import { sendMessage } from '../flows/notifications'
 import { issueTicket, personOfWeChatUser, takeTicket } from './wechat-users'
 
 /** The messaging platforms are not at hand: ids and tickets are samples, the signature is made as they ask. */

@@ -1,9 +1,9 @@
 import { timeOf } from '../core/dates'
 import { count } from '../core/fields'
+import { countUnread, longestMessage } from '../core/messages'
 import { commaList, flag, operation, remark, reply, required, text } from '../core/operation'
 import { checkSelf } from '../core/self'
-import { longestMessage } from '../flows/notifications'
-import { countUnread, receiveMessages } from '../frame/messages'
+import { receiveMessages } from '../frame/messages'
 import { behind, newestFirst, offsetOf, pageSize, placeColumn } from './places'
 
 const byUserinfo = { right: 'user', plain: true, userinfo: true } as const
