@@ -12,7 +12,9 @@ import { fillConnections } from './demo/connections'
 import { fillMails } from './demo/mails'
 import { prepareCompany } from './demo/prepare'
 import { keepRemovingOrphans } from './files/orphans'
+import { indexFileFields } from './files/record-files'
 import { outboxFile } from './outside/outbox'
+import { noteEarlierTasks } from './rights/task-access'
 
 try {
   await start()
@@ -35,7 +37,9 @@ async function start(): Promise<void> {
   if (timeZone) process.env.TZ = timeZone
   lockFolder(settings.dataFolder, settings.port)
   const db = openCompany(settings.dataFolder, demoCompany)
+  noteEarlierTasks(db)
   const madePassword = await prepareCompany(db, settings.demoPassword, new Date())
+  indexFileFields(db)
   // Said at once: should the start fail further on, nobody could ever learn it.
   if (madePassword) console.info(`演示用户的密码：${madePassword}（只显示这一次）`)
   await fillMails(db, settings.dataFolder, new Date())

@@ -69,6 +69,10 @@ create table sessions (
   push_id text not null default '' -- under which a push service knows the phone that signed in
 );
 
+create index sessions_of_person on sessions (person, started);
+create index sessions_by_activity on sessions (last_active);
+create index sessions_by_push_id on sessions (push_id);
+
 create table wechat_users (identity text primary key, person text not null references people);
 
 -- What stands for a WeChat user in an address: random, short-lived, used once.
@@ -111,6 +115,12 @@ create table web_messages (
   read integer not null default 0
 );
 
+create index messages_of_person on web_messages (person, created, id);
+create index unread_messages on web_messages (person, created, id, shown) where read = 0;
+-- By what stands in the address from the key of the record on.
+create index unread_messages_of_record
+  on web_messages (person, substr(address || '&', instr(address, '&key='))) where read = 0;
+
 create table main_frames (
   key text primary key,
   config text not null, -- a JSON record
@@ -145,6 +155,7 @@ create table files (
 );
 
 create index files_of_record on files (model, record_key);
+create index files_of_field on files (model, field);
 create index files_of_upload on files (maker, upload) where upload <> '';
 
 -- Keys that forms made up for the files of new records, and the records that these became.
@@ -155,6 +166,8 @@ create table file_keys (
   record_key text not null,
   primary key (model, file_key, person)
 );
+
+create index file_keys_of_record on file_keys (record_key);
 
 -- Who first saved a document in a folder.
 create table document_makers (
@@ -359,6 +372,7 @@ create table flow_runs (
 );
 
 create index flow_runs_of_record on flow_runs (model, record_key);
+create index flow_runs_of_submitter on flow_runs (submitter, submitted);
 
 -- What people have to decide or are told on a record's way. Steps count from 0.
 create table flow_tasks (
@@ -388,7 +402,17 @@ create table flow_tasks (
 
 create index flow_tasks_of_run on flow_tasks (run);
 create index flow_tasks_of_person on flow_tasks (person, ready);
-create index flow_tasks_by_day on flow_tasks (person, done); -- empty while they wait
+create index flow_tasks_by_day on flow_tasks (person, done, kind, state); -- empty while they wait
+create index flow_notices on flow_tasks (person, arrived, id) where kind = 'notice';
+create index unread_notices on flow_tasks (person) where state = '未读';
+
+-- Where tasks have ever reached a person: that opens these forms to them.
+create table task_forms (
+  person text not null references people,
+  form text not null,
+  model text not null,
+  primary key (person, form, model)
+) without rowid;
 
 create table flow_log (
   id integer primary key,
@@ -495,7 +519,8 @@ create table comments (
   created text not null
 );
 
-create index comments_of_record on comments (target, record_key);
+create index comments_of_record on comments (record_key, target);
+create index comments_below on comments (parent);
 
 create table comment_likes (
   comment integer not null references comments,
@@ -511,6 +536,8 @@ create table record_marks (
   primary key (target, record_key, kind, person)
 );
 
+create index marks_of_record on record_marks (record_key);
+
 create table record_views (
   id integer primary key,
   target text not null,
@@ -519,7 +546,7 @@ create table record_views (
   time text not null
 );
 
-create index views_of_record on record_views (target, record_key);
+create index views_of_record on record_views (record_key, target);
 
 create table record_tags (
   target text not null,
@@ -529,6 +556,8 @@ create table record_tags (
   style text not null,
   primary key (target, record_key, code)
 );
+
+create index tags_of_record on record_tags (record_key);
 
 -- Mails. Each is one person's own, and so is its key, under which its attachments are filed.
 create table mails (

@@ -19,6 +19,7 @@ import { designPages } from './portal-design'
 import { watchScreen } from './screen'
 import { coldStarts, hastyTabs, warmStarts, warmTabs } from './starting'
 import { stopwatch } from './stopwatch'
+import { compareYears } from './years'
 
 const barePage = resolve('dist/bench')
 const barePages = ['bare', 'portal-page'].map((name) => resolve(`e2e/bench/${name}.html`))
@@ -71,6 +72,7 @@ try {
   await compareCharts(browser)
   await compareFlows(browser)
   await watchScreen(browser, server)
+  await compareYears(server)
 } finally {
   await browser.close()
   await server.remove()

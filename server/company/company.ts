@@ -6,7 +6,7 @@ import { refuse, type CallContext } from '../core/operation'
 import type { Access } from './access'
 import type { DataModel } from './model'
 import type { Sources } from './source'
-import { tableSql } from './tables'
+import { sortingIndexes, tableSql } from './tables'
 
 /** What a company is. Its people, its records and what its designers make stand in its database. */
 export type Company = CompanyFiles & CompanyCode
@@ -104,8 +104,9 @@ const dataFolders = new WeakMap<Db, string>()
 /** Opens the database of a company: the platform's own tables, and those of the company's data models. */
 export function openCompany(dataFolder: string, company: Company): Db {
   const platformTables = readFileSync(new URL('../schema.sql', import.meta.url), 'utf8')
-  const recordTables = [...company.models.values()].map(tableSql).join('\n')
-  const db = openDatabase(dataFolder, platformTables + recordTables)
+  const recordTables = [...company.models.values()].map(tableSql)
+  const schema = [platformTables, ...recordTables, ...sortingIndexes(company.lists.values())].join('\n')
+  const db = openDatabase(dataFolder, schema)
   companies.set(db, company)
   dataFolders.set(db, dataFolder)
   return db

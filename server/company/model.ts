@@ -40,6 +40,8 @@ export interface ModelField {
   refer?: { type: string; from: string; to: string }
   /** The choices, as stored and as shown. */
   choices?: { code: string; name: string }[]
+  /** How long the numbers are that the records get, where this is their number: it has an index by length. */
+  numberLength?: number
 }
 
 export function isNumber({ type }: Pick<ModelField, 'type'>): boolean {

@@ -26,6 +26,8 @@ export interface SourceFile {
 export interface Source extends StoredQuery {
   /** A table, or a query in brackets. */
   sql: string
+  /** Whose records the rows are, unless they are a query's own. */
+  model?: DataModel
   name: string
   title: string
   /** The field that no two rows share. */
@@ -60,6 +62,7 @@ export function sourceOf(
   return {
     name,
     title,
+    model,
     identity,
     key: model?.key ?? identity,
     fields,
@@ -71,10 +74,13 @@ export function sourceOf(
   }
 }
 
+const keyField = (field: ModelField, { numbering }: DataModel): ModelField =>
+  numbering ? { ...field, numberLength: numbering.prefix.length + 'yyyymm'.length + numbering.digits } : field
+
 function modelFields(model: DataModel): [string, ModelField][] {
   const own: ModelField[] = [
     { name: 'keyid', title: '内码', type: 'text' },
-    ...model.fields,
+    ...model.fields.map((field) => (field.name === model.key ? keyField(field, model) : field)),
     ...(model.flow ? [{ name: 'cstate', title: '审批状态', type: 'text' } as const] : []),
     ...(model.audit ? [{ name: 'cvery', title: '审核人', type: 'text' } as const] : []),
   ]

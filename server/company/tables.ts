@@ -1,6 +1,7 @@
 import type { SqlValue } from '../core/database'
 import { bodyTableOf, identifier, isNumber, recordColumns, rowColumns, tableOf } from './model'
 import type { DataModel, ModelBody, ModelField } from './model'
+import type { Source } from './source'
 
 const columnTypes: Record<ModelField['type'], string> = {
   text: "text not null default ''",
@@ -63,7 +64,14 @@ export function tableSql(model: DataModel): string {
     ...stateFieldsOf(model).map((name) => `${name} ${columnTypes.text}`),
     ...model.fields.map((field) => columnSql(field) + (field.name === model.key ? ' unique' : '')),
   ]
-  return [createSql(table, columns), ...(model.bodies ?? []).map((body) => bodySql(body, table))].join('\n')
+  return [
+    createSql(table, columns),
+    // For searches by a whole number.
+    ...(model.numbering
+      ? [`create index ${table}_number on ${table} (length("${model.key}"), "${model.key}" collate nocase);`]
+      : []),
+    ...(model.bodies ?? []).map((body) => bodySql(body, table)),
+  ].join('\n')
 }
 
 function bodySql(body: ModelBody, headTable: string): string {
@@ -75,6 +83,30 @@ function bodySql(body: ModelBody, headTable: string): string {
     ...body.fields.map(columnSql),
   ]
   return `${createSql(table, columns)}\ncreate index ${table}_head on ${table} (headid);`
+}
+
+/**
+ * A list opens with its first page in its own order, of all records or of those that its reader has made: without these
+ * indexes every record would be read for it.
+ */
+export function sortingIndexes(lists: Iterable<Source>): string[] {
+  const indexes = [...lists].flatMap(({ model, sort }) => {
+    const names = sort.map(({ property }) => property)
+    const isStored = names.every((name) => model?.fields.some((field) => field.name === name))
+    if (!model || !isStored || !names.length || names[0] === model.key) return []
+    const last = sort.at(-1)?.direction ?? 'asc'
+    const columns = [...sort, { property: 'keyid', direction: last }].map(
+      // An index is read from either end.
+      ({ property, direction }) => `"${property}" ${direction === last ? 'asc' : 'desc'}`,
+    )
+    const table = tableOf(model)
+    const name = `${table}_by_${names.join('_')}`
+    return [
+      `create index if not exists ${name} on ${table} (${columns.join(', ')});`,
+      `create index if not exists ${name}_of_maker on ${table} (zolva_maker, ${columns.join(', ')});`,
+    ]
+  })
+  return [...new Set(indexes)]
 }
 
 const columnSql = ({ name, type }: ModelField) => `"${name}" ${columnTypes[type]}`

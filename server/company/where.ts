@@ -188,7 +188,15 @@ export function searchOf(search: string, fields: Fields): Sql {
 /** Rows whose field has this text in it, letter for letter. */
 export function holdingOf(field: ModelField, text: string): Sql {
   const pattern = searchable(`%${text.replace(/[\\%_]/g, '\\$&')}%`)
-  return { text: `${textOfField(field)} like ? escape '\\'`, values: [pattern] }
+  const holding = `${textOfField(field)} like ? escape '\\'`
+  if (text.length < (field.numberLength ?? Infinity)) return { text: holding, values: [pattern] }
+  // Besides a whole number itself, only the few that are longer can hold it.
+  const column = columnOf(field)
+  return {
+    text: `(length(${column}) = length(?) and ${column} = ? collate nocase
+      or likelihood(length(${column}) > length(?), 0.0001) and ${holding})`,
+    values: [text, text, text, pattern],
+  }
 }
 
 const sharingTest = (field: ModelField, text: string) =>

@@ -25,6 +25,8 @@ export interface Db {
   script(sql: string): void
   /** All or nothing; may be nested. The work must not wait for anything. */
   transaction<Result>(work: () => Result): Result
+  /** Counts the statements that have written to any of these tables, for what is remembered of their rows. */
+  writesTo(tables: Iterable<string>): number
   /** For whatever may take long: everything above holds the whole server up while it runs. */
   queries: QueryPool
   close(): void
@@ -93,19 +95,25 @@ function whole(values: SqlValue[]): SqlValue[] {
   return values
 }
 
+const writing = /\b(?:into|update(?:\s+or\s+\w+)?|delete\s+from)\s+["`[]?(\w+)/i
+
 function wrap(raw: Database.Database, pool: QueryPool): Db {
-  const statements = new Map<string, ReturnType<typeof raw.prepare>>()
+  const statements = new Map<string, { statement: ReturnType<typeof raw.prepare>; written?: string }>()
+  const writes = new Map<string, number>()
+  let scripts = 0
   let depth = 0
 
   /** Preparing takes longer than most statements run. */
   function prepared(sql: string) {
-    const known = statements.get(sql)
-    if (known) return known
-    // Conditions of flows ask in ever new ways.
-    if (statements.size >= 500) statements.clear()
-    const statement = raw.prepare(sql)
-    statements.set(sql, statement)
-    return statement
+    const known = statements.get(sql) ?? { statement: raw.prepare(sql), written: writing.exec(sql)?.[1] }
+    if (!statements.has(sql)) {
+      // Conditions of flows ask in ever new ways.
+      if (statements.size >= 500) statements.clear()
+      statements.set(sql, known)
+    }
+    const table = known.written?.toLowerCase()
+    if (table) writes.set(table, (writes.get(table) ?? 0) + 1)
+    return known.statement
   }
 
   return {
@@ -120,7 +128,13 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
       return { changes, id: Number(lastInsertRowid) }
     },
     script(sql) {
+      scripts++
       raw.exec(sql)
+    },
+    writesTo(tables) {
+      let count = scripts
+      for (const table of tables) count += writes.get(table.toLowerCase()) ?? 0
+      return count
     },
     transaction(work) {
       const point = `level${depth}`

@@ -37,9 +37,10 @@ export const actions = new Map<string, ServerAction>(
       rights: 'user',
       run({ id = '' }, { db, user }) {
         db.run(
-          "update web_messages set read = 1, shown = 1 where person = ? and created <> '' and ? in ('', id || '')",
+          `update web_messages set read = 1, shown = 1
+           where person = ? and read = 0 and created > '' ${id ? 'and id = ?' : ''}`,
           user.code,
-          id,
+          ...(id ? [Number(id)] : []),
         )
       },
     },

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { frameworkHandler } from '../../common/addresses'
+import { companyOf } from '../company/company'
 import { timeOf } from '../core/dates'
 import { decodeField } from '../core/fields'
 import type { CallContext, ValuesOf } from '../core/operation'
@@ -10,6 +11,7 @@ import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
 import { checkHeld, checkReader, checkWriter, currentKey, documentClass, hasOwnRule } from './owners'
 import type { FileOwner, FileRow } from './owners'
+import { indexFileFields } from './record-files'
 import { fileStore, type FileStore } from './store'
 import { acceptsFile } from './accepted-types'
 
@@ -152,6 +154,8 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
     created,
     upload.upload ?? '',
   )
+  const model = owner.field && companyOf(db).models.get(owner.model)
+  if (model) indexFileFields(db, [model])
   return { filename: storedName, name, makername: user.name, ...sentFile({ id, created }) }
 }
 

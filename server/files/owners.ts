@@ -164,7 +164,7 @@ export function ownFiles(db: Db, key: string, files: readonly FileRow[]): FileRo
   )
 }
 
-const hasField = ({ fields }: Pick<DataModel, 'fields'>, field: string) =>
+export const hasField = ({ fields }: Pick<DataModel, 'fields'>, field: string) =>
   fields.some(({ name }) => name === field)
 
 /** Files are filed under a record's own key or the key in one of its fields. */
@@ -187,7 +187,7 @@ function holdersOf(db: Db, { model, field, stored_name }: FileOwner & Partial<Fi
   return bodies
     .flatMap((body) =>
       db.all<{ headid: string }>(
-        `select distinct headid from ${bodyTableOf(body)} where "${field}" = ?`,
+        `select distinct headid from ${bodyTableOf(body)} where "${field}" = ? and "${field}" <> ''`,
         stored_name,
       ),
     )
@@ -201,7 +201,8 @@ export function unusedOf(db: Db, model: DataModel, files: readonly FileRow[]): F
   const foundIn = (table: string, column: string, values: string[]) =>
     db
       .all<{ found: string }>(
-        `select distinct "${column}" as found from ${table} where "${column}" in (select value from json_each(?))`,
+        `select distinct "${column}" as found from ${table}
+         where "${column}" in (select value from json_each(?)) and "${column}" <> ''`,
         JSON.stringify(values.filter(Boolean)),
       )
       .map(({ found }) => found)

@@ -1,7 +1,8 @@
-import { bodyTableOf, type DataModel } from '../company/model'
+import { companyOf } from '../company/company'
+import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { readHead } from '../records/store'
-import { unusedOf, type FileRow } from './owners'
+import { hasField, unusedOf, type FileRow } from './owners'
 
 /** Files of a new record were filed under a key that its form made up: now they are the record's. */
 export function claimFiles(db: Db, model: DataModel, fileKey: string, key: string, person: string): void {
@@ -18,11 +19,34 @@ export function claimFiles(db: Db, model: DataModel, fileKey: string, key: strin
   db.run('insert or replace into file_keys values (?, ?, ?, ?)', model.code, fileKey, person, key)
 }
 
-/** Head fields that hold the key of files of their own. */
+/** Head fields that hold the key of files of their own. From one to the next, past all the files of each. */
 export function fileFields(db: Db, model: string): string[] {
+  const next = (than: string) => `(select min(field) from files where model = ?1 and field > ${than})`
   return db
-    .all<{ field: string }>("select distinct field from files where model = ? and field <> ''", model)
+    .all<{ field: string }>(
+      `with recursive fields (field) as (
+         select ${next("''")} union all select ${next('fields.field')} from fields where field is not null
+       ) select field from fields where field is not null`,
+      model,
+    )
     .map(({ field }) => field)
+}
+
+/**
+ * What fields say of files is looked up each time that a record with files is saved. So they get an index with their
+ * first file: nothing else tells which fields of a model will hold some.
+ */
+export function indexFileFields(db: Db, models: Iterable<DataModel> = companyOf(db).models.values()): void {
+  for (const model of models) {
+    for (const field of fileFields(db, model.code)) {
+      const bodies = (model.bodies ?? []).filter((body) => hasField(body, field)).map(bodyTableOf)
+      for (const table of hasField(model, field) ? [tableOf(model), ...bodies] : bodies) {
+        const name = `${table}_with_${field}`
+        if (db.one("select 1 from sqlite_master where type = 'index' and name = ?", name)) continue
+        db.script(`create index ${name} on ${table} ("${field}") where "${field}" <> ''`)
+      }
+    }
+  }
 }
 
 /** The files that are filed under a record, and those that its fields and cells name. */

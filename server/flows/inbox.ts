@@ -111,16 +111,21 @@ export const inboxOperations = [
       ({ bdate, edate, memo, page, pagesize }, { db, user }) => {
         const size = Math.min(pagesize || 50, 200)
         const isDone = name === 'sysrun_tzdata' ? "t.kind = 'notice'" : "t.kind in ('approval', 'work')"
-        const from = `from ${tasks} where t.person = ? and ${isDone} and t.done <> '' and t.state <> '撤销'
-          and t.done >= ? and t.done < ? || ' 24' and instr(lower(r.title || p.name || t.memo), lower(?)) > 0`
-        const values = [user.code, bdate, edate || '9999', memo]
+        const where = `where t.person = ? and ${isDone} and t.done > '' and t.state <> '撤销'
+          and t.done >= ? and t.done < ? || ' 24'
+          ${memo ? 'and instr(lower(r.title || p.name || t.memo), lower(?)) > 0' : ''}`
+        const values = [user.code, bdate, edate || '9999', ...(memo ? [memo] : [])]
         const found = db.all<WorkItem>(
-          `select ${taskColumns}, r.title, t.id || '' as version ${from} order by t.done desc, t.id desc limit ? offset ?`,
+          `select ${taskColumns}, r.title, t.id || '' as version from ${tasks} ${where} order by t.done desc, t.id desc limit ? offset ?`,
           ...values,
           size,
           Math.max((page || 1) - 1, 0) * size,
         )
-        const { all = 0 } = db.one<{ all: number }>(`select count(*) as "all" ${from}`, ...values) ?? {}
+        const { all = 0 } =
+          db.one<{ all: number }>(
+            `select count(*) as "all" from ${memo ? tasks : 'flow_tasks t'} ${where}`,
+            ...values,
+          ) ?? {}
         return reply({
           result: found.map((item) => ({ ...item, des: summaryOf(db, item) })),
           result1: { pagecount: Math.ceil(all / size) },

@@ -1,4 +1,5 @@
 import { decodeField } from '../core/fields'
+import { sendMessage } from '../core/messages'
 import {
   commaList,
   flag,
@@ -20,7 +21,7 @@ import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskNam
 import { definitionOperations, trialOf } from './definitions'
 import { approvalRecords } from './history'
 import { inboxOperations } from './inbox'
-import { addressOf, sendMessage } from './notifications'
+import { addressOf } from './notifications'
 import { withOutside } from './outside'
 import { personOperations } from './people'
 import { faultIn } from './matching'

@@ -1,4 +1,5 @@
 import type { Db } from '../core/database'
+import { sendMessage } from '../core/messages'
 import { personName } from '../core/person-name'
 import { isOn } from '../../common/design'
 import type { Task } from './engine'
@@ -62,25 +63,6 @@ function remind(db: Db, { flow, outside }: FlowEvent, { node, person }: Task, te
   if (isOn(bmobile) && found?.mobile) outside?.remind('sms', found.mobile, text)
 }
 
-export interface Message {
-  person: string
-  title: string
-  body: string
-  /** Opens what the message is about. */
-  address: string
-}
-
-export function sendMessage(db: Db, now: Date, { person, title, body, address }: Message): void {
-  db.run(
-    'insert into web_messages (person, title, body, address, created) values (?, ?, ?, ?, ?)',
-    person,
-    title,
-    body,
-    address,
-    now.toISOString(),
-  )
-}
-
 /** What tasks are called where clients ask for them. */
 export const taskTypes: Record<Task['kind'], string> = { notice: '0', approval: '1', work: '2', auto: '' }
 
@@ -92,22 +74,4 @@ export function addressOf(run: Run, task?: Task): string {
     ...(task && { type: taskTypes[task.kind], node: task.node, detailid: String(task.id) }),
   }
   return `#/show?${new URLSearchParams(values).toString()}`
-}
-
-/** Messages about a record are read when their person opens it. */
-export function settleMessages(db: Db, person: string, key: string): void {
-  db.run(
-    "update web_messages set read = 1, shown = 1 where person = ? and read = 0 and instr(address || '&', ?) > 0",
-    person,
-    `&key=${encodeURIComponent(key)}&`,
-  )
-}
-
-/** The keys of records of which a person has unread messages. */
-export function unreadRecords(db: Db, person: string): Set<string> {
-  const addresses = db.all<{ address: string }>(
-    "select address from web_messages where person = ? and read = 0 and instr(address, '&key=') > 0",
-    person,
-  )
-  return new Set(addresses.flatMap(({ address }) => new URLSearchParams(address).get('key') ?? []))
 }

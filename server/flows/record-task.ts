@@ -6,12 +6,13 @@ import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
+import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
 import { checkStamp, readRecord, type SentRecord, type SentRow, type StoredRecord } from '../records/store'
 import { sentValue, storedValue } from '../records/values'
 import type { Task } from './engine'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
-import { settleMessages, taskTypes } from './notifications'
+import { taskTypes } from './notifications'
 
 /** What a person may do with a record because of its approval, as forms take it. */
 export interface RecordTask {
@@ -29,7 +30,7 @@ interface Found {
 function findOwn(db: Db, model: DataModel, key: string, person: string, node = ''): Found | undefined {
   if (!model.flow || !key) return undefined
   const task = db.one<Task & { graph: string }>(
-    `select t.*, f.graph from flow_tasks t join flow_runs r on r.id = t.run join flows f on f.id = r.flow
+    `select t.*, f.graph from flow_runs r cross join flow_tasks t on t.run = r.id join flows f on f.id = r.flow
      where r.model = ? and r.record_key = ? and t.person = ? and (t.ready = 1 or t.kind = 'notice' and t.arrived <> '')
      order by t.ready desc, t.node = ? desc, t.id desc limit 1`,
     model.code,

@@ -4,10 +4,12 @@ import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
+import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { noteAction } from '../records/log'
 import { checkShown, readHead, readRecord, setState, settledStates } from '../records/store'
+import { noteTasks } from '../rights/task-access'
 import { approversOf, valuesOf } from './approvers'
 import * as engine from './engine'
 import type { FlowInstance, Outcome, Task } from './engine'
@@ -15,7 +17,7 @@ import { act } from './automatic'
 import { checkFlow } from './check'
 import { nodeName, type Flow } from './flow'
 import { recordMeets } from './matching'
-import { settleMessages, sendNotifications } from './notifications'
+import { sendNotifications } from './notifications'
 import type { Outside } from './outside'
 
 export interface Run {
@@ -270,6 +272,7 @@ function storeTasks(db: Db, run: Run, tasks: Task[]): void {
       ).id
     }
   }
+  noteTasks(db, run.id)
 }
 
 export function log(db: Db, { id }: Run, time: string, text: string): void {

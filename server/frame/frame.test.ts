@@ -118,6 +118,25 @@ test('a message is shown once, stays unread, and others arrive while one works',
   expect(await poll()).toMatchObject({ icount: 3, msg: [{}, {}] })
 })
 
+test('however much is sent to somebody, their pages ask for little', async () => {
+  const poll = async () => (await call('xumei', 'sysrun_getwebmsg', { sys_auto: '1' })).result
+  const { icount: before } = (await poll()) as { icount: number }
+  expect((await call('lina', 'SendWxMessage', { usercode: 'xumei', msg: '长'.repeat(10_001) })).bsuc).toBe(
+    false,
+  )
+  db.run(
+    `insert into web_messages (person, title, body, created)
+     with recursive n(i) as (select 1 union all select i + 1 from n where i < 300)
+     select 'xumei', i, printf('%.*c', 20000, 'x'), '2099-01-01' from n`,
+  )
+  const { icount, msg } = (await poll()) as { icount: number; msg: { id: number; title: string }[] }
+  expect([icount, msg.length, msg.at(-1)?.title]).toEqual([before + 300, 100, '300'])
+  expect(JSON.stringify(msg).length).toBeLessThan(200_000)
+  // What was too much to be shown does not come up later.
+  await call('xumei', 'sysrun_hidwebmsg', { keys: msg.map(({ id }) => id).join(',') })
+  expect(await poll()).toEqual({ icount, msg: [] })
+})
+
 test('only administrators change the record of a main frame', async () => {
   const read = async () => (await ask('vue_getmainform', { key: 'new' })).json<OpReply>().result
   expect(await read()).toEqual({})

@@ -1,4 +1,5 @@
 import type { Db } from '../core/database'
+import { countUnread } from '../core/messages'
 import { commaList, operation } from '../core/operation'
 import { remind } from '../record-data/reminders'
 
@@ -6,17 +7,17 @@ interface Message {
   id: number
   title: string
   msg: string
-  shown: number
 }
+
+/** Only the newest come as notifications: of the others the count tells, and the list of messages holds them. */
+const mostNotified = 100
+/** A notification is no letter. */
+const longestNotification = 1000
 
 export const messageOperations = [
   operation('sysrun_getwebmsg', { right: 'user' }, (_, { db, user, now }) => {
     receiveMessages(db, user.code, now)
-    const unread = unreadOf(db, user.code)
-    return {
-      icount: unread.length,
-      msg: unread.filter(({ shown }) => !shown).map(({ id, title, msg }) => ({ id, title, msg })),
-    }
+    return { icount: countUnread(db, user.code), msg: notificationsFor(db, user.code) }
   }),
   operation('sysrun_hidwebmsg', { fields: { keys: commaList }, right: 'user' }, ({ keys }, { db, user }) => {
     db.run(
@@ -25,7 +26,7 @@ export const messageOperations = [
       JSON.stringify(keys.map(Number)),
     )
   }),
-  operation('sysrun_unreamsgcount', { right: 'user' }, (_, { db, user }) => unreadOf(db, user.code).length),
+  operation('sysrun_unreamsgcount', { right: 'user' }, (_, { db, user }) => countUnread(db, user.code)),
 ]
 
 /** Whatever has fallen due since the person last asked becomes a message. */
@@ -34,11 +35,18 @@ export function receiveMessages(db: Db, person: string, now: Date): void {
   remind(db, person, now)
 }
 
-function unreadOf(db: Db, person: string): Message[] {
+/** Those that have not been shown yet. The texts of the others stay unread. */
+function notificationsFor(db: Db, person: string): Message[] {
   return db.all<Message>(
-    `select id, title, body as msg, shown from web_messages
-     where person = ? and read = 0 and created <> '' order by created, id`,
+    `select id, title, substr(body, 1, ?) as msg from web_messages where id in (
+       select id from (
+         select id, shown from web_messages where person = ? and read = 0 and created > ''
+         order by created desc, id desc limit ?
+       ) where shown = 0
+     ) order by created, id`,
+    longestNotification,
     person,
+    mostNotified,
   )
 }
 

@@ -218,3 +218,34 @@ it('exports what was seen last, to the one who saw it', async () => {
     expect((await server.app.inject({ url, headers: server.signIn('chenhai') })).statusCode).toBe(400)
   }
 })
+
+it('counts rows and sums anew after each change, also where rows go with their record', async () => {
+  const { db } = server
+  storeFormFile(db, 'lines', {
+    ...{ title: '明细', design: { form: {}, list: [] } },
+    datasets: [{ kind: 'datalist', code: 'own', list: 'order_line_list' }],
+  })
+  const totals = async () => {
+    const summed = { summarytype: 'server', summarycols: 'iquantity' }
+    const { totalCount, summary } = await list('order_line_list', summed)
+    return [totalCount, summary.iquantity]
+  }
+  const [count = 0, sum = 0] = await totals()
+  db.run("insert into vo_order (keyid, ccode) values ('counted', 'counted')")
+  db.run("insert into vb_order_lines (headid, iquantity) values ('counted', 7)")
+  expect(await totals()).toEqual([count + 1, sum + 7])
+  expect(await totals()).toEqual([count + 1, sum + 7])
+  db.run("delete from vo_order where keyid = 'counted'")
+  expect(await totals()).toEqual([count, sum])
+  forms.delete('lines')
+})
+
+it('finds a whole number in longer ones, too', async () => {
+  const { db } = server
+  for (const code of ['SO2031010001', 'so2031010001-1', 'SO2031010002'])
+    db.run('insert into vo_order (keyid, ccode) values (?, ?)', code, code)
+  const found = async (ccode: string) => (await list('order_list', { ccode })).data.map(({ keyid }) => keyid)
+  expect((await found('so2031010001')).sort()).toEqual(['SO2031010001', 'so2031010001-1'])
+  expect(await found('2031010')).toHaveLength(3)
+  db.run("delete from vo_order where ccode like 'so2031%'")
+})

@@ -5,8 +5,9 @@ import { dayOf } from '../core/dates'
 import { count, decodeField, filterMeanings, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
 import { allowedList } from '../rights/forms'
-import { fieldsOf, findSource, readPage, selectionOf, sumRows, type Selection } from './selection'
+import { fieldsOf, findSource, readPage, selectionOf, type Selection } from './selection'
 import { createMemory } from './memory'
+import { totalsOf } from './totals'
 
 /** A list as someone saw it last: exports and prints show the same rows. */
 export interface SeenList {
@@ -96,7 +97,7 @@ export const listOperations = [
       const isWhole = start === 0 && rows.length < limit && !summed.length
       const { count: total, sums } = isWhole
         ? { count: rows.length, sums: {} }
-        : await sumRows(context, selection, summed)
+        : await totalsOf(context, selection, summed)
       const answer = { summary: sums, totalCount: total, data: rows }
       if (!asked.export || !user.code) return reply(answer)
 

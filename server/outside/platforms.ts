@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { operation, rawText, refuse, requiredLongText, text } from '../core/operation'
+import { sendMessage } from '../core/messages'
+import { operation, refuse, remark, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
 import { issueTicket, personOfWeChatUser, takeTicket } from './wechat-users'
 
@@ -27,17 +28,11 @@ export const platformOperations = [
   ),
   operation(
     'SendWxMessage',
-    { fields: { usercode: requiredLongText, msg: rawText }, right: 'user' },
+    { fields: { usercode: required, msg: remark }, right: 'user' },
     ({ usercode, msg }, { db, user, now }) => {
-      if (!msg.trim()) refuse('消息内容为空')
-      const { changes } = db.run(
-        'insert into web_messages (person, title, body, created) select code, ?, ?, ? from people where code = ?',
-        `来自${user.name}的消息`,
-        msg,
-        now.toISOString(),
-        usercode,
-      )
-      if (!changes) refuse(`用户[${usercode}]不存在`)
+      if (!msg) refuse('消息内容为空')
+      if (!db.one('select 1 from people where code = ?', usercode)) refuse(`用户[${usercode}]不存在`)
+      sendMessage(db, now, { person: usercode, title: `来自${user.name}的消息`, body: msg })
     },
   ),
 ]

@@ -1,5 +1,6 @@
 import { timeOf } from '../core/dates'
 import { count } from '../core/fields'
+import { countUnread, longestMessage } from '../core/messages'
 import { commaList, flag, operation, remark, reply, required, text } from '../core/operation'
 import { checkSelf } from '../core/self'
 import { receiveMessages } from '../frame/messages'
@@ -24,36 +25,37 @@ export const phoneMessageOperations = [
   operation(
     'sysrun_getappmsg',
     { ...byUserinfo, fields: { code: text, page: count, after: text, bunread: flag, cmsg: text } },
-    ({ code, page, after, bunread, cmsg }, { db, user, now }) => {
+    async ({ code, page, after, bunread, cmsg }, { db, user, now }) => {
       checkSelf(user, code)
       receiveMessages(db, user.code, now)
       const later = behind(order, after)
-      const found = db.all<Message>(
-        `select id || '' as id, title as ctitle, body as cmsg, created as ddate, address, read || '' as bread,
-           ${placeColumn(order)}
-         from web_messages where person = ? and created <> '' and (read = 0 or not ?)
-           and instr(lower(title || ' ' || body), lower(?)) > 0
-           and ${later.condition}
-         ${newestFirst(order)} limit ? offset ?`,
-        user.code,
-        Number(bunread),
-        cmsg,
-        ...later.values,
-        pageSize + 1,
-        offsetOf(page, after),
-      )
-      const { unread = 0 } =
-        db.one<{ unread: number }>(
-          "select count(*) as unread from web_messages where person = ? and created <> '' and read = 0",
-          user.code,
-        ) ?? {}
+      const conditions = [
+        "person = ? and created > ''",
+        ...(bunread ? ['read = 0'] : []),
+        ...(cmsg ? ["instr(lower(title || ' ' || body), lower(?)) > 0"] : []),
+        later.condition,
+      ]
+      const query = {
+        // Messages of earlier days may be longer.
+        text: `select id || '' as id, title as ctitle, substr(body, 1, ${longestMessage}) as cmsg, created as ddate,
+             address, read || '' as bread, ${placeColumn(order)}
+           from web_messages where ${conditions.join(' and ')} ${newestFirst(order)} limit ? offset ?`,
+        values: [
+          ...[user.code, ...(cmsg ? [cmsg] : []), ...later.values],
+          ...[pageSize + 1, offsetOf(page, after)],
+        ],
+      }
+      // A search reads all messages that the person ever got.
+      const found = (cmsg
+        ? await db.queries.read(user.code, query)
+        : db.all(query.text, ...query.values)) as unknown as Message[]
       return reply({
         result: found.slice(0, pageSize).map(({ address, ddate, ...message }) => ({
           ...message,
           ddate: timeOf(ddate),
           curl: address && `zolva/go.htm${address}`,
         })),
-        result1: { next: found.length > pageSize, unread },
+        result1: { next: found.length > pageSize, unread: countUnread(db, user.code) },
       })
     },
   ),

@@ -1,8 +1,8 @@
 import type { Db, SqlValue } from '../core/database'
 import { count, day } from '../core/fields'
+import { hasNews } from '../core/messages'
 import { operation, record, reply, text as shortText, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
-import { unreadRecords } from '../flows/notifications'
 import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
 import type { WorkItem } from '../flows/work-items'
 import { behind, newestFirst, offsetOf, pageSize, placeColumn, type Order } from './places'
@@ -10,13 +10,20 @@ import { behind, newestFirst, offsetOf, pageSize, placeColumn, type Order } from
 interface WorkList extends Order {
   columns: string
   from: string
+  /** The part of it that tells how many items there are. */
+  counts: string
   /** The person's items: their code is bound. */
   where: string
   /** How many of them wait for the person. */
   waiting?: (waiting: Waiting) => number
 }
 
-const taskList = { columns: `${taskColumns}, t.kind, t.state as told`, from: tasks, key: 't.id' }
+const taskList = {
+  columns: `${taskColumns}, t.kind, t.state as told`,
+  from: tasks,
+  counts: 'flow_tasks t',
+  key: 't.id',
+}
 const decided = "t.kind in ('approval', 'work')"
 
 const lists: Record<string, WorkList> = {
@@ -28,7 +35,7 @@ const lists: Record<string, WorkList> = {
   },
   sysrun_mynotice: {
     ...taskList,
-    where: "t.person = ? and t.kind = 'notice' and t.arrived <> ''",
+    where: "t.person = ? and t.kind = 'notice' and t.arrived > ''",
     date: 't.arrived',
     waiting: (waiting) => waiting.notices,
   },
@@ -40,6 +47,7 @@ const lists: Record<string, WorkList> = {
   sysrun_myapply: {
     columns: runColumns,
     from: submittedRuns,
+    counts: 'flow_runs r',
     // A record that was submitted again is one item.
     where: `r.submitter = ? and not exists (select 1 from flow_runs later
       where later.model = r.model and later.record_key = r.record_key and later.id > r.id)`,
@@ -55,9 +63,10 @@ interface Waiting {
 
 function waitingFor(db: Db, person: string): Waiting {
   const found = db.one<Waiting>(
-    `select count(*) filter (where ${decided} and ready = 1) as tasks,
-       count(*) filter (where kind = 'notice' and state = '未读') as notices
-     from flow_tasks t where person = ? and arrived <> ''`,
+    `select
+       (select count(*) from flow_tasks t where person = ?1 and ready = 1 and arrived <> '' and ${decided}) as tasks,
+       (select count(*) from flow_tasks where person = ?1 and state = '未读' and arrived <> '' and kind = 'notice')
+         as notices`,
     person,
   )
   return found ?? { tasks: 0, notices: 0 }
@@ -77,7 +86,7 @@ export const workListOperations = [
         const start = offsetOf(pagenum, after)
         const { items, total } = await findItems(db, user, list, { filter, after, start })
         return reply({
-          result: items.map((item) => itemRow(db, item)),
+          result: items.map((item) => itemRow(db, user, item)),
           result1: {
             pagecount: Math.ceil(total / pageSize),
             notecount: list.waiting?.(waitingFor(db, user.code)) ?? 0,
@@ -100,7 +109,7 @@ const text = (value: unknown): string => (typeof value === 'string' ? value.trim
 async function findItems(
   db: Db,
   user: User,
-  { columns, from, where, ...order }: WorkList,
+  { columns, from, counts, where, ...order }: WorkList,
   { filter, after, start }: { filter: Record<string, unknown>; after: string; start: number },
 ): Promise<{ items: WorkItem[]; total: number }> {
   const { date } = order
@@ -119,25 +128,25 @@ async function findItems(
   add(`${date} < ? || ' 24'`, day(last, 'range'))
   const found = `from ${from} where ${conditions.join(' and ')}`
   const select = (part: string, ...more: SqlValue[]) => {
-    const items = db.all<WorkItem>(
+    return db.all<WorkItem>(
       `select ${columns}, r.title as ctitle, ${date} as date, ${placeColumn(order)} ${found} ${newestFirst(order)} ${part}`,
       ...values,
       ...more,
     )
-    const unread = unreadRecords(db, user.code)
-    for (const item of items) item.bread = isRead(item, unread) ? '1' : '0'
-    return items
   }
 
   const [readStates, states, part] = [words(filter.readstate), words(filter.verytype), text(filter.des)]
   if (!readStates.length && !states.length && !part) {
-    const { total = 0 } = db.one<{ total: number }>(`select count(*) as total ${found}`, ...values) ?? {}
+    // Every run has its submitter, every task its run: only filters ask for more than the first table.
+    const counted =
+      values.length > 1 + later.values.length ? found : `from ${counts} where ${conditions.join(' and ')}`
+    const { total = 0 } = db.one<{ total: number }>(`select count(*) as total ${counted}`, ...values) ?? {}
     return { items: select('limit ? offset ?', pageSize, start), total }
   }
   // What only the records themselves tell.
   const items: WorkItem[] = []
   await eachInPieces(select(''), (item) => {
-    if (readStates.length && !readStates.includes(item.bread === '1' ? '已读' : '未读')) return
+    if (readStates.length && !readStates.includes(isRead(db, user, item) ? '已读' : '未读')) return
     const record = states.length || part ? describeRecord(db, item) : undefined
     if (states.length && !states.includes(stateOf(record))) return
     if (!part || record?.summary.includes(part)) items.push(item)
@@ -146,15 +155,15 @@ async function findItems(
 }
 
 /** A notice says so itself; a task is as new as the message about it. */
-const isRead = ({ kind, told, cvoucherid }: WorkItem, unread: Set<string>): boolean =>
-  kind === 'notice' ? told !== '未读' : !unread.has(cvoucherid)
+const isRead = (db: Db, { code }: User, { kind, told, cvoucherid }: WorkItem): boolean =>
+  kind === 'notice' ? told !== '未读' : !hasNews(db, code, cvoucherid)
 
 const stateOf = (record: ReturnType<typeof describeRecord>): string =>
   record ? record.state || '待提交' : '已删除'
 
-function itemRow(db: Db, item: WorkItem) {
+function itemRow(db: Db, user: User, item: WorkItem) {
   const record = describeRecord(db, item)
-  const { ctitle, date, place, bread, cformid, cvoucherid, cvoucherno, cnodeid = '', cversion, kind } = item
+  const { ctitle, date, place, cformid, cvoucherid, cvoucherno, cnodeid = '', cversion, kind } = item
   return {
     ctitle,
     place,
@@ -162,7 +171,7 @@ function itemRow(db: Db, item: WorkItem) {
     cstate: stateOf(record),
     ddate: date,
     dcompdate: date,
-    bread,
+    bread: isRead(db, user, item) ? '1' : '0',
     cformid,
     cvoucherid,
     cvoucherno,

@@ -1,5 +1,6 @@
 import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
+import { sendMessage } from '../core/messages'
 import {
   commaList,
   operation,
@@ -11,7 +12,6 @@ import {
   type User,
 } from '../core/operation'
 import { knownPeople } from '../flows/decisions'
-import { sendMessage } from '../flows/notifications'
 import { allowedForm, allowedRecord, mayOpen, mayRead, modelCodeOf } from '../rights/forms'
 
 function userOf(db: Db, code: string, company: string): User {

@@ -1,7 +1,8 @@
 import dayjs from 'dayjs'
 import type { Db } from '../core/database'
+import { sendMessage } from '../core/messages'
+import { checkQuota, type Quota } from '../core/quota'
 import { operation, record, refuse, remark, requiredRemark } from '../core/operation'
-import { sendMessage } from '../flows/notifications'
 
 interface Reminder {
   id: number
@@ -12,6 +13,15 @@ interface Reminder {
   title: string
   weekdays: string
   monthdays: string
+}
+
+/** All of them are looked through each time that their person's pages ask for news. */
+const quota: Quota = {
+  title: '您的订阅',
+  column: 'title',
+  most: 200,
+  megabytes: 1,
+  advice: '请先取消不用的订阅',
 }
 
 const numbers = (value: unknown, most: number) =>
@@ -71,6 +81,10 @@ export const reminderOperations = [
       const { scheduletype, dtime, curl, ctitle, brepeat } = data
       if (typeof curl !== 'string' || !/^\/(?!\/)/.test(curl)) return refuse('订阅的页面无效')
       if (!['d', 'w', 'm'].includes(String(scheduletype))) refuse('订阅类型无效')
+      checkQuota(db, quota, String(ctitle ?? ''), {
+        text: 'reminders where person = ? and address <> ?',
+        values: [user.code, curl],
+      })
       const time = dtime ? dayjs(String(dtime)) : undefined
       if (time && !time.isValid()) refuse('提醒时间无效')
       const timeOfDay = time?.format('HH:mm:ss')

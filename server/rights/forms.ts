@@ -135,9 +135,8 @@ export function mayRead(code: string, key: string, caller: Caller, asking?: Aski
 /** All records of a model that the caller may read, as a selection of their keys. */
 export function readableRecords(model: DataModel, caller: Caller): Sql {
   const forms = formsOver(model.code, caller)
-  const seen = forms.length
-    ? (visibleRecords(model, forms, caller.user) ?? { text: '1', values: [] })
-    : { text: '0', values: [] }
+  const seen = forms.length ? visibleRecords(model, forms, caller.user) : { text: '0', values: [] }
+  if (!seen) return { text: `select keyid from ${tableOf(model)}`, values: [] }
   const tasks = taskRecords(caller.user.code, model.code)
   return {
     text: `select keyid from ${tableOf(model)} where ${seen.text} or keyid in (${tasks.text})`,

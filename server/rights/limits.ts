@@ -105,7 +105,9 @@ function makersSql(makers: NonNullable<Limit['makers']>, { code, company }: User
       values: [company],
     },
   }[makers]
-  return { text: `zolva_maker in (${people.text})`, values: people.values }
+  // Many people have made most of the records: "+" leaves the index to the order in which they are shown.
+  const column = makers === 'self' ? 'zolva_maker' : '+zolva_maker'
+  return { text: `${column} in (${people.text})`, values: people.values }
 }
 
 /** The condition with other constants; nothing where what it asks hangs on one that is not known. */

@@ -1,35 +1,52 @@
 import type { Db, Sql } from '../core/database'
 
-/** What is left out may be anything. */
-interface Subject {
-  form?: string
-  model?: string
-  key?: string
-}
+/** A form, a model, or one record of a model. */
+type Subject = { form: string } | { model: string; key?: string }
 
 /** What the server did by itself stands under the submitter's name and is no task of theirs. */
-const reached = `from flow_tasks t join flow_runs r on r.id = t.run
-  where t.person = ? and t.arrived <> '' and t.kind <> 'auto'`
+const reached = "t.arrived <> '' and t.kind <> 'auto'"
 
 /**
  * Whether a task or notice on such a record has ever reached the person. Tasks that are done count too: people look
  * again at what they have decided.
  */
-export function hasTask(db: Db, person: string, { form, model, key }: Subject): boolean {
+export function hasTask(db: Db, person: string, subject: Subject): boolean {
+  if ('form' in subject)
+    return (
+      db.one('select 1 from task_forms where person = ? and form = ?', person, subject.form) !== undefined
+    )
+  const { model, key } = subject
+  if (key === undefined)
+    return db.one('select 1 from task_forms where person = ? and model = ?', person, model) !== undefined
+  // "cross": from the record to its tasks. The other way leads through all tasks that the person ever had.
   const found = db.one(
-    `select 1 ${reached}
-       and r.form = coalesce(?, r.form) and r.model = coalesce(?, r.model) and r.record_key = coalesce(?, r.record_key)
-     limit 1`,
+    `select 1 from flow_runs r cross join flow_tasks t on t.run = r.id
+     where r.model = ? and r.record_key = ? and t.person = ? and ${reached} limit 1`,
+    model,
+    key,
     person,
-    form ?? null,
-    model ?? null,
-    key ?? null,
   )
   return found !== undefined
 }
 
+/** Notes where the tasks of a run have reached people; without one, those of all runs. */
+export function noteTasks(db: Db, run?: number): void {
+  db.run(
+    `insert or ignore into task_forms (person, form, model)
+     select distinct t.person, r.form, r.model from flow_tasks t join flow_runs r on r.id = t.run
+     where ${reached} ${run === undefined ? '' : 'and t.run = ?'}`,
+    ...(run === undefined ? [] : [run]),
+  )
+}
+
+/** For the data of versions that took no notes. */
+export function noteEarlierTasks(db: Db): void {
+  if (!db.one('select 1 from task_forms limit 1')) noteTasks(db)
+}
+
 /** The keys of a model's records on which the person has, or had, a task. */
 export const taskRecords = (person: string, model: string): Sql => ({
-  text: `select r.record_key ${reached} and r.model = ?`,
+  text: `select r.record_key from flow_tasks t join flow_runs r on r.id = t.run
+    where t.person = ? and ${reached} and r.model = ?`,
   values: [person, model],
 })

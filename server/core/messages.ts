@@ -1,0 +1,52 @@
+import { shortened } from '../../common/shortened'
+import type { Db } from './database'
+
+export interface Message {
+  person: string
+  title: string
+  body: string
+  /** Opens what the message is about, if anything. */
+  address?: string
+}
+
+/** As long as what people write to each other. */
+export const longestMessage = 10_000
+
+/** The one way in: whatever is longer would hold everybody up each time that its reader's pages ask for news. */
+export function sendMessage(db: Db, now: Date, { person, title, body, address = '' }: Message): void {
+  db.run(
+    'insert into web_messages (person, title, body, address, created) values (?, ?, ?, ?, ?)',
+    person,
+    shortened(title, 1000),
+    shortened(body, longestMessage),
+    address,
+    now.toISOString(),
+  )
+}
+
+/** The unread messages about a record, by an index over the same expression. */
+const aboutRecord = `person = ? and read = 0
+  and substr(address || '&', instr(address, '&key=')) >= ? and substr(address || '&', instr(address, '&key=')) < ?`
+
+/** All texts that begin with the key, up to the "&" behind it. */
+function rangeOf(key: string): [string, string] {
+  const start = `&${new URLSearchParams({ key }).toString()}`
+  return [`${start}&`, `${start}'`]
+}
+
+/** Messages about a record are read when their person opens it. */
+export function settleMessages(db: Db, person: string, key: string): void {
+  db.run(`update web_messages set read = 1, shown = 1 where ${aboutRecord}`, person, ...rangeOf(key))
+}
+
+/** Whether a person has unread messages about a record. */
+export const hasNews = (db: Db, person: string, key: string): boolean =>
+  db.one(`select 1 from web_messages where ${aboutRecord} limit 1`, person, ...rangeOf(key)) !== undefined
+
+export function countUnread(db: Db, person: string): number {
+  const found = db.one<{ unread: number }>(
+    "select count(*) as unread from web_messages where person = ? and read = 0 and created > ''",
+    person,
+  )
+  return found?.unread ?? 0
+}
