@@ -16,7 +16,7 @@ interface Note {
  * What is noted about a mailbox: one note for each mail, which also holds when the mail has been deleted here since. It
  * moves with the mail to another number or server.
  */
-export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db) {
+export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db, closing: AbortSignal) {
   const { owner, email, fetch_host: host } = account
   const present = new Set(uids)
   const numbers = new Map<number, string>()
@@ -46,6 +46,8 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
   )
 
   function add({ uid, identity, size }: WaitingMail): void {
+    // What is stored is noted in the same transaction, so nothing is stored any more.
+    closing.throwIfAborted()
     db.run(
       `insert or replace into fetched_mails (owner, email, host, validity, uid, identity, size)
        values (?, ?, ?, ?, ?, ?, ?)`,
@@ -58,6 +60,7 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
     /** Whether the mailbox has been gone through before. */
     isOpened: Boolean(db.one('select 1 from opened_mailboxes where owner = ? and email = ?', owner, email)),
     setOpened() {
+      closing.throwIfAborted()
       db.run('insert or ignore into opened_mailboxes (owner, email) values (?, ?)', owner, email)
     },
 
