@@ -58,7 +58,7 @@ export async function workInProcess<Work extends 'read' | 'compose'>(
   const leave = await turns[work].begin(person)
   const child = takeIdle() ?? start(1024)
   try {
-    return await ask(child, work, input, longestWork)
+    return await ask(child, work, input, endAfter(child, longestWork))
   } finally {
     if (isAlive(child)) keepIdle(child)
     leave()
@@ -83,7 +83,9 @@ export async function startTalk(kind: 'fetching' | 'sending', person: string, cl
     input: Input<Work>,
     seconds: number,
   ): Promise<Done<Work>> => {
-    const done = isAlive(child) ? await ask(child, work, input, seconds) : undefined
+    // The server may end meanwhile.
+    const limit = endAfter(child, seconds).unref()
+    const done = isAlive(child) ? await ask(child, work, input, limit) : undefined
     closing.throwIfAborted()
     return done
   }
@@ -127,13 +129,15 @@ function keepIdle(child: ChildProcess): void {
   idle.push({ child, end: end.unref() })
 }
 
+const endAfter = (child: ChildProcess, seconds: number) =>
+  setTimeout(() => child.kill('SIGKILL'), seconds * 1000)
+
 async function ask<Work extends keyof Works>(
   child: ChildProcess,
   work: Work,
   input: Input<Work>,
-  seconds: number,
+  limit: NodeJS.Timeout,
 ): Promise<Done<Work>> {
-  const timer = setTimeout(() => child.kill('SIGKILL'), seconds * 1000)
   const listening = new AbortController()
   try {
     child.send({ work, input } satisfies Task<Work>)
@@ -147,7 +151,7 @@ async function ask<Work extends keyof Works>(
     if (answer.failed) throw answer.failed
     return answer.done
   } finally {
-    clearTimeout(timer)
+    clearTimeout(limit)
     listening.abort()
   }
 }

@@ -6,7 +6,7 @@ import { Unsure, type MailServer } from './mail-server'
 import { readAddress } from './recipients'
 
 /** How long a server may talk without coming to the point, in seconds. The largest mail takes its time. */
-const longest = { opening: 120, answer: 300, testing: 60, sending: 1200 }
+const longest = { opening: 120, looking: 120, fetching: 300, testing: 60, sending: 1200 }
 
 const noAnswer = '邮件服务器没有及时给出有效的答复'
 
@@ -32,9 +32,9 @@ export const realServer: MailServer = {
     const failed = () => refuse(`收取中断：${noAnswer}`)
     return {
       ...(opened?.value ?? refuse(`收邮件服务器：${noAnswer}`)),
-      look: async (uids) => (await ask('lookAt', uids, longest.answer))?.value ?? failed(),
+      look: async (uids) => (await ask('lookAt', uids, longest.looking))?.value ?? failed(),
       fetch: async (mails, folder) =>
-        (await ask('fetchMails', { mails, folder }, longest.answer))?.value ?? failed(),
+        (await ask('fetchMails', { mails, folder }, longest.fetching))?.value ?? failed(),
     }
   },
 

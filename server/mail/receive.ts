@@ -12,6 +12,7 @@ import { notesOf, type MailboxNotes } from './mailbox-notes'
 import { portionsOf } from './portions'
 import { isFull, keptForWriting, quotaText, roomForFetching, type Room } from './quota'
 import { serverAt } from './servers'
+import { sortInPieces } from './sorting'
 
 /** Ports of an older way to fetch mails, which this server doesn't know. */
 const popPorts = [110, 995]
@@ -61,7 +62,7 @@ async function receiveAll(context: CallContext): Promise<void> {
     fetches.set(id, closing)
     const limit = setTimeout(() => {
       closing.abort(new Refused('收取时间太长，已停止。请再次收取其余邮件'))
-    }, longestFetch)
+    }, longestFetch).unref()
     try {
       checkFetching(account)
       await receive(account, context, closing.signal)
@@ -85,7 +86,7 @@ async function receiveAll(context: CallContext): Promise<void> {
 async function receive(account: AccountRow, context: CallContext, closing: AbortSignal): Promise<void> {
   const { db } = context
   const mailbox = await serverAt(account.fetch_host).open(account, context, closing)
-  const notes = notesOf(account, mailbox, db, closing)
+  const notes = await notesOf(account, mailbox, db, closing)
   const waiting = await newMails(mailbox, notes, context)
   const room = roomForFetching(db, account, !notes.isOpened)
   const fitting = waiting.slice(0, countFitting(waiting, room))
@@ -104,7 +105,7 @@ async function newMails(mailbox: Mailbox, notes: MailboxNotes, { db }: CallConte
     const mails = await mailbox.look(uids)
     found.push(...db.transaction(() => mails.filter((mail) => !notes.recognises(mail))))
   }
-  return found.sort((a, b) => b.received.getTime() - a.received.getTime() || b.uid - a.uid)
+  return sortInPieces(found, (a, b) => b.received.getTime() - a.received.getTime() || b.uid - a.uid)
 }
 
 const sizeHere = ({ size }: WaitingMail) => (size > largestMail ? 0 : size)
