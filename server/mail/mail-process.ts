@@ -73,7 +73,8 @@ export async function startTalk(kind: 'fetching' | 'sending', person: string, cl
   const leave = await turns[kind].begin(person)
   if (closing.aborted) leave()
   closing.throwIfAborted()
-  const child = start(512)
+  // A mail that is sent has just been composed by a process that is still there.
+  const child = (kind === 'sending' && takeIdle()) || start(512)
   closing.addEventListener('abort', () => {
     child.kill('SIGKILL')
     leave()
