@@ -8,6 +8,7 @@ import { resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { fileURLToPath } from 'node:url'
 import { refuse, Refused } from '../core/refusal'
+import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from './json-lines'
 
 type Message<Value> = { value: Value } | { refused: string } | { done: true }
@@ -26,17 +27,11 @@ export interface Reading {
   seconds: number
 }
 
-const lastReadings = new Map<string, Promise<unknown>>()
+const turns = createTurns({ atOnce: 6, forOne: 1 })
 
 /** Runs the script over the files and hands on each value that it finds. */
-export function readInProcess<Value>(reading: Reading, take: (value: Value) => void): Promise<void> {
-  const done = Promise.resolve(lastReadings.get(reading.person)).then(() => run(reading, take))
-  lastReadings.set(
-    reading.person,
-    done.catch(() => undefined),
-  )
-  return done
-}
+export const readInProcess = <Value>(reading: Reading, take: (value: Value) => void): Promise<void> =>
+  turns.during(reading.person, () => run(reading, take))
 
 async function run<Value>({ script, paths, seconds }: Reading, take: (value: Value) => void): Promise<void> {
   const child = spawn(

@@ -3,7 +3,7 @@ import { keptPassword, type MailAccount } from '../../common/wire/mail'
 import type { Db } from '../core/database'
 import { operation, record, refuse, required } from '../core/operation'
 import { accountsOf, flag, readAccount, type AccountRow } from './accounts'
-import { checkFetching } from './receive'
+import { checkFetching, stopFetching } from './receive'
 import { serverAt } from './servers'
 
 const mostAccounts = 20
@@ -30,20 +30,27 @@ export const accountOperations = [
     accountsOf(db, user).map(sentAccount),
   ),
   operation('sysrun_savemailaccount', data, ({ data }, context) => {
-    saveAccount(readAccount(data, context), context.db)
+    const account = readAccount(data, context)
+    saveAccount(account, context.db)
+    stopFetching(account.id)
   }),
   operation('sysrun_testmailaccount', data, async ({ data }, context) => {
     const account = readAccount(data, context)
     checkFetching(account)
-    const mailbox = await serverAt(account.fetch_host).open(account, context)
-    mailbox.close()
+    const closing = new AbortController()
+    await serverAt(account.fetch_host)
+      .open(account, context, closing.signal)
+      .finally(() => {
+        closing.abort()
+      })
     await serverAt(account.send_host).testSending(account, context)
   }),
   operation(
     'sysrun_deletemailaccount',
     { fields: { mailid: required }, right: 'user' },
     ({ mailid }, { db, user }) => {
-      db.run('delete from mail_accounts where id = ? and owner = ?', mailid, user.code)
+      const { changes } = db.run('delete from mail_accounts where id = ? and owner = ?', mailid, user.code)
+      if (changes) stopFetching(mailid)
     },
   ),
 ]

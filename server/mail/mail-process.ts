@@ -1,15 +1,17 @@
 /**
- * Some mails of strangers keep a parser busy for many seconds, and so do some texts while they become a mail. So mails
- * are read and composed by processes of their own, which are ended when one takes too much time or memory.
+ * Some mails of strangers keep a parser busy for many seconds, and so do some texts while they become a mail, and some
+ * answers of mail servers. So processes of their own do all this, which are ended when one takes too much time or memory.
  */
 import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
 import { refuse } from '../core/refusal'
+import { createTurns } from '../core/turns'
 import type { Works } from './mail-worker'
 
 type Input<Work extends keyof Works> = Parameters<Works[Work]>[0]
 type Result<Work extends keyof Works> = Awaited<ReturnType<Works[Work]>>
+type Done<Work extends keyof Works> = { value: Result<Work> } | undefined
 
 /** What a process is asked to do. */
 export interface Task<Work extends keyof Works = keyof Works> {
@@ -28,53 +30,72 @@ export interface Answer<Value = unknown> {
 const script = fileURLToPath(new URL('mail-worker.ts', import.meta.url))
 const project = fileURLToPath(new URL('../..', import.meta.url))
 
-/** For all people together. Writing attachments takes as long as reading mails, so several are worth it. */
-const mostProcesses = 4
-/** Somebody whose mails take long leaves a process to the others. */
-const mostForOne = 3
-const longestWork = 30_000
-/** How long a process waits for the next mail. */
-const longestPause = 30_000
+/**
+ * How many processes there are, for all people together and for one. Each kind of work waits for its own alone: nobody
+ * who sends a mail waits for what strangers make slow.
+ */
+const turns = {
+  /** Somebody whose mails take long leaves a process to the others. */
+  read: createTurns({ atOnce: 4, forOne: 3 }),
+  compose: createTurns({ atOnce: 4, forOne: 2 }),
+  fetching: createTurns({ atOnce: 8, forOne: 2 }),
+  sending: createTurns({ atOnce: 8, forOne: 2 }),
+}
+
+/** In seconds. */
+const longestWork = 30
+/** How long a process waits for the next mail, in seconds. */
+const longestPause = 30
 
 const idle: { child: ChildProcess; end: NodeJS.Timeout }[] = []
-const waiting: (() => void)[] = []
-/** For whom each busy process works. */
-const busyFor: string[] = []
-
-const mayStart = (person: string) =>
-  busyFor.length < mostProcesses && busyFor.filter((each) => each === person).length < mostForOne
 
 /** Gives nothing when the work takes too much time or memory, or breaks the process. */
-export async function workInProcess<Work extends keyof Works>(
+export async function workInProcess<Work extends 'read' | 'compose'>(
   work: Work,
   input: Input<Work>,
   person: string,
-): Promise<{ value: Result<Work> } | undefined> {
-  while (!mayStart(person)) {
-    await new Promise<void>((done) => {
-      // Hundreds of fetched mails may wait to be read. Who sends one looks on.
-      if (work === 'compose') waiting.unshift(done)
-      else waiting.push(done)
-    })
-  }
-  busyFor.push(person)
-  const child = takeIdle() ?? start()
+): Promise<Done<Work>> {
+  const leave = await turns[work].begin(person)
+  const child = takeIdle() ?? start(1024)
   try {
-    const { done, refused, failed } = await ask<Result<Work>>(child, { work, input })
-    if (refused) refuse(refused)
-    if (failed) throw failed
-    return done
+    return await ask(child, work, input, endAfter(child, longestWork))
   } finally {
-    busyFor.splice(busyFor.indexOf(person), 1)
     if (isAlive(child)) keepIdle(child)
-    for (const tryAgain of waiting.splice(0)) tryAgain()
+    leave()
   }
 }
 
-function start(): ChildProcess {
+/**
+ * Starts a process that talks to a server elsewhere, and gives what asks it for one work after the other. It ends when
+ * the signal comes, and does nothing else: the server may go on talking to it.
+ */
+export async function startTalk(kind: 'fetching' | 'sending', person: string, closing: AbortSignal) {
+  const leave = await turns[kind].begin(person)
+  if (closing.aborted) leave()
+  closing.throwIfAborted()
+  // A mail that is sent has just been composed by a process that is still there.
+  const child = (kind === 'sending' && takeIdle()) || start(512)
+  closing.addEventListener('abort', () => {
+    child.kill('SIGKILL')
+    leave()
+  })
+  return async <Work extends keyof Works>(
+    work: Work,
+    input: Input<Work>,
+    seconds: number,
+  ): Promise<Done<Work>> => {
+    // The server may end meanwhile.
+    const limit = endAfter(child, seconds).unref()
+    const done = isAlive(child) ? await ask(child, work, input, limit) : undefined
+    closing.throwIfAborted()
+    return done
+  }
+}
+
+function start(megabytes: number): ChildProcess {
   const child = fork(script, {
     cwd: project,
-    execArgv: ['--import', 'tsx', '--max-old-space-size=1024'],
+    execArgv: ['--import', 'tsx', `--max-old-space-size=${megabytes}`],
     serialization: 'advanced',
     stdio: 'ignore',
   })
@@ -105,24 +126,33 @@ function keepIdle(child: ChildProcess): void {
       1,
     )
     child.kill()
-  }, longestPause)
+  }, longestPause * 1000)
   idle.push({ child, end: end.unref() })
 }
 
-async function ask<Value>(child: ChildProcess, task: Task): Promise<Answer<Value>> {
-  const timer = setTimeout(() => child.kill('SIGKILL'), longestWork)
+const endAfter = (child: ChildProcess, seconds: number) =>
+  setTimeout(() => child.kill('SIGKILL'), seconds * 1000)
+
+async function ask<Work extends keyof Works>(
+  child: ChildProcess,
+  work: Work,
+  input: Input<Work>,
+  limit: NodeJS.Timeout,
+): Promise<Done<Work>> {
   const listening = new AbortController()
   try {
-    child.send(task)
-    const answered = once(child, 'message', listening).then(([answer]) => answer as Answer<Value>)
+    child.send({ work, input } satisfies Task<Work>)
+    const answered = once(child, 'message', listening).then(([answer]) => answer as Answer<Result<Work>>)
     const ended = once(child, 'exit', listening).then(([code]) => code as number | null)
     const answer = await Promise.race([answered, ended])
-    if (typeof answer === 'object' && answer) return answer
     // Node ends with 1 when the script itself can't run; running out of time or memory ends it in other ways.
     if (answer === 1) throw new Error(`${script} failed`)
-    return {}
+    if (typeof answer !== 'object' || !answer) return undefined
+    if (answer.refused) refuse(answer.refused)
+    if (answer.failed) throw answer.failed
+    return answer.done
   } finally {
-    clearTimeout(timer)
+    clearTimeout(limit)
     listening.abort()
   }
 }

@@ -22,32 +22,42 @@ export interface WaitingMail {
 }
 
 export interface FetchedMail extends WaitingMail {
-  /** Missing when the mail is too large; then its head is known. */
-  source?: Buffer
+  /** The file with its source. Missing when the mail is too large; then its head is known. */
+  path?: string
   head?: { sender: string; title: string }
 }
 
-/** An open mailbox, which stays as it is. */
+export interface Fetched {
+  mails: FetchedMail[]
+  /** Why the rest is missing. */
+  fault?: string
+}
+
+/** An open mailbox, which stays as it is. Whoever asks for mails asks for a bounded number at once. */
 export interface Mailbox {
   /** A new value means that the mails have new numbers. */
   validity: string
   uids: number[]
   /** In no particular order. */
-  look(uids: readonly number[]): AsyncIterable<WaitingMail[]>
-  fetch(mails: readonly WaitingMail[]): AsyncIterable<FetchedMail>
-  close(): void
+  look(uids: readonly number[]): Promise<WaitingMail[]>
+  /** Puts the mails into the folder. */
+  fetch(mails: readonly WaitingMail[], folder: string): Promise<Fetched>
 }
 
 /** What this server asks of mail servers. What fails is refused with a reason. */
 export interface MailServer {
   /** Fails when nobody got the mail. */
   send(account: AccountRow, mail: ComposedMail, context: CallContext): Promise<Delivery>
-  open(account: AccountRow, context: CallContext): Promise<Mailbox>
+  /** The mailbox is open until the signal comes, whose reason is that of everything still under way. */
+  open(account: AccountRow, context: CallContext, closing: AbortSignal): Promise<Mailbox>
   testSending(account: AccountRow, context: CallContext): Promise<void>
 }
 
 /** The largest mail that is fetched or sent. */
 export const largestMail = 60 * 1024 * 1024
+
+/** More than people have: each is noted, also those that stay there. */
+export const largestMailbox = 300_000
 
 /** Nobody can say whether the mail went out. */
 export class Unsure extends Error {}

@@ -1,16 +1,31 @@
 /** The process that `mail-process.ts` starts: gets one task after the other and answers each. */
+import { Worker } from 'node:worker_threads'
 import { Refused } from '../core/refusal'
 import { composeMail } from './composer'
+import { deliver, testSending } from './delivery'
+import { fetchMails, lookAt, openMailbox } from './fetching'
 import type { Answer, Task } from './mail-process'
 import { parseMail, type Reading } from './parse'
+import { storableMail } from './storable'
 
 const works = {
   /** Nothing for a mail that can't be read. */
-  read: (reading: Reading) => parseMail(reading).catch(() => undefined),
+  read: (reading: Reading) => parseMail(reading).then(storableMail, () => undefined),
   compose: composeMail,
+  deliver,
+  testSending,
+  openMailbox,
+  lookAt,
+  fetchMails,
 }
 
 export type Works = typeof works
+
+// A thread of its own also ends a process that is busy, or kept awake by a connection, when there is no server any more.
+const endWithServer =
+  'const server = process.ppid; setInterval(() => process.ppid === server || process.kill(process.pid, "SIGKILL"), 250)'
+new Worker(endWithServer, { eval: true, execArgv: [] }).unref()
+process.on('disconnect', () => process.exit())
 
 let current: Task | undefined
 

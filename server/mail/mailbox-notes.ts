@@ -1,8 +1,9 @@
 import type { Db } from '../core/database'
+import { eachInPieces } from '../core/pace'
 import type { AccountRow } from './accounts'
 import type { Mailbox, WaitingMail } from './mail-server'
 
-export type MailboxNotes = ReturnType<typeof notesOf>
+export type MailboxNotes = Awaited<ReturnType<typeof notesOf>>
 
 interface Note {
   host: string
@@ -16,7 +17,12 @@ interface Note {
  * What is noted about a mailbox: one note for each mail, which also holds when the mail has been deleted here since. It
  * moves with the mail to another number or server.
  */
-export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db) {
+export async function notesOf(
+  account: AccountRow,
+  { validity, uids }: Mailbox,
+  db: Db,
+  closing: AbortSignal,
+) {
   const { owner, email, fetch_host: host } = account
   const present = new Set(uids)
   const numbers = new Map<number, string>()
@@ -25,19 +31,19 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
    * whatever else comes under its identity is another mail. Another server may count differently.
    */
   const loose = new Map<string, Note[]>()
-  const notes = db.all<Note>(
-    'select host, validity, uid, identity, size from fetched_mails where owner = ? and email = ?',
-    ...[owner, email],
-  )
-  for (const note of notes) {
+  const notes = await db.queries.read(owner, {
+    text: 'select host, validity, uid, identity, size from fetched_mails where owner = ? and email = ?',
+    values: [owner, email],
+  })
+  await eachInPieces(notes as unknown as Note[], (note) => {
     const isHere = note.host === host && note.validity === validity
     if (isHere) numbers.set(note.uid, note.identity)
-    if (isHere && present.has(note.uid)) continue
+    if (isHere && present.has(note.uid)) return
     const name = isHere ? sizedName(note) : note.identity
     const alike = loose.get(name)
     if (alike) alike.push(note)
     else loose.set(name, [note])
-  }
+  })
   // Notes of an older version.
   db.run(
     `insert or ignore into opened_mailboxes (owner, email)
@@ -46,6 +52,8 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
   )
 
   function add({ uid, identity, size }: WaitingMail): void {
+    // What is stored is noted in the same transaction, so nothing is stored any more.
+    closing.throwIfAborted()
     db.run(
       `insert or replace into fetched_mails (owner, email, host, validity, uid, identity, size)
        values (?, ?, ?, ?, ?, ?, ?)`,
@@ -58,6 +66,7 @@ export function notesOf(account: AccountRow, { validity, uids }: Mailbox, db: Db
     /** Whether the mailbox has been gone through before. */
     isOpened: Boolean(db.one('select 1 from opened_mailboxes where owner = ? and email = ?', owner, email)),
     setOpened() {
+      closing.throwIfAborted()
       db.run('insert or ignore into opened_mailboxes (owner, email) values (?, ?)', owner, email)
     },
 

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createReadStream, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { MailParser, type AddressObject, type AttachmentStream, type MessageText } from 'mailparser'
 
 export interface Reading {
-  source: Uint8Array
+  /** The file with the mail as it travels. */
+  path: string
   /** Where attachments go. */
   folder: string
 }
@@ -40,13 +40,11 @@ interface Part extends ParsedFile {
   stream: AttachmentStream
 }
 
-const pieceSize = 64 * 1024
-
 /**
- * Reads a mail as it travels, and writes its attachments into the folder. This runs in a process of its own, so it may
+ * Reads a mail, and writes its attachments into the folder. This runs in a process of its own, so it may
  * wait for the disk, which is a good deal faster.
  */
-export async function parseMail({ source, folder }: Reading): Promise<ParsedMail> {
+export async function parseMail({ path, folder }: Reading): Promise<ParsedMail> {
   const parser = new MailParser({ checksumAlgo: false, skipHtmlToText: true })
   // What breaks off in the middle of an attachment would leave it waiting for the rest.
   const failure = new Promise<never>((_, fail) => parser.once('error', fail))
@@ -54,7 +52,9 @@ export async function parseMail({ source, folder }: Reading): Promise<ParsedMail
   const parts: Part[] = []
   let text: MessageText | undefined
   try {
-    Readable.from(piecesOf(source)).pipe(parser)
+    createReadStream(path)
+      .on('error', (error) => parser.destroy(error))
+      .pipe(parser)
     for await (const part of parser as AsyncIterable<AttachmentStream | MessageText>) {
       if (part.type === 'text') text = part
       else {
@@ -86,10 +86,6 @@ export async function parseMail({ source, folder }: Reading): Promise<ParsedMail
     drop(parts)
     throw error
   }
-}
-
-function* piecesOf(bytes: Uint8Array): Generator<Uint8Array> {
-  for (let at = 0; at < bytes.length; at += pieceSize) yield bytes.subarray(at, at + pieceSize)
 }
 
 function drop(files: readonly ParsedFile[]): void {

@@ -3,7 +3,7 @@
  * travel, named by their numbers.
  */
 import { constants } from 'node:fs'
-import { copyFile, mkdir, open, readdir, readFile, stat } from 'node:fs/promises'
+import { copyFile, mkdir, open, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { foldCase } from '../../common/fold-case'
 import type { Db } from '../core/database'
@@ -47,13 +47,16 @@ export const playedServer: MailServer = {
     return {
       validity: '1',
       uids: await numbersIn(folder),
-      async *look(uids) {
-        for (const uid of uids) yield [await lookAt(pathOf(uid), uid)]
+      async look(uids) {
+        const found: WaitingMail[] = []
+        for (const uid of uids) found.push(await lookAt(pathOf(uid), uid))
+        return found
       },
-      async *fetch(mails) {
-        for (const mail of mails) yield { ...mail, source: await readFile(pathOf(mail.uid)) }
+      async fetch(mails, target) {
+        const copies = mails.map((mail) => ({ ...mail, path: join(target, `${mail.uid}.eml`) }))
+        for (const { uid, path } of copies) await copyFile(pathOf(uid), path)
+        return { mails: copies }
       },
-      close: () => undefined,
     }
   },
 

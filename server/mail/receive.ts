@@ -1,13 +1,18 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { operation, refuse, Refused, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { megabyte } from '../core/quota'
 import { storeOf } from '../files'
 import { accountsOf, type AccountRow } from './accounts'
-import { addNotice, readFetched, storeMails, type NewMail } from './incoming'
-import { largestMail, type Mailbox, type WaitingMail } from './mail-server'
+import { addNotice, readFetched, storeMails } from './incoming'
+import { largestMail, type FetchedMail, type Mailbox, type WaitingMail } from './mail-server'
 import { notesOf, type MailboxNotes } from './mailbox-notes'
+import { portionsOf } from './portions'
 import { isFull, keptForWriting, quotaText, roomForFetching, type Room } from './quota'
 import { serverAt } from './servers'
+import { sortInPieces } from './sorting'
 
 /** Ports of an older way to fetch mails, which this server doesn't know. */
 const popPorts = [110, 995]
@@ -17,15 +22,16 @@ export function checkFetching({ fetch_port }: AccountRow): void {
     refuse(`端口 ${fetch_port} 属于 POP3，只能用 IMAP 收取邮件：请把收邮件端口改为 993（SSL）或 143`)
 }
 
-/** So many mails are stored together: each time waits for the disk. */
-const batchSize = 50
-/** What may wait for being read while more arrives. */
-const mostWaiting = { mails: 2 * batchSize, bytes: 100 * megabyte }
+/** What is asked for at once. Each time waits for the mail server. */
+const looked = { count: 500, size: Infinity }
+const fetched = { count: 100, size: 10 * megabyte }
 
-/** More than people have: each is noted, also those that stay there. */
-const largestMailbox = 300_000
+/** In milliseconds. Whoever asks again gets the rest. */
+const longestFetch = 3600_000
 
 const running = new Map<string, Promise<void>>()
+/** What ends a fetch, by its account. */
+const fetches = new Map<string, AbortController>()
 
 export const receivingOperations = [
   operation('recmail', { right: 'user' }, (_, context) => {
@@ -40,15 +46,33 @@ export const receivingOperations = [
   }),
 ]
 
+/** For an account that is changed or deleted. */
+export function stopFetching(id: string): void {
+  fetches.get(id)?.abort(new Refused('邮箱账号已更改，收取已停止'))
+}
+
 async function receiveAll(context: CallContext): Promise<void> {
+  const { db, user } = context
   const faults: string[] = []
-  for (const account of accountsOf(context.db, context.user)) {
+  for (const { id } of accountsOf(db, user)) {
+    // The ones before it may have taken long.
+    const account = accountsOf(db, user).find((each) => each.id === id)
+    if (!account) continue
+    const closing = new AbortController()
+    fetches.set(id, closing)
+    const limit = setTimeout(() => {
+      closing.abort(new Refused('收取时间太长，已停止。请再次收取其余邮件'))
+    }, longestFetch).unref()
     try {
       checkFetching(account)
-      await receive(account, context)
+      await receive(account, context, closing.signal)
     } catch (error) {
       if (!(error instanceof Refused)) throw error
       faults.push(`${account.email}：${error.message}`)
+    } finally {
+      clearTimeout(limit)
+      fetches.delete(id)
+      closing.abort()
     }
   }
   if (faults.length) refuse(faults.join('；'))
@@ -59,31 +83,29 @@ async function receiveAll(context: CallContext): Promise<void> {
  * Of a mailbox with more mails than there is room for, the older ones stay where they are for good: they would take the
  * place of the new ones.
  */
-async function receive(account: AccountRow, context: CallContext): Promise<void> {
+async function receive(account: AccountRow, context: CallContext, closing: AbortSignal): Promise<void> {
   const { db } = context
-  const mailbox = await serverAt(account.fetch_host).open(account, context)
-  try {
-    const notes = notesOf(account, mailbox, db)
-    const waiting = await newMails(mailbox, notes, context)
-    const room = roomForFetching(db, account, !notes.isOpened)
-    const fitting = waiting.slice(0, countFitting(waiting, room))
-    await fetchMails(mailbox, fitting, account, notes, context)
+  const mailbox = await serverAt(account.fetch_host).open(account, context, closing)
+  const notes = await notesOf(account, mailbox, db, closing)
+  const waiting = await newMails(mailbox, notes, context)
+  const room = roomForFetching(db, account, !notes.isOpened)
+  const fitting = waiting.slice(0, countFitting(waiting, room))
+  await fetchMails(mailbox, fitting, account, notes, context)
 
-    const left = waiting.slice(fitting.length)
-    if (left.length && (notes.isOpened || !fitting.length)) refuse(tooLittleRoom(waiting, room))
-    if (!notes.isOpened) await leaveBehind(left, account, notes, context)
-  } finally {
-    mailbox.close()
-  }
+  const left = waiting.slice(fitting.length)
+  if (left.length && (notes.isOpened || !fitting.length)) refuse(tooLittleRoom(waiting, room))
+  if (!notes.isOpened) await leaveBehind(left, account, notes, context)
 }
 
 /** The mails that have never been here, the newest first. */
 async function newMails(mailbox: Mailbox, notes: MailboxNotes, { db }: CallContext): Promise<WaitingMail[]> {
-  if (mailbox.uids.length > largestMailbox) refuse(`收件箱中的邮件超过 ${largestMailbox} 封，无法收取`)
   const found: WaitingMail[] = []
-  for await (const mails of mailbox.look(mailbox.uids.filter((uid) => !notes.isWhole(uid))))
+  const unknown = mailbox.uids.filter((uid) => !notes.isWhole(uid))
+  for (const uids of portionsOf(unknown, looked)) {
+    const mails = await mailbox.look(uids)
     found.push(...db.transaction(() => mails.filter((mail) => !notes.recognises(mail))))
-  return found.sort((a, b) => b.received.getTime() - a.received.getTime() || b.uid - a.uid)
+  }
+  return sortInPieces(found, (a, b) => b.received.getTime() - a.received.getTime() || b.uid - a.uid)
 }
 
 const sizeHere = ({ size }: WaitingMail) => (size > largestMail ? 0 : size)
@@ -110,6 +132,7 @@ function tooLittleRoom(waiting: readonly WaitingMail[], room: Room): string {
   )
 }
 
+/** While some mails are read and stored, the next ones are fetched. */
 async function fetchMails(
   mailbox: Mailbox,
   mails: readonly WaitingMail[],
@@ -117,25 +140,33 @@ async function fetchMails(
   notes: MailboxNotes,
   context: CallContext,
 ): Promise<void> {
-  const waiting: Promise<NewMail>[] = []
-  let unread = 0
-  const storeSome = async (count: number) =>
-    storeMails(await Promise.all(waiting.splice(0, count)), account, notes, context)
+  if (!mails.length) return
+  const store = storeOf(context)
+  const folder = join(await store.openIncoming(), randomUUID())
+  await mkdir(folder)
+
+  async function readAndStore(arrived: readonly FetchedMail[]): Promise<void> {
+    const read = await Promise.allSettled(arrived.map((mail) => readFetched(mail, folder, context)))
+    const whole = read.flatMap((each) => (each.status === 'fulfilled' ? [each.value] : []))
+    await storeMails(whole, account, notes, context)
+    const failed = read.find((each) => each.status === 'rejected')
+    if (failed) throw failed.reason
+  }
+
+  let last = Promise.resolve()
   try {
-    for await (const fetched of mailbox.fetch(mails)) {
-      const size = fetched.source?.length ?? 0
-      const folder = await storeOf(context).openIncoming()
-      unread += size
-      const reading = readFetched(fetched, folder, context).finally(() => {
-        unread -= size
-      })
+    for (const some of portionsOf(mails, fetched, sizeHere)) {
+      await store.openIncoming()
+      const { mails: arrived, fault } = await mailbox.fetch(some, folder)
+      const before = last
+      last = readAndStore(arrived)
       // Awaited below, maybe long after it has failed.
-      reading.catch(() => undefined)
-      waiting.push(reading)
-      while (waiting.length >= mostWaiting.mails || unread > mostWaiting.bytes) await storeSome(batchSize)
+      last.catch(() => undefined)
+      await before
+      if (fault) refuse(fault)
     }
   } finally {
-    while (waiting.length) await storeSome(batchSize)
+    await last.finally(() => store.drop(folder))
   }
 }
 
@@ -147,10 +178,7 @@ async function leaveBehind(
   context: CallContext,
 ): Promise<void> {
   const { db } = context
-  const batches = Array.from({ length: Math.ceil(mails.length / 500) }, (_, index) =>
-    mails.slice(index * 500, (index + 1) * 500),
-  )
-  await eachInPieces(batches, (batch) => db.transaction(() => batch.forEach(notes.add)))
+  await eachInPieces(portionsOf(mails, looked), (some) => db.transaction(() => some.forEach(notes.add)))
   db.transaction(() => {
     notes.setOpened()
     if (!mails.length) return

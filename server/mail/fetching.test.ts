@@ -1,0 +1,60 @@
+import { once } from 'node:events'
+import { createServer, type AddressInfo, type Socket } from 'node:net'
+import { createInterface } from 'node:readline'
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+import { mailUser } from './testing'
+
+const source = 'Message-ID: <1@a.test>\r\nSubject: eins\r\n\r\nHallo'
+const size = source.length
+
+const head = (uid: number, bytes: number, day: string) =>
+  `* ${uid} FETCH (UID ${uid} RFC822.SIZE ${bytes} INTERNALDATE "${day}-Jun-2026 08:00:00 +0000")\r\n`
+
+/** A mail server elsewhere with two mails. Who asks for the second one waits for ever. */
+const answers: [RegExp, string][] = [
+  [/ CAPABILITY/, '* CAPABILITY IMAP4rev1\r\n'],
+  [/ LIST/, '* LIST () "/" INBOX\r\n'],
+  [/ EXAMINE/, '* 2 EXISTS\r\n* OK [UIDVALIDITY 7] ok\r\n'],
+  [/ SEARCH/, '* SEARCH 1 2\r\n'],
+  [/ FETCH .*HEADER/, head(1, size, '02') + head(2, 20_000_000, '01')],
+  [/ FETCH 1 /, `* 1 FETCH (UID 1 BODY[] {${size}}\r\n${source})\r\n`],
+]
+let connection: Socket | undefined
+const imap = createServer((socket) => {
+  connection = socket.on('error', () => undefined)
+  socket.write('* OK hi\r\n')
+  createInterface(socket).on('line', (line) => {
+    if (/ FETCH 2 /.test(line)) imap.emit('waiting')
+    else
+      socket.write(
+        `${answers.find(([command]) => command.test(line))?.[1] ?? ''}${line.split(' ')[0]} OK\r\n`,
+      )
+  })
+}).listen(0, '127.0.0.1')
+await once(imap, 'listening')
+const { port } = imap.address() as AddressInfo
+
+const server = startTestServer({ RELAY_HOSTS: `127.0.0.1:${port}` })
+afterAll(async () => {
+  imap.close()
+  await server.stop()
+})
+
+it('stops when the account is deleted, and keeps what has arrived', async () => {
+  const lina = mailUser(server, 'lina')
+  const place = { pop3: '127.0.0.1', popport: port, popssl: 'false', smtp: '127.0.0.1', smtpport: 25 }
+  const data = JSON.stringify({ id: '', email: 'lina@firma.test', emailpwd: 'x', ...place })
+  await lina.call('sysrun_savemailaccount', { data })
+  const [account] = (await lina.call<{ id: string }[]>('sysrun_getmailaccount')).result
+
+  const waiting = once(imap, 'waiting')
+  const reply = lina.call('recmail')
+  await Promise.race([waiting, reply])
+  const titles = async () => (await lina.list('myrec')).map(({ ctitle }) => ctitle)
+  await expect.poll(titles, { timeout: 10_000 }).toEqual(['eins'])
+  const closed = once(connection as Socket, 'close')
+  await lina.call('sysrun_deletemailaccount', { mailid: account?.id ?? '' })
+  expect((await reply).msg).toContain('邮箱账号已更改，收取已停止')
+  await closed
+}, 20_000)
