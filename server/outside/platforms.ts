@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { operation, rawText, refuse, requiredLongText, text } from '../core/operation'
+import { operation, remark, refuse, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
 import { issueTicket, personOfWeChatUser, takeTicket } from './wechat-users'
 
@@ -27,7 +27,7 @@ export const platformOperations = [
   ),
   operation(
     'SendWxMessage',
-    { fields: { usercode: requiredLongText, msg: rawText }, right: 'user' },
+    { fields: { usercode: requiredLongText, msg: remark }, right: 'user' },
     ({ usercode, msg }, { db, user, now }) => {
       if (!msg.trim()) refuse('消息内容为空')
       const { changes } = db.run(
