@@ -5,6 +5,11 @@ import type { ControlDescriptor, GridColumn } from './design'
 export type InputLimits =
   { kind: 'number'; min?: unknown; max?: unknown } | { kind: 'text'; length?: number | undefined }
 
+/** The most characters of a text that names a record: lists, tasks and messages repeat it. */
+export const longestName = 1000
+/** The same of any other field, with room for a picture as text. */
+export const longestText = 5_000_000
+
 /** The limits that the design of a control sets. */
 export function limitsOf({ type, textlength, options = {} }: ControlDescriptor): InputLimits | undefined {
   const { min, max } = options

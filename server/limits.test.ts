@@ -36,6 +36,41 @@ it.each([
   expect((await call(name, values)).msg).toContain(message)
 })
 
+it.each([
+  ['ccode', 1001, '“订单号”太长，最多 1000 个字'],
+  ['cmemo', 5_000_001, '“备注”太长'],
+])('stores no endless text in the field %s', async (field, length, message) => {
+  const head = { ccustomer: 'C0001', [field]: long(length) }
+  expect((await call('sysrun_savevodata', { vo: 'order', formid: 'order', head })).msg).toContain(message)
+})
+
+it('lists records with endless texts, which can be opened, changed and deleted', async () => {
+  server.db.run(`insert into vo_order (keyid, ccode, ddate, zolva_maker, csales, caddress, cmemo)
+    select 'long' || value, 'long' || value, '2099-01-01', 'sunyue', 'sunyue', printf('%.6000000c', 'x'),
+      printf('%.100000c', 'y') from json_each('[1, 2, 3]')`)
+  server.db.run("insert into vb_order_lines (headid) values ('long1')")
+  const asked = { typeid: 'order_list', limit: '3' }
+  const answer = await server.ask('sysrun_getvolistdata', asked, chenhai)
+  const { data } = answer.json<{ data: { caddress: string; cmemo: string }[] }>()
+  // The short ones are whole, as pictures have to be, and of the long ones as many as there is room for.
+  expect(data.map(({ cmemo }) => cmemo.length)).toEqual([100_000, 100_000, 100_000])
+  expect(data.filter(({ caddress }) => caddress.length < 5000)).toHaveLength(2)
+
+  const key = 'long1'
+  const open = () =>
+    call('sysrun_voucherdata', { formid: 'order', key }) as Promise<{
+      result: { data: { head: Record<string, string>[] } }
+    }>
+  const save = (change: object) =>
+    call('sysrun_savevodata', { vo: 'order', formid: 'order', head: { keyid: key, ...change } })
+  const [head] = (await open()).result.data.head
+  expect(await save({ ...head, ccity: '云砚' })).toMatchObject({ bsuc: true })
+  const cut = data.find(({ caddress }) => caddress.length < 6_000_000)?.caddress
+  expect((await save({ caddress: cut })).msg).toContain('“送货地址”只有原文的开头部分')
+  expect(await save({ caddress: 'short' })).toMatchObject({ bsuc: true })
+  expect(await call('sysrun_deletevo', { vo: 'order', key })).toMatchObject({ bsuc: true })
+})
+
 it("ends one writer's comments on a record, and not the others'", async () => {
   const say = (ccontent: string, person = sunyue) =>
     call('sysrun_savecomment', { comment: { ccontent, ctarget: 'news', csourceid: '1' } }, person)

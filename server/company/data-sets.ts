@@ -98,11 +98,12 @@ function bodyItem(field: ModelField) {
   return { ...commonItem(field), dbtype: columnTypeOf(field) }
 }
 
-function commonItem({ name, title, value = '', precision, refer }: ModelField) {
+function commonItem({ name, title, value = '', length, precision, refer }: ModelField) {
   return {
     field: name,
     title,
     value,
+    ...(length === undefined ? {} : { length }),
     ...(precision === undefined ? {} : { precision }),
     ...(refer ? { brefer: '1', reftype: refer.type, referfield: refer.from, retfield: refer.to } : {}),
   }

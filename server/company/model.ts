@@ -1,3 +1,5 @@
+import { longestName } from '../../common/input-limits'
+
 /** What a kind of business record consists of. Tables, forms and checks are all made from this. */
 export interface DataModel {
   code: string
@@ -34,6 +36,8 @@ export interface ModelField {
   type: 'text' | 'number' | 'integer' | 'flag' | 'date' | 'datetime' | 'list'
   /** Decimals of a number. */
   precision?: number
+  /** The most characters of a text, where that is less than any field takes. */
+  length?: number
   /** What a new record begins with; may hold macros such as "@@date". */
   value?: string | number
   /** Filled from a row of a reference list: its columns and the fields that take them, joined by ",". */
@@ -42,6 +46,14 @@ export interface ModelField {
   choices?: { code: string; name: string }[]
   /** How long the numbers are that the records get, where this is their number: it has an index by length. */
   numberLength?: number
+}
+
+/** The model, where the field that names its records takes only a short text. */
+export function withShortNames(model: DataModel): DataModel {
+  const fields = model.fields.map((field) =>
+    field.name === model.key ? { length: longestName, ...field } : field,
+  )
+  return { ...model, fields }
 }
 
 export function isNumber({ type }: Pick<ModelField, 'type'>): boolean {

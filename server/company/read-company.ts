@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import type { Tag } from '../../common/wire/form'
 import type { PublicFunction } from '../../common/wire/frame'
 import type { CompanyFiles, DocumentTemplate, ImageMenu } from './company'
-import type { DataModel } from './model'
+import { withShortNames, type DataModel } from './model'
 import { sourceOf, type SourceFile } from './source'
 import { checkModel } from './tables'
 
@@ -30,7 +30,7 @@ export function readCompany(folder: string): CompanyFiles {
         .filter((file) => file.endsWith('/model.json'))
         .map((file) => read<DataModel>(`models/${file}`)),
     ]
-      .map((model) => [model.code, checkModel(model)] as const)
+      .map((model) => [model.code, withShortNames(checkModel(model))] as const)
       .sort(([one], [other]) => (one < other ? -1 : 1)),
   )
   const readSources = (subfolder: string, defaults: Partial<SourceFile> = {}) =>

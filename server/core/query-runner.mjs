@@ -30,8 +30,8 @@ async function serve(file, server) {
   const open = (/** @type {string} */ file) =>
     new Database(`${pathToFileURL(file).href}?mode=ro`, { timeout: 5000 })
   const db = open(file)
-  // Mapped, because every save empties the page cache of a reader.
-  db.exec('pragma mmap_size = 1073741824; pragma hard_heap_limit = 536870912')
+  // Mapped as far as the library can, because every save empties the page cache of a reader.
+  db.exec('pragma mmap_size = 2147418112; pragma hard_heap_limit = 536870912')
 
   async function answer(/** @type {RunnerJob} */ job) {
     if (job.tables) return readTables(job, job.tables)

@@ -1,5 +1,7 @@
+import { longestName } from '../../common/input-limits'
 import { companyOf } from '../company/company'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { recordFields } from '../company/tables'
 import type { Db } from '../core/database'
 import { readHead } from '../records/store'
 import { hasField, unusedOf, type FileRow } from './owners'
@@ -51,9 +53,10 @@ export function indexFileFields(db: Db, models: Iterable<DataModel> = companyOf(
 
 /** The files that are filed under a record, and those that its fields and cells name. */
 export function filesOf(db: Db, model: DataModel, key: string): FileRow[] {
-  const head = readHead(db, model, key)
-  if (!head) return []
   const named = new Set(fileFields(db, model.code))
+  const columns = [...recordFields(model).keys()].filter((name) => name === 'keyid' || named.has(name))
+  const head = readHead(db, model, key, columns)
+  if (!head) return []
   const cells = (model.bodies ?? []).flatMap((body) =>
     body.fields
       .filter(({ name }) => named.has(name))
@@ -69,7 +72,9 @@ export function filesOf(db: Db, model: DataModel, key: string): FileRow[] {
      union
      select f.* from held cross join files f on f.stored_name = held.value and f.model = ?2
      where held.name = f.field`,
-    JSON.stringify(values.filter(([, value]) => value && typeof value === 'string')),
+    JSON.stringify(
+      values.filter(([, value]) => value && typeof value === 'string' && value.length <= longestName),
+    ),
     model.code,
   )
 }

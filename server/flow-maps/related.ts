@@ -1,6 +1,9 @@
 import type { FlowMap, MapLink, MapNode, NodeRecords } from '../../common/flow/map'
+import { shortened } from '../../common/shortened'
+import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
+import { recordFields } from '../company/tables'
 import type { Sql } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { mapInPieces } from '../core/pace'
@@ -97,23 +100,23 @@ export async function relatedRecords(
 /** Nobody reads on in a longer list. */
 const mostLines = 200
 /** In characters. */
-const longestTemplate = 10_000
-const mostText = 10_000_000
+const [longestTemplate, longestLine, mostText] = [10_000, 1000, 10_000_000]
 
 /** The node's records as the viewer lists them, the latest numbers first. */
 function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords['viewdata'] {
   const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
   if (!model) return []
   const template = (meta.viewtmp ?? '').slice(0, longestTemplate)
+  const columns = Array.from(recordFields(model).values(), (field) => beginningOf(field, longestLine))
   return db
     .all(
-      `select * from ${tableOf(model)} where keyid in (select value from json_each(?))
+      `select ${columns.join(', ')} from ${tableOf(model)} where keyid in (select value from json_each(?))
        order by "${model.key}" desc limit ${mostLines}`,
       JSON.stringify(keys),
     )
     .map((record) => ({
       key: String(record.keyid),
-      data: lineOf(template, model, record).trim() || String(record[model.key] ?? ''),
+      data: shortened(lineOf(template, model, record).trim() || String(record[model.key] ?? ''), longestLine),
     }))
 }
 

@@ -1,4 +1,6 @@
 import { fixedText } from '../../common/rounding'
+import { shortened } from '../../common/shortened'
+import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
@@ -18,20 +20,30 @@ export const submittedRuns = 'flow_runs r join people p on p.code = r.submitter'
 export const taskColumns = `${runColumns}, t.node as cnodeid`
 export const tasks = `${submittedRuns} join flow_tasks t on t.run = r.id`
 
+/** Of each field in a summary, in characters. */
+const longestPart = 1000
+
 /** The approval state of an item's record, and what it is about; nothing when it was deleted. */
 export function describeRecord(
   db: Db,
   { cvoucherno, cvoucherid }: Pick<WorkItem, 'cvoucherno' | 'cvoucherid'>,
 ): { state: string; summary: string } | undefined {
   const model = companyOf(db).models.get(cvoucherno)
-  const record = model && db.one(`select * from ${tableOf(model)} where keyid = ?`, cvoucherid)
-  if (!model || !record) return undefined
-  const summary = summaryFields(model)
+  if (!model) return undefined
+  const fields = summaryFields(model)
+  const columns = fields.map((field) => beginningOf(field, longestPart + 1))
+  const state = model.flow ? ['cstate'] : []
+  const record = db.one(
+    `select ${['keyid', ...state, ...columns].join(', ')} from ${tableOf(model)} where keyid = ?`,
+    cvoucherid,
+  )
+  if (!record) return undefined
+  const summary = fields
     .filter(({ name }) => (record[name] ?? '') !== '')
     .map(({ name, title, choices, precision }) => {
       const stored = record[name]
       const value = precision && typeof stored === 'number' ? fixedText(stored, precision) : String(stored)
-      return `${title}：${choices?.find(({ code }) => code === value)?.name ?? value}`
+      return `${title}：${choices?.find(({ code }) => code === value)?.name ?? shortened(value, longestPart)}`
     })
     .join('，')
   return { state: String(record.cstate ?? ''), summary }

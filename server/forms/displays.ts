@@ -20,7 +20,7 @@ export function addDisplayColumns(caller: Caller, body: ModelBody, rows: Row[], 
     if (!source || !keyColumn || !shown.length) continue
     const values = rows.map((row) => String(row[name] ?? ''))
     const found = hasAccess(source.rights, caller)
-      ? referRows(caller, refer.type, keyColumn, values)
+      ? referRows(caller, refer.type, keyColumn, { values, shown })
       : undefined
     for (const column of shown) {
       for (const row of rows) row[`${name}$${column}`] = found?.get(String(row[name] ?? ''))?.[column] ?? ''

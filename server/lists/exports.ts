@@ -1,3 +1,4 @@
+import { longestCellText } from '../../common/cell-content'
 import { decodeField, rowsRequestLimit } from '../core/fields'
 import { longText, operation, RawReply, refuse, required, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
@@ -40,7 +41,9 @@ async function workbookOf(context: CallContext, seen: SeenList): Promise<RawRepl
   await context.takeTurn()
   const { selection } = seen
   const fields = shownFields(seen)
-  const rows = await storedRows(context, selection, { fields, limit: mostRows + 1 })
+  // No cell takes a longer text, and the sheet marks those that go on.
+  const longest = longestCellText + 1
+  const rows = await storedRows(context, selection, { fields, limit: mostRows + 1, longest })
   if (rows.length > mostRows) refuse('数据量过大，不能导出')
   const { title } = selection.source
   return new RawReply(writeWorkbook(title, fields, rows), downloadHeaders(`${title}.xlsx`, 'attachment'))

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
+import { shortened } from '../../common/shortened'
 import { companyOf, findModel } from '../company/company'
 import { isNumber, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
@@ -36,6 +37,8 @@ const mostRows = 10_000
 const mostRecords = 200
 /** Of all records together; the last one may go beyond it. */
 const mostBodyRows = 20_000
+/** Of a text in a printed list; a record is printed whole. */
+const longestCell = 10_000
 const mostCharacters = 5_000_000
 /** Characters that have to be escaped, each of which takes far longer. */
 const mostMarks = 300_000
@@ -94,8 +97,15 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
   const seen = seenLists.find(context.user.code, listkey) ?? refuse('列表已过期，请重新查询后再打印')
   const { selection, filter } = seen
   const fields = shownFields(seen)
-  const rows = await storedRows(context, selection, { fields, limit: mostRows })
-  await eachInPieces(rows, lengthCheck())
+  const rows = await storedRows(context, selection, { fields, limit: mostRows, longest: longestCell + 1 })
+  const checkLength = lengthCheck()
+  await eachInPieces(rows, (row) => {
+    for (const { name } of fields) {
+      const value = row[name]
+      if (typeof value === 'string') row[name] = shortened(value, longestCell)
+    }
+    checkLength(row)
+  })
   const total = rows.length < mostRows ? rows.length : await countRows(context, selection)
   const left = total > rows.length ? `<p>共 ${total} 行，只打印前 ${rows.length} 行</p>` : ''
   const { title } = selection.source

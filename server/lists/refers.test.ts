@@ -51,7 +51,10 @@ it.each([
 
 it('finds rows that records name, also when they are no longer offered', () => {
   const user = { code: 'lina', name: '', rights: [], company: '' }
-  const rows = referRows({ db: server.db, user }, 'customer', 'ccode', ['C0001', 'C0002', 'none'])
+  const rows = referRows({ db: server.db, user }, 'customer', 'ccode', {
+    values: ['C0001', 'C0002', 'none'],
+    shown: ['cname'],
+  })
   expect([...rows.keys()]).toEqual(['C0001', 'C0002'])
   expect(rows.get('C0001')?.cname).toContain('云砚市')
 })

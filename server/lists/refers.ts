@@ -1,4 +1,8 @@
+import { cutMark } from '../../common/cut-text'
+import { longestName } from '../../common/input-limits'
+import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
+import { recordLimit } from '../company/model'
 import { bindParameters } from '../company/parameters'
 import { columnOf, knownField, readCondition } from '../company/where'
 import { count, decodeField, filterMeanings, rowsRequestLimit, sortEntries } from '../core/fields'
@@ -11,26 +15,35 @@ import { countRows, fieldsOf, findSource, readPage, selectionOf, toSentRow } fro
 /** No field is filled from more rows than this; the first counts. */
 const mostMatches = 20
 
+/** A record takes whatever texts one row has. */
+const roomOfRecord = recordLimit
+
+/** Of the texts that are shown beside the rows of a record, in characters. */
+const mostShown = 4_000_000
+
 /**
- * The row for each value of one column, whether it is still offered or not. For the display columns of records that
- * name them.
+ * What some columns have in the row for each value of another one, whether it is still offered or not. For the display
+ * columns of records that name them.
  */
 export function referRows(
   { db, user }: Caller,
   type: string,
   column: string,
-  values: readonly string[],
+  { values, shown }: { values: readonly string[]; shown: readonly string[] },
 ): Map<string, Row> {
   const source =
     companyOf(db).refers.get(type.toLowerCase()) ?? refuse(`参照类型[${type.slice(0, 100)}]不存在`)
   const { name } = knownField(source.fields, column)
+  const fields = fieldsOf(source, [name, ...shown].join(','))
+  const longest = Math.max(longestName, Math.ceil(mostShown / (values.length * fields.length || 1)))
   const rows = bindParameters(source, user)
   const found = db.all(
-    `select * from ${rows.text} m where ${columnOf({ name })} in (select value from json_each(?))`,
+    `select ${fields.map((field) => beginningOf(field, longest, `'${cutMark}'`)).join(', ')}
+     from ${rows.text} m where m.${columnOf({ name })} in (select value from json_each(?))`,
     ...rows.values,
     JSON.stringify([...new Set(values)]),
   )
-  return new Map(found.map(toSentRow([...source.fields.values()])).map((row) => [String(row[name]), row]))
+  return new Map(found.map(toSentRow(fields)).map((row) => [String(row[name]), row]))
 }
 
 export const referOperations = [
@@ -93,7 +106,11 @@ export const referOperations = [
         const selection = selectionOf(source, user, {
           conditions: [{ kind: 'compare', field: name, comparison: '=', value }, readCondition(con)],
         })
-        return readPage(context, selection, { fields: fieldsOf(source, '*'), limit: mostMatches })
+        return readPage(context, selection, {
+          fields: fieldsOf(source, '*'),
+          limit: mostMatches,
+          room: roomOfRecord,
+        })
       }
       // Blanks around a typed code are a slip, unless a record has them too.
       const exact = await rowsWith(val)

@@ -1,5 +1,6 @@
 import type { Condition } from '../../common/condition/parse'
 import type { FilterMeaning, FilterMeanings } from '../../common/wire/filter-meaning'
+import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { isNumber, type ModelField } from '../company/model'
 import { bindParameters } from '../company/parameters'
@@ -21,6 +22,7 @@ import { eachInPieces } from '../core/pace'
 import { sentValue } from '../records/values'
 import { checkAccess } from '../rights/access'
 import type { Caller } from '../rights/forms'
+import { fillLongTexts, longColumns, longTextsIn, pageColumn, type LongTexts } from './long-texts'
 
 export interface Asked {
   conditions?: (Condition | undefined)[]
@@ -50,6 +52,9 @@ export interface Page {
 }
 
 const mostRows = 1_000_000
+
+/** For a picture as large as a record may hold, and not for a page of them. */
+const usualRoom = 8_000_000
 
 const kinds = { lists: '列表', refers: '参照类型' }
 
@@ -131,26 +136,62 @@ function orderOf({ fields, identity }: Source, sort: SortEntry[]): string {
   // A column that is named again changes nothing, and the database takes only so many.
   const first = new Map<string, typeof last>()
   for (const entry of [...entries, last]) if (!first.has(entry.name)) first.set(entry.name, entry)
-  return [...first.values()].map((entry) => `${columnOf(entry)} ${entry.direction}`).join(', ')
+  // Named as the row's own, because results of the same name can be shortened.
+  return [...first.values()].map((entry) => `m.${columnOf(entry)} ${entry.direction}`).join(', ')
 }
 
-/** Rows as they are stored. */
+/** Rows as they are stored; of longer texts than `longest` only the beginning. */
 export function storedRows(
+  caller: Caller,
+  selection: Selection,
+  { longest, ...page }: Page & { longest?: number },
+): Promise<Row[]> {
+  const columns = page.fields.map((field) => (longest ? beginningOf(field, longest) : columnOf(field)))
+  return readColumns(caller, selection, columns, page)
+}
+
+function readColumns(
   { db, user }: Caller,
   { from, order }: Selection,
-  { fields, limit, start = 0 }: Page,
+  columns: string[],
+  { limit, start = 0 }: Omit<Page, 'fields'>,
 ): Promise<Row[]> {
   return db.queries.read(user.code, {
-    text: `select ${fields.map(columnOf).join(', ')} from ${from.text} order by ${order} limit ? offset ?`,
+    text: `select ${columns.join(', ')} from ${from.text} order by ${order} limit ? offset ?`,
     values: [...from.values, limit, start],
   })
 }
 
-/** Rows as clients take them. */
-export async function readPage(caller: Caller, selection: Selection, page: Page): Promise<Row[]> {
-  const rows = await storedRows(caller, selection, { ...page, limit: Math.min(page.limit, mostRows) })
-  await eachInPieces(rows, toSentRow(page.fields))
+/** Rows as clients take them, with as many whole long texts as there is `room` for, in bytes. */
+export async function readPage(
+  caller: Caller,
+  selection: Selection,
+  { room = usualRoom, ...page }: Page & { room?: number },
+): Promise<Row[]> {
+  const { identity } = selection.source
+  const fields = [...new Set([...page.fields, knownField(selection.source.fields, identity)])]
+  const limit = Math.min(page.limit, mostRows)
+  const rows = await readColumns(caller, selection, fields.map(pageColumn), { ...page, limit })
+  const texts = longTextsIn(rows, fields, room)
+  if (texts.whole.length || texts.begun.length) {
+    fillLongTexts(texts, identity, await readLongTexts(caller, selection, texts))
+  }
+  await eachInPieces(rows, toSentRow(fields))
   return rows
+}
+
+function readLongTexts(
+  { db, user }: Caller,
+  { source: { identity }, from }: Selection,
+  texts: LongTexts,
+): Promise<Row[]> {
+  const key = columnOf({ name: identity })
+  const columns = longColumns(texts, identity)
+  const keys = new Set([...texts.whole, ...texts.begun].map(({ row }) => row[identity]))
+  return db.queries.read(user.code, {
+    text: `select ${key}, ${columns.text} from ${from.text} and ${key} in (select value from json_each(?))`,
+    values: [...columns.values, ...from.values, JSON.stringify([...keys])],
+  })
 }
 
 /** Changes a row in place: clients write dates otherwise than they are stored. */

@@ -1,3 +1,4 @@
+import { shortened } from '../../common/shortened'
 import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
 import { sendMessage } from '../core/messages'
@@ -44,7 +45,7 @@ export const forwardingOperations = [
         .map((reader) => reader.user.name)
       if (barred.length) refuse(`${barred.join('、')}没有查看这张${model.title}的权限，未转发`)
       const address = `#/show?${new URLSearchParams({ formid, key: keyid }).toString()}`
-      const body = `${user.name}转发了${model.title} ${name}：${memo}`
+      const body = `${user.name}转发了${model.title} ${shortened(name, 80)}：${memo}`
       db.transaction(() => {
         for (const person of people) sendMessage(db, now, { person, title: '转发', body, address })
       })

@@ -44,7 +44,7 @@ export function saveOnce(
     (body) => [body, new Set(rowKeysOf(db, body, earlier?.record_key ?? asked))] as const,
   )
   const key = save(earlier ? inPlaceOf(earlier, sent) : sent)
-  const head = readHead(db, model, key)
+  const head = readHead(db, model, key, ['zolva_timstamp'])
   const added = before.map(([body, known]) => [
     body.name,
     rowKeysOf(db, body, key).flatMap((linekey) => (known.has(linekey) ? [] : { linekey })),

@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto'
+import { longestName } from '../../common/input-limits'
 import { shortened } from '../../common/shortened'
 import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelBody } from '../company/model'
+import { stateFieldsOf } from '../company/tables'
 import type { Db, Row, Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { nextNumber } from './numbers'
-import { storedValue } from './values'
+import { changedValue } from './values'
 
 /** Rows as clients send them; what is no field of the model is left aside. */
 export type SentRow = Record<string, unknown>
@@ -51,8 +53,14 @@ export function readRecord(db: Db, model: DataModel, key: string): StoredRecord 
   return { head, bodies: Object.fromEntries(bodies) as StoredRecord['bodies'] }
 }
 
-export function readHead(db: Db, model: DataModel, key: string): Row | undefined {
-  return db.one(`select * from ${tableOf(model)} where keyid = ?`, key)
+/** Texts can be long, so who needs a few columns names them. */
+export function readHead(
+  db: Db,
+  model: DataModel,
+  key: string,
+  columns: readonly string[] = ['*'],
+): Row | undefined {
+  return db.one(`select ${columns.join(', ')} from ${tableOf(model)} where keyid = ?`, key)
 }
 
 /** Writes what the approval flow or the audit says about a record; its content and change stamp stay. */
@@ -77,7 +85,7 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
       checkStamp(db, stored, sent.head.zolva_timstamp)
       if (!saver.isApprover) checkOpen(model, stored)
     }
-    const values = headValues(model, sent.head)
+    const values = headValues(model, sent.head, stored)
     values.set(model.key, keyValue(db, model, values.get(model.key), stored, saver))
     values.set('zolva_timstamp', nextStamp(stored, saver))
     const key = asked || randomUUID()
@@ -97,7 +105,8 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
 }
 
 export function deleteRecord(db: Db, model: DataModel, key: string): void {
-  const stored = readHead(db, model, key) ?? refuse(`这张${model.title}已被删除`)
+  const stored =
+    readHead(db, model, key, ['keyid', ...stateFieldsOf(model)]) ?? refuse(`这张${model.title}已被删除`)
   checkOpen(model, stored)
   db.run(`delete from ${tableOf(model)} where keyid = ?`, key)
 }
@@ -170,10 +179,12 @@ export function checkOpen(model: DataModel, stored: Row): void {
   }
 }
 
-function headValues(model: DataModel, sent: SentRow): Map<string, SqlValue> {
+function headValues(model: DataModel, sent: SentRow, stored?: Row): Map<string, SqlValue> {
   // An emptied number is left out by the client; any other field that is absent was not meant.
   const fields = model.fields.filter((field) => field.name in sent || isNumber(field))
-  return new Map(fields.map((field) => [field.name, storedValue(field, sent[field.name])]))
+  return new Map(
+    fields.map((field) => [field.name, changedValue(field, sent[field.name], stored?.[field.name])]),
+  )
 }
 
 /** The value that names the record to people: always there, and never twice. */
@@ -215,14 +226,19 @@ function mergeRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): vo
   const kept = new Set(rowKeysOf(db, body, headid))
   let last = lastPlace(db, table, headid)
   for (const row of rows) {
+    const key = lineKey(row.linekey)
     const sent = body.fields.filter((field) => row[field.name] !== undefined)
-    const values = new Map(sent.map((field) => [field.name, storedValue(field, row[field.name])]))
+    const hasLongText = sent.some(({ name }) => String(row[name]).length > longestName)
+    const stored =
+      hasLongText && kept.has(key) ? db.one(`select * from ${table} where linekey = ?`, key) : undefined
+    const values = new Map(
+      sent.map((field) => [field.name, changedValue(field, row[field.name], stored?.[field.name])]),
+    )
     const place = Number(row.line_sortno || NaN)
     if (Number.isFinite(place)) {
       values.set('line_sortno', place)
       last = Math.max(last, place)
     }
-    const key = lineKey(row.linekey)
     if (kept.has(key)) {
       update(db, table, 'linekey', key, values)
       continue

@@ -1,4 +1,6 @@
 import dayjs from 'dayjs'
+import { isCut } from '../../common/cut-text'
+import { longestText } from '../../common/input-limits'
 import { shortened } from '../../common/shortened'
 import type { ModelField } from '../company/model'
 import { emptyValue } from '../company/tables'
@@ -7,7 +9,8 @@ import { readDay } from '../core/dates'
 import { mostChosen, refuse } from '../core/operation'
 
 /** A value as a client sent it, as its column holds it. */
-export function storedValue({ type, title }: ModelField, sent: unknown): SqlValue {
+export function storedValue(field: ModelField, sent: unknown): SqlValue {
+  const { type, title } = field
   if (sent === null || sent === undefined || sent === '') return emptyValue(type)
   const text = textOf(sent)
   switch (type) {
@@ -23,9 +26,19 @@ export function storedValue({ type, title }: ModelField, sent: unknown): SqlValu
       return readTime(text) ?? refuse(`“${title}”不是有效的时间`)
     default:
       checkText(text, `“${title}”`)
+      checkLength(field, text)
       return text
   }
 }
+
+function checkLength({ title, length = longestText }: ModelField, text: string): void {
+  if (text.length > length) refuse(`“${title}”太长，最多 ${length} 个字`)
+  if (isCut(text)) refuse(`“${title}”只有原文的开头部分，不能保存，请打开原单据复制全文`)
+}
+
+/** A value that stays as it is may be longer than is taken today. */
+export const changedValue = (field: ModelField, sent: unknown, stored: SqlValue | undefined): SqlValue =>
+  stored !== undefined && sent === stored ? stored : storedValue(field, sent)
 
 const flags = new Map([
   ['1', 1],

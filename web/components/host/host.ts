@@ -131,6 +131,8 @@ export interface HeadItem {
   dbtype?: string
   /** The default, which may hold macros. */
   value?: unknown
+  /** The most characters that the server takes, where that is less than of any text. */
+  length?: number
   precision?: unknown
   brefer?: string
   reftype?: string

@@ -17,6 +17,7 @@ import {
   lookUp,
   referCondition,
   referPairs,
+  wholeRow,
   type Found,
   type ReferPair,
   type ReferRequest,
@@ -100,7 +101,13 @@ export function takesSeveral({ bhead, multisel, rowindex = 0, fromtmp, userpara 
 }
 
 const takeOver = (opener: Host, request: ReferRequest, rows: Row[]) =>
-  opener.pending.during(() => (request.bhead ? fillHead : fillRows)(opener, request, rows))
+  opener.pending.during(async () => {
+    const { filter = {}, reffield, retfield, bhead } = request
+    const [refertype = ''] = Object.keys(filter)
+    const pairs = referPairs(reffield, retfield)
+    const whole = await Promise.all(rows.map((row) => wholeRow(refertype, row, pairs)))
+    await (bhead ? fillHead : fillRows)(opener, request, whole)
+  })
 
 async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
   const { reffield, retfield, multisel, refconfig } = request

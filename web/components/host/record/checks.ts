@@ -6,6 +6,7 @@ import {
   type GridColumn,
   type TableDescriptor,
 } from '@common/design'
+import { longestText } from '@common/input-limits'
 import { getLang } from '@/lib/translation'
 import { demandedFields, isClosedToApprover } from '../approval/step-rules'
 import { keyFieldOf, rowsOf, uploadOf } from '../bodies'
@@ -18,7 +19,14 @@ import type { SavedBody } from './request'
 
 type Check = (host: FormHost, bodies: readonly SavedBody[]) => Iterable<string>
 
-const checks: readonly Check[] = [headRules, approverHead, savedBodies, headAttachments, attachmentClasses]
+const checks: readonly Check[] = [
+  headRules,
+  approverHead,
+  savedBodies,
+  longTexts,
+  headAttachments,
+  attachmentClasses,
+]
 
 /** What keeps a record from being saved, found one after another: who takes the first one stops the search there. */
 export function* saveProblems(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
@@ -108,6 +116,17 @@ function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
       host.tbrefs[grid.name]?.leadTo(row, field)
       yield cellProblem(getLang(grid.title || grid.name), place, labelOf(grid, field))
     }
+  }
+}
+
+/** What the server would refuse after megabytes were sent. What was there before may stay. */
+function* longTexts({ data, headbefore, headitems }: FormHost): Generator<string> {
+  for (const [field, { title, length = longestText }] of Object.entries(headitems)) {
+    const value = data[field]
+    if (typeof value !== 'string' || value.length <= length || value === headbefore[field]) continue
+    yield getLang('“{0}”太长，最多 {1} 个字')
+      .replace('{0}', () => getLang(title))
+      .replace('{1}', () => String(length))
   }
 }
 

@@ -1,3 +1,4 @@
+import { isCut } from '@common/cut-text'
 import { parseRecord } from '@common/record-text'
 import type { OpReply } from '@common/reply'
 import { encode } from '@/lib/encoding'
@@ -29,6 +30,13 @@ export async function findRow(question: LookUp): Promise<Found> {
   if (!Array.isArray(result)) throw new TransportError('garbled')
   const rows = distinctRows(result, pairs)
   return rows.length > 1 ? rows : (rows[0] ?? null)
+}
+
+/** A row of a reference list with the whole of its long texts, if the reference takes one that its page has cut. */
+export async function wholeRow(refertype: string, row: Row, pairs: readonly ReferPair[]): Promise<Row> {
+  if (!row.keyid || !pairs.some(({ column }) => isCut(row[column]))) return row
+  const found = await findRow({ refertype, column: 'keyid', value: row.keyid, pairs })
+  return found && !Array.isArray(found) ? found : row
 }
 
 /** Rows of which the reference takes the same are one. */

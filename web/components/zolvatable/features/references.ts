@@ -13,6 +13,7 @@ import {
   clearFilled,
   entryStart,
   fillFrom,
+  wholeRow,
   forgetLost,
   isReferOption,
   keyColumn,
@@ -114,7 +115,10 @@ export const references: GridFeature<CellReferences> = (grid) => {
     // A drop-down's text is looked up only in place of a search that was lost.
     if (isOn(settings.droprefer) && !among && (isReferOption(value) || !start.wasLost || since)) {
       forgetLost(grid.pending, entered)
-      if (isReferOption(value)) follow(fillFrom(row, pairs.filter(start.isUntouched), value.data))
+      if (isReferOption(value)) {
+        const found = await wholeRow(settings.refertype ?? '', value.data, pairs)
+        follow(fillFrom(row, pairs.filter(start.isUntouched), found))
+      }
       // A free text stays, without what the value before has brought along.
       else follow(clearFilled(row, pairs.filter(start.isUntouched), isBlank(value) ? undefined : field))
       return 'found'

@@ -6,6 +6,7 @@ import {
   clearFilled,
   entryStart,
   fillFrom,
+  wholeRow,
   forgetLost,
   isReferOption,
   keepNamed,
@@ -95,8 +96,10 @@ async function fill(
   }
   const { keep } = item
   if (isOn(settings.droprefer)) {
-    if (isReferOption(value)) told(item, fillFrom(target, pairs.filter(start.isUntouched), value.data, keep))
-    else if (isBlank(value)) told(item, clearFilled(target, pairs))
+    if (isReferOption(value)) {
+      const row = await wholeRow(settings.refertype ?? '', value.data, pairs)
+      told(item, fillFrom(target, pairs.filter(start.isUntouched), row, keep))
+    } else if (isBlank(value)) told(item, clearFilled(target, pairs))
     // The choices of filters come as texts too.
     else if (!item.filtering) told(item, clearFilled(target, pairs.filter(start.isUntouched), entered.field))
     return undefined

@@ -1,0 +1,77 @@
+// A page of a list tells the length of a long text in place of it, which costs nothing to read. Then as many come whole
+// as there is room for, because forms take values from these rows and pictures are texts too. Of the others comes the
+// beginning. So no record keeps the others from being shown.
+import { cutMark, cutText } from '../../common/cut-text'
+import type { ModelField } from '../company/model'
+import { columnOf, holdsText } from '../company/where'
+import type { Row, Sql, SqlValue } from '../core/database'
+
+const shownLength = 4000
+/** In bytes: no shorter text is cut. */
+const longestWhole = shownLength * 4
+/** In bytes: the database reads the whole of a text for its beginning. */
+const mostRead = 250_000_000
+
+/** The column, with the length in bytes in place of a long text. */
+export function pageColumn(field: ModelField): string {
+  const column = columnOf(field)
+  return holdsText(field)
+    ? `iif(octet_length(${column}) > ${longestWhole}, '${cutMark}' || octet_length(${column}), ${column}) as ${column}`
+    : column
+}
+
+interface LongText {
+  row: Row
+  name: string
+  size: number
+}
+
+/** The long texts of a page, by how much of them is read. */
+export interface LongTexts {
+  whole: LongText[]
+  begun: LongText[]
+}
+
+/** Finds them in rows of page columns. The shortest come first, until `room` bytes are filled. */
+export function longTextsIn(rows: Row[], fields: ModelField[], room: number): LongTexts {
+  const names = fields.filter(holdsText).map(({ name }) => name)
+  const found: LongText[] = []
+  for (const row of rows) {
+    for (const name of names) {
+      const value = row[name]
+      if (typeof value !== 'string' || !value.startsWith(cutMark)) continue
+      row[name] = cutMark
+      found.push({ row, name, size: Number(value.slice(cutMark.length)) || 0 })
+    }
+  }
+  let size = 0
+  const sums = found.sort((one, other) => one.size - other.size).map((text) => (size += text.size))
+  const fitting = (most: number) => sums.filter((sum) => sum <= most).length
+  const count = fitting(room)
+  return { whole: found.slice(0, count), begun: found.slice(count, count + fitting(mostRead)) }
+}
+
+/** What is read of them, by the key that no two rows share. */
+export function longColumns({ whole, begun }: LongTexts, identity: string): Sql {
+  const key = columnOf({ name: identity })
+  const names = [...new Set([...whole, ...begun].map(({ name }) => name))]
+  const keysIn = (texts: LongText[], name: string): SqlValue =>
+    JSON.stringify(texts.filter((text) => text.name === name).map(({ row }) => row[identity]))
+  const columns = names.map((name) => {
+    const column = columnOf({ name })
+    return `case when ${key} in (select value from json_each(?)) then ${column}
+      when ${key} in (select value from json_each(?)) then substr(${column}, 1, ${shownLength}) end as ${column}`
+  })
+  return {
+    text: columns.join(', '),
+    values: names.flatMap((name) => [keysIn(whole, name), keysIn(begun, name)]),
+  }
+}
+
+/** Puts what was read into the page. */
+export function fillLongTexts({ whole, begun }: LongTexts, identity: string, read: Row[]): void {
+  const byKey = new Map(read.map((row) => [row[identity], row]))
+  const textOf = ({ row, name }: LongText) => byKey.get(row[identity] ?? null)?.[name] ?? ''
+  for (const text of whole) text.row[text.name] = textOf(text)
+  for (const text of begun) text.row[text.name] = cutText(String(textOf(text)), shownLength - 1) || cutMark
+}
