@@ -116,7 +116,8 @@ create table web_messages (
 );
 
 create index messages_of_person on web_messages (person, created, id);
-create index unread_messages on web_messages (person, created, id, shown) where read = 0;
+create index unread_messages on web_messages (person, created) where read = 0;
+create index new_messages on web_messages (person, created, id) where read = 0 and shown = 0;
 -- By what stands in the address from the key of the record on.
 create index unread_messages_of_record
   on web_messages (person, substr(address || '&', instr(address, '&key='))) where read = 0;

@@ -25,7 +25,10 @@ export interface Db {
   script(sql: string): void
   /** All or nothing; may be nested. The work must not wait for anything. */
   transaction<Result>(work: () => Result): Result
-  /** Counts the statements that have written to any of these tables, for what is remembered of their rows. */
+  /**
+   * Another number after each statement that has written to one of these tables, for what is remembered of their rows.
+   * Other programs may write to the file, too.
+   */
   writesTo(tables: Iterable<string>): number
   /** For whatever may take long: everything above holds the whole server up while it runs. */
   queries: QueryPool
@@ -132,7 +135,10 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
       raw.exec(sql)
     },
     writesTo(tables) {
-      let count = scripts
+      const [{ data_version: others = 0 } = {}] = prepared('pragma data_version').all([]) as {
+        data_version: number
+      }[]
+      let count = scripts + others
       for (const table of tables) count += writes.get(table.toLowerCase()) ?? 0
       return count
     },

@@ -9,7 +9,7 @@ interface Limits {
 /** Keeps one person's large or slow work from taking the memory and the time of all. */
 export interface Turns {
   /** Waits until the work may begin, and gives what says that it has ended. */
-  begin(person: string, isUrgent?: boolean): Promise<() => void>
+  begin(person: string): Promise<() => void>
   during<Result>(person: string, work: () => Promise<Result>): Promise<Result>
 }
 
@@ -51,11 +51,10 @@ export function createTurns(
     else running.delete(person)
   }
 
-  async function begin(person: string, isUrgent = false): Promise<() => void> {
+  async function begin(person: string): Promise<() => void> {
     if (waiting.filter((each) => each.person === person).length >= mostWaiting) refuseMore?.()
     await new Promise<void>((start) => {
-      if (isUrgent) waiting.unshift({ person, start })
-      else waiting.push({ person, start })
+      waiting.push({ person, start })
       startNext()
     })
     let isOver = false

@@ -134,7 +134,8 @@ test('however much is sent to somebody, their pages ask for little', async () =>
   expect(JSON.stringify(msg).length).toBeLessThan(200_000)
   // What was too much to be shown does not come up later.
   await call('xumei', 'sysrun_hidwebmsg', { keys: msg.map(({ id }) => id).join(',') })
-  expect(await poll()).toEqual({ icount, msg: [] })
+  await call('xumei', 'sysrun_delwxmsg', { ids: String(msg.at(-1)?.id) })
+  expect(await poll()).toEqual({ icount: icount - 1, msg: [] })
 })
 
 test('only administrators change the record of a main frame', async () => {

@@ -35,19 +35,26 @@ export function receiveMessages(db: Db, person: string, now: Date): void {
   remind(db, person, now)
 }
 
-/** Those that have not been shown yet. The texts of the others stay unread. */
+/** The newest that have not been shown yet. Earlier ones count as shown, or they would come up later as if they were new. */
 function notificationsFor(db: Db, person: string): Message[] {
-  return db.all<Message>(
-    `select id, title, substr(body, 1, ?) as msg from web_messages where id in (
-       select id from (
-         select id, shown from web_messages where person = ? and read = 0 and created > ''
-         order by created desc, id desc limit ?
-       ) where shown = 0
-     ) order by created, id`,
+  const found = db.all<Message & { created: string }>(
+    `select id, title, substr(body, 1, ?) as msg, created from web_messages
+     where person = ? and read = 0 and shown = 0 and created > '' order by created desc, id desc limit ?`,
     longestNotification,
     person,
-    mostNotified,
+    mostNotified + 1,
   )
+  const earlier = found.splice(mostNotified)[0]
+  if (earlier) {
+    db.run(
+      `update web_messages set shown = 1
+       where person = ? and read = 0 and shown = 0 and created > '' and (created, id) <= (?, ?)`,
+      person,
+      earlier.created,
+      earlier.id,
+    )
+  }
+  return found.reverse().map(({ id, title, msg }) => ({ id, title, msg }))
 }
 
 /** Messages without a date arrive once their person has been signed in for a minute. */
