@@ -1,4 +1,5 @@
 import type { Directive } from 'vue'
+import { shortened } from '@common/shortened'
 import { textOf } from '@/lib/format/text'
 import { figureLength } from '../core/figure'
 
@@ -11,6 +12,8 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
 }
 
 const mayBeTall = /^[^]{60}|\n/
+/** Nobody reads on in a cell, and the browser takes half a second to lay out a million letters. */
+const longestShown = 4000
 
 /** The element in a cell that holds its text. */
 function boxOf(cell: HTMLElement, node: Text): HTMLElement {
@@ -26,7 +29,8 @@ function boxOf(cell: HTMLElement, node: Text): HTMLElement {
  * Shows a text in a cell, cheaply by its text node. Markup of a design is drawn without what runs; the cleaner for it
  * comes on first use.
  */
-export function putContent(cell: HTMLElement, node: Text, text: string, mayHoldMarkup: boolean): void {
+export function putContent(cell: HTMLElement, node: Text, content: string, mayHoldMarkup: boolean): void {
+  const text = shortened(content, longestShown)
   node.data = text
   const length = figureLength(text)
   if (length) {
@@ -37,10 +41,10 @@ export function putContent(cell: HTMLElement, node: Text, text: string, mayHoldM
   // A cell is as high as its text. Few are long enough to need a box that keeps their row in sight.
   else if (mayBeTall.test(text)) boxOf(cell, node).className = 'long-text'
   else if (node.parentNode !== cell) cell.replaceChildren(node)
-  if (!mayHoldMarkup || !/[<&]/.test(text)) return
+  if (!mayHoldMarkup || !/[<&]/.test(content)) return
   void import('@/kit/markup').then(
     ({ styledMarkup }) => {
-      if (node.data === text) cell.innerHTML = styledMarkup(text)
+      if (node.data === text) cell.innerHTML = styledMarkup(content)
     },
     () => undefined,
   )
