@@ -29,13 +29,16 @@ const openImport = async (page: Page) => {
   await page.evaluate('activehost.batchImport()')
 }
 
-test('an import goes on where its server ended, even after the page was loaded anew', async () => {
-  const page = await openAs('sunyue', '/show?formid=order')
+async function upload(page: Page): Promise<void> {
   await openImport(page)
   const file = { name: '订单.xlsx', mimeType: '', buffer: await workbook() }
   await page.locator('input[type=file][accept=".xlsx"]').setInputFiles(file)
   await page.getByText('P0101').first().waitFor()
+}
 
+test('an import goes on where its server ended, in another browser and after the page was loaded anew', async () => {
+  const page = await openAs('sunyue', '/show?formid=order')
+  await upload(page)
   const before = orderCount()
   await button(page, '数据保存').click()
   await expect.poll(orderCount, { interval: 20, timeout: 30_000 }).toBeGreaterThan(before)
@@ -46,6 +49,17 @@ test('an import goes on where its server ended, even after the page was loaded a
   expect(await button(page, '数据保存').isDisabled()).toBe(true)
 
   await server.start()
+  const other = await openAs('sunyue', '/show?formid=order')
+  await upload(other)
+  await button(other, '继续导入').click()
+  await other.getByText(`这次共导入${wanted}张单据`).waitFor()
+  expect(orderCount()).toBe(before + wanted)
+
+  await upload(other)
+  await button(other, '数据保存').click()
+  await other.getByText(`导入过 ${wanted} 张单据，再次导入会使它们重复`).waitFor()
+  await button(other, '取消').click()
+
   page.once('dialog', (dialog) => void dialog.accept())
   await page.reload()
   await openImport(page)

@@ -476,10 +476,13 @@ create table imports (
   tried integer not null default 0,
   saved integer not null default 0,
   failed_size integer not null, -- how much of the file with the failed rows counts
-  begun text not null
+  begun text not null,
+  name text not null default '', -- by which its save is asked for again
+  file text not null default '' -- whose file it came from, for which model: a digest
 );
 
 create index imports_by_time on imports (begun);
+create index imports_by_file on imports (file);
 
 -- What people did with a record.
 create table record_log (

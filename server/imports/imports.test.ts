@@ -19,14 +19,23 @@ interface Reply<Result> {
   result1: Record<string, unknown>[]
 }
 
-async function upload(model: string, rows: unknown[][], importClass = ''): Promise<Reply<ImportRow[]>> {
+interface Uploaded extends Reply<ImportRow[]> {
+  file: string
+  earlier?: { key?: string; saved: number }
+}
+
+async function upload(
+  model: string,
+  rows: unknown[][],
+  { importClass = '', person = headers } = {},
+): Promise<Uploaded> {
   const workbook = new excel.Workbook()
   workbook.addWorksheet('数据').addRows(rows)
   const body = new FormData()
   body.set('file', new Blob([await workbook.xlsx.writeBuffer()]))
   body.set('filename', '导入.xlsx')
   const address = `${base}/plat/uploadimportdata1?vo=${model}&class=${importClass}`
-  return (await (await fetch(address, { method: 'POST', headers, body })).json()) as Reply<ImportRow[]>
+  return (await (await fetch(address, { method: 'POST', headers: person, body })).json()) as Uploaded
 }
 
 async function ask<Result>(name: string, values: Record<string, unknown>): Promise<Reply<Result>> {
@@ -250,6 +259,31 @@ it('goes on where an import broke off, and gives the same answer as often as it 
   expect(stored()).toEqual(sound)
 })
 
+it('tells who uploads a file again what was imported from it, however its client lost the answer', async () => {
+  const codes = newCodes(900)
+  const table = [['客户编码', '客户名称'], ...codes.map((ccode) => [ccode, '甲'])]
+  const { file, earlier, result } = await upload('customer', table)
+  expect(earlier).toBeUndefined()
+  const final = (savekey: string, rows: ImportRow[] = []) =>
+    ask('savebatchimportdata', { vo: 'customer', data: JSON.stringify(rows), savekey, file })
+  await endServerAt('NEW1700', () => final('first', result))
+
+  const again = async () => (await upload('customer', table)).earlier
+  expect(await again()).toMatchObject({ key: 'first' })
+  expect((await upload('customer', table, { person: server.signIn('sunyue') })).earlier).toBeUndefined()
+  expect((await upload('customer', table.slice(0, -1))).earlier).toBeUndefined()
+
+  // Somebody else takes a code meanwhile: its row is still to be given back.
+  await save('customer', [{ ccode: 'NEW1899', cname: '乙', link_id: '1', cerror_msg: '' }])
+  await final('first')
+  expect(await again()).toMatchObject({ key: 'first', saved: 899 })
+  expect((await final('first')).result).toMatchObject([{ ccode: 'NEW1899' }])
+  await final('corrected', [{ ccode: 'NEW1900', cname: '甲', link_id: '1', cerror_msg: '' }])
+  const whole = await again()
+  expect(whole).toMatchObject({ saved: 900 })
+  expect(whole).not.toHaveProperty('key')
+})
+
 it('takes the same rows without a name for one import until that is over', async () => {
   const data = JSON.stringify(newCodes(900).map((ccode) => ({ ccode, cname: '甲' })))
   const final = () => ask('savebatchimportdata', { vo: 'customer', data })
@@ -306,9 +340,11 @@ it('remembers which field a column was pointed at', async () => {
     ['客户编码', '客户名称', '手机'],
     ['NEW1', '甲', '138'],
   ]
-  expect((await upload('customer', file, 'a')).result1[2]).toMatchObject({ field: 'column_3' })
+  expect((await upload('customer', file, { importClass: 'a' })).result1[2]).toMatchObject({
+    field: 'column_3',
+  })
   await ask('uploadimportdatacheck', { vo: 'customer', data: '[]', colref: '手机>电话', class: 'a' })
-  const { result, result1 } = await upload('customer', file, 'a')
+  const { result, result1 } = await upload('customer', file, { importClass: 'a' })
   expect(result1[2]).toMatchObject({ field: 'cphone', title: '手机>电话' })
   expect(result[0]).toMatchObject({ cphone: '138' })
 

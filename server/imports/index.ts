@@ -30,7 +30,7 @@ import { importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
 import { mostColumns, rowCounter } from './limits'
 import { readTable } from './read'
-import { checkTurns, saveImport, sendAhead } from './save'
+import { checkTurns, earlierImport, saveImport, sendAhead } from './save'
 import { writeTemplate } from './template'
 import { wordsOf } from './words'
 
@@ -101,7 +101,7 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const words = wordsOf(db, fields)
-        const { columns, rows } = await checkTurns.during(user.code, async () => {
+        const { columns, rows, digest } = await checkTurns.during(user.code, async () => {
           const table = await readTable(whole, context, (titles) =>
             columnsOf(fields, titles, mappings, words),
           )
@@ -113,6 +113,8 @@ export const importOperations = [
           comp: '1',
           // Its save may come again.
           goeson: true,
+          file: digest,
+          earlier: await earlierImport(context, model, digest),
           result1: columns,
           result2: fields.map(({ name, title }) => ({ field: name, title })),
         })
@@ -145,14 +147,23 @@ export const importOperations = [
     'savebatchimportdata',
     {
       // Who sends no rows ahead names the import by its "savekey".
-      fields: { vo: required, data: rawText, guid: text, savekey: text, bfast: text, defaults: record },
+      fields: {
+        vo: required,
+        data: rawText,
+        guid: text,
+        savekey: text,
+        file: text,
+        bfast: text,
+        defaults: record,
+      },
       right: 'user',
       bodyLimit,
     },
-    async ({ vo, data, guid, savekey, defaults }, context) => {
+    async ({ vo, data, guid, savekey, file, defaults }, context) => {
       const model = allowedModel(vo, context, 'button_add')
       const { failed, saved } = await saveImport(context, model, {
         guid: guid || savekey,
+        file,
         data,
         readRows: () => readRows(data),
         defaults,

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { CallContext } from '../core/operation'
 import { readInProcess } from '../files/reader-process'
 import type { SentRow } from '../records/store'
@@ -6,17 +7,20 @@ import { rowCounter } from './limits'
 
 const script = new URL('./workbook-reader.ts', import.meta.url)
 
-/** The first sheet of a workbook: one row of titles, which give the columns, and the rows below it. */
+/** The first sheet of a workbook: one row of titles, which give the columns, and the rows below it. Files with the same
+ * cells have the same digest, also when they were stored anew. */
 export async function readTable(
   path: string,
   { user }: Pick<CallContext, 'user'>,
   columnsOf: (titles: string[]) => Column[],
-): Promise<{ columns: Column[]; rows: SentRow[] }> {
+): Promise<{ columns: Column[]; rows: SentRow[]; digest: string }> {
+  const hash = createHash('sha256')
   const count = rowCounter()
   const rows: SentRow[] = []
   let columns: Column[] = []
   let places: number[] | undefined
   await readInProcess({ script, paths: [path], person: user.code, seconds: 120 }, (cells: unknown[]) => {
+    hash.update(JSON.stringify(cells))
     if (places) {
       rows.push(count(rowOf(cells, columns, places)))
       return
@@ -25,5 +29,5 @@ export async function readTable(
     places = titles.flatMap((title, place) => (title ? [place] : []))
     columns = columnsOf(titles)
   })
-  return { columns, rows }
+  return { columns, rows, digest: hash.digest('hex') }
 }

@@ -4,6 +4,7 @@ import { mkdir, stat, truncate, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { eachInPieces, yieldToOthers } from '../core/pace'
 import { createTurns } from '../core/turns'
@@ -13,6 +14,7 @@ import { checkRows, type ImportRow } from './check'
 import { checkCopies } from './limits'
 import { recordMaker } from './record'
 import {
+  digest,
   drop,
   dropStaged,
   importFolder,
@@ -37,6 +39,8 @@ export const checkTurns = createTurns({ atOnce: 3, forOne: 1, mostWaiting: 5 }, 
 interface SentImport {
   /** Names the import; without it, only the same rows go on with one that broke off. */
   guid: string
+  /** The digest of the workbook that the rows came from. */
+  file: string
   data: string
   readRows: () => Promise<SentRow[]>
   /** What a new record and its rows begin with on the form, by "head" and body. */
@@ -57,12 +61,45 @@ interface Progress {
   tried: number
   saved: number
   failed_size: number
+  begun: string
+  name: string
+}
+
+/** What has become of the imports from a file. */
+interface EarlierImport {
+  /** Names the last one, when its save can go on or has rows to give back. */
+  key?: string
+  time: string
+  saved: number
 }
 
 const running = new Map<string, { sent: string; result: Promise<ImportResult> }>()
 
 const progressOf = (db: Db, folder: string) =>
   db.one<Progress>('select * from imports where folder = ?', basename(folder))
+
+const fileOf = ({ user }: CallContext, model: DataModel, file: string) =>
+  file && digest([user.code, model.code, file])
+
+/** Who uploads a file again may not know that its records are stored: the answer can have got lost. */
+export async function earlierImport(
+  context: CallContext,
+  model: DataModel,
+  file: string,
+): Promise<EarlierImport | undefined> {
+  const imports = context.db.all<Progress>(
+    'select * from imports where file = ? order by begun desc, rowid desc',
+    fileOf(context, model, file),
+  )
+  const [last] = imports
+  if (!last) return undefined
+  const saved = imports.reduce((sum, each) => sum + each.saved, 0)
+  const isTried = last.tried === last.records
+  if (isTried && !saved) return undefined
+  const { failed } = filesOf(importFolder(context, model.code, last.name))
+  const goesOn = (!isTried || last.failed_size > 0) && (await stat(failed).catch(() => undefined))
+  return { ...(goesOn && { key: last.name }), time: timeOf(last.begun), saved }
+}
 
 /** Keeps rows for the save that will name them. */
 export async function sendAhead(
@@ -141,7 +178,7 @@ async function run(context: CallContext, model: DataModel, asked: Run): Promise<
 async function prepare(
   context: CallContext,
   model: DataModel,
-  { readRows, defaults, sent, folder }: Run,
+  { guid, file, readRows, defaults, sent, folder }: Run,
 ): Promise<void> {
   const { db, now } = context
   const rows = (await readStaged(folder)).concat(await readRows())
@@ -165,13 +202,16 @@ async function prepare(
   const oldest = new Date(now.getTime() - keptDays * 86_400_000)
   db.run('delete from imports where begun < ?', oldest.toISOString())
   db.run(
-    'insert into imports (folder, sent, defaults, records, failed_size, begun) values (?, ?, ?, ?, ?, ?)',
+    `insert into imports (folder, sent, defaults, records, failed_size, begun, name, file)
+      values (?, ?, ?, ?, ?, ?, ?, ?)`,
     basename(folder),
     sent,
     begun,
     sound.length,
     size,
     now.toISOString(),
+    guid,
+    guid && fileOf(context, model, file),
   )
   await dropStaged(folder)
 }

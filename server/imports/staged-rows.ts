@@ -13,7 +13,7 @@ const staleAfter = 7 * 86_400_000
 const mostStaged = 1024 * megabyte
 const unfinished = '.begun'
 
-const digest = (value: unknown) => createHash('sha256').update(JSON.stringify(value)).digest('hex')
+export const digest = (value: unknown) => createHash('sha256').update(JSON.stringify(value)).digest('hex')
 const ownerLength = 16
 
 /**

@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { uploadFile } from '@/lib/files'
-import { toast } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
@@ -109,6 +109,40 @@ test.each(['core', 'framework'] as const)(
     expect(openHost(0).host.unfinishedImport).toBeUndefined()
   },
 )
+
+test.each([
+  ['core', { guid: 'k' }],
+  ['framework', { savekey: 'k' }],
+] as const)('an import that another browser began goes on in the %s edition', async (edition, name) => {
+  server().edition = edition
+  const { host } = openHost(0)
+  const earlier = { key: 'k', time: '2026-05-06 08:00:00', saved: 1 }
+  host.afterUpload({ result: rowsOf(3), goeson: true, file: 'f', earlier })
+  await host.saveBatchImport()
+  expect(callOperation).not.toHaveBeenCalled()
+  await host.finishImport()
+  expect(vi.mocked(callOperation).mock.calls).toEqual([
+    ['savebatchimportdata', expect.objectContaining({ ...name, vo: 'customer', data: '[]', file: 'f' })],
+  ])
+  expect(host.unfinishedImport).toBeUndefined()
+})
+
+test('a file whose records are stored is imported again only by who wants that, and asked once', async () => {
+  const { host } = openHost(0)
+  const earlier = { time: '2026-05-06 08:00:00', saved: 3 }
+  host.afterUpload({ result: rowsOf(3), goeson: true, file: 'f', earlier })
+  vi.mocked(confirm).mockResolvedValueOnce(false)
+  await host.saveBatchImport()
+  expect(vi.mocked(confirm).mock.lastCall?.[0]).toContain('2026-05-06 08:00:00 导入过 3 张单据')
+  expect(callOperation).not.toHaveBeenCalled()
+
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  await host.saveBatchImport()
+  expect(vi.mocked(callOperation).mock.lastCall?.[1]).toMatchObject({ file: 'f' })
+  host.batchimportdata = rowsOf(1)
+  await host.saveBatchImport()
+  expect(confirm).toHaveBeenCalledTimes(2)
+})
 
 test('records begin as if they were added in the form', async () => {
   const field = (name: string, value: unknown) => ({ field: name, title: '', type: 'string', value })

@@ -10,7 +10,7 @@ import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { store } from '@/lib/store'
-import { isChinese } from '@/lib/translation'
+import { getLang, isChinese } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
@@ -32,6 +32,17 @@ interface UploadedRows extends OpReply<Row[]> {
   result2?: Row[]
   /** The server goes on with an import whose save comes again. */
   goeson?: boolean
+  /** Names what the file holds. */
+  file?: string
+  /** What this user has imported from the same file before. */
+  earlier?: EarlierImport
+}
+
+interface EarlierImport {
+  /** Names the import that the server can go on with. */
+  key?: string
+  time: string
+  saved: number
 }
 
 interface SavedRows extends OpReply<Row[]> {
@@ -91,6 +102,8 @@ const isOver = (error: unknown) =>
 export const batchImport: FormFeature<BatchImport> = (host) => {
   let afterImport: AfterImport | undefined
   let goesOn = false
+  let file = ''
+  let earlier: EarlierImport | undefined
   const voucherType = () => host.voucherinfo.voucherno
 
   function uploadAddress(): string {
@@ -107,6 +120,19 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       const data = JSON.stringify(rows.slice(start, start + chunkOfRows))
       accepted(await callOperation('savebatchImportdatapre', { vo: voucherType(), data, guid, bfast }))
     }
+  }
+
+  function requestOf(key: string, rows: Row[]): UnfinishedImport['request'] {
+    const sent =
+      server().edition === 'core'
+        ? { data: '[]', guid: key, savekey: '' }
+        : { data: JSON.stringify(rows), guid: '', savekey: key }
+    return { vo: voucherType(), file, ...sent }
+  }
+
+  function mayRepeat({ time, saved }: EarlierImport): Promise<boolean> {
+    const question = getLang('这个文件已于 {0} 导入过 {1} 张单据，再次导入会使它们重复。确认继续吗？')
+    return confirm(question.replace('{0}', time).replace('{1}', String(saved)))
   }
 
   /** Asks for the save of an import, for the first time or once more. */
@@ -192,14 +218,26 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (reply) host.afterUpload(reply)
     },
 
-    afterUpload({ result, result1, result2, goeson }) {
+    afterUpload({ result, result1, result2, goeson, ...reply }) {
       goesOn = Boolean(goeson)
+      file = reply.file ?? ''
+      earlier = reply.earlier
       host.modelfields = result2 ?? []
       host.tableschama = result1 ?? {}
       host.batchimportdata = result ?? []
       host.importedCount = undefined
       host.tablekey = uuid()
       host.batchimportvisible = true
+      if (!earlier?.key) return
+      const { key } = earlier
+      earlier = undefined
+      host.unfinishedImport = {
+        key,
+        request: requestOf(key, []),
+        columns: host.tableschama,
+        fields: host.modelfields,
+      }
+      keepUnfinished(host.unfinishedImport)
     },
 
     async doRechek() {
@@ -226,16 +264,14 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (isLarge && !(await confirm('当前单据数量超过2万条，导入可能比较慢，是否继续？'))) return
       const bfast = host.batchimport_fast ? '1' : '0'
       if (rows.some(({ cerror_msg }) => cerror_msg)) return toast.failure('存在不合法数据，请检查')
+      if (earlier && !(await mayRepeat(earlier))) return
+      earlier = undefined
 
-      const isCore = server().edition === 'core'
       const asked = await withBusy('数据上传中...', async (): Promise<UnfinishedImport> => {
         const key = uuid()
-        if (isCore) await sendChunks(rows, key, bfast)
-        const sent = isCore
-          ? { data: '[]', guid: key, savekey: '' }
-          : { data: JSON.stringify(rows), guid: '', savekey: key }
+        if (server().edition === 'core') await sendChunks(rows, key, bfast)
         const defaults = JSON.stringify(await startValues(host))
-        const request = { vo: voucherType(), ...sent, bfast, defaults }
+        const request = { ...requestOf(key, rows), bfast, defaults }
         return { key, request, columns: host.tableschama, fields: host.modelfields }
       })
       if (!asked) return
@@ -248,7 +284,12 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (!asked) return
       // After the page was loaded anew, rows that fail need their columns again.
       if (!host.batchimportdata.length)
-        host.afterUpload({ result1: asked.columns, result2: asked.fields, goeson: true })
+        host.afterUpload({
+          result1: asked.columns,
+          result2: asked.fields,
+          goeson: true,
+          file: asked.request.file,
+        })
       await finish(asked)
     },
 

@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { uuid } from '@/lib/format/keys'
+import { getLang } from '@/lib/translation'
 import type { Row } from '../host'
 
 /** One column of an import file, as the server understood it. */
@@ -70,7 +71,8 @@ export function importTable(
       {
         key: 'cerror_msg',
         field: 'cerror_msg',
-        label: '错误消息',
+        // Phones show labels as they are.
+        label: getLang('错误消息'),
         coltype: '',
         width: 200,
         fixed: 'right',
