@@ -43,6 +43,11 @@ export function run(command, args, env = {}) {
 export function startNode(args, env = {}) {
   const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, ...env } })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal))
+  // npm passes a signal on to its shell alone, which tells nobody.
+  const shell = process.ppid
+  if (process.env.npm_lifecycle_event) {
+    setInterval(() => process.ppid === shell || child.kill('SIGTERM'), 500).unref()
+  }
   child.on('exit', (code) => process.exit(code ?? 0))
   return child
 }

@@ -42,6 +42,7 @@ interface Asked {
   fields: Map<string, string>
   caller: Caller
   takeTurn: CallContext['takeTurn']
+  hangUp: CallContext['hangUp']
 }
 
 const longestMessage = 10_000
@@ -76,7 +77,7 @@ export function answerOperations(platform: Platform) {
       if (request.body && sizeOf(request) > largestWithoutTurn && limit > largestWithoutTurn)
         await turns.take()
       const fields = unnamed ?? (await readFields(request, call, limit))
-      const asked = { request, fields, caller, takeTurn: turns.take }
+      const asked = { request, fields, caller, takeTurn: turns.take, hangUp: () => hangUpOf(response) }
       return send(response, await serialized(await run(platform, operation, asked)))
     } catch (error) {
       const refused = error instanceof Refused ? error : new Refused('服务器处理失败，请稍后再试')
@@ -98,6 +99,13 @@ export function answerOperations(platform: Platform) {
 /** The body's, which is unknown when it comes in pieces. */
 const sizeOf = ({ headers }: FastifyRequest) => Number(headers['content-length'] ?? Infinity)
 
+function hangUpOf({ raw }: FastifyReply): AbortSignal {
+  const ending = new AbortController()
+  if (raw.destroyed) ending.abort()
+  else raw.once('close', () => ending.abort())
+  return ending.signal
+}
+
 /** The turns of one request. What it asks for twice is waited for once. */
 function turnsOf(person: string, request: FastifyRequest) {
   const taken = new Map<Turns, Promise<() => void>>()
@@ -108,6 +116,7 @@ function turnsOf(person: string, request: FastifyRequest) {
       const turn = taken.get(turns) ?? (isRelayed(request) ? Promise.resolve(nothing) : turns.begin(person))
       taken.set(turns, turn)
       await turn
+      if (request.raw.socket?.destroyed) refuse('请求已中断')
     },
     /** The work is done. Its answer takes memory until it has gone out. */
     endWith({ raw }: FastifyReply): void {
@@ -169,7 +178,7 @@ async function readValues({ declaration }: Operation, fields: Map<string, string
 }
 
 async function run(platform: Platform, operation: Operation, asked: Asked): Promise<unknown> {
-  const { request, fields, caller, takeTurn } = asked
+  const { request, fields, caller, takeTurn, hangUp } = asked
   const { db, settings, cipher } = platform
   const { values, rest, auto } = await readValues(operation, fields, settings.encodingKey)
   const named = await signOn(platform, operation, asked)
@@ -200,6 +209,7 @@ async function run(platform: Platform, operation: Operation, asked: Asked): Prom
       return info
     },
     takeTurn,
+    hangUp,
     own: (url, asked) => (isOwnAddress(url, request) ? askOwn(request, url, asked) : undefined),
     ...(request.isMultipart() ? { parts: (options) => request.parts(options) } : {}),
   }

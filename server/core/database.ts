@@ -164,6 +164,8 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
     },
     close() {
       pool.close()
+      // All of it into the one file, which people copy.
+      raw.prepare('pragma wal_checkpoint(truncate)').all([])
       raw.close()
     },
   }

@@ -58,6 +58,8 @@ export interface CallContext<Caller = User> {
   signIn: (person: string, businessDate?: string) => string
   /** Whatever takes much memory or time waits here first, for a turn that ends with the answer. */
   takeTurn: (turns?: Turns) => Promise<void>
+  /** Comes when the caller has hung up, for work that nobody else needs. */
+  hangUp: () => AbortSignal
   /** Answers an address below this server's own base as a request of the same caller; others give nothing. */
   own: (url: URL, request: OwnRequest) => Promise<RawReply> | undefined
   /** The parts of a multipart body as they arrive; other requests have none. */

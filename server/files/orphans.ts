@@ -47,6 +47,7 @@ export async function removeOrphans(
   const before = new Date(now.getTime() - keptFor)
   const store = fileStore(join(dataFolder, 'files'))
   const begun = lastChange(db)
+  await store.sweep(now)
   for (const id of await findOrphans(db, before, signal)) {
     signal?.throwIfAborted()
     const file = db.one<FileRow>('select * from files where id = ?', id)

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isOn, type FormSettings } from '../../common/design'
+import { isOn, walkStored, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import type { DesignReply } from '../../common/wire/stored-design'
 import type { Db } from '../core/database'
@@ -63,10 +63,15 @@ export function checkDesigner(form: string, caller: Caller): void {
 }
 
 /** A design is a record with a list of controls; anything else would open as a broken form. */
+/** More than a page can show. What the server has to know of a design is read in one go. */
+const mostControls = 5000
+
 async function readDesign(content: string): Promise<{ title: string; isSuspended: boolean }> {
   const design = (await parseSent(content)) as
     { list?: unknown; form?: FormSettings | null } | null | undefined
   if (!Array.isArray(design?.list)) return refuse('窗体格式无效，没有保存')
+  if (Array.from(walkStored(design.list)).length > mostControls)
+    refuse(`没有保存：窗体最多 ${mostControls} 个控件，请分成几个窗体`)
   return { title: String(design.form?.title ?? ''), isSuspended: isOn(design.form?.stopuse) }
 }
 

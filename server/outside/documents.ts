@@ -11,13 +11,14 @@ export const outsideDocumentOperations = [
   operation(
     'getcontentfromurl1',
     { fields: { url: requiredLongText }, right: 'user', plain: true, page: true },
-    async ({ url }, { settings, takeTurn }) => {
+    async ({ url }, { settings, takeTurn, hangUp }) => {
       if (!URL.canParse(url)) return refuse('文件地址无效')
       await takeTurn(relays)
       const { status, size, beginning, body } = await fetchFile(new URL(url), {
         hosts: settings.relayHosts,
         bytes: largestFile,
         milliseconds: longestTransfer,
+        signal: hangUp(),
       })
       const isPdf = status === 200 && beginning.subarray(0, 1024).includes('%PDF-')
       if (!isPdf || (size && size > largestFile)) {

@@ -20,6 +20,8 @@ export interface OutsideOptions {
   /** For the whole answer. */
   milliseconds?: number
   bytes?: number
+  /** Ends the request before its time. */
+  signal?: AbortSignal
   /** Waited for before more than a small answer is held in memory. */
   whenLarge?: () => Promise<void>
 }
@@ -110,7 +112,8 @@ async function ask<Result>(
   options: OutsideOptions,
   read: (answer: http.IncomingMessage) => Promise<Result>,
 ): Promise<Result> {
-  const signal = AbortSignal.timeout(options.milliseconds ?? longestSilence)
+  const limit = AbortSignal.timeout(options.milliseconds ?? longestSilence)
+  const signal = AbortSignal.any([limit, ...(options.signal ? [options.signal] : [])])
   let url = target
   let sent = request
   for (let hop = 0; hop <= mostRedirects; hop++) {

@@ -74,7 +74,11 @@ async function call(request: Call, context: CallContext): Promise<RawReply> {
       method: method.toUpperCase(),
       ...(method === 'get' ? {} : bodyOf(request.body, request.bodyForm ?? 'json')),
     },
-    { hosts: context.settings.relayHosts, whenLarge: () => context.takeTurn(longAnswers) },
+    {
+      hosts: context.settings.relayHosts,
+      signal: context.hangUp(),
+      whenLarge: () => context.takeTurn(longAnswers),
+    },
   )
   if (answer.status >= 400) refuse(`${url.host} 应答错误 ${answer.status}`, { result: answer.text })
   // Never as markup: the text would run in a page of this server.
