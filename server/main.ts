@@ -51,7 +51,7 @@ async function start(): Promise<void> {
     db.close()
   })
   endWith(app)
-  await app.listen({ port: settings.port, host: settings.host })
+  await app.listen({ port: settings.port, host: settings.host, backlog: 4096 })
   db.queries.warmUp()
 
   const host = ['127.0.0.1', '0.0.0.0', '::', '::1'].includes(settings.host) ? 'localhost' : settings.host

@@ -48,7 +48,9 @@ export function reasonOf(error: unknown): string {
     ? reasons.EAUTH
     : /certificate|altnames/i.test(message)
       ? '无法验证服务器的证书'
-      : (reasons[code] ?? reasons[/ECONN\w+/.exec(message)?.[0] ?? ''])
+      : /SSL routines/i.test(message)
+        ? '端口和 SSL 设置不符'
+        : (reasons[code] ?? reasons[/ECONN\w+/.exec(message)?.[0] ?? ''])
   const said = failure.responseText ?? (typeof failure.response === 'string' ? failure.response : '')
   const texts = [known, said || (known ? '' : message)]
   return shortened(texts.filter(Boolean).join('：').replace(/\s+/g, ' '), 300)

@@ -25,6 +25,8 @@ let opened: ImapFlow | undefined
 export async function openMailbox(connection: Connection): Promise<Pick<Mailbox, 'validity' | 'uids'>> {
   const client = new ImapFlow({
     ...(await optionsFor(connection)),
+    // Whoever fetches looks on.
+    socketTimeout: 60_000,
     logger: false,
     disableAutoIdle: true,
     // What is larger is never asked for. Some servers count a little less than they send.

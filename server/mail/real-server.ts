@@ -6,7 +6,7 @@ import { Unsure, type MailServer } from './mail-server'
 import { readAddress } from './recipients'
 
 /** How long a server may talk without coming to the point, in seconds. The largest mail takes its time. */
-const longest = { opening: 120, looking: 120, fetching: 300, testing: 60, sending: 1200 }
+const longest = { opening: 120, looking: 60, fetching: 300, testing: 60, sending: 1200 }
 
 const noAnswer = '邮件服务器没有及时给出有效的答复'
 

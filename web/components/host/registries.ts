@@ -42,6 +42,8 @@ export interface UploadControl {
   fileList: Row[]
   /** Whether the next change of its key reads the files again. */
   allowreload: boolean
+  /** The files that are on their way; those with a fault did not arrive. */
+  sending?: { file: { name: string }; fault: string }[]
   loadImageList(): void
 }
 

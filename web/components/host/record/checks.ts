@@ -24,6 +24,7 @@ const checks: readonly Check[] = [
   approverHead,
   savedBodies,
   longTexts,
+  brokenUploads,
   headAttachments,
   attachmentClasses,
 ]
@@ -120,12 +121,13 @@ function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
 }
 
 /** What the server would refuse after megabytes were sent. What was there before may stay. */
-function* longTexts({ data, headbefore, headitems }: FormHost): Generator<string> {
+function* longTexts({ data, headbefore, headitems, inputControls }: FormHost): Generator<string> {
+  const titles = new Map(inputControls.map((control) => [control.field, control.title]))
   for (const [field, { title, length = longestText }] of Object.entries(headitems)) {
     const value = data[field]
     if (typeof value !== 'string' || value.length <= length || value === headbefore[field]) continue
     yield getLang('“{0}”太长，最多 {1} 个字')
-      .replace('{0}', () => getLang(title))
+      .replace('{0}', () => getLang(titles.get(field) || title))
       .replace('{1}', () => String(length))
   }
 }
@@ -142,6 +144,15 @@ function cellProblem(title: string, place: number, label: string): string {
 /** Chinese needs no spaces between the pieces of a message. */
 function phrase(...pieces: string[]): string {
   return pieces.join(getLang('不能为空') === '不能为空' ? '' : ' ')
+}
+
+/** The saved record would lack a file that the user sees on the page. */
+function* brokenUploads({ attachment }: FormHost): Generator<string> {
+  for (const control of Object.values(attachment)) {
+    const broken = control && 'sending' in control && control.sending?.find(({ fault }) => fault)
+    if (broken)
+      yield getLang('附件“{0}”没有上传成功，请重新上传或移除后再保存').replace('{0}', () => broken.file.name)
+  }
 }
 
 function* headAttachments(host: FormHost): Generator<string> {

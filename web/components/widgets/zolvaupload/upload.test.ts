@@ -156,7 +156,8 @@ test('a required class blocks the save while it is there and empty', async () =>
   expect(problems()).toEqual(['附件合同未上传'])
   store.mockRejectedValueOnce(new Error('断开')).mockResolvedValueOnce(stored('1'))
   await upload.pick([file('a.txt')])
-  expect(problems()).toHaveLength(1)
+  // What did not arrive must not pass for saved.
+  expect(problems()[0]).toContain('a.txt')
   await upload.retry(first(upload.sending))
   expect(problems()).toEqual([])
   upload.fileList = []
