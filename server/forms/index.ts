@@ -27,7 +27,7 @@ const mostHidden = 1000
 const allHidden: Quota = {
   title: '您隐藏的字段',
   column: 'field',
-  most: 20_000,
+  most: 10_000,
   megabytes: 5,
   advice: '请在不用的表单中恢复显示',
 }
