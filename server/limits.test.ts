@@ -1,4 +1,5 @@
 import { afterAll, expect, it, vi } from 'vitest'
+import { countWritten } from './core/quota'
 import { startTestServer } from './testing'
 
 // Encoding megabytes takes seconds on a busy machine.
@@ -7,7 +8,7 @@ vi.setConfig({ testTimeout: 60_000 })
 const server = startTestServer()
 afterAll(server.stop)
 
-const [sunyue, chenhai] = [server.signIn('sunyue'), server.signIn('chenhai')]
+const [sunyue, chenhai, wufang] = ['sunyue', 'chenhai', 'wufang'].map(server.signIn)
 async function call(name: string, values: Record<string, unknown>, person = sunyue) {
   const sent = Object.entries(values).map(([key, value]) => [
     key,
@@ -87,6 +88,71 @@ it('refuses one draft too many, and still changes those that are there', async (
     insert into drafts (id, person, form, content, changed) select n, 'sunyue', 'order', '{}', '' from n`)
   expect((await save()).msg).toContain('最多 500 条')
   expect((await save(String(id))).result).toBe(id)
+})
+
+/** Twenty or fifty megabytes of a person's own things, under as many keys. */
+const full = (count: number) =>
+  `select 'wufang', value, printf('%.1048576c', 'x') from generate_series(1, ${count})`
+
+it.each([
+  [
+    `insert into filter_solutions (person, id, solution, grid, shared) select *, value, 0 from (${full(20)})`,
+    'sysrun_savefiltersolution',
+    (key: string) => ({ data: { gridkey: 'new', name: 's', items: [], id: key === '1' ? key : '' } }),
+    '您的查询方案合计不能超过 20 MB',
+  ],
+  [
+    `insert into filter_sets (person, grid, sets) ${full(20)}`,
+    'saveuserdeffilter',
+    (gridkey: string) => ({ gridkey, data: [{ name: 'a' }] }),
+    '您的常用条件合计不能超过 20 MB',
+  ],
+  [
+    `insert into grid_layouts (person, grid, layout) ${full(50)}`,
+    'saveuserdefcolumndata',
+    (gridkey: string) => ({ gridkey, data: [{ name: 'a' }] }),
+    '您保存的列表格式合计不能超过 50 MB',
+  ],
+  [
+    `insert into hidden_fields (person, form, field) ${full(5)}`,
+    'sysrun_saveheadhiddenfield',
+    (formid: string) => ({ formid, data: ['a'] }),
+    '您隐藏的字段合计不能超过 5 MB',
+  ],
+])('ends what one person piles up under ever new keys (%#)', async (fill, name, valuesOf, message) => {
+  server.db.run(fill)
+  expect((await call(name, valuesOf('new'), wufang)).msg).toContain(message)
+  expect(await call(name, valuesOf('new'), chenhai)).toMatchObject({ bsuc: true })
+  // What is there can still become less.
+  expect(await call(name, valuesOf('1'), wufang)).toMatchObject({ bsuc: true })
+  expect(await call(name, valuesOf('new'), wufang)).toMatchObject({ bsuc: true })
+})
+
+const place = { target: 'news', keyid: '2' }
+it.each([
+  ['sysrun_savecomment', { comment: { ccontent: 'a', ctarget: 'news', csourceid: '2' } }],
+  ['sysrun_savedatatag', { data: { ctarget: 'news', ckeyid: '2', ctagcode: 'a' } }],
+  ['sysrun_savemystore', place],
+  ['sysrun_support', place],
+  ['sysrun_savecount', { ...place, logtype: 'write' }],
+  ['SendWxMessage', { usercode: 'sunyue', msg: 'a' }],
+])('takes only so much a day in %s', async (name, values) => {
+  const now = new Date()
+  const waitADay = () => countWritten('wufang', new Date(now.getTime() + 86_400_000), 0)
+  waitADay()
+  countWritten('wufang', now, 0, 10_000)
+  expect((await call(name, values, wufang)).msg).toContain('请明天再继续')
+  expect(await call(name, values, chenhai)).toMatchObject({ bsuc: true })
+  waitADay()
+  expect(await call(name, values, wufang)).toMatchObject({ bsuc: true })
+})
+
+it('ends the tags of a record, which everybody reads', async () => {
+  const tag = (ctagcode: string) =>
+    call('sysrun_savedatatag', { data: { ctarget: 'news', ckeyid: '3', ctagcode } })
+  server.db.run(`insert into record_tags select 'news', '3', value, '', '' from generate_series(1, 200)`)
+  expect((await tag('new')).msg).toContain('最多 200 条')
+  expect(await tag('200')).toMatchObject({ bsuc: true })
 })
 
 it('analyses no column of very long texts', async () => {

@@ -83,6 +83,8 @@ create table wechat_tickets (
   expires text not null
 );
 
+create index wechat_tickets_by_expiry on wechat_tickets (expires);
+
 create table menu (
   code text primary key,
   name text not null,
@@ -238,6 +240,7 @@ create table filter_solutions (
 );
 
 create index filter_solutions_of_grid on filter_solutions (grid);
+create index filter_solutions_of_person on filter_solutions (person);
 
 -- Values of filter inputs that a person has named, by grid.
 create table filter_sets (

@@ -1,9 +1,10 @@
 import type { Db, Sql } from './database'
+import { dayOf } from './dates'
 import { refuse } from './refusal'
 
 export const megabyte = 1024 * 1024
 
-/** How much one person may pile up in a place whose entries are all read together. */
+/** How much one person may keep: in a place whose entries are all read together, or in all places. */
 export interface Quota {
   /** The entries, as the refusal names them. */
   title: string
@@ -22,7 +23,40 @@ export function checkQuota(db: Db, quota: Quota, content: string, others: Sql): 
       `select count(*) as count, total(octet_length(${column})) as size from ${others.text}`,
       ...others.values,
     ) ?? {}
-  if (count >= most) refuse(`${title}最多 ${most} 条`)
+  if (count >= most) refuse(`${title}最多 ${most} 条，${advice}`)
   if (size + Buffer.byteLength(content) > megabytes * megabyte)
     refuse(`${title}合计不能超过 ${megabytes} MB，${advice}`)
 }
+
+interface Allowance {
+  most: number
+  megabytes: number
+  refusal: string
+}
+
+/** Counts what a person adds, in bytes, and refuses what is too much for a day. */
+type CountAdded = (person: string, now: Date, size: number, entries?: number) => void
+
+/**
+ * For what stays for good, so that no total would suit those who have been here for ten years. It is counted in memory:
+ * the check costs the same however much there is, and a restart begins anew.
+ */
+export function dailyAllowance({ most, megabytes, refusal }: Allowance): CountAdded {
+  const added = new Map<string, { entries: number; size: number }>()
+  let day = ''
+  return (person, now, size, entries = 1) => {
+    if (day !== dayOf(now)) added.clear()
+    day = dayOf(now)
+    const before = added.get(person) ?? { entries: 0, size: 0 }
+    const after = { entries: before.entries + entries, size: before.size + size }
+    if (after.entries > most || after.size > megabytes * megabyte) refuse(refusal)
+    added.set(person, after)
+  }
+}
+
+/** Comments, tags, marks, visits, check-ins and messages to others, all together. */
+export const countWritten = dailyAllowance({
+  most: 10_000,
+  megabytes: 100,
+  refusal: '您今天发表、标记和发送的内容太多，请明天再继续，图片和长文请作为附件上传',
+})

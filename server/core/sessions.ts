@@ -25,6 +25,8 @@ export const sessionCookie = 'zolva_session'
 const hour = 3_600_000
 /** How long a session that ran out can still be revived. */
 const keptHours = 30 * 24
+/** Of one person, on all their devices. */
+const mostSessions = 1000
 /** Activity is noted no more often than this. */
 const notedEvery = 30_000
 
@@ -41,6 +43,12 @@ export function startSession(db: Db, person: string, now: Date, businessDate = '
     time,
     time,
     person,
+  )
+  db.run(
+    `delete from sessions where info in
+       (select info from sessions where person = ? order by last_active desc limit -1 offset ?)`,
+    person,
+    mostSessions,
   )
   return info
 }

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { frameworkHandler } from '../../common/addresses'
 import { companyOf } from '../company/company'
 import { timeOf } from '../core/dates'
@@ -12,12 +11,12 @@ import { readUpload, type UploadForm } from './form'
 import { checkHeld, checkReader, checkWriter, currentKey, documentClass, hasOwnRule } from './owners'
 import type { FileOwner, FileRow } from './owners'
 import { indexFileFields } from './record-files'
-import { fileStore, type FileStore } from './store'
+import { storeFor, type FileStore } from './store'
 import { acceptsFile } from './accepted-types'
 
 const largestCount = 1600
 
-export const storeOf = ({ settings }: CallContext): FileStore => fileStore(join(settings.dataFolder, 'files'))
+export const storeOf = (context: CallContext): FileStore => storeFor(context, 'files')
 
 export const uploadFields = { key: text, vo: text, field: text, attclass: text, atttype: text }
 

@@ -5,7 +5,8 @@ import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { yieldToOthers } from '../core/pace'
-import { megabyte } from '../core/quota'
+import type { CallContext } from '../core/operation'
+import { dailyAllowance, megabyte } from '../core/quota'
 import { refuse } from '../core/refusal'
 
 /** Uploads grow in `incoming`; only whole files reach `stored`. */
@@ -55,7 +56,23 @@ const reserve = 1000 * megabyte
 const receivedNamePattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 const storedNamePattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.[a-z0-9]{1,10})?$/
 
-export function fileStore(folder: string): FileStore {
+/** Whatever the files are for: others need the disk too. Large ones come in pieces. */
+const countReceived = dailyAllowance({
+  most: 50_000,
+  megabytes: 10_000,
+  refusal: '您今天上传和导出的文件太多，请明天再继续',
+})
+
+/** A store among the server's files for what this person sends. */
+export const storeFor = (
+  { settings, user, now }: Pick<CallContext, 'settings' | 'user' | 'now'>,
+  name: string,
+): FileStore =>
+  fileStore(join(settings.dataFolder, name), (size) => {
+    countReceived(user.code, now, size)
+  })
+
+export function fileStore(folder: string, count?: (size: number) => void): FileStore {
   const incoming = join(folder, 'incoming')
   const stored = join(folder, 'stored')
 
@@ -69,6 +86,7 @@ export function fileStore(folder: string): FileStore {
     const path = join(await openIncoming(), randomUUID())
     try {
       await pipeline(source, createWriteStream(path, { flags: 'wx' }))
+      count?.((await stat(path)).size)
       return path
     } catch (error) {
       await drop(path)

@@ -20,6 +20,8 @@ const quota: Quota = {
   advice: '请先删除不用的暂存数据',
 }
 
+const allDrafts: Quota = { ...quota, title: '您的暂存数据', most: 2000, megabytes: 200 }
+
 /** A record as JSON text. A long one is strict JSON already, and writing it anew would keep others waiting. */
 const recordText: Field<string> = async (value, name) => {
   if (Buffer.byteLength(value) > largestDraft * megabyte)
@@ -75,6 +77,10 @@ export const draftOperations = [
       checkQuota(db, quota, content, {
         text: 'drafts where person = ? and form = ? and id <> ?',
         values: [user.code, formid, id],
+      })
+      checkQuota(db, allDrafts, content, {
+        text: 'drafts where person = ? and id <> ?',
+        values: [user.code, id],
       })
       db.run(
         'insert or replace into drafts (id, person, form, model, content, changed) values (?, ?, ?, ?, ?, ?)',

@@ -34,6 +34,22 @@ const quota: Quota = {
   advice: '请减少条件，或删除不用的方案',
 }
 
+const allSolutions: Quota = {
+  title: '您的查询方案',
+  column: 'solution',
+  most: 2000,
+  megabytes: 20,
+  advice: '请删除不用的方案',
+}
+
+const allSets: Quota = {
+  title: '您的常用条件',
+  column: 'sets',
+  most: 2000,
+  megabytes: 20,
+  advice: '请删除不用的条件',
+}
+
 const notYours = '这个查询方案已不存在，或属于其他人'
 
 export const filterOperations = [
@@ -90,6 +106,10 @@ export const filterOperations = [
         text: 'filter_solutions where person = ? and id <> ? and grid = coalesce((select grid from filter_solutions where id = ?), ?)',
         values: [user.code, id, id, grid],
       })
+      checkQuota(db, allSolutions, solution, {
+        text: 'filter_solutions where person = ? and id <> ?',
+        values: [user.code, id],
+      })
       if (!known) {
         db.run(
           'insert into filter_solutions (id, person, grid, shared, solution) values (?, ?, ?, ?, ?)',
@@ -135,12 +155,21 @@ export const filterOperations = [
     'saveuserdeffilter',
     { fields: { gridkey: required, data: records }, right: 'user' },
     ({ gridkey, data }, { db, user }) => {
+      if (!data.length) {
+        db.run('delete from filter_sets where person = ? and grid = ?', user.code, gridkey)
+        return
+      }
+      const sets = JSON.stringify(data)
+      checkQuota(db, allSets, sets, {
+        text: 'filter_sets where person = ? and grid <> ?',
+        values: [user.code, gridkey],
+      })
       db.run(
         `insert into filter_sets (person, grid, sets) values (?, ?, ?)
          on conflict do update set sets = excluded.sets`,
         user.code,
         gridkey,
-        JSON.stringify(data),
+        sets,
       )
     },
   ),

@@ -1,6 +1,7 @@
 import { companyOf } from '../company/company'
 import { precisionsOf } from '../company/data-sets'
 import { commaList, operation, record, refuse, reply, required, text, type User } from '../core/operation'
+import { checkQuota, type Quota } from '../core/quota'
 import { mayUse } from '../core/rights'
 import { mayPress } from '../rights/button-rights'
 import { allowedForm, checkInUse, mayUseModel, type Caller } from '../rights/forms'
@@ -21,6 +22,15 @@ const modelButtons = 'add copy import del commit uncommit very unvery first prev
   .map((name) => `button_${name}`)
 
 const mostHidden = 1000
+
+/** On all forms together. */
+const allHidden: Quota = {
+  title: '您隐藏的字段',
+  column: 'field',
+  most: 10_000,
+  megabytes: 5,
+  advice: '请在不用的表单中恢复显示',
+}
 
 function buttonsOf(form: Form, { db, user }: Caller<User | undefined>): { cbtnid: string; bauth: string }[] {
   const restricted = new Set([...Object.keys(form.buttonRights), ...form.guardedButtons.keys()])
@@ -79,6 +89,11 @@ export const formOperations = [
       const sent = Object.values(data)
       if (sent.length > mostHidden) refuse(`最多隐藏 ${mostHidden} 个字段`)
       const fields = sent.map((field) => text(String(field), 'data'))
+      if (fields.length)
+        checkQuota(db, allHidden, fields.join(''), {
+          text: 'hidden_fields where person = ? and form <> ?',
+          values: [user.code, formid],
+        })
       db.transaction(() => {
         db.run('delete from hidden_fields where person = ? and form = ?', user.code, formid)
         for (const field of new Set(fields)) {

@@ -1,6 +1,7 @@
 import type { Db } from '../core/database'
 import { bare, operation, records, required } from '../core/operation'
 import { eachInPieces } from '../core/pace'
+import { checkQuota, type Quota } from '../core/quota'
 
 /** How a person arranged these grids: the stored lists by grid key. */
 export async function layoutsOf(db: Db, person: string, grids: string[]): Promise<Map<string, string>> {
@@ -16,6 +17,14 @@ export async function layoutsOf(db: Db, person: string, grids: string[]): Promis
   return layouts
 }
 
+const quota: Quota = {
+  title: '您保存的列表格式',
+  column: 'layout',
+  most: 3000,
+  megabytes: 50,
+  advice: '请在不用的列表中清除格式',
+}
+
 export const layoutOperations = [
   operation(
     'getuserdefcolumndata',
@@ -27,12 +36,17 @@ export const layoutOperations = [
     'saveuserdefcolumndata',
     { fields: { gridkey: required, data: records }, right: 'user', bodyLimit: 512 * 1024 },
     ({ gridkey, data }, { db, user }) => {
+      const layout = JSON.stringify(data)
+      checkQuota(db, quota, layout, {
+        text: 'grid_layouts where person = ? and grid <> ?',
+        values: [user.code, gridkey],
+      })
       db.run(
         `insert into grid_layouts (person, grid, layout) values (?, ?, ?)
          on conflict do update set layout = excluded.layout`,
         user.code,
         gridkey,
-        JSON.stringify(data),
+        layout,
       )
     },
   ),

@@ -4,6 +4,8 @@ import type { User } from '../core/operation'
 import { importFields } from './fields'
 
 const longestLabel = 1000
+/** Of one person, for all their files. */
+const mostMappings = 5000
 
 /** The fields that a person means by the columns of their files, by column title. */
 export function mappingsOf(db: Db, user: User, model: string, importClass: string): Map<string, string> {
@@ -23,20 +25,29 @@ export function saveMappings(
   { model, importClass, labels }: { model: DataModel; importClass: string; labels: readonly string[] },
 ): void {
   const fields = new Map(importFields(db, model).map(({ title, name }) => [title, name]))
-  for (const label of labels.filter(({ length }) => length <= longestLabel)) {
-    const [title = '', meant = ''] = label.split('>', 2).map((part) => part.trim())
-    const field = fields.get(meant)
-    if (!title || !field) continue
+  db.transaction(() => {
+    for (const label of labels.filter(({ length }) => length <= longestLabel)) {
+      const [title = '', meant = ''] = label.split('>', 2).map((part) => part.trim())
+      const field = fields.get(meant)
+      if (!title || !field) continue
+      db.run(
+        `insert into import_columns (person, model, class, title, field) values (?, ?, ?, ?, ?)
+         on conflict do update set field = excluded.field`,
+        user.code,
+        model.code,
+        importClass,
+        title,
+        field,
+      )
+    }
+    // Whoever misses one of the oldest points at its field again.
     db.run(
-      `insert into import_columns (person, model, class, title, field) values (?, ?, ?, ?, ?)
-       on conflict do update set field = excluded.field`,
+      `delete from import_columns where id in
+         (select id from import_columns where person = ? order by id desc limit -1 offset ?)`,
       user.code,
-      model.code,
-      importClass,
-      title,
-      field,
+      mostMappings,
     )
-  }
+  })
 }
 
 export function listMappings(db: Db, user: User, model: DataModel, importClass: string) {

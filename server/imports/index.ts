@@ -1,5 +1,4 @@
 import { stat } from 'node:fs/promises'
-import { join } from 'node:path'
 import { findModel } from '../company/company'
 import { columnTypeOf } from '../company/model'
 import type { CallContext } from '../core/operation'
@@ -21,7 +20,7 @@ import {
 import { mapInPieces } from '../core/pace'
 import { receiveFile } from '../files'
 import { downloadHeaders } from '../files/download'
-import { fileStore } from '../files/store'
+import { storeFor } from '../files/store'
 import type { SentRow } from '../records/store'
 import { allowedForm, allowedModel } from '../rights/forms'
 import { checkRows } from './check'
@@ -38,7 +37,7 @@ const largestFile = 30 * 1024 * 1024
 /** Twenty thousand rows at a time in one edition, all of them in the other. */
 const bodyLimit = 128 * 1024 * 1024
 
-const storeOf = ({ settings }: CallContext) => fileStore(join(settings.dataFolder, 'imports'))
+const storeOf = (context: CallContext) => storeFor(context, 'imports')
 
 /** The rows in a field. They are read when it is known that the caller may import. */
 async function readRows(data: string): Promise<SentRow[]> {

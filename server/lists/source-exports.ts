@@ -1,15 +1,15 @@
-import { basename, join } from 'node:path'
+import { basename } from 'node:path'
 import { Readable } from 'node:stream'
 import type { Row, SqlValue } from '../core/database'
 import { operation, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { bytesInPieces } from '../core/pace'
 import { sendFile } from '../files/download'
-import { fileStore } from '../files/store'
+import { storeFor } from '../files/store'
 import { allowedDataSource } from './data-sources'
 import { runDesignerSql } from './designer-sql'
 
-const storeOf = ({ settings }: CallContext) => fileStore(join(settings.dataFolder, 'exports'))
+const storeOf = (context: CallContext) => storeFor(context, 'exports')
 
 export const sourceExportOperations = [
   operation(

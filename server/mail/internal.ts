@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { refuse, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
-import { megabyte } from '../core/quota'
+import { dailyAllowance, megabyte } from '../core/quota'
 import { addFiles, copyFiles, dropFiles } from './attachments'
 import { isFull, roomOf } from './quota'
 import { usersIn } from './recipients'
@@ -9,6 +9,13 @@ import { addMail, contentOf, type MailHead } from './store'
 
 /** Everybody gets the text once more, in one go. */
 const mostMegabytes = 100
+
+/** Whoever deletes what they sent has room for more, and the others have less. */
+const countSent = dailyAllowance({
+  most: 10_000,
+  megabytes: 1000,
+  refusal: '您今天发送的内部邮件太多，请明天再发送，图片请作为附件发送',
+})
 
 /** Brings a mail to users of the platform: to all of them or to nobody. Each gets a mail and files of their own. */
 export async function deliverInside(mail: MailHead, context: CallContext): Promise<void> {
@@ -22,6 +29,8 @@ export async function deliverInside(mail: MailHead, context: CallContext): Promi
   await eachInPieces(people, ({ code, name }) => {
     if (isFull(roomOf(db, code))) refuse(`邮件没有发送：${name} 的邮箱已满`)
   })
+
+  countSent(context.user.code, now, Buffer.byteLength(content) * people.length, people.length)
 
   const deliveries: { id: string; owner: string; files: Awaited<ReturnType<typeof copyFiles>> }[] = []
   try {

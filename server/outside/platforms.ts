@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { sendMessage } from '../core/messages'
 import { operation, refuse, remark, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
+import { countWritten } from '../core/quota'
 import { issueTicket, personOfWeChatUser, takeTicket } from './wechat-users'
 
 /** The messaging platforms are not at hand: ids and tickets are samples, the signature is made as they ask. */
@@ -32,6 +33,7 @@ export const platformOperations = [
     ({ usercode, msg }, { db, user, now }) => {
       if (!msg) refuse('消息内容为空')
       if (!db.one('select 1 from people where code = ?', usercode)) refuse(`用户[${usercode}]不存在`)
+      countWritten(user.code, now, Buffer.byteLength(msg))
       sendMessage(db, now, { person: usercode, title: `来自${user.name}的消息`, body: msg })
     },
   ),

@@ -4,6 +4,7 @@ import type { Db } from '../core/database'
 import { dayOf, timeOf } from '../core/dates'
 import { day } from '../core/fields'
 import { operation, record, refuse, remark, reply, required, text, type User } from '../core/operation'
+import { countWritten } from '../core/quota'
 import { checkSelf } from '../core/self'
 import { attendanceModel, isOpenFor } from './attendance-files'
 
@@ -100,6 +101,7 @@ export const attendanceOperations = [
       user.code,
     )
     if (sent.group.photo && !hasPhoto) refuse('请进行定位拍照')
+    countWritten(user.code, now, Buffer.byteLength(sent.fileKey + sent.address + sent.remark + sent.result))
     db.run(
       `insert into check_ins (file_key, person, grp, shift, clock_type, created, received, latitude, longitude, distance,
          address, city, province, remark, result)

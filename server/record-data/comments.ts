@@ -2,7 +2,7 @@ import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { operation, record, refuse, required, text, type User } from '../core/operation'
 import { mapInPieces } from '../core/pace'
-import { checkQuota, type Quota } from '../core/quota'
+import { checkQuota, countWritten, type Quota } from '../core/quota'
 import { checkTarget } from './target'
 
 interface CommentRow {
@@ -148,6 +148,7 @@ export const commentOperations = [
           text: 'comments where target = ? and record_key = ? and writer = ?',
           values: [target, key, user.code],
         })
+        countWritten(user.code, now, Buffer.byteLength(target + key + content))
       }
       const { id } =
         twin ??

@@ -12,6 +12,7 @@ import {
   type Right,
   type User,
 } from '../core/operation'
+import { countWritten } from '../core/quota'
 import { knownPeople } from '../flows/decisions'
 import { allowedForm, allowedRecord, mayOpen, mayRead, modelCodeOf } from '../rights/forms'
 
@@ -46,6 +47,7 @@ export const forwardingOperations = [
       if (barred.length) refuse(`${barred.join('、')}没有查看这张${model.title}的权限，未转发`)
       const address = `#/show?${new URLSearchParams({ formid, key: keyid }).toString()}`
       const body = `${user.name}转发了${model.title} ${shortened(name, 80)}：${memo}`
+      countWritten(user.code, now, Buffer.byteLength(body + address) * people.length, people.length)
       db.transaction(() => {
         for (const person of people) sendMessage(db, now, { person, title: '转发', body, address })
       })

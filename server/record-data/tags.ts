@@ -1,6 +1,16 @@
 import { companyOf } from '../company/company'
 import { operation, record, refuse, required, text } from '../core/operation'
+import { checkQuota, countWritten, type Quota } from '../core/quota'
 import { checkTarget, targetFields } from './target'
+
+/** Of all people: everybody sees them, and may delete them. */
+const quota: Quota = {
+  title: '这里的标签',
+  column: 'name',
+  most: 200,
+  megabytes: 1,
+  advice: '请先删除不用的标签',
+}
 
 export const tagOperations = [
   operation(
@@ -21,25 +31,39 @@ export const tagOperations = [
     { fields: { classcode: required }, right: 'user' },
     ({ classcode }, { db }) => companyOf(db).tags.get(classcode) ?? refuse(`标签分类“${classcode}”不存在`),
   ),
-  operation('sysrun_savedatatag', { fields: { data: record }, right: 'user' }, ({ data }, { db, user }) => {
-    const [target = '', key = '', code = '', name = '', style = ''] = [
-      'ctarget',
-      'ckeyid',
-      'ctagcode',
-      'ctagname',
-      'ctagstyle',
-    ].map((name) => (typeof data[name] === 'string' ? text(data[name], name) : ''))
-    if (!target || !key || !code) refuse('标签不完整')
-    checkTarget(target, key, { db, user })
-    db.run(
-      'insert or ignore into record_tags (target, record_key, code, name, style) values (?, ?, ?, ?, ?)',
-      target,
-      key,
-      code,
-      name,
-      style,
-    )
-  }),
+  operation(
+    'sysrun_savedatatag',
+    { fields: { data: record }, right: 'user' },
+    ({ data }, { db, user, now }) => {
+      const [target = '', key = '', code = '', name = '', style = ''] = [
+        'ctarget',
+        'ckeyid',
+        'ctagcode',
+        'ctagname',
+        'ctagstyle',
+      ].map((name) => (typeof data[name] === 'string' ? text(data[name], name) : ''))
+      if (!target || !key || !code) refuse('标签不完整')
+      checkTarget(target, key, { db, user })
+      const isKnown = db.one(
+        'select 1 from record_tags where target = ? and record_key = ? and code = ?',
+        ...[target, key, code],
+      )
+      if (isKnown) return
+      checkQuota(db, quota, name, {
+        text: 'record_tags where target = ? and record_key = ?',
+        values: [target, key],
+      })
+      countWritten(user.code, now, Buffer.byteLength(target + key + code + name + style))
+      db.run(
+        'insert into record_tags (target, record_key, code, name, style) values (?, ?, ?, ?, ?)',
+        target,
+        key,
+        code,
+        name,
+        style,
+      )
+    },
+  ),
   operation(
     'sysrun_deldatatag',
     { fields: { ...targetFields, tagcode: required }, right: 'user' },
