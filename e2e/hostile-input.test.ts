@@ -1,11 +1,13 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { shortened } from '../common/shortened'
 import { button, exportedRows, field, prepareWalks, recordRoute } from './walks'
 
 const { server, openAs } = prepareWalks()
 
 const odd = ` '"\\ <img src=x onerror=ran=1></script><b>&amp; {{7*7}} \${x} $& % _ @@date ,; 👨‍👩‍👧 `
-const word = '=1+1' + 'W'.repeat(10_000)
+/** As long as a name may be. */
+const word = '=1+1'.padEnd(1000, 'W')
 const words = odd + '长 word '.repeat(1400)
 const customer = { 客户编码: odd, 客户名称: word, 城市: words }
 
@@ -44,7 +46,7 @@ test('long and odd texts come back as they were typed, wherever they go, and kee
   await page.keyboard.press('Tab')
   await page.getByText('“1,5” 不是有效的数字').waitFor()
   await page.getByText('“2026/02/30” 不是有效的日期').waitFor()
-  await page.evaluate(`activehost.msg('${word}', 4, 60000)`)
+  await page.evaluate(`activehost.msg('${word.repeat(10)}', 4, 60000)`)
   await expectTame(page.getByRole('alert').filter({ hasText: word }))
 
   const list = await page.context().newPage()
@@ -54,7 +56,9 @@ test('long and odd texts come back as they were typed, wherever they go, and kee
   await list.keyboard.press('Enter')
   await expect.poll(() => rows(list).count()).toBe(1)
   const values = Object.values(customer)
-  expect(await rows(list).locator('td').allTextContents()).toEqual(expect.arrayContaining(values))
+  // A cell shows as much as somebody reads there.
+  const shown = values.map((value) => shortened(value, 4000))
+  expect(await rows(list).locator('td').allTextContents()).toEqual(expect.arrayContaining(shown))
   await expectTame(rows(list))
 
   const [, exported] = await exportedRows(list, () => button(list, '导出').click())
