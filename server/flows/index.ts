@@ -84,14 +84,15 @@ const mostDecisions = 100
 /** Many decisions are one transaction, which everybody waits for: each goes through all tasks of its run. */
 function checkWork(db: Db, decisions: TaskName[], notify: string[] = []): void {
   if (decisions.length < 2) return
+  if (decisions.length > mostDecisions) refuse(`一次最多审批 ${mostDecisions} 张单据，请分几次审批`)
   const runs = JSON.stringify(decisions.map(({ version }) => version))
   const { count = 0 } =
     db.one<{ count: number }>(
       'select count(*) as count from json_each(?) join flow_tasks on run = cast(value as integer)',
       runs,
     ) ?? {}
-  if (decisions.length > mostDecisions || count + decisions.length * notify.length > mostTasks)
-    refuse('一次审批的单据或知会的人员太多，请分几次审批')
+  if (count + decisions.length * notify.length > mostTasks)
+    refuse('这些单据的审批和知会人员太多，请分几次审批')
 }
 
 const decisionFields = { info: requiredLongText, ispass: text, memo: remark, zolva_timstamp: text }

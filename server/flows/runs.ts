@@ -86,7 +86,7 @@ export function beginRun(
     refuse(`${model.title}还没有发布审批流程`)
   const { id } = db.run(
     `insert into flow_runs (flow, model, record_key, title, form, submitter, submitted, urgent)
-       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+     values (?, ?, ?, ?, ?, ?, ?, ?)`,
     flow.id,
     model.code,
     key,
