@@ -44,12 +44,15 @@ export function readGraph<NodeMeta, LinkMeta>(text: string): FlowGraph<NodeMeta,
 type Links = readonly Pick<FlowLink, 'startId' | 'endId'>[]
 
 /** More than a page can show; what goes through a flow counts on it. */
-const [mostNodes, mostLinks] = [1000, 2000]
+const largest = { nodes: 1000, links: 2000 }
 
 /** Why a flow can't be as large as it is. */
-export function sizeFault({ nodeList, linkList }: Record<'nodeList' | 'linkList', unknown[]>) {
-  const isSmall = nodeList.length <= mostNodes && linkList.length <= mostLinks
-  return isSmall ? undefined : `流程最多 ${mostNodes} 个节点和 ${mostLinks} 条连线，请分成几个流程`
+export function sizeFault(
+  { nodeList, linkList }: Record<'nodeList' | 'linkList', unknown[]>,
+  { nodes, links } = largest,
+): string | undefined {
+  const isSmall = nodeList.length <= nodes && linkList.length <= links
+  return isSmall ? undefined : `流程最多 ${nodes} 个节点和 ${links} 条连线，请分成几个流程`
 }
 
 /** Where the links from each node lead, in their order. */

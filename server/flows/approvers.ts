@@ -1,10 +1,11 @@
 import dayjs from 'dayjs'
 import { tableOf, type DataModel } from '../company/model'
-import type { Db, SqlValue } from '../core/database'
+import type { SqlValue } from '../core/database'
 import { conditionOfRows } from '../../common/flow/conditions'
 import { readFlowCondition } from './conditions'
 import { approverCondition, type ApproverEntry, type NodeSettings } from './flow'
-import { departmentMeets, peopleWho, recordMeets, type FlowValues } from './matching'
+import { departmentMeets, peopleWho, type FlowValues, type Meets } from './matching'
+import type { Lookups } from './lookups'
 
 /** A record that somebody submits. */
 export interface Submission {
@@ -14,15 +15,20 @@ export interface Submission {
   now: Date
 }
 
+interface Asked {
+  db: Lookups
+  /** Who submits the record. */
+  person: string
+  values: FlowValues
+  meets: Meets
+}
+
 /**
  * Who decides at a node: people of one list decide together, the lists follow one another. Without any list the
  * submitter answers to nobody, and the node is passed over.
  */
-export function approversOf(db: Db, data: NodeSettings, submission: Submission): string[][] {
-  const { model, key, person } = submission
-  const values = valuesOf(db, submission)
-  const chosen = (entries: ApproverEntry[] = []) =>
-    entries.filter((entry) => recordMeets(db, model, key, approverCondition(entry), values))
+export function approversOf(data: NodeSettings, { db, person, values, meets }: Asked): string[][] {
+  const chosen = (entries: ApproverEntry[] = []) => entries.filter((entry) => meets(approverCondition(entry)))
 
   switch (data.pertype) {
     case '1':
@@ -53,7 +59,7 @@ export function approversOf(db: Db, data: NodeSettings, submission: Submission):
 
 /** How many can decide together at a node, whatever the record says; nothing where only the record tells. */
 export function mostApprovers(
-  db: Db,
+  db: Lookups,
   { pertype, veryperson, veryrole, verygroup }: NodeSettings,
 ): number | undefined {
   switch (pertype) {
@@ -81,7 +87,7 @@ interface Superior {
 }
 
 function superior(
-  db: Db,
+  db: Lookups,
   above: Superior[],
   level: unknown,
   text: string | undefined,
@@ -96,7 +102,11 @@ function superior(
   return [found ? [found.person] : []]
 }
 
-function inDepartment(db: Db, text: string | undefined, values: FlowValues): (superior: Superior) => boolean {
+function inDepartment(
+  db: Lookups,
+  text: string | undefined,
+  values: FlowValues,
+): (superior: Superior) => boolean {
   const condition = readFlowCondition(text ?? '')
   return ({ department }) =>
     Boolean(condition && department && departmentMeets(db, department, condition, values))
@@ -105,7 +115,7 @@ function inDepartment(db: Db, text: string | undefined, values: FlowValues): (su
 const codesOf = (entries: ApproverEntry[] = [], name: 'copercode' | 'cposcode' | 'cgroupcode') =>
   entries.flatMap((entry) => entry[name] ?? [])
 
-function known(db: Db, column: 'code' | 'position', values: string[]): string[] {
+function known(db: Lookups, column: 'code' | 'position', values: string[]): string[] {
   return db
     .all<{
       code: string
@@ -116,10 +126,11 @@ function known(db: Db, column: 'code' | 'position', values: string[]): string[] 
     .map(({ code }) => code)
 }
 
-function withRights(db: Db, rights: string[]): string[] {
+function withRights(db: Lookups, rights: string[]): string[] {
+  const wanted = new Set(rights)
   return db
     .all<{ code: string; rights: string }>('select code, rights from people order by code')
-    .filter((person) => person.rights.split(',').some((right) => rights.includes(right)))
+    .filter((person) => person.rights.split(',').some((right) => wanted.has(right)))
     .map(({ code }) => code)
 }
 
@@ -130,7 +141,7 @@ interface Place {
 }
 
 /** The heads, or the leaders in charge, of a person's department and those above it, up to the company's head. */
-export function superiorsOf(db: Db, person: string, kind: 'head' | 'leader'): Superior[] {
+export function superiorsOf(db: Lookups, person: string, kind: 'head' | 'leader'): Superior[] {
   const chain: Superior[] = []
   let code = db.one<{ department: string }>(
     'select department from people where code = ?',
@@ -159,7 +170,7 @@ export function superiorsOf(db: Db, person: string, kind: 'head' | 'leader'): Su
 }
 
 /** What conditions may name: fields of the record, and macros about its submitter and the day. */
-export function valuesOf(db: Db, { model, key, person, now }: Submission): FlowValues {
+export function valuesOf(db: Lookups, { model, key, person, now }: Submission): FlowValues {
   const record = db.one(`select * from ${tableOf(model)} where keyid = ?`, key)
   const submitter = db.one(
     `select p.code as "@@opercode", p.name as "@@maker", p.position as "@@poscode",

@@ -11,19 +11,22 @@ import { log, type Run } from './runs'
 export const componentOf = (db: Db, { assmname = '', classname = '' }: NodeSettings) =>
   companyOf(db).flowComponents.get(`${assmname.trim()}/${classname.trim()}`)
 
-/** Does what an automatic node is there for. What is refused here undoes the decision that led to it. */
+/**
+ * Does what an automatic node is there for, and tells whether the record may be another one now. What is refused here
+ * undoes the decision that led to it.
+ */
 export function act(
   db: Db,
   node: FlowNode,
   run: Run,
   { outside, now }: { outside: Outside | undefined; now: Date },
-): void {
+): boolean {
   const { data = {} } = node.meta
-  if (outside === nowhere) return
+  if (outside === nowhere) return false
   if (data.eventtype === 'calldll') {
     const component = componentOf(db, data) ?? refuse(`流程节点“${nodeName(node)}”的构件不存在`)
     component({ db, key: run.record_key, model: run.model, now })
-    return
+    return true
   }
   const call = {
     node: nodeName(node),
@@ -31,6 +34,7 @@ export function act(
     fields: { nodeid: node.id, voucherno: run.model, keyid: run.record_key, version: String(run.id) },
   }
   if (!outside) refuse(`流程节点“${nodeName(node)}”现在不能调用外部服务`)
-  if (isOn(data.webapiwait)) return outside.ask(call)
-  outside.send(call, (reason) => log(db, run, timeOf(now), reason))
+  if (isOn(data.webapiwait)) outside.ask(call)
+  else outside.send(call, (reason) => log(db, run, timeOf(now), reason))
+  return false
 }

@@ -13,12 +13,12 @@ import {
 import { bodyOfLine, type ConditionRow } from '../../common/flow/conditions'
 import { shortened } from '../../common/shortened'
 import type { DataModel } from '../company/model'
-import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import type { Caller } from '../rights/forms'
 import { readFlowCondition } from './conditions'
 import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
+import type { Lookups } from './lookups'
 import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
 import { storedConstant, storedConstants } from './stored-constant'
 
@@ -35,14 +35,14 @@ type Found = [title: string, owner: Settings, place: ConditionPlace, subject: Su
  * Designers write what they see: "补充库存" where records hold "stock". Such names become what is stored. What a field can
  * never hold is refused, since the record would pass with nobody asked.
  */
-export function readCaptions(caller: Caller, flow: Flow, model: DataModel): Flow {
+export function readCaptions(caller: Caller, flow: Flow, model: DataModel, lookups: Lookups): Flow {
   const record: Subject = {
     valuesOf: valuesOfModel(caller, model),
     titleOf: (body, field) => fieldsOf(model, body)?.get(field)?.title ?? field,
   }
   for (const node of flow.nodeList) {
     for (const [title, ...where] of conditionsOf(node, record)) {
-      const fault = faultIn(() => readPlace(caller.db, ...where))
+      const fault = faultIn(() => readPlace(lookups, ...where))
       if (fault) refuse(`审批流程“${model.title}”：节点“${nodeName(node)}”的${title}无效：${fault}`)
     }
   }
@@ -76,7 +76,7 @@ function conditionsOf(node: FlowNode, record: Subject): Found[] {
   ]
 }
 
-function readPlace(db: Db, owner: Settings, place: ConditionPlace, subject: Subject): void {
+function readPlace(db: Lookups, owner: Settings, place: ConditionPlace, subject: Subject): void {
   if (owner[place.form] === 'guide') {
     const rows = (owner[place.rows] ?? []) as ConditionRow[]
     owner[place.rows] = rows.map((row) => readRow(db, row, subject))
@@ -88,7 +88,7 @@ function readPlace(db: Db, owner: Settings, place: ConditionPlace, subject: Subj
   if (JSON.stringify(stored) !== JSON.stringify(condition)) owner[place.text] = printCondition(stored)
 }
 
-function readRow(db: Db, row: ConditionRow, subject: Subject): ConditionRow {
+function readRow(db: Lookups, row: ConditionRow, subject: Subject): ConditionRow {
   const { field = '', compare = '', value, left = '', right = '' } = row
   const found = findComparison(compare)
   const text = String(value ?? '')
@@ -108,7 +108,7 @@ function readRow(db: Db, row: ConditionRow, subject: Subject): ConditionRow {
   return stored === text ? row : { ...row, value: stored, valuename: text }
 }
 
-const withStored = (db: Db, condition: Condition, subject: Subject): Condition =>
+const withStored = (db: Lookups, condition: Condition, subject: Subject): Condition =>
   mapTests(condition, (test) => {
     const { field } = test
     const comparison = test.kind === 'compare' ? test.comparison : '='
@@ -124,7 +124,7 @@ interface Constant {
   value: string
 }
 
-function storedValue(db: Db, { body, field, value }: Constant, subject: Subject): string {
+function storedValue(db: Lookups, { body, field, value }: Constant, subject: Subject): string {
   const held = subject.valuesOf(body, field)
   if (!held || !value.trim() || holdsPlaceholder(value)) return value
   const stored = storedConstant(db, held, value)
@@ -134,14 +134,14 @@ function storedValue(db: Db, { body, field, value }: Constant, subject: Subject)
 }
 
 /** Refuses a part of a text that is in none of those that the field can hold. */
-function checkPart(db: Db, { body, field, value }: Constant, subject: Subject): void {
+function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subject): void {
   const held = subject.valuesOf(body, field)
   if (!held?.isClosed || holdsPlaceholder(value) || storedConstants(db, held, value, 'like').length) return
   const title = subject.titleOf(body, field)
   refuse(`“${title}”的值都不含“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held)}`)
 }
 
-function offered(db: Db, { rows }: HeldValues): string {
+function offered(db: Lookups, { rows }: HeldValues): string {
   const names = db.all<{ name: string }>(`select name from ${rows.text} limit 9`, ...rows.values)
   return names.length < 9 ? `，可以是：${names.map(({ name }) => name).join('、')}` : ''
 }

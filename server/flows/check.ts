@@ -1,7 +1,7 @@
 import type { Condition } from '../../common/condition/parse'
 import { isOn } from '../../common/design'
 import { bodyOf } from '../../common/flow/approval'
-import { endsOf, sizeFault } from '../../common/flow/graph'
+import { sizeFault } from '../../common/flow/graph'
 import { fieldPath, followingFields } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
 import type { DataModel } from '../company/model'
@@ -18,27 +18,34 @@ import {
   entryCondition,
   isVote,
   nodeName,
+  nodesAfter,
   type FieldRight,
   type Flow,
   type FlowNode,
   type NodeSettings,
 } from './flow'
+import { rememberedLookups, type Lookups } from './lookups'
+import { crowdFault } from './route'
 import { checkCondition, faultIn, fieldsOf, type Subject } from './matching'
+import { once } from './once'
+
+/** Every decision walks through the nodes that are left. */
+const largest = { nodes: 300, links: 600 }
+
+export function checkSize(flow: Flow, model: DataModel): void {
+  const fault = sizeFault(flow, largest)
+  if (fault) refuse(`审批流程“${model.title}”：${fault}`)
+}
 
 /** Finds what would stop a record on its way, or let it pass unasked, before the flow is published. */
 export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
   const fail = (text: string): never => refuse(`审批流程“${model.title}”：${text}`)
-  const tooLarge = sizeFault(flow)
-  if (tooLarge) fail(tooLarge)
+  checkSize(flow, model)
   const starts = flow.nodeList.filter((node) => node.meta.prop === 'start')
   const [start] = starts
   if (!start || starts.length > 1) return fail('必须有一个开始节点')
 
   const known = factsOf(db, model)
-  const ends = endsOf(flow.linkList)
-  // Where two nodes have one id, links lead to the first.
-  const nodes = new Map([...flow.nodeList].reverse().map((node) => [node.id, node]))
-  const nodesAfter = ({ id }: FlowNode) => (ends.get(id) ?? []).flatMap((end) => nodes.get(end) ?? [])
 
   const checked = new Set<FlowNode>()
   /** The ids on the way to the node at hand. */
@@ -51,7 +58,7 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
     if (checked.has(node)) return []
     checked.add(node)
     if (node.meta.prop === 'end') return []
-    const next = nodesAfter(node)
+    const next = nodesAfter(flow, node.id)
     if (!next.length) fail(`节点“${name}”没有下一个节点`)
     if (next.length > 1 && next.some(({ meta }) => meta.prop !== 'condition' && meta.prop !== 'end')) {
       fail(`节点“${name}”之后的分支只能是条件节点或结束节点`)
@@ -76,6 +83,7 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
 
 /** What all nodes of a flow are held against, read when it is first asked for. */
 interface Facts {
+  lookups: Lookups
   people: () => ReadonlySet<string>
   positions: () => ReadonlySet<string>
   roles: () => ReadonlySet<string>
@@ -92,6 +100,7 @@ function factsOf(db: Db, model: DataModel): Facts {
   const links = once(() => formsWithModel(db, model.code).flatMap(({ uses }) => uses.links))
   const followers = new Map<string, ReadonlySet<string>>()
   return {
+    lookups: rememberedLookups(db),
     people: column('code'),
     positions: column('position'),
     roles: once(() => new Set(rolesOf(db))),
@@ -104,26 +113,26 @@ function factsOf(db: Db, model: DataModel): Facts {
   }
 }
 
-function once<Value extends object>(read: () => Value): () => Value {
-  let value: Value | undefined
-  return () => (value ??= read())
-}
-
 /** What the node asks for and the server can't do, or doesn't understand. */
-function nodeFault(
-  db: Db,
-  { meta: { prop, data = {} } }: FlowNode,
-  model: DataModel,
-  known: Facts,
-): string | undefined {
+function nodeFault(db: Db, { meta }: FlowNode, model: DataModel, known: Facts): string | undefined {
+  const { prop, data = {} } = meta
   if (prop === 'auto') return automaticFault(db, data)
   return (
     approverFault(data, model, known) ??
+    crowdFault(meta, certainApprovers(known.lookups, data)) ??
     conditionFault(() => entryCondition(data), '入口条件', model) ??
     (prop === 'condition' ? branchFault(data, model) : undefined) ??
-    (prop === 'cc' ? undefined : decisionFault(db, prop, data)) ??
+    (prop === 'cc' ? undefined : decisionFault(known.lookups, prop, data)) ??
     rightsFault(data, model, known)
   )
+}
+
+/** How many are asked whatever the record says. */
+function certainApprovers(db: Lookups, data: NodeSettings): number {
+  const { pertype = '', veryperson, veryrole, verygroup } = data
+  const entries = { 2: veryperson, 3: veryrole, 8: verygroup }[pertype] ?? []
+  const isCertain = entries.every((entry) => !approverCondition(entry).tests.length)
+  return isCertain && entries.length ? (mostApprovers(db, data) ?? 0) : 0
 }
 
 function automaticFault(db: Db, data: NodeSettings): string | undefined {
@@ -139,7 +148,7 @@ function automaticFault(db: Db, data: NodeSettings): string | undefined {
   }
 }
 
-function decisionFault(db: Db, prop: FlowNode['meta']['prop'], data: NodeSettings): string | undefined {
+function decisionFault(db: Lookups, prop: FlowNode['meta']['prop'], data: NodeSettings): string | undefined {
   const { passtype = 'count', ipasscount = 1, ipassrate } = data
   if (isVote(data)) {
     if (prop === 'work') return '是会办节点，不能表决'

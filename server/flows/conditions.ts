@@ -31,5 +31,6 @@ const pieces = /'[^']*(?:''[^']*)*'|@@\w+|\{\w+\}(?=\s*(?:,|\)|$|and\b|or\b))/gi
 
 /** Designers write a macro or a field's value with quotes or without. Before a comparison, {name} is a field. */
 export function readFlowCondition(text: string): Condition | undefined {
+  if (!text.trim()) return undefined
   return parseCondition(text.replace(pieces, (piece) => (piece.startsWith("'") ? piece : `'${piece}'`)))
 }

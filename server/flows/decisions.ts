@@ -9,6 +9,7 @@ import * as engine from './engine'
 import type { FlowInstance, Opinion, SignerPlace, SignerRule, Task } from './engine'
 import { nodeOf, type FieldRight } from './flow'
 import { missingField } from './matching'
+import { mostDeciding } from './route'
 import { change, findRun, findTask, log, type Actor, type Result, type Run } from './runs'
 
 /** Which of a person's tasks is meant. */
@@ -155,6 +156,7 @@ export function knownPeople(db: Db, codes: string[]): string[] {
 
 function chosenPeople(db: Db, codes: string[]): string[] {
   const people = knownPeople(db, codes)
+  if (people.length > mostDeciding) refuse(`最多选择 ${mostDeciding} 人`)
   return people.length ? people : refuse('请选择人员')
 }
 

@@ -2,6 +2,7 @@ import type { FieldRight, FlowDetail } from '../../common/flow/approval'
 import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
+import { yieldToOthers } from '../core/pace'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
@@ -11,12 +12,14 @@ import { tableOf, type DataModel, type ModelBody, type ModelField } from '../com
 import { findModel } from '../company/company'
 import { setState } from '../records/store'
 import { readCaptions } from './captions'
-import { checkFlow, rolesOf } from './check'
-import { agree } from './engine'
+import { checkFlow, checkSize, rolesOf } from './check'
+import { agree, agreeAll, finish, start, type FlowInstance, type Outcome, type Task } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
+import { Pause, rememberedLookups } from './lookups'
 import { nowhere } from './outside'
-import { change, findRun, flowOf, publishFlow, submit, tasksOf, type Actor, type Run } from './runs'
+import { worldOf } from './world'
+import { beginRun, flowOf, noteState, storeFlow, type Actor, type Run } from './runs'
 
 /** A flow with 300 nodes has some 300 KB. */
 const flowLimit = 5 * 1024 * 1024
@@ -38,11 +41,11 @@ const lastRunOf = (db: Db, model: string, key: string) =>
   )
 
 /** The flow as its designer left it. */
-const storedFlow = (db: Db, model: DataModel): Flow =>
-  readFlow(draftOf(db, model.code) ?? publishedOf(db, model.code) ?? refuse(`${model.title}还没有审批流程`))
+const storedFlow = (db: Db, model: DataModel): string =>
+  draftOf(db, model.code) ?? publishedOf(db, model.code) ?? refuse(`${model.title}还没有审批流程`)
 
-const detailsOf = (db: Db, run: Run): FlowDetail[] =>
-  approvalRecords(db, run).map(({ cgrade, ...row }) => ({ ...row, igrade: cgrade }))
+const detailsOf = (db: Db, run: Run, tasks?: Task[]): FlowDetail[] =>
+  approvalRecords(db, run, tasks).map(({ cgrade, ...row }) => ({ ...row, igrade: cgrade }))
 
 interface Trial {
   flowdetail: FlowDetail[]
@@ -57,35 +60,71 @@ class TrialEnd extends Error {
   }
 }
 
-/** Submits a record as somebody would, tells its way, and leaves nothing behind. */
-function tryFlow(caller: Caller, model: DataModel, key: string, submitter: string, now: Date): Trial {
-  const { db } = caller
-  const flow = checkFlow(db, readCaptions(caller, storedFlow(db, model), model), model)
-  const actor = { person: submitter, now, outside: nowhere }
-  try {
-    return db.transaction(() => {
-      setState(db, model, key, { cstate: '' })
-      publishFlow(db, model, flow, now)
-      submit(db, model, { key, form: '', urgent: false }, actor)
-      const run = lastRunOf(db, model.code, key) ?? refuse('流程没有开始')
-      const flowdetail = detailsOf(db, run)
-      throw new TrialEnd({ flowdetail, passed: passesIfAgreed(db, run, actor) })
-    })
-  } catch (error) {
-    if (error instanceof TrialEnd) return error.trial
-    throw error
+/** The flow as records can take it, or the reason why it can't be published. */
+async function publishable(caller: Caller, graph: string, model: DataModel): Promise<Flow> {
+  const lookups = rememberedLookups(caller.db, true)
+  for (;;) {
+    try {
+      const flow = readFlow(graph)
+      checkSize(flow, model)
+      readCaptions(caller, flow, model, lookups)
+      await yieldToOthers()
+      return checkFlow(caller.db, flow, model)
+    } catch (error) {
+      if (!(error instanceof Pause)) throw error
+      await yieldToOthers()
+    }
   }
 }
 
-function passesIfAgreed(db: Db, run: Run, actor: Actor): boolean {
+/** Submits a record as somebody would, tells its way, and leaves nothing behind. */
+async function tryFlow(
+  caller: Caller,
+  model: DataModel,
+  key: string,
+  submitter: string,
+  now: Date,
+): Promise<Trial> {
+  const { db } = caller
+  const flow = await publishable(caller, storedFlow(db, model), model)
+  const actor = { person: submitter, now, outside: nowhere, lookups: rememberedLookups(db, true) }
   for (;;) {
-    const waiting = tasksOf(db, run).find(({ ready }) => ready)
-    if (!waiting) return findRun(db, String(run.id)).running === 0
-    change(db, run, { ...actor, person: waiting.person }, '同意', (instance) => {
-      const task = instance.tasks.find(({ id }) => id === waiting.id) ?? waiting
-      return agree(instance, task, { memo: '', signature: '' })
-    })
+    await yieldToOthers()
+    try {
+      db.transaction(() => {
+        setState(db, model, key, { cstate: '' })
+        storeFlow(db, model, flow, now)
+        const run = beginRun(db, model, { key, form: '', urgent: false }, actor)
+        throw new TrialEnd(tryRun(db, run, flow, actor))
+      })
+    } catch (error) {
+      if (error instanceof TrialEnd) return error.trial
+      if (!(error instanceof Pause)) throw error
+    }
   }
+}
+
+/** Goes the whole way in memory: nothing of it has to be stored, and nobody told. */
+function tryRun(db: Db, run: Run, flow: Flow, actor: Actor): Trial {
+  const world = worldOf(db, run, actor)
+  const instance: FlowInstance = { flow, tasks: [], time: timeOf(actor.now), world }
+  let outcome = start(instance)
+  if (outcome !== 'running') finish(instance)
+  const flowdetail = detailsOf(db, run, instance.tasks)
+
+  // Conditions may name the record's state, which the first agreement is the last to change.
+  for (const goOn of [agreeFirst, agreeAll]) {
+    if (outcome !== 'running') break
+    noteState(db, run, outcome, instance.tasks)
+    world.renew()
+    outcome = goOn(instance)
+  }
+  return { flowdetail, passed: outcome !== 'running' }
+}
+
+function agreeFirst(instance: FlowInstance): Outcome {
+  const waiting = instance.tasks.find(({ ready }) => ready)
+  return waiting ? agree(instance, waiting, { memo: '', signature: '' }) : 'running'
 }
 
 /** Designers know a record by its number; its key stands on no form. */
@@ -98,14 +137,16 @@ const keyOf = (db: Db, model: DataModel, keyOrNumber: string): string =>
   )?.keyid ?? refuse(`${model.title}[${keyOrNumber.slice(0, 100)}]不存在`)
 
 /** What the designer's "测试" asks for: nothing is sent, and nothing stays. */
-export function trialOf(
+export async function trialOf(
   { db, user, now }: Caller & { now: Date },
   { vo, key, userid }: { vo: string; key: string; userid: string },
-): string {
+): Promise<string> {
   const model = findModel(db, vo)
   if (!model.flow) refuse(`${model.title}不需要审批`)
   if (userid && !db.one('select 1 from people where code = ?', userid)) refuse(`人员[${userid}]不存在`)
-  return JSON.stringify(tryFlow({ db, user }, model, keyOf(db, model, key), userid || user.code, now))
+  const trial = await tryFlow({ db, user }, model, keyOf(db, model, key), userid || user.code, now)
+  await yieldToOthers()
+  return JSON.stringify(trial)
 }
 
 /** What forms over a model have for its fields, and what they change with them. */
@@ -173,13 +214,16 @@ export const definitionOperations = [
   operation(
     'sysrun_pubflowdata',
     { fields: { voucherno: required, stamp: text }, right: 'designer' },
-    ({ voucherno, stamp }, { db, user, now }) => {
+    async ({ voucherno, stamp }, { db, user, now }) => {
       const draft = draftOf(db, voucherno)
       if (!draft) return { icount: 0 }
       checkSeen(draftRow(voucherno), stamp, { db, user })
+      const model = findModel(db, voucherno)
+      const flow = await publishable({ db, user }, draft, model)
       db.transaction(() => {
-        const model = findModel(db, voucherno)
-        publishFlow(db, model, readCaptions({ db, user }, readFlow(draft), model), now)
+        // Somebody may have saved another one meanwhile.
+        if (draftOf(db, voucherno) !== draft) refuse('流程刚刚被修改，没有发布，请重试')
+        storeFlow(db, model, flow, now)
         db.run("update flow_drafts set graph = '' where model = ?", voucherno)
       })
       return { icount: 1 }

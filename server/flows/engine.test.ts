@@ -36,7 +36,7 @@ function begin(...nodes: Node[]): string {
   const world = {
     meets: () => true,
     peopleAt: ({ meta }: FlowNode) => [[...((meta.data as Node | undefined)?.people ?? '')]],
-    act: () => undefined,
+    act: () => false,
     content: () => content,
     nameOf: (person: string) => person,
   }
@@ -150,6 +150,21 @@ it('asks nobody twice to sign behind a step', () => {
   says('A')
   says('Y')
   expect(says('X')).toBe('passed')
+})
+
+it('looks once for the people of each node, and keeps the tasks ahead that stay the same', () => {
+  const asked: string[] = []
+  begin({ people: 'A' }, { people: 'N', prop: 'cc' }, { people: 'A' }, { people: 'B' }, { people: 'CD' })
+  const { peopleAt } = instance.world
+  instance.world.peopleAt = (node) => {
+    asked.push(node.id)
+    return peopleAt(node)
+  }
+  const last = instance.tasks.slice(-2)
+  says('A')
+  expect(waiting()).toBe('B')
+  expect(asked).toEqual(['n2', 'n3', 'n4', 'n5'])
+  expect(instance.tasks.slice(-2).map((task, at) => task === last[at])).toEqual([true, true])
 })
 
 beforeEach(() => {

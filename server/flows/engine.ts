@@ -41,6 +41,8 @@ export interface FlowInstance {
   flow: Flow
   tasks: Task[]
   world: World
+  /** The steps ahead have been worked out from the record as it is now. */
+  isPlanned?: boolean
   /** The moment of what happens, as it is stored. */
   time: string
 }
@@ -83,9 +85,23 @@ export function start(instance: FlowInstance): Outcome {
 }
 
 export function agree(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
+  instance.isPlanned = false
   pass(instance, task, opinion)
   askAgain(instance, task)
   return judge(instance, task.grade)
+}
+
+/** Lets everybody agree who is asked, up to the end, while nothing else happens to the record. */
+export function agreeAll(instance: FlowInstance): Outcome {
+  instance.isPlanned = false
+  for (;;) {
+    const waiting = instance.tasks.filter(({ ready }) => ready)
+    const [first] = waiting
+    if (!first) return 'running'
+    for (const task of waiting) pass(instance, task, { memo: '', signature: '' })
+    const outcome = judge(instance, first.grade)
+    if (outcome !== 'running') return outcome
+  }
 }
 
 /** Whoever has agreed together with this person to what the record said before has not agreed to what it says now. */
@@ -106,6 +122,7 @@ function askAgain(instance: FlowInstance, { grade, panel, in_turn, content }: Ta
 
 export function reject(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
   if (task.kind === 'work') refuse('会办事项只能同意')
+  instance.isPlanned = false
   close(instance, task, '驳回', opinion)
   return judge(instance, task.grade)
 }
@@ -239,15 +256,29 @@ const taskKinds: Partial<Record<FlowNode['meta']['prop'], Task['kind']>> = {
 }
 
 function plan(instance: FlowInstance, from: number, steps: Step[]): void {
+  const before = new Map<number, Task[]>()
+  for (const task of instance.tasks) {
+    const step = before.get(task.grade)
+    if (step) step.push(task)
+    else before.set(task.grade, [task])
+  }
   dropUnreached(instance, from)
   steps.forEach(({ node: { id, meta }, people }, index) => {
+    const grade = from + index
     const kind = taskKinds[meta.prop] ?? 'approval'
     const need = approvalsNeeded(meta.data ?? {}, people.length)
-    for (const person of people) {
-      instance.tasks.push(newTask({ grade: from + index, node: id, kind, person, need }))
-    }
+    const planned = people.map((person) => newTask({ grade, node: id, kind, person, need }))
+    const known = before.get(grade) ?? []
+    // Most steps ahead stay as they were: nothing has to be stored for them.
+    const isSame = known.length === planned.length && known.every((task, at) => isAlike(task, planned[at]))
+    for (const task of isSame ? known : planned) instance.tasks.push(task)
   })
+  instance.isPlanned = true
 }
+
+/** Whether a stored task is the same as a new one. */
+const isAlike = (task: Task, fresh: Task | undefined): boolean =>
+  fresh !== undefined && (Object.keys(fresh) as (keyof Task)[]).every((name) => task[name] === fresh[name])
 
 function approvalsNeeded(data: NodeSettings, people: number): number {
   if (isVote(data) && data.passtype === 'all') return 0
@@ -263,7 +294,7 @@ function enter(instance: FlowInstance, grade: number): Outcome {
   if (!step.length) return 'passed'
   for (const task of step.filter(({ kind, passed }) => kind === 'auto' && !passed)) {
     const node = nodeOf(instance.flow, task.node)
-    if (node) instance.world.act(node)
+    if (node && instance.world.act(node)) instance.isPlanned = false
     Object.assign(task, { passed: 1, state: '已执行', arrived: instance.time, done: instance.time })
   }
   const open = step.filter((task) => (task.kind === 'notice' ? !task.arrived : isOpen(task)))
@@ -298,19 +329,16 @@ function mergeApprovals(instance: FlowInstance, step: Task[]): void {
     ...instance.tasks.filter(({ state }) => state === '退回').map(({ grade }) => grade),
   )
   const mergeable = step.filter(({ ready, origin, kind }) => ready && !origin && kind === 'approval')
-  if (!mergeable.length) return
+  const [first] = mergeable
+  if (!first) return
   const now = instance.world.content()
+  const agreed = instance.tasks.filter(
+    ({ passed, kind, grade, content }) =>
+      passed === 1 && kind === 'approval' && grade > returned && grade < first.grade && content === now,
+  )
+  const people = peopleOf(agreed)
   for (const task of mergeable) {
-    const hasAgreed = instance.tasks.some(
-      ({ person, passed, kind, grade, content }) =>
-        person === task.person &&
-        passed === 1 &&
-        kind === 'approval' &&
-        grade > returned &&
-        grade < task.grade &&
-        content === now,
-    )
-    if (hasAgreed) pass(instance, task, { memo: mergedMemo, signature: '' })
+    if (people.has(task.person)) pass(instance, task, { memo: mergedMemo, signature: '' })
   }
 }
 
@@ -340,7 +368,7 @@ function judge(instance: FlowInstance, grade: number): Outcome {
 
   dismiss(step)
   // Signers who were added behind this node come first; the rest of the way depends on the record as it is now.
-  if (stepOf(instance, grade + 1)[0]?.node !== node) {
+  if (!instance.isPlanned && stepOf(instance, grade + 1)[0]?.node !== node) {
     plan(instance, grade + 1, stepsAfter(instance.flow, node, instance.world))
   }
   const isLast = !instance.tasks.some((task) => task.grade > grade && isAsked(task))
@@ -359,7 +387,8 @@ function verdictOf(panel: Task[], votes: boolean): Verdict {
 }
 
 /** Nobody counts twice, whatever brought them a second task. */
-const countPeople = (tasks: Task[]): number => new Set(tasks.map(({ person }) => person)).size
+const countPeople = (tasks: Task[]): number => peopleOf(tasks).size
+const peopleOf = (tasks: Task[]) => new Set(tasks.map(({ person }) => person))
 
 function callNext(instance: FlowInstance, panel: Task[]): void {
   const open = panel.filter(isOpen)
@@ -397,16 +426,19 @@ function newcomers(
   looksBehind = false,
 ): string[] {
   if (!looksBehind) {
-    const judges = stepOf(instance, grade).filter(hasDecided)
-    const again = people.filter((person) => judges.some((other) => other.person === person))
+    const judges = peopleOf(stepOf(instance, grade).filter(hasDecided))
+    const again = people.filter((person) => judges.has(person))
     if (again.length)
       refuse(`${again.map(instance.world.nameOf).join('、')}已在这一步表达过意见，不能再次审批`)
   }
-  const asked = instance.tasks.filter(
-    (other) =>
-      isOpen(other) && (other.grade === grade || (looksBehind && other.node === node && other.grade > grade)),
+  const asked = peopleOf(
+    instance.tasks.filter(
+      (other) =>
+        isOpen(other) &&
+        (other.grade === grade || (looksBehind && other.node === node && other.grade > grade)),
+    ),
   )
-  const chosen = [...new Set(people)].filter((person) => !asked.some((other) => other.person === person))
+  const chosen = [...new Set(people)].filter((person) => !asked.has(person))
   return chosen.length ? chosen : refuse('所选人员已经在审批这一步')
 }
 

@@ -1,7 +1,7 @@
 import { isOn } from '../../common/design'
 import type { ApprovalFlow, ApprovalMeta, ApproverEntry, NodeSettings } from '../../common/flow/approval'
 import * as places from '../../common/flow/condition-places'
-import { sizeFault, type FlowNode as GraphNode } from '../../common/flow/graph'
+import { endsOf, sizeFault, type FlowNode as GraphNode } from '../../common/flow/graph'
 import { parseLongJson } from '../core/long-json'
 import { isRecordList, parseSent, refuse } from '../core/operation'
 import { conditionAt } from './conditions'
@@ -40,13 +40,28 @@ export const entryCondition = (data: NodeSettings) => conditionAt(data, places.e
 export const branchCondition = (data: NodeSettings) => conditionAt(data, places.branchCondition)
 export const approverCondition = (entry: ApproverEntry) => conditionAt(entry, places.approverCondition)
 
-export function nodeOf(flow: Flow, id: string): FlowNode | undefined {
-  return flow.nodeList.find((node) => node.id === id)
+interface Ways {
+  nodes: ReadonlyMap<string, FlowNode>
+  ends: ReadonlyMap<string, string[]>
 }
 
-export function nodesAfter(flow: Flow, id: string): FlowNode[] {
-  return flow.linkList.filter((link) => link.startId === id).flatMap((link) => nodeOf(flow, link.endId) ?? [])
+const waysOfFlows = new WeakMap<Flow, Ways>()
+
+/** Flows are asked for their nodes again and again, and never get other ones. */
+function waysOf(flow: Flow): Ways {
+  const known = waysOfFlows.get(flow)
+  if (known) return known
+  // Where two nodes have one id, links lead to the first.
+  const nodes = new Map([...flow.nodeList].reverse().map((node) => [node.id, node]))
+  const ways = { nodes, ends: endsOf(flow.linkList) }
+  waysOfFlows.set(flow, ways)
+  return ways
 }
+
+export const nodeOf = (flow: Flow, id: string): FlowNode | undefined => waysOf(flow).nodes.get(id)
+
+export const nodesAfter = (flow: Flow, id: string): FlowNode[] =>
+  (waysOf(flow).ends.get(id) ?? []).flatMap((end) => nodeOf(flow, end) ?? [])
 
 export const isBranch = ({ meta }: FlowNode): boolean => meta.prop === 'condition'
 

@@ -29,7 +29,14 @@ const yesOrNo = [
 
 export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
   const inputs = inputsOf(caller.db, model)
+  const known = new Map<string, HeldValues | undefined>()
   return (body, name) => {
+    const path = fieldPath(body, name)
+    if (!known.has(path)) known.set(path, heldBy(body, name))
+    return known.get(path)
+  }
+
+  function heldBy(body: string, name: string): HeldValues | undefined {
     const { fields } = model.bodies?.find((each) => each.name === body) ?? model
     const field = fields.find((each) => each.name === name)
     if (!field) return undefined

@@ -1,7 +1,6 @@
 import type { Db } from '../core/database'
-import type { Task } from './engine'
 import { isVote, nodeOf } from './flow'
-import { flowOf, tasksOf, type Run } from './runs'
+import { flowOf, tasksOf, type Run, type ToldTask } from './runs'
 
 const urgencies: Record<string, string> = { l: '一般', m: '紧急', h: '特急' }
 
@@ -19,14 +18,14 @@ interface Person {
 }
 
 /** All steps of a record's way as clients show them. */
-export function approvalRecords(db: Db, run: Run) {
+export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db, run)) {
   const flow = flowOf(db, run)
   const people = new Map(
     db
       .all<Person>(
         `select code, name, position_name from people
-         where code in (select person from flow_tasks where run = ?)`,
-        run.id,
+         where code in (select value from json_each(?))`,
+        JSON.stringify([...new Set(tasks.map(({ person }) => person))]),
       )
       .map((person) => [person.code, person]),
   )
@@ -38,9 +37,11 @@ export function approvalRecords(db: Db, run: Run) {
     String(run.id),
     run.id,
   )
-  return tasksOf(db, run).map((task: Task & { urged?: string; urge_memo?: string }) => {
+  const filesOf = new Map<string, File[]>()
+  for (const file of files) filesOf.set(file.task, [...(filesOf.get(file.task) ?? []), file])
+  return tasks.map((task) => {
     const node = nodeOf(flow, task.node)
-    const own = files.filter((file) => file.task === String(task.id))
+    const own = filesOf.get(String(task.id)) ?? []
     return {
       cgrade: task.grade,
       cnodeid: task.node,

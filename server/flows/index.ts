@@ -11,6 +11,7 @@ import {
   requiredLongText,
   text,
 } from '../core/operation'
+import type { Db } from '../core/database'
 import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { noteAction } from '../records/log'
@@ -25,6 +26,7 @@ import { addressOf } from './notifications'
 import { withOutside } from './outside'
 import { personOperations } from './people'
 import { faultIn } from './matching'
+import { mostTasks } from './route'
 import { findRun, submit, withdraw, type Run } from './runs'
 
 function oneOf<Choice extends string>(choices: readonly Choice[]): Field<Choice> {
@@ -74,6 +76,23 @@ function allOrNone<Task>(tasks: Task[], decideOn: (task: Task) => void): void {
   const faults = tasks.flatMap((task) => faultIn(() => decideOn(task)) ?? [])
   const more = faults.length > mostFaults ? `；另外还有 ${faults.length - mostFaults} 项` : ''
   if (faults.length) refuse(faults.slice(0, mostFaults).join('；') + more)
+}
+
+/** More records than anybody decides on at once. */
+const mostDecisions = 100
+
+/** Many decisions are one transaction, which everybody waits for: each goes through all tasks of its run. */
+function checkWork(db: Db, decisions: TaskName[], notify: string[] = []): void {
+  if (decisions.length < 2) return
+  if (decisions.length > mostDecisions) refuse(`一次最多审批 ${mostDecisions} 张单据，请分几次审批`)
+  const runs = JSON.stringify(decisions.map(({ version }) => version))
+  const { count = 0 } =
+    db.one<{ count: number }>(
+      'select count(*) as count from json_each(?) join flow_tasks on run = cast(value as integer)',
+      runs,
+    ) ?? {}
+  if (count + decisions.length * notify.length > mostTasks)
+    refuse('这些单据的审批和知会人员太多，请分几次审批')
 }
 
 const decisionFields = { info: requiredLongText, ispass: text, memo: remark, zolva_timstamp: text }
@@ -141,8 +160,10 @@ export const flowOperations = [
     ) => {
       const { db } = context
       const action = actions.get(ispass) ?? refuse('参数 ispass 无效')
+      const tasks = readTasks(info, context)
+      checkWork(db, tasks, notify)
       await withOutside(context, (actor) =>
-        allOrNone(readTasks(info, context), (task) => {
+        allOrNone(tasks, (task) => {
           const { signature } = task
           const notice = notifymemo || notifymeo
           if (urgent) {
@@ -162,7 +183,9 @@ export const flowOperations = [
     ({ info, memo, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
       db.transaction(() => {
-        for (const task of readTasks(info, context)) {
+        const tasks = readTasks(info, context)
+        checkWork(db, tasks)
+        for (const task of tasks) {
           const decision = { action: 'back', memo, signature: task.signature, stamp } as const
           decide(db, task, decision, { person: user.code, now })
         }

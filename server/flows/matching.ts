@@ -10,6 +10,7 @@ import type { Db, Sql, SqlValue } from '../core/database'
 import { guest, refuse, Refused } from '../core/operation'
 import type { RecordCondition } from './conditions'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
+import type { Lookups } from './lookups'
 import { storedTest } from './stored-constant'
 
 /** What "{field}" and "@@macro" stand for in a flow's conditions. */
@@ -21,7 +22,12 @@ const placeholder = /\{(\w+)\}|@@\w+/g
 export const holdsPlaceholder = (text: string): boolean => text.search(placeholder) >= 0
 
 /** The condition with what its constants stand for, which names meet codes in. */
-function filledCondition(db: Db, condition: Condition, values: FlowValues, heldBy: HeldByField): Condition {
+function filledCondition(
+  db: Lookups,
+  condition: Condition,
+  values: FlowValues,
+  heldBy: HeldByField,
+): Condition {
   const fill = (constant: string) =>
     constant.replace(placeholder, (name, field?: string) => {
       if (!values.has(field ?? name)) refuse(`流程条件中的[${name}]无法识别`)
@@ -45,17 +51,41 @@ export function fieldsOf(model: DataModel, body: string): Fields | undefined {
   return owner && new Map(owner.fields.map((field) => [field.name, field]))
 }
 
-export function recordMeets(
-  db: Db,
-  model: DataModel,
-  key: string,
+/** A record that is held against many conditions while nobody changes it. */
+export interface Candidate {
+  db: Db
+  lookups: Lookups
+  model: DataModel
+  key: string
+  values: FlowValues
+}
+
+export type Meets = (condition: RecordCondition) => boolean
+
+/** Tells what the record meets; equal conditions are looked up once. */
+export function matcherOf(candidate: Candidate): Meets {
+  const { db, model } = candidate
+  const known = new Map<string, boolean>()
+  let valuesOf: ValuesOf | undefined
+  return (condition) => {
+    if (!condition.tests.length) return true
+    const name = JSON.stringify(condition)
+    const found =
+      known.get(name) ??
+      recordMeets(candidate, condition, (valuesOf ??= valuesOfModel({ db, user: guest }, model)))
+    known.set(name, found)
+    return found
+  }
+}
+
+function recordMeets(
+  { db, lookups, model, key, values }: Candidate,
   { mode, tests }: RecordCondition,
-  values: FlowValues,
+  valuesOf: ValuesOf,
 ): boolean {
-  const valuesOf = valuesOfModel({ db, user: guest }, model)
   const meets = ({ body, condition }: RecordCondition['tests'][number]): boolean => {
     const fields = fieldsOf(model, body) ?? refuse(`流程条件中的表体[${body}]不存在`)
-    const filled = filledCondition(db, condition, values, (field) => valuesOf(body, field))
+    const filled = filledCondition(lookups, condition, values, (field) => valuesOf(body, field))
     const where = whereOf([filled], fields)
     if (!body) {
       const sql = `select 1 from ${tableOf(model)} where keyid = ? and ${where.text}`
@@ -69,7 +99,7 @@ export function recordMeets(
       ) ?? {}
     return mode === 'one' ? met > 0 : met === rows
   }
-  return !tests.length || (mode === 'one' ? tests.some(meets) : tests.every(meets))
+  return mode === 'one' ? tests.some(meets) : tests.every(meets)
 }
 
 const textFields = (names: readonly string[]): Fields =>
@@ -78,12 +108,18 @@ const textFields = (names: readonly string[]): Fields =>
 const aboutPeople = textFields(personFields.map(({ code }) => code))
 const aboutDepartments = textFields(['cdepcode', 'cdepname', 'ccorpcode'])
 
-function searchOf(db: Db, condition: Condition, values: FlowValues, fields: Fields, valuesOf: ValuesOf): Sql {
+function searchOf(
+  db: Lookups,
+  condition: Condition,
+  values: FlowValues,
+  fields: Fields,
+  valuesOf: ValuesOf,
+): Sql {
   const known = withoutGaps(condition, values)
   return whereOf([filledCondition(db, known, values, (field) => valuesOf('', field))], fields)
 }
 
-export function peopleWho(db: Db, condition: Condition, values: FlowValues): string[] {
+export function peopleWho(db: Lookups, condition: Condition, values: FlowValues): string[] {
   const where = searchOf(db, condition, values, aboutPeople, personValues)
   return db
     .all<{ copercode: string }>(
@@ -97,7 +133,12 @@ export function peopleWho(db: Db, condition: Condition, values: FlowValues): str
     .map((person) => person.copercode)
 }
 
-export function departmentMeets(db: Db, code: string, condition: Condition, values: FlowValues): boolean {
+export function departmentMeets(
+  db: Lookups,
+  code: string,
+  condition: Condition,
+  values: FlowValues,
+): boolean {
   const where = searchOf(db, condition, values, aboutDepartments, departmentValues)
   const departments = 'select code as cdepcode, name as cdepname, company as ccorpcode from departments'
   return (

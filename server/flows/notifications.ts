@@ -4,6 +4,7 @@ import { personName } from '../core/person-name'
 import { isOn } from '../../common/design'
 import type { Task } from './engine'
 import { nodeOf, type Flow } from './flow'
+import { once } from './once'
 import type { Outside } from './outside'
 import type { Result, Run } from './runs'
 
@@ -31,6 +32,12 @@ const endings: Partial<Record<Result, string>> = {
 export function sendNotifications(db: Db, event: FlowEvent): void {
   const { run, result, newTasks, now, person, memo } = event
   const submitter = personName(db, run.submitter)
+  const contacts = once(() =>
+    contactsOf(
+      db,
+      newTasks.map((task) => task.person),
+    ),
+  )
   for (const task of newTasks) {
     const body = `${submitter}提交了${run.title}，${task.kind === 'notice' ? '请查看' : '等待你审批'}`
     sendMessage(db, now, {
@@ -39,7 +46,7 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
       body,
       address: addressOf(run, task),
     })
-    remind(db, event, task, body)
+    remind(event, task, body, (code) => contacts().get(code))
   }
   const ending = endings[result]
   if (!ending || run.submitter === person) return
@@ -52,15 +59,32 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
 }
 
 /** Sends the message by the other ways, too, that the node asks for. */
-function remind(db: Db, { flow, outside }: FlowEvent, { node, person }: Task, text: string): void {
+function remind(
+  { flow, outside }: FlowEvent,
+  { node, person }: Task,
+  text: string,
+  contactOf: (person: string) => Contact | undefined,
+): void {
   const { bwx, bemail, bmobile } = nodeOf(flow, node)?.meta.data ?? {}
-  const found = db.one<{ mobile: string; email: string }>(
-    'select mobile, email from people where code = ?',
-    person,
-  )
   if (isOn(bwx)) outside?.remind('app', person, text)
-  if (isOn(bemail) && found?.email) outside?.remind('mail', found.email, text)
-  if (isOn(bmobile) && found?.mobile) outside?.remind('sms', found.mobile, text)
+  const email = isOn(bemail) && contactOf(person)?.email
+  const mobile = isOn(bmobile) && contactOf(person)?.mobile
+  if (email) outside?.remind('mail', email, text)
+  if (mobile) outside?.remind('sms', mobile, text)
+}
+
+interface Contact {
+  code: string
+  mobile: string
+  email: string
+}
+
+function contactsOf(db: Db, people: string[]): ReadonlyMap<string, Contact> {
+  const found = db.all<Contact>(
+    'select code, mobile, email from people where code in (select value from json_each(?))',
+    JSON.stringify(people),
+  )
+  return new Map(found.map((contact) => [contact.code, contact]))
 }
 
 /** What tasks are called where clients ask for them. */

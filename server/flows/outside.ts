@@ -1,11 +1,13 @@
 import { isOn } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import { shortened } from '../../common/shortened'
+import { eachInPieces, yieldToOthers } from '../core/pace'
 import type { ServerSettings } from '../core/settings'
 import { fetchOutside } from '../outside/fetch'
 import { writeOutbox, type Outbox } from '../outside/outbox'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { pushIdsOf } from '../core/sessions'
+import { Pause, rememberedLookups } from './lookups'
 import type { Actor } from './runs'
 
 /** What an automatic node asks another server. */
@@ -39,13 +41,14 @@ const longestWait = 20_000
 
 /**
  * Runs work that may ask other servers. Transactions can't wait: at a question the work is undone, the question asked,
- * and the work run again with its answer. Whatever nobody waits for goes out when the work is stored.
+ * and the work run again with its answer. It makes way for others in the same manner when it looks much up. Whatever nobody waits for goes out when the work is stored.
  */
 export async function withOutside<Result>(
   { db, settings, now, user }: CallContext,
   work: (actor: Actor) => Result,
 ): Promise<Result> {
   const agreed = new Set<string>()
+  const lookups = rememberedLookups(db, true)
   for (;;) {
     const later: (() => unknown)[] = []
     const outside: Outside = {
@@ -56,15 +59,22 @@ export async function withOutside<Result>(
         later.push(() => post(settings, call).catch((error: unknown) => onFailure((error as Error).message)))
       },
       remind(outbox, to, text) {
-        const phones = outbox === 'app' ? { phones: pushIdsOf(db, to) } : {}
-        later.push(() => writeOutbox(settings, outbox, { to, text, ...phones }, now))
+        later.push(() => {
+          const phones = outbox === 'app' ? { phones: pushIdsOf(db, to) } : {}
+          writeOutbox(settings, outbox, { to, text, ...phones }, now)
+        })
       },
     }
     try {
-      const result = db.transaction(() => work({ person: user.code, now, outside }))
-      for (const each of later) each()
+      const result = db.transaction(() => work({ person: user.code, now, outside, lookups }))
+      // Thousands may have to be reminded.
+      await eachInPieces(later, (each) => void each())
       return result
     } catch (error) {
+      if (error instanceof Pause) {
+        await yieldToOthers()
+        continue
+      }
       if (!(error instanceof Unanswered)) throw error
       await postOnce(settings, error.call)
       agreed.add(JSON.stringify(error.call))

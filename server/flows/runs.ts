@@ -1,24 +1,23 @@
-import { createHash } from 'node:crypto'
 import { shortened } from '../../common/shortened'
 import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
-import type { Db } from '../core/database'
+import type { Db, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
 import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { noteAction } from '../records/log'
-import { checkShown, readHead, readRecord, setState, settledStates } from '../records/store'
+import { checkShown, readHead, setState, settledStates } from '../records/store'
 import { noteTasks } from '../rights/task-access'
-import { approversOf, valuesOf } from './approvers'
 import * as engine from './engine'
 import type { FlowInstance, Outcome, Task } from './engine'
-import { act } from './automatic'
 import { checkFlow } from './check'
-import { nodeName, type Flow } from './flow'
-import { recordMeets } from './matching'
+import type { Flow } from './flow'
+import type { Lookups } from './lookups'
 import { sendNotifications } from './notifications'
 import type { Outside } from './outside'
+import { mostTasks, tooManyTasks } from './route'
+import { worldOf } from './world'
 
 export interface Run {
   id: number
@@ -38,6 +37,8 @@ export interface Actor {
   now: Date
   /** The way to other servers and to people's phones, where there is one. */
   outside?: Outside
+  /** Shared by all that they do at once. */
+  lookups?: Lookups
 }
 
 export interface Submission {
@@ -48,46 +49,54 @@ export interface Submission {
   stamp?: string
 }
 
-export function publishFlow(db: Db, model: DataModel, flow: Flow, now: Date): void {
+export const publishFlow = (db: Db, model: DataModel, flow: Flow, now: Date): void =>
+  storeFlow(db, model, checkFlow(db, flow, model), now)
+
+/** For a flow that has been checked. */
+export function storeFlow(db: Db, model: DataModel, flow: Flow, now: Date): void {
   db.run(
     'insert into flows (model, graph, published) values (?, ?, ?)',
     model.code,
-    JSON.stringify(checkFlow(db, flow, model)),
+    JSON.stringify(flow),
     timeOf(now),
   )
 }
 
-export function submit(
+export function submit(db: Db, model: DataModel, submission: Submission, actor: Actor): void {
+  db.transaction(() => {
+    change(db, beginRun(db, model, submission, actor), actor, '提交', engine.start)
+  })
+}
+
+/** A way on which the record has not set out yet. */
+export function beginRun(
   db: Db,
   model: DataModel,
   { key, form, urgent, stamp = '' }: Submission,
-  actor: Actor,
-): void {
-  const { person, now } = actor
+  { person, now }: Actor,
+): Run {
   if (!model.flow) refuse(`${model.title}不需要审批`)
-  db.transaction(() => {
-    const stored = readHead(db, model, key) ?? refuse(`这张${model.title}已被删除`)
-    if (settledStates.includes(String(stored.cstate))) {
-      refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能再提交`)
-    }
-    checkShown(db, stored, stamp, person)
-    const flow =
-      db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
-      refuse(`${model.title}还没有发布审批流程`)
-    const { id } = db.run(
-      `insert into flow_runs (flow, model, record_key, title, form, submitter, submitted, urgent)
-       values (?, ?, ?, ?, ?, ?, ?, ?)`,
-      flow.id,
-      model.code,
-      key,
-      `${model.title} ${shortened(String(stored[model.key]), 80)}`,
-      form,
-      person,
-      timeOf(now),
-      Number(urgent),
-    )
-    change(db, findRun(db, String(id)), actor, '提交', engine.start)
-  })
+  const stored = readHead(db, model, key) ?? refuse(`这张${model.title}已被删除`)
+  if (settledStates.includes(String(stored.cstate))) {
+    refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能再提交`)
+  }
+  checkShown(db, stored, stamp, person)
+  const flow =
+    db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
+    refuse(`${model.title}还没有发布审批流程`)
+  const { id } = db.run(
+    `insert into flow_runs (flow, model, record_key, title, form, submitter, submitted, urgent)
+     values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    flow.id,
+    model.code,
+    key,
+    `${model.title} ${shortened(String(stored[model.key]), 80)}`,
+    form,
+    person,
+    timeOf(now),
+    Number(urgent),
+  )
+  return findRun(db, String(id))
 }
 
 export function withdraw(db: Db, model: DataModel, key: string, actor: Actor, isAdmin = false): void {
@@ -157,46 +166,29 @@ const endStates: Record<Exclude<Result, 'running'>, string> = {
 export function change(
   db: Db,
   run: Run,
-  { person, now, outside }: Actor,
+  { person, now, outside, lookups }: Actor,
   event: string,
   happen: (instance: FlowInstance) => Result,
 ): Result {
-  const model = findModel(db, run.model)
-  const submission = { model, key: run.record_key, person: run.submitter, now }
   const instance: FlowInstance = {
     flow: flowOf(db, run),
-    tasks: tasksOf(db, run),
+    tasks: storedTasks(db, run),
     time: timeOf(now),
-    world: {
-      meets: (condition) => recordMeets(db, model, run.record_key, condition, valuesOf(db, submission)),
-      peopleAt(node) {
-        const { prop, data = {} } = node.meta
-        if (prop === 'auto') return [[run.submitter]]
-        const lists = approversOf(db, data, submission)
-        // Whoever answers to nobody needs no superior's approval, and copies may find nobody.
-        if (!lists.length || lists.some((people) => people.length) || prop === 'cc') return lists
-        return refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
-      },
-      act: (node) => act(db, node, run, { outside, now }),
-      content: () => contentOf(db, model, run.record_key),
-      nameOf: (code) => personName(db, code),
-    },
+    world: worldOf(db, run, { now, outside, lookups }),
   }
+  const before = new Map(instance.tasks.map((task) => [task.id, { ...task }]))
   const known = new Set(instance.tasks.filter(({ ready }) => ready).map(({ id }) => id))
   const seen = new Set(instance.tasks.filter(({ arrived }) => arrived).map(({ id }) => id))
   const notices = new Set(instance.tasks.filter(({ kind, arrived }) => kind === 'notice' && arrived))
 
   const result = happen(instance)
   if (result !== 'running') engine.finish(instance)
-  storeTasks(db, run, instance.tasks)
+  if (instance.tasks.length > Math.max(mostTasks, before.size)) refuse(tooManyTasks)
+  storeTasks(db, run, instance.tasks, before)
   log(db, run, instance.time, `${personName(db, person)}${event}`)
   noteAction(db, { model: run.model, key: run.record_key, kind: 'flow', text: event, person, now })
   if (result === 'passed') log(db, run, instance.time, '审批通过')
-  const isBegun = instance.tasks.some(({ kind, done }) => kind !== 'notice' && done)
-  setState(db, model, run.record_key, {
-    cversion: String(run.id),
-    cstate: result === 'running' ? (isBegun ? '审批中' : '提交') : endStates[result],
-  })
+  noteState(db, run, result, instance.tasks)
   if (result !== 'running') db.run('update flow_runs set running = 0 where id = ?', run.id)
 
   // Nobody is reminded of what does not wait for them any more.
@@ -213,17 +205,6 @@ export function change(
   const { flow } = instance
   sendNotifications(db, { run, flow, result, newTasks, now, person, memo: decided?.memo ?? '', outside })
   return result
-}
-
-/** Approvals write their state into the head, which is no content. */
-function contentOf(db: Db, model: DataModel, key: string): string {
-  const { head = {}, bodies = {} } = readRecord(db, model, key) ?? {}
-  const values = [model.fields.map(({ name }) => head[name]), bodies]
-  return createHash('sha256').update(JSON.stringify(values)).digest('base64')
-}
-
-export function tasksOf(db: Db, run: Run): Task[] {
-  return db.all<Task>('select * from flow_tasks where run = ? order by grade, id', run.id)
 }
 
 const columns = [
@@ -247,30 +228,74 @@ const columns = [
   'done',
 ] as const satisfies (keyof Task)[]
 
-/** Tasks keep their keys, because attachments hang on them. */
-function storeTasks(db: Db, run: Run, tasks: Task[]): void {
-  const kept = tasks.flatMap(({ id }) => id ?? [])
-  db.run(
-    'delete from flow_tasks where run = ? and id not in (select value from json_each(?))',
+/** Writes into the record how far it is. */
+export function noteState(db: Db, run: Run, result: Result, tasks: Task[]): void {
+  const isBegun = tasks.some(({ kind, done }) => kind !== 'notice' && done)
+  setState(db, findModel(db, run.model), run.record_key, {
+    cversion: String(run.id),
+    cstate: result === 'running' ? (isBegun ? '审批中' : '提交') : endStates[result],
+  })
+}
+
+/** With how its person was urged, as only people want to know. */
+export type ToldTask = Task & { urged?: string; urge_memo?: string }
+
+export const tasksOf = (db: Db, run: Run): ToldTask[] =>
+  readTasks(db, run, [...columns, 'urged', 'urge_memo'])
+
+/** Pictures are large, and no decision depends on them: their beginning tells that there is one. */
+const storedTasks = (db: Db, run: Run): Task[] =>
+  readTasks(db, run, columns, { signature: 'substr(signature, 1, 9)' })
+
+/** As one text: a run may have thousands of tasks, and the driver takes ten times as long for as many rows. */
+function readTasks<Found extends Task>(
+  db: Db,
+  run: Run,
+  names: readonly (keyof Found & string)[],
+  sources: Partial<Record<string, string>> = {},
+): Found[] {
+  const values = ['id', ...names.map((name) => sources[name] ?? name)]
+  const found = db.one<{ tasks: string }>(
+    `select json_group_array(json_array(${values.join(', ')})) as tasks
+     from (select * from flow_tasks where run = ? order by grade, id)`,
     run.id,
-    JSON.stringify(kept),
   )
+  const rows = JSON.parse(found?.tasks ?? '[]') as [number, ...SqlValue[]][]
+  return rows.map(([id, ...row]) => {
+    const task: Record<string, SqlValue> = { id }
+    names.forEach((name, at) => (task[name] = row[at] ?? null))
+    return task as unknown as Found
+  })
+}
+
+const insertion = `insert into flow_tasks (run, ${columns.join(', ')}) values (?, ${columns.map(() => '?').join(', ')})`
+
+/** Writes what differs from before. Tasks keep their keys, because attachments hang on them. */
+function storeTasks(db: Db, run: Run, tasks: Task[], before: ReadonlyMap<Task['id'], Task>): void {
+  const gone = new Set(before.keys())
+  for (const task of tasks) gone.delete(task.id)
+  if (gone.size)
+    db.run('delete from flow_tasks where id in (select value from json_each(?))', JSON.stringify([...gone]))
+  /** Tasks to which the same happens, such as those that nobody needs any more. */
+  const changes = new Map<string, { names: string[]; values: SqlValue[]; ids: number[] }>()
   for (const task of tasks) {
-    const values = columns.map((name) => task[name])
-    if (task.id) {
-      db.run(
-        `update flow_tasks set ${columns.map((name) => `${name} = ?`).join(', ')} where id = ?`,
-        ...values,
-        task.id,
-      )
-    } else {
-      const marks = columns.map(() => '?').join(', ')
-      task.id = db.run(
-        `insert into flow_tasks (run, ${columns.join(', ')}) values (?, ${marks})`,
-        run.id,
-        ...values,
-      ).id
+    const stored = before.get(task.id)
+    if (!task.id || !stored) {
+      task.id = db.run(insertion, run.id, ...columns.map((name) => task[name])).id
+      continue
     }
+    const names = columns.filter((name) => task[name] !== stored[name])
+    if (!names.length) continue
+    const values = names.map((name) => task[name])
+    const change = JSON.stringify([names, values])
+    const same = changes.get(change) ?? { names, values, ids: [] }
+    same.ids.push(task.id)
+    changes.set(change, same)
+  }
+  for (const { names, values, ids } of changes.values()) {
+    const sets = names.map((name) => `${name} = ?`).join(', ')
+    const which = 'id in (select value from json_each(?))'
+    db.run(`update flow_tasks set ${sets} where ${which}`, ...values, JSON.stringify(ids))
   }
   noteTasks(db, run.id)
 }

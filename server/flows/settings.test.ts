@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { readFileSync } from 'node:fs'
-import { afterAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import type { ApproverEntry, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
 import { outboxFile } from '../outside/outbox'
@@ -242,6 +242,23 @@ it.each<[string, Node]>([
   const message = await publish(flowOf({ ...node, desc: '复核' }))
   expect(message).toContain('复核')
   expect(message).toContain(reason)
+})
+
+it('a flow has a largest size, and so has a step', async () => {
+  expect(await publish(flowOf(...Array.from({ length: 299 }, () => ({}))))).toContain('最多 300 个节点')
+  db.run(
+    `insert into people (code, name, department, position, password)
+     select 'crowd' || value, '', (select department from people limit 1), 'crowd', ''
+     from json_each(?)`,
+    JSON.stringify(Array.from({ length: 501 }, (_, index) => index)),
+  )
+  onTestFinished(() => void db.run("delete from people where position = 'crowd'"))
+  const crowd = { pertype: '3', veryrole: [{ cposcode: 'crowd' }] }
+  expect(await publish(flowOf(crowd))).toContain('有 501 人，最多 500 人')
+  expect(await publish(flowOf({ ...crowd, prop: 'cc' }))).toBe('')
+  // Only a record tells whom a condition finds.
+  expect(await publish(flowOf({ pertype: '6', cond: "cposition = 'crowd'" }))).toBe('')
+  expect((await commit()).msg).toContain('有 501 人，最多 500 人')
 })
 
 it('a copy finds nobody and is passed over, reminders go out, and required fields are asked for', async () => {

@@ -2,9 +2,9 @@ import type { Condition } from '../../common/condition/parse'
 import type { Test } from '../../common/condition/tests'
 import { shortened } from '../../common/shortened'
 import { whereOf, type Fields } from '../company/where'
-import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import type { HeldValues } from './held-values'
+import type { Lookups } from './lookups'
 
 const columns = ['code', 'name', 'other']
 const heldFields: Fields = new Map(columns.map((name) => [name, { name, title: name, type: 'text' }]))
@@ -14,7 +14,7 @@ const heldFields: Fields = new Map(columns.map((name) => [name, { name, title: n
  * written as it is stored means only itself.
  */
 export function storedConstants(
-  db: Db,
+  db: Lookups,
   { rows }: HeldValues,
   value: string,
   comparison: '=' | 'like',
@@ -31,7 +31,7 @@ export function storedConstants(
 }
 
 /** The one that is meant; several are joined by ",". Nothing when the field can't hold it. */
-export function storedConstant(db: Db, held: HeldValues, text: string): string | undefined {
+export function storedConstant(db: Lookups, held: HeldValues, text: string): string | undefined {
   const [code, ...others] = storedConstants(db, held, text, '=')
   // Two people may have one name: then only their codes tell them apart.
   if (others.length) refuse(`有多个“${shortened(text)}”，请填写编码`)
@@ -41,7 +41,7 @@ export function storedConstant(db: Db, held: HeldValues, text: string): string |
 }
 
 /** The test by what records hold. Whoever has one of several equal names is meant as well as the others. */
-export function storedTest(db: Db, held: HeldValues | undefined, test: Test): Condition {
+export function storedTest(db: Lookups, held: HeldValues | undefined, test: Test): Condition {
   if (!held) return test
   const { field } = test
   const stored = (value: string) => {
