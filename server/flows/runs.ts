@@ -139,14 +139,16 @@ export function findTask(db: Db, run: Run, node: string, person: string): Task {
   return task ?? refuse(missingText(db, run, node, person))
 }
 
-/** Two people look at one task, or one person in two windows: the later one reads who was first. */
+/** Two people look at one task, or one person in two windows: the later one reads who was first, and everybody what they did themselves. */
 function missingText(db: Db, run: Run, node: string, person: string): string {
   const isAsked = db.one('select 1 from flow_tasks where run = ? and person = ?', run.id, person)
   const last = db.one<{ name: string; state: string }>(
     `select name, state from flow_tasks join people on code = person
-     where run = ? and node = ? and done <> '' order by done desc, id desc limit 1`,
+     where run = ? and node = ? and done <> ''
+     order by state = '撤销' desc, person = ? desc, done desc, id desc limit 1`,
     run.id,
     node,
+    person,
   )
   if (last?.state === '撤销') return `${run.title}的提交已被撤销`
   if (isAsked && last) return `${run.title}的这一步已由${last.name}处理：${last.state}`
