@@ -94,7 +94,8 @@ export async function link(start: Locator, end: Locator): Promise<void> {
 /** Writes a stroke into the signature pad of an approval card. `meanwhile` happens before it is taken over. */
 export async function sign(form: Page | FrameLocator, meanwhile?: () => Promise<void>): Promise<void> {
   await button(form, '签名').click()
-  const pad = form.getByLabel('在此手写签名')
+  // It takes strokes as soon as it has its size.
+  const pad = form.getByLabel('在此手写签名').and(form.locator('[style]'))
   await pad.hover({ position: { x: 100, y: 100 } })
   await pad.page().mouse.down()
   for (const x of [150, 200, 250]) await pad.hover({ position: { x, y: 100 + (x % 100) } })
