@@ -1,6 +1,6 @@
 // A process of the query pool: reads rows and nothing else. Plain JavaScript, so that it starts without the compiler.
 import { pathToFileURL } from 'node:url'
-import { isMainThread, Worker, workerData } from 'node:worker_threads'
+import { endWithServer } from './end-with-server.mjs'
 
 /** @import { SqlValue } from './database' */
 /** @import { FilledTable, RunnerJob, RunnerMessage } from './query-pool' */
@@ -8,23 +8,14 @@ import { isMainThread, Worker, workerData } from 'node:worker_threads'
 /** In characters: the server takes in one batch at a time, between other requests. */
 const batchSize = 200_000
 
-if (isMainThread) await serve(process.argv[2] ?? '', Number(process.argv[3]))
-else endWithServer(workerData)
-
-/**
- * In a thread of its own: a query that never ends keeps the main one from noticing that the server was killed.
- * @param {number} server
- */
-function endWithServer(server) {
-  setInterval(() => process.ppid === server || process.kill(process.pid, 'SIGKILL'), 250)
-}
+await serve(process.argv[2] ?? '', Number(process.argv[3]))
 
 /**
  * @param {string} file
  * @param {number} server
  */
 async function serve(file, server) {
-  new Worker(new URL(import.meta.url), { workerData: server }).unref()
+  endWithServer(server)
   const { default: Database } = await import('libsql')
   // The option `readonly` has no effect in this library.
   const open = (/** @type {string} */ file) =>

@@ -2,6 +2,7 @@
 import { constants, setPriority } from 'node:os'
 import { pathToFileURL } from 'node:url'
 import Database from 'libsql'
+import { endWithServer } from '../core/end-with-server.mjs'
 
 const [file = '', before = ''] = process.argv.slice(2)
 /** Files are named by their id, alone or within an address, or by the key that they are filed under. */
@@ -11,6 +12,7 @@ const most = 10_000
 /** A function takes no more. */
 const mostColumns = 100
 
+endWithServer()
 setPriority(constants.priority.PRIORITY_LOW)
 const db = new Database(`${pathToFileURL(file).href}?mode=ro`, { timeout: 5000 })
 // One moment for all tables: what is a draft now may be a record before its table is read.

@@ -41,7 +41,8 @@ const longestWait = 20_000
 
 /**
  * Runs work that may ask other servers. Transactions can't wait: at a question the work is undone, the question asked,
- * and the work run again with its answer. It makes way for others in the same manner when it looks much up. Whatever nobody waits for goes out when the work is stored.
+ * and the work run again with its answer. It makes way for others in the same manner when it looks much up. Whatever
+ * nobody waits for goes out when the work is stored.
  */
 export async function withOutside<Result>(
   { db, settings, now, user }: CallContext,

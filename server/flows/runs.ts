@@ -139,7 +139,7 @@ export function findTask(db: Db, run: Run, node: string, person: string): Task {
   return task ?? refuse(missingText(db, run, node, person))
 }
 
-/** Two people look at one task, or one person in two windows: the later one reads who was first, and everybody what they did themselves. */
+/** Two people look at one task, or one person in two windows: the later one reads what they did, or who was first. */
 function missingText(db: Db, run: Run, node: string, person: string): string {
   const isAsked = db.one('select 1 from flow_tasks where run = ? and person = ?', run.id, person)
   const last = db.one<{ name: string; state: string }>(

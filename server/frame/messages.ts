@@ -35,7 +35,7 @@ export function receiveMessages(db: Db, person: string, now: Date): void {
   remind(db, person, now)
 }
 
-/** The newest that have not been shown yet. Earlier ones count as shown, or they would come up later as if they were new. */
+/** The newest that have not been shown yet. Earlier ones count as shown: later they would pass for new. */
 function notificationsFor(db: Db, person: string): Message[] {
   const found = db.all<Message & { created: string }>(
     `select id, title, substr(body, 1, ?) as msg, created from web_messages

@@ -1,5 +1,5 @@
 /** The process that `mail-process.ts` starts: gets one task after the other and answers each. */
-import { Worker } from 'node:worker_threads'
+import { endWithServer } from '../core/end-with-server.mjs'
 import { Refused } from '../core/refusal'
 import { composeMail } from './composer'
 import { deliver, testSending } from './delivery'
@@ -21,10 +21,7 @@ const works = {
 
 export type Works = typeof works
 
-// A thread of its own also ends a process that is busy, or kept awake by a connection, when there is no server any more.
-const endWithServer =
-  'const server = process.ppid; setInterval(() => process.ppid === server || process.kill(process.pid, "SIGKILL"), 250)'
-new Worker(endWithServer, { eval: true, execArgv: [] }).unref()
+endWithServer()
 process.on('disconnect', () => process.exit())
 
 let current: Task | undefined
