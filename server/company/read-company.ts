@@ -11,7 +11,7 @@ import { checkModel } from './tables'
 const readJson = <Content>(...path: string[]) => JSON.parse(readFileSync(join(...path), 'utf8')) as Content
 
 /** The data models that every company has, because the server itself works with them. */
-const ownModels = fileURLToPath(new URL('models', import.meta.url))
+const ownModels = fileURLToPath(new URL('standard/models', import.meta.url))
 
 /** Reads a company from its folder, and finds what is wrong in its models and lists. */
 export function readCompany(folder: string): CompanyFiles {

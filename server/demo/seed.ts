@@ -196,7 +196,9 @@ function seedMessages(db: Db, now: Date): void {
  */
 export function seedTranslations(
   db: Db,
-  languages = readDemoFile<Language[]>('company/translations.json'),
+  languages = ['../company/standard/company', 'company'].flatMap((folder) =>
+    readDemoFile<Language[]>(`${folder}/translations.json`),
+  ),
 ): void {
   for (const { lang, name, texts } of languages) {
     db.run("insert into languages (lang, name, version) values (?, ?, '') on conflict do nothing", lang, name)

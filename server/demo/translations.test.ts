@@ -9,7 +9,7 @@ interface Language {
 }
 
 it('translates every fixed text that the clients look up', () => {
-  const table = readFileSync('server/demo/company/translations.json', 'utf8')
+  const table = readFileSync('server/company/standard/company/translations.json', 'utf8')
   const texts = ['web', 'shell'].flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' })
       .filter((path) => /(?<!\.test)\.(ts|vue)$/.test(path))
