@@ -6,7 +6,7 @@ import { operationAddress, signOnAddress, type Edition } from '../common/address
 import { travelsPlain, type Params } from '../common/operations'
 import type { OpReply } from '../common/reply'
 import { operation, required, text, type Right } from './core/operation'
-import { prepareCompany } from './demo/prepare'
+import { prepareCompany } from './setup/prepare'
 import { operations } from './operations'
 import { startTestServer } from './testing'
 

@@ -7,10 +7,8 @@ import { storedEncodingKey } from './core/encoding-key'
 import { lockFolder } from './core/folder-lock'
 import { readSettings } from './core/settings'
 import { StartFailure } from './core/start-failure'
-import { demoCompany } from './demo'
-import { fillConnections } from './demo/connections'
-import { fillMails } from './demo/mails'
-import { prepareCompany } from './demo/prepare'
+import { companyIn } from './setup/company-in'
+import { prepareCompany } from './setup/prepare'
 import { keepRemovingOrphans } from './files/orphans'
 import { indexFileFields } from './files/record-files'
 import { outboxFile } from './outside/outbox'
@@ -32,18 +30,20 @@ try {
 
 async function start(): Promise<void> {
   const settings = readSettings(process.env)
+  const company = settings.companyFolder
+    ? companyIn(settings.companyFolder)
+    : (await import('./demo')).demoCompany
   // Before the first date: databases and the processes that read for this one take it over too.
-  const timeZone = settings.timeZone || demoCompany.timeZone
+  const timeZone = settings.timeZone || company.timeZone
   if (timeZone) process.env.TZ = timeZone
   lockFolder(settings.dataFolder, settings.port)
-  const db = openCompany(settings.dataFolder, demoCompany)
+  const db = openCompany(settings.dataFolder, company)
   noteEarlierTasks(db)
-  const madePassword = await prepareCompany(db, settings.demoPassword, new Date())
+  const made = await prepareCompany(db, settings.demoPassword, new Date())
   indexFileFields(db)
   // Said at once: should the start fail further on, nobody could ever learn it.
-  if (madePassword) console.info(`演示用户的密码：${madePassword}（只显示这一次）`)
-  await fillMails(db, settings.dataFolder, new Date())
-  fillConnections(settings.dataFolder)
+  if (made) console.info(`${made.people.join('、')} 的密码：${made.password}（只显示这一次）`)
+  await company.fillFolder?.(db, settings.dataFolder, new Date())
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
   const app = createApp({ ...settings, encodingKey }, db)
   app.addHook('onClose', keepRemovingOrphans(db, settings.dataFolder))
@@ -61,7 +61,7 @@ async function start(): Promise<void> {
   const address = `http://${host}:${settings.pagePort}`
   console.info(`打开 ${address}/zolva/go.htm#/login （手机请用 #/app）`)
   console.info(`手机应用 ${address}/shell/`)
-  console.info(`演示用户：${somePeople(db)}${madePassword ? '' : `；密码${password}`}`)
+  console.info(`演示用户：${somePeople(db)}${made ? '' : `；密码${password}`}`)
   console.info(`公司时区 ${Intl.DateTimeFormat().resolvedOptions().timeZone}，现在是 ${timeOf(new Date())}`)
   console.info(`短信验证码写入 ${outboxFile(settings, 'sms')}`)
 }

@@ -25,11 +25,11 @@ create table people (
   email text not null default '',
   rights text not null default 'user', -- joined by ","
   lang text not null default '',
-  kind text not null default 'inner', -- "outer": works for a partner of the company
+  kind text not null default 'inner', -- "outer": works for a partner of the company; "gone": no more there
   sms_check integer not null default 0, -- 1: signs in with a code sent to the mobile number
-  password text not null, -- hashed
+  password text not null, -- hashed; empty: gets the first one at the next start
   must_change integer not null default 0, -- 1: chooses a new password before the next session
-  demo_password integer not null default 1 -- 1 until its owner changes it
+  demo_password integer not null default 1 -- 1 until its owner changes the first one
 );
 
 -- Where people may work beside the company of their department.

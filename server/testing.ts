@@ -7,8 +7,8 @@ import { openCompany } from './company/company'
 import { startSession } from './core/sessions'
 import { readSettings } from './core/settings'
 import { demoCompany } from './demo'
-import { seedDemoCompany } from './demo/seed'
 import { operations } from './operations'
+import { takeCompany } from './setup/prepare'
 
 /** A server of its own for a test file, with the demo company in a temporary folder. */
 export function startTestServer(env: NodeJS.ProcessEnv = {}, options: AppOptions = {}) {
@@ -19,7 +19,7 @@ export function startTestServer(env: NodeJS.ProcessEnv = {}, options: AppOptions
     ...env,
   })
   const db = openCompany(folder, demoCompany)
-  seedDemoCompany(db, { passwordHash: 'none', now: new Date(), orders: 300 })
+  takeCompany(db, new Date(), 300)
   const app = createApp(settings, db, options)
   const cipher = createCipher(settings.encodingKey)
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, test } from 'vitest'
-import { prepareCompany } from '../demo/prepare'
+import { prepareCompany } from '../setup/prepare'
 import { outboxFile } from '../outside/outbox'
 import { startTestServer } from '../testing'
 

@@ -133,7 +133,7 @@ function checkCode({ db, now, cookie }: Context, person: string, typed: string):
 
 function findPerson({ db }: Context, code: string): Person {
   const found = db.one<Person>(
-    'select code, kind, mobile, sms_check, must_change from people where code = ?',
+    "select code, kind, mobile, sms_check, must_change from people where code = ? and kind <> 'gone'",
     code,
   )
   return found ?? refuse('用户名或密码错误')

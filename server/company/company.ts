@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
 import type { Tag } from '../../common/wire/form'
 import type { PublicFunction, Tile } from '../../common/wire/frame'
-import { openDatabase, type Db } from '../core/database'
+import { openDatabase, type Db, type SqlValue } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
 import type { Access } from './access'
+import type { CompanyFolder } from './folder'
 import type { DataModel } from './model'
 import type { Sources } from './source'
 import { sortingIndexes, tableSql } from './tables'
@@ -13,8 +14,10 @@ export type Company = CompanyFiles & CompanyCode
 
 /** What the files of its folder tell: see `read-company.ts`. Nobody changes it on the server. */
 export interface CompanyFiles {
-  /** Where its files lie, for those that are sent as they are. */
-  folder: string
+  folder: CompanyFolder
+  staff: Staff
+  menu: MenuEntry[]
+  languages: Language[]
   models: ReadonlyMap<string, DataModel>
   lists: Sources
   /** Reference types: the lists that fields of records are filled from. */
@@ -33,10 +36,16 @@ export interface CompanyFiles {
   samples: Samples
 }
 
-/** What forms, formulas and flows may have the server do for this company alone. */
+/** What the server does for this company alone. */
 export interface CompanyCode {
   /** Where it works, when that is not where the server stands. */
   timeZone?: string
+  /** The records that each model begins with. */
+  rows: ReadonlyMap<string, RowSource>
+  /** Whatever else it begins with, when its tables have just been filled. */
+  begin?(db: Db, now: Date): void
+  /** What its data folder holds beside the database. Each start asks for it. */
+  fillFolder?(db: Db, dataFolder: string, now: Date): Promise<void>
   /** By the code under which forms and scripts ask for it. */
   actions: ReadonlyMap<string, ServerAction>
   /** By "class name.method". */
@@ -44,6 +53,65 @@ export interface CompanyCode {
   /** What automatic nodes of approval flows do, by assembly and class. A refusal stops the flow. */
   flowComponents: ReadonlyMap<string, (call: FlowComponentCall) => void>
 }
+
+/** Who works there. Codes name departments and people to each other. */
+export interface Staff {
+  companies: { code: string; name: string; head?: string }[]
+  departments: Department[]
+  /** Names of positions, by the codes that people have. */
+  positions: Record<string, string>
+  people: Person[]
+}
+
+export interface Department {
+  code: string
+  name: string
+  parent?: string
+  /** The first company without it. */
+  company?: string
+  head?: string
+  leader?: string
+}
+
+export interface Person {
+  code: string
+  name: string
+  /** The first department without it. */
+  department?: string
+  /** A code of `positions`, or the position itself. */
+  position?: string
+  rights?: string
+  kind?: 'inner' | 'outer'
+  mobile?: string
+  email?: string
+  otherCompanies?: string[]
+  confirmsBySms?: boolean
+  mustChangePassword?: boolean
+}
+
+export interface MenuEntry {
+  code: string
+  name: string
+  page?: string
+  openType?: 'inner' | 'newwin'
+  /** Those of the entry above without them. */
+  rights?: string
+  icon?: string
+  workItem?: boolean
+  items?: MenuEntry[]
+}
+
+export interface Language {
+  lang: string
+  name: string
+  texts: Record<string, string>
+}
+
+/** A record to begin with: a value for each field, the rows of each body, and its own key where others name it. */
+export type StartRow = { [name: string]: SqlValue | StartRow[] }
+
+/** Rows that are made up can be any number. */
+export type RowSource = (count?: number) => StartRow[]
 
 /** A picture whose parts lead somewhere: what a click does is up to the page that shows it. */
 export interface ImageMenu {

@@ -1,65 +1,106 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { join, relative, sep } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import type { Tag } from '../../common/wire/form'
-import type { PublicFunction } from '../../common/wire/frame'
-import type { CompanyFiles, DocumentTemplate, ImageMenu } from './company'
+import type { PublicFunction, Tile } from '../../common/wire/frame'
+import type {
+  CompanyFiles,
+  Connection,
+  Department,
+  DocumentTemplate,
+  ImageMenu,
+  Language,
+  MenuEntry,
+  Person,
+  Samples,
+  Staff,
+} from './company'
+import type { Check } from './checks'
+import { companyFolder, type CompanyFolder } from './folder'
 import { withShortNames, type DataModel } from './model'
+import * as shapes from './shapes'
 import { sourceOf, type SourceFile } from './source'
-import { checkModel } from './tables'
+import { checkCodes, checkStaff } from './staff'
+import { checkBodies, checkModel, checkReferences } from './tables'
 
-const readJson = <Content>(...path: string[]) => JSON.parse(readFileSync(join(...path), 'utf8')) as Content
+/** Reads a company from its folder, and finds what is wrong in the files that it writes itself. */
+export function readCompany(path: string): CompanyFiles {
+  const folder = companyFolder(path)
+  const readOr = <Content>(file: string, otherwise: Content, check?: Check) =>
+    folder.find(file) ? folder.read<Content>(file, check) : otherwise
 
-/** The data models that every company has, because the server itself works with them. */
-const ownModels = fileURLToPath(new URL('standard/models', import.meta.url))
-
-/** Reads a company from its folder, and finds what is wrong in its models and lists. */
-export function readCompany(folder: string): CompanyFiles {
-  const read = <Content>(path: string) => readJson<Content>(folder, path)
-
-  /** Every file of a subfolder, by its name. */
-  const readAll = <Content>(subfolder: string) =>
-    filesBelow(join(folder, subfolder))
+  /** Makes something of every file of a subfolder, by its name. */
+  function readAll<Content, Made = Content>(
+    subfolder: string,
+    check?: Check,
+    make = (content: Content, _name: string): Made => content as unknown as Made,
+  ): [string, Made][] {
+    return folder
+      .filesIn(subfolder)
       .filter((file) => file.endsWith('.json'))
-      .map((file) => [file.replace(/\.json$/, ''), read<Content>(`${subfolder}/${file}`)] as const)
+      .map((file) => {
+        const name = file.slice(subfolder.length + 1, -'.json'.length)
+        return [name, folder.within(file, () => make(folder.read<Content>(file, check), name))]
+      })
+  }
 
   const models = new Map(
-    [
-      ...filesBelow(ownModels).map((file) => readJson<DataModel>(ownModels, file)),
-      ...filesBelow(join(folder, 'models'))
-        .filter((file) => file.endsWith('/model.json'))
-        .map((file) => read<DataModel>(`models/${file}`)),
-    ]
-      .map((model) => [model.code, withShortNames(checkModel(model))] as const)
-      .sort(([one], [other]) => (one < other ? -1 : 1)),
+    readAll('models', shapes.modelFile, (model: Omit<DataModel, 'code'>, code) =>
+      withShortNames(checkModel({ ...model, code })),
+    ),
   )
-  const readSources = (subfolder: string, defaults: Partial<SourceFile> = {}) =>
+  const readSources = (subfolder: string, defaultRights: (name: string) => SourceFile['rights']) =>
     new Map(
-      readAll<SourceFile>(subfolder).map(([name, file]) => [
-        name,
-        sourceOf(name, { ...defaults, ...file }, models),
-      ]),
+      readAll(subfolder, shapes.sourceFile, (file: SourceFile, name) =>
+        sourceOf(name, { rights: defaultRights(name), ...file }, models),
+      ),
     )
+  const refers = readSources('refers', (name) => ({ form: `form_refer_${name}` }))
+  for (const model of models.values()) {
+    folder.within(`models/${model.code}.json`, () => {
+      checkReferences(model, refers)
+      checkBodies(model, models)
+    })
+  }
 
   return {
     folder,
+    staff: readStaff(folder),
+    menu: readMenu(folder),
+    languages: folder.readBoth<Language[]>('company/translations.json', shapes.translationsFile).flat(),
     models,
-    lists: readSources('lists', { rights: 'user' }),
-    refers: readSources('refers'),
-    mobileMenu: read('company/mobile-menu.json'),
+    lists: readSources('lists', () => 'user'),
+    refers,
+    mobileMenu: folder.readBoth<Tile[]>('company/mobile-menu.json', shapes.mobileMenuFile).flat(),
     imageMenus: new Map(readAll<ImageMenu>('image-menus')),
     functions: readAll<PublicFunction>('functions').map(([, content]) => content),
-    tags: new Map(Object.entries(read<Record<string, Tag[]>>('company/tags.json'))),
-    documents: filesBelow(join(folder, 'documents')),
+    tags: new Map(Object.entries(readOr<Record<string, Tag[]>>('company/tags.json', {}))),
+    documents: folder.filesIn('documents').map((file) => file.replace(/^documents\//, '')),
     documentTemplates: new Map(
-      Object.entries(read<Record<string, DocumentTemplate>>('documents/templates.json')),
+      Object.entries(readOr<Record<string, DocumentTemplate>>('documents/templates.json', {})),
     ),
-    connections: read('connections/connections.json'),
-    samples: read('samples.json'),
+    connections: readOr<Connection[]>('connections/connections.json', []),
+    samples: folder.read<Samples>('samples.json'),
   }
 }
 
-const filesBelow = (folder: string): string[] =>
-  readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map(({ parentPath, name }) => relative(folder, join(parentPath, name)).split(sep).join('/'))
+function readStaff(folder: CompanyFolder): Staff {
+  const staff = {
+    companies: folder.read<Staff['companies']>('company/companies.json', shapes.companiesFile),
+    departments: folder.read<Department[]>('company/departments.json', shapes.departmentsFile),
+    positions: folder.read<Staff['positions']>('company/positions.json', shapes.positionsFile),
+    people: folder.read<Person[]>('company/people.json', shapes.peopleFile),
+  }
+  folder.within('company/people.json', () => {
+    checkStaff(staff)
+  })
+  return staff
+}
+
+/** The company's own functions, and behind them those that every company has, unless its own have their code. */
+function readMenu(folder: CompanyFolder): MenuEntry[] {
+  const file = 'company/menu.json'
+  const [standard = [], own = []] = folder.readBoth<MenuEntry[]>(file, shapes.menuFile)
+  const menu = [...own, ...standard.filter(({ code }) => !own.some((entry) => entry.code === code))]
+  folder.within(file, () => {
+    checkCodes(menu)
+  })
+  return menu
+}

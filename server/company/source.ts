@@ -48,17 +48,18 @@ export function sourceOf(
   definition: SourceFile,
   models: ReadonlyMap<string, DataModel>,
 ): Source {
-  const fault = (text: string) => new Error(`List "${name}": ${text}`)
   const { title, model: code, sql, params = {}, condition = '', sort = [], rights } = definition
   const { identity = 'keyid' } = definition
   const model = code === undefined ? undefined : models.get(code)
+  if (code !== undefined && !model) throw new Error(`there is no data model "${code}" in models/`)
   const rows = sql ? `(${sql.join('\n')})` : model && tableOf(model)
-  if (!rows) throw fault(`there is neither a data model "${code ?? ''}" nor a query`)
+  if (!rows) throw new Error('there is neither a "model" nor "sql"')
   const fields = new Map([
     ...(model ? modelFields(model) : []),
     ...(definition.fields ?? []).map((field): [string, ModelField] => [field.name, field]),
   ])
-  if (!fields.has(identity)) throw fault(`lacks its field "${identity}"`)
+  const stranger = [identity, ...sort.map(({ property }) => property)].find((field) => !fields.has(field))
+  if (stranger !== undefined) throw new Error(`there is no field "${stranger}"`)
   return {
     name,
     title,

@@ -1,7 +1,7 @@
 import type { SqlValue } from '../core/database'
 import { bodyTableOf, identifier, isNumber, recordColumns, rowColumns, tableOf } from './model'
 import type { DataModel, ModelBody, ModelField } from './model'
-import type { Source } from './source'
+import type { Source, Sources } from './source'
 
 const columnTypes: Record<ModelField['type'], string> = {
   text: "text not null default ''",
@@ -22,27 +22,59 @@ export const stateTitles = { cversion: '流程版本', cstate: '审批状态', c
 
 /** Finds what would break tables, forms or references made from a model, and gives the model back. */
 export function checkModel(model: DataModel): DataModel {
-  const fault = (text: string) => new Error(`Data model "${model.code}": ${text}`)
-  const checkFields = (fields: ModelField[], reserved: readonly string[]) => {
-    const names = fields.map((field) => field.name)
-    for (const { name, type, refer } of fields) {
-      if (!identifier.test(name) || reserved.includes(name)) throw fault(`"${name}" is no valid name`)
-      if (!Object.hasOwn(columnTypes, type)) throw fault(`field "${name}" has the unknown type "${type}"`)
-      if (!refer) continue
-      const targets = refer.to.split(',')
-      if (targets.length !== refer.from.split(',').length || targets.some((to) => !names.includes(to))) {
-        throw fault(`the reference of field "${name}" does not match its fields`)
-      }
-    }
-    if (new Set(names).size < names.length) throw fault('a field is named twice')
-  }
-  for (const name of [model.code, ...(model.bodies ?? []).map((body) => body.name)]) {
-    if (!identifier.test(name)) throw fault(`"${name}" is no valid name`)
-  }
-  checkFields(model.fields, [...recordColumns, 'cversion', 'cstate', 'cvery', 'vofileid'])
-  for (const body of model.bodies ?? []) checkFields(body.fields, rowColumns)
-  if (!model.fields.some((field) => field.name === model.key)) throw fault('lacks its key field')
+  const { bodies = [], fields, key, summary = [] } = model
+  for (const name of [model.code, ...bodies.map((body) => body.name)]) checkName(name)
+  checkFields(fields, [...recordColumns, 'cversion', 'cstate', 'cvery', 'vofileid'])
+  for (const body of bodies) checkFields(body.fields, rowColumns)
+  const known = fields.map(({ name }) => name)
+  if (!known.includes(key)) throw new Error(`"key" names no field: "${key}"`)
+  const stranger = summary.find((name) => !known.includes(name))
+  if (stranger !== undefined) throw new Error(`"summary" names no field: "${stranger}"`)
   return model
+}
+
+function checkName(name: string, reserved: readonly string[] = []): void {
+  if (reserved.includes(name)) throw new Error(`the name "${name}" is taken by the server itself`)
+  if (!identifier.test(name))
+    throw new Error(`"${name}" is no valid name: a small letter, then small letters, digits and "_"`)
+}
+
+function checkFields(fields: ModelField[], reserved: readonly string[]): void {
+  const names = fields.map((field) => field.name)
+  for (const [place, { name, refer }] of fields.entries()) {
+    checkName(name, reserved)
+    if (names.indexOf(name) < place) throw new Error(`there are two fields "${name}"`)
+    if (!refer) continue
+    const targets = refer.to.split(',')
+    const stranger = targets.find((to) => !names.includes(to))
+    if (stranger !== undefined)
+      throw new Error(`field "${name}": its "refer" fills "${stranger}", which is no field`)
+    if (targets.length !== refer.from.split(',').length)
+      throw new Error(`field "${name}": its "refer" names more fields on one side than on the other`)
+  }
+}
+
+/** What fields are filled from has to be there. */
+export function checkReferences({ fields, bodies = [] }: DataModel, refers: Sources): void {
+  for (const { name, refer } of [fields, ...bodies.map((body) => body.fields)].flat()) {
+    if (!refer) continue
+    const source = refers.get(refer.type)
+    if (!source) throw new Error(`field "${name}": there is no reference "${refer.type}" in refers/`)
+    const stranger = refer.from.split(',').find((column) => !source.fields.has(column))
+    if (stranger !== undefined)
+      throw new Error(`field "${name}": the reference "${refer.type}" has no field "${stranger}"`)
+  }
+}
+
+/** Grids know a body by its name alone. */
+export function checkBodies({ code, bodies = [] }: DataModel, models: ReadonlyMap<string, DataModel>): void {
+  for (const { name } of bodies) {
+    const owners = [...models.values()].filter((model) => model.bodies?.some((body) => body.name === name))
+    if (owners.length > 1 || bodies.filter((body) => body.name === name).length > 1)
+      throw new Error(
+        `there are two bodies "${name}" (${owners.map((owner) => owner.code).join(', ') || code})`,
+      )
+  }
 }
 
 /** The head fields by name, with what each record has beside them: what conditions may name. */

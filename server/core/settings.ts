@@ -1,4 +1,4 @@
-import { resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { StartFailure } from './start-failure'
 
 export interface ServerSettings {
@@ -6,6 +6,8 @@ export interface ServerSettings {
   /** Where people open the client, when another program serves it in front of this one. */
   pagePort: number
   host: string
+  /** The folder of the company's own files; without it the demo company is served. */
+  companyFolder: string
   /** Holds the database, the encoding key and uploaded files. */
   dataFolder: string
   /** The built web client. */
@@ -41,11 +43,13 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
     return value >= 0 ? value : fail(name, '一个数字')
   }
   const port = number('PORT', 8080)
+  const companyFolder = env.COMPANY_DIR && resolve(env.COMPANY_DIR)
   return {
     port,
     pagePort: number('PAGE_PORT', port),
     host: env.HOST || '127.0.0.1',
-    dataFolder: resolve(env.DATA_DIR || 'data'),
+    companyFolder: companyFolder ?? '',
+    dataFolder: resolve(env.DATA_DIR || join(companyFolder ?? '', 'data')),
     clientFolder: resolve(env.CLIENT_DIR || 'dist'),
     timeZone: readTimeZone(env),
     demoPassword: env.DEMO_PASSWORD ?? '',

@@ -1,9 +1,7 @@
-import type { ServerAction, ServerMethod } from '../company/company'
-import { tableOf } from '../company/model'
+import type { ServerAction } from '../company/company'
 import { refuse } from '../core/operation'
-import { allowedModel, mayRead } from '../rights/forms'
 
-/** What forms and scripts may have the server do. */
+/** What the server does for forms of the demo company alone. */
 export const actions = new Map<string, ServerAction>(
   Object.entries({
     /** Whether an order of this amount stays within the customer's credit. */
@@ -16,32 +14,6 @@ export const actions = new Map<string, ServerAction>(
         )
         if (!found) return refuse(`客户[${customer}]不存在`)
         return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
-      },
-    },
-
-    /** The key of the record that people know by this name, or nothing. */
-    recordkey: {
-      rights: 'user',
-      run({ model: code = '', name = '' }, { db, user }) {
-        const model = allowedModel(code, { db, user })
-        const found = db.one<{ keyid: string }>(
-          `select keyid from ${tableOf(model)} where "${model.key}" = ?`,
-          name,
-        )
-        return found && mayRead(code, found.keyid, { db, user }) ? found.keyid : ''
-      },
-    },
-
-    /** Marks one of the user's messages as read, or all that have arrived. */
-    readmessages: {
-      rights: 'user',
-      run({ id = '' }, { db, user }) {
-        db.run(
-          `update web_messages set read = 1, shown = 1
-           where person = ? and read = 0 and created > '' ${id ? 'and id = ?' : ''}`,
-          user.code,
-          ...(id ? [Number(id)] : []),
-        )
       },
     },
 
@@ -61,24 +33,6 @@ export const actions = new Map<string, ServerAction>(
       },
     },
   } satisfies Record<string, ServerAction>),
-)
-
-export const methods = new Map<string, ServerMethod>(
-  Object.entries({
-    'Calendar.WorkingDays': {
-      title: '工作日天数',
-      parameters: "'2026-01-01,2026-01-31'",
-      description: '返回两个日期之间（含首尾）周一至周五的天数',
-      run(para: string) {
-        const [from = NaN, to = NaN] = para.split(',').map((day) => Date.parse(`${day.trim()}T00:00:00Z`))
-        const days = (to - from) / 86_400_000 + 1
-        if (!(days >= 0 && days <= 36_600)) return refuse('日期范围无效')
-        return Array.from({ length: days }, (_, day) => new Date(from + day * 86_400_000).getUTCDay()).filter(
-          (weekday) => weekday !== 0 && weekday !== 6,
-        ).length
-      },
-    },
-  }),
 )
 
 function numberOf(value: string, name: string): number {

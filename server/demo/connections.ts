@@ -4,7 +4,7 @@ import Database from 'libsql'
 import type { Connection } from '../company/company'
 import { connectionFile } from '../company/connections'
 import { readDemoFile } from './files'
-import { demoRows } from './models'
+import { demoRows } from './rows'
 
 /** Makes the databases that the data folder lacks, and fills them by the script that is named like the connection. */
 export function fillConnections(dataFolder: string): void {

@@ -1,6 +1,8 @@
-import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { companyFolder } from '../company/folder'
+
+export const demoPath = fileURLToPath(new URL('.', import.meta.url))
+export const demoFolder = companyFolder(demoPath)
 
 /** Reads one of the demo company's plain files, by its path below this folder. */
-export function readDemoFile<Content>(path: string): Content {
-  return JSON.parse(readFileSync(new URL(path, import.meta.url), 'utf8')) as Content
-}
+export const readDemoFile = <Content>(path: string): Content => demoFolder.read<Content>(path)

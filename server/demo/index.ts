@@ -1,14 +1,25 @@
-import { fileURLToPath } from 'node:url'
 import type { Company } from '../company/company'
-import { readCompany } from '../company/read-company'
-import { actions, methods } from './actions'
+import { companyIn } from '../setup/company-in'
+import { actions } from './actions'
+import { begin } from './begin'
+import { fillConnections } from './connections'
+import { demoPath } from './files'
 import { flowComponents } from './flow-components'
+import { fillMails } from './mails'
+import { demoRows } from './rows'
+
+const inFolder = companyIn(demoPath)
 
 /** The demo company: this folder, and what the server does for it alone. */
 export const demoCompany: Company = {
-  ...readCompany(fileURLToPath(new URL('.', import.meta.url))),
+  ...inFolder,
   timeZone: 'Asia/Shanghai',
-  actions,
-  methods,
+  actions: new Map([...inFolder.actions, ...actions]),
   flowComponents,
+  rows: demoRows,
+  begin,
+  async fillFolder(db, dataFolder, now) {
+    await fillMails(db, dataFolder, now)
+    fillConnections(dataFolder)
+  },
 }

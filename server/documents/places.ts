@@ -23,12 +23,12 @@ export function findDocument(
   { db, settings }: Pick<CallContext, 'db' | 'settings'>,
   path: string,
 ): string | undefined {
-  return [ownPlace(settings, path), join(companyOf(db).folder, 'documents', path)].find(isFile)
+  return [ownPlace(settings, path), companyOf(db).folder.find(`documents/${path}`)].find(isFile)
 }
 
-function isFile(path: string): boolean {
+function isFile(path: string | undefined): path is string {
   try {
-    return statSync(path).isFile()
+    return statSync(path ?? '').isFile()
   } catch {
     return false
   }

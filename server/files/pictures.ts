@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { unescape } from 'node:querystring'
 import { Readable } from 'node:stream'
 import { companyOf } from '../company/company'
@@ -26,5 +25,5 @@ export const pictureOperations = [
 /** DingTalk tells an address. WeChat's servers can't be reached from here: a sample stands for what they keep. */
 async function pictureAt(address: string, { db, settings }: CallContext): Promise<Picture> {
   if (URL.canParse(address)) return fetchPicture(new URL(address), { hosts: settings.relayHosts })
-  return { format: 'png', body: await readFile(join(companyOf(db).folder, 'photo.png')) }
+  return { format: 'png', body: await readFile(companyOf(db).folder.find('photo.png') ?? '') }
 }

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { companyOf } from '../company/company'
 import {
   operation,
@@ -54,7 +53,7 @@ function showFile(place: Place, context: CallContext): Promise<RawReply> {
 function menuPicture(name: string, { db }: CallContext): string | undefined {
   const { folder, imageMenus } = companyOf(db)
   const isPicture = [...imageMenus.values()].some(({ picture }) => picture === name)
-  return isPicture ? join(folder, 'image-menus', name) : undefined
+  return isPicture ? folder.find(`image-menus/${name}`) : undefined
 }
 
 /** Browsers don't show these files, so the page hands them to the programs that do. */

@@ -120,7 +120,7 @@ function known(db: Lookups, column: 'code' | 'position', values: string[]): stri
     .all<{
       code: string
     }>(
-      `select code from people where ${column} in (select value from json_each(?)) order by code`,
+      `select code from people where ${column} in (select value from json_each(?)) and kind <> 'gone' order by code`,
       JSON.stringify(values),
     )
     .map(({ code }) => code)

@@ -1,6 +1,7 @@
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { findModel } from '../company/company'
-import { actions } from '../demo/actions'
+import type { ServerAction } from '../company/company'
+import { demoCompany } from '../demo'
 import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 import { superiorsOf } from './approvers'
@@ -182,6 +183,7 @@ it('a task opens its record and form to somebody without the right, and nothing 
   const lists = ['request_list', 'stock_list']
   for (const form of closed) forms.set(form.id, { ...form, rights: 'designer', lists })
   onTestFinished(() => closed.forEach((form) => forms.set(form.id, form)))
+  const actions = demoCompany.actions as Map<string, ServerAction>
   actions.set('price', { rights: { form: 'request' }, forTasks: true, run: () => 1 })
   actions.set('all_requests', { rights: { form: 'request' }, run: () => 1 })
   const other = String(db.one('select keyid from vo_request where keyid <> ?', key)?.keyid)

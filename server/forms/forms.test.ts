@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import { storeFormFile, type DataSet } from '../demo/form-files'
+import { storeFormFile, type DataSet } from '../setup/form-files'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()

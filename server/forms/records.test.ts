@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { storeFormFile } from '../demo/form-files'
+import { storeFormFile } from '../setup/form-files'
 import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 

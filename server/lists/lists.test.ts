@@ -2,7 +2,7 @@ import { afterAll, expect, it } from 'vitest'
 import type { FilterMeaning } from '../../common/wire/filter-meaning'
 import { readCondition, whereOf } from '../company/where'
 import { demoCompany } from '../demo'
-import { storeFormFile } from '../demo/form-files'
+import { storeFormFile } from '../setup/form-files'
 import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 

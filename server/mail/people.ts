@@ -20,7 +20,7 @@ export const peopleOperations = [
 
   operation('person', { right: 'user' }, (_, { db }) =>
     db
-      .all<{ code: string; name: string }>('select code, name from people order by code')
+      .all<{ code: string; name: string }>("select code, name from people where kind <> 'gone' order by code")
       // Recipients are joined by ",".
       .map(({ code, name }) => ({ code, name: name.replaceAll(',', ' ') })),
   ),

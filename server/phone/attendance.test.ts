@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { timeOf } from '../core/dates'
-import { prepareCompany } from '../demo/prepare'
+import { prepareCompany } from '../setup/prepare'
 import { startTestServer } from '../testing'
 import { createPhone } from './testing'
 

@@ -1,12 +1,11 @@
 import files from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
-import { join } from 'node:path'
 import type { Company } from '../company/company'
 
 /** Serves the pictures of the phone app's banner, each at its own address. */
 export function serveBanners(app: FastifyInstance, { folder }: Company): void {
   app.register(files, {
-    root: join(folder, 'banners'),
+    root: folder.find('banners'),
     wildcard: false,
     decorateReply: false,
     index: false,

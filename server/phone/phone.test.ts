@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
-import { prepareCompany } from '../demo/prepare'
+import { prepareCompany } from '../setup/prepare'
 import { startTestServer } from '../testing'
 import { initialOf } from './contacts'
 import { createPhone } from './testing'

@@ -1,7 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { demoCompany } from '../demo'
-import { actions } from '../demo/actions'
-import { storeFormFile } from '../demo/form-files'
+import { storeFormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import { formsOf } from './stored-forms'
 
@@ -45,7 +44,7 @@ it('shows no columns of a closed reference beside the rows of a record', async (
 })
 
 it('the demo names rights, and only forms that exist', () => {
-  for (const [code, { rights }] of [...actions, ...demoCompany.refers]) {
+  for (const [code, { rights }] of [...demoCompany.actions, ...demoCompany.refers]) {
     expect(typeof rights === 'object' ? forms.get(rights.form) : rights, code).toBeDefined()
   }
   for (const { ccode, cform, crights } of server.db.all('select * from vo_json_definition')) {

@@ -1,0 +1,74 @@
+/** What the files of a company have to look like. A check throws the first fault that it finds, and says where it is. */
+export type Check = (value: unknown, place?: string) => void
+
+function fault(place: string | undefined, expected: string, value: unknown): never {
+  const found = JSON.stringify(value) ?? 'nothing'
+  throw new Error(`${place ?? 'the file'} must be ${expected}, not ${shortened(found)}`)
+}
+
+const shortened = (text: string) => (text.length > 60 ? `${text.slice(0, 60)}…` : text)
+const within = (place: string | undefined, entry: string) => (place ? `${place}, ${entry}` : entry)
+
+const simple =
+  (expected: string, isGood: (value: unknown) => boolean): Check =>
+  (value, place) => {
+    if (!isGood(value)) fault(place, expected, value)
+  }
+
+export const text = simple('a text', (value) => typeof value === 'string')
+export const filled = simple('a text that is not empty', (value) => typeof value === 'string' && value !== '')
+export const yesOrNo = simple('true or false', (value) => typeof value === 'boolean')
+export const whole = simple(
+  'a whole number from 0 on',
+  (value) => Number.isInteger(value) && Number(value) >= 0,
+)
+export const textOrNumber = simple('a text or a number', (value) =>
+  ['string', 'number'].includes(typeof value),
+)
+export const oneOf = (...values: readonly string[]) =>
+  simple(`one of ${values.map((value) => `"${value}"`).join(', ')}`, (value) =>
+    values.includes(value as string),
+  )
+
+/** Entries are named by their place, and by what they call themselves. */
+export function listOf(check: Check): Check {
+  return (value, place) => {
+    if (!Array.isArray(value)) return fault(place, 'a list', value)
+    value.forEach((entry: Record<string, unknown> | null, index) => {
+      const name = entry?.name ?? entry?.code ?? entry?.id
+      const title = typeof name === 'string' ? ` ("${shortened(name)}")` : ''
+      check(entry, within(place, `entry ${index + 1}${title}`))
+    })
+  }
+}
+
+export function mapOf(check: Check): Check {
+  return (value, place) => {
+    for (const [name, entry] of entriesOf(value, place)) check(entry, within(place, `"${name}"`))
+  }
+}
+
+/** What is unknown is a fault too: a name with a slip in it would do nothing without a word. */
+export function record(required: Record<string, Check>, optional: Record<string, Check> = {}): Check {
+  const known = { ...required, ...optional }
+  return (value, place) => {
+    const entries = new Map(entriesOf(value, place))
+    for (const name of Object.keys(required)) {
+      if (!entries.has(name)) throw new Error(`${place ?? 'the file'} lacks "${name}"`)
+    }
+    for (const [name, entry] of entries) {
+      const check = Object.hasOwn(known, name) ? known[name] : undefined
+      if (!check) {
+        const names = Object.keys(known).join(', ')
+        throw new Error(`${within(place, `"${shortened(name)}"`)} is not known here: there is ${names}`)
+      }
+      check(entry, within(place, `"${name}"`))
+    }
+  }
+}
+
+function entriesOf(value: unknown, place?: string): [string, unknown][] {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+    ? Object.entries(value)
+    : fault(place, 'a record in braces', value)
+}

@@ -1,0 +1,79 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join, relative, sep } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { StartFailure } from '../core/start-failure'
+import type { Check } from './checks'
+
+/** What every company has, because the server and the clients work with it. */
+const standard = fileURLToPath(new URL('standard', import.meta.url))
+
+/** The files of a company: its own and, behind them, those that every company has. Paths go by "/". */
+export interface CompanyFolder {
+  /** The paths of all files below a subfolder; none where there is no such folder. */
+  filesIn(subfolder: string): string[]
+  /** Where a file or folder lies: the company's own comes first. */
+  find(path: string): string | undefined
+  read<Content>(path: string, check?: Check): Content
+  /** A file that may be in both: first the one that every company has. */
+  readBoth<Content>(path: string, check?: Check): Content[]
+  /** Lets a fault say in which file it is. */
+  within<Result>(path: string, work: () => Result): Result
+}
+
+export function companyFolder(own: string): CompanyFolder {
+  const find = (path: string) => [own, standard].map((folder) => join(folder, path)).find(existsSync)
+  return {
+    filesIn: (subfolder) =>
+      [
+        ...new Set(
+          [standard, own].flatMap((folder) =>
+            filesBelow(join(folder, subfolder)).map((file) => `${subfolder}/${file}`),
+          ),
+        ),
+      ].sort(),
+    find,
+    read: (path, check) => readJson(find(path) ?? join(own, path), check),
+    readBoth: (path, check) =>
+      [standard, own]
+        .map((folder) => join(folder, path))
+        .filter(existsSync)
+        .map((file) => readJson(file, check)),
+    within: (path, work) => inFile(find(path) ?? join(own, path), work),
+  }
+}
+
+const filesBelow = (folder: string): string[] =>
+  existsSync(folder)
+    ? readdirSync(folder, { recursive: true, withFileTypes: true })
+        .filter((entry) => entry.isFile())
+        .map(({ parentPath, name }) => relative(folder, join(parentPath, name)).split(sep).join('/'))
+    : []
+
+function readJson<Content>(file: string, check?: Check): Content {
+  return inFile(file, () => {
+    const text = readFileSync(file, 'utf8').replace(/^\uFEFF/, '')
+    const content = parse(text)
+    check?.(content)
+    return content as Content
+  })
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    const { message } = error as Error
+    const place = Number(/position (\d+)/.exec(message)?.[1] ?? text.length)
+    const line = text.slice(0, place).split('\n').length
+    throw new Error(`line ${line} is no valid JSON (${message})`, { cause: error })
+  }
+}
+
+function inFile<Result>(file: string, work: () => Result): Result {
+  try {
+    return work()
+  } catch (error) {
+    if (error instanceof StartFailure) throw error
+    throw new StartFailure(`${file}: ${(error as Error).message}`, { cause: error })
+  }
+}

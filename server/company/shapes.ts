@@ -1,0 +1,115 @@
+/** What stands in the files that a company writes itself. */
+import {
+  filled,
+  listOf,
+  mapOf,
+  oneOf,
+  record,
+  text,
+  textOrNumber,
+  whole,
+  yesOrNo,
+  type Check,
+} from './checks'
+
+const rightNames = ['user', 'designer', 'admin']
+
+/** Joined by ",". */
+const rights: Check = (value, place) => {
+  text(value, place)
+  for (const right of String(value).split(',')) oneOf(...rightNames)(right, place)
+}
+
+const field = record(
+  {
+    name: filled,
+    title: filled,
+    type: oneOf('text', 'number', 'integer', 'flag', 'date', 'datetime', 'list'),
+  },
+  {
+    precision: whole,
+    length: whole,
+    value: textOrNumber,
+    refer: record({ type: filled, from: filled, to: filled }),
+    choices: listOf(record({ code: text, name: text })),
+  },
+)
+
+export const modelFile = record(
+  { title: filled, key: filled, fields: listOf(field) },
+  {
+    bodies: listOf(record({ name: filled, title: filled, fields: listOf(field) }, { required: yesOrNo })),
+    numbering: record({ prefix: text, digits: whole }),
+    summary: listOf(text),
+    rights,
+    flow: yesOrNo,
+    audit: yesOrNo,
+  },
+)
+
+const access: Check = (value, place) =>
+  (typeof value === 'string' ? rights : record({ form: filled }))(value, place)
+
+export const sourceFile = record(
+  { title: filled },
+  {
+    model: filled,
+    fields: listOf(field),
+    sql: listOf(text),
+    params: mapOf(textOrNumber),
+    identity: filled,
+    condition: text,
+    sort: listOf(record({ property: filled, direction: oneOf('asc', 'desc') })),
+    rights: access,
+  },
+)
+
+export const menuFile: Check = (value, place) =>
+  listOf(
+    record(
+      { code: filled, name: filled },
+      {
+        page: text,
+        openType: oneOf('inner', 'newwin'),
+        rights,
+        icon: text,
+        workItem: yesOrNo,
+        items: menuFile,
+      },
+    ),
+  )(value, place)
+
+export const mobileMenuFile: Check = (value, place) =>
+  listOf(
+    record(
+      { id: filled, text: filled },
+      { imgurl: text, url: text, funtype: text, funcode: text, children: mobileMenuFile },
+    ),
+  )(value, place)
+
+export const companiesFile = listOf(record({ code: filled, name: filled }, { head: text }))
+
+export const departmentsFile = listOf(
+  record({ code: filled, name: filled }, { company: text, parent: text, head: text, leader: text }),
+)
+
+export const peopleFile = listOf(
+  record(
+    { code: filled, name: filled },
+    {
+      department: text,
+      position: text,
+      rights,
+      kind: oneOf('inner', 'outer'),
+      mobile: text,
+      email: text,
+      otherCompanies: listOf(text),
+      confirmsBySms: yesOrNo,
+      mustChangePassword: yesOrNo,
+    },
+  ),
+)
+
+export const positionsFile = mapOf(text)
+
+export const translationsFile = listOf(record({ lang: filled, name: filled, texts: mapOf(text) }))

@@ -1,0 +1,41 @@
+import type { Staff } from './company'
+
+/** Finds whom or what the files of a company's people name without there being one. */
+export function checkStaff({ companies, departments, people }: Staff): void {
+  for (const entries of [companies, departments, people]) checkCodes(entries)
+  const known = {
+    company: new Set(companies.map(({ code }) => code)),
+    department: new Set(departments.map(({ code }) => code)),
+    person: new Set(people.map(({ code }) => code)),
+  }
+  function check(owner: string, kind: keyof typeof known, code: string | undefined): void {
+    if (code && !known[kind].has(code))
+      throw new Error(`"${owner}" names a ${kind} that is not there: "${code}"`)
+  }
+  for (const { code, head } of companies) check(code, 'person', head)
+  for (const { code, company, parent, head, leader } of departments) {
+    check(code, 'company', company)
+    check(code, 'department', parent)
+    for (const person of [head, leader]) check(code, 'person', person)
+  }
+  for (const { code, department, otherCompanies = [] } of people) {
+    check(code, 'department', department)
+    for (const company of otherCompanies) check(code, 'company', company)
+  }
+  if (!companies.length || !departments.length || !people.length)
+    throw new Error('there must be a company, a department and somebody who works there')
+}
+
+interface Coded {
+  code: string
+  items?: Coded[]
+}
+
+const codesOf = (entries: Coded[]): string[] =>
+  entries.flatMap(({ code, items = [] }) => [code, ...codesOf(items)])
+
+export function checkCodes(entries: Coded[]): void {
+  const codes = codesOf(entries)
+  const twin = codes.find((code, place) => codes.indexOf(code) < place)
+  if (twin !== undefined) throw new Error(`two entries have the code "${twin}"`)
+}

@@ -1,0 +1,45 @@
+import type { StartRow } from '../company/company'
+import { bodyTableOf, tableOf } from '../company/model'
+import type { DataModel, ModelField } from '../company/model'
+import { emptyValue, stateFieldsOf } from '../company/tables'
+import type { Db } from '../core/database'
+
+/** Stores records to begin with. Those without a key of their own are "order-1", "order-2" and so on. */
+export function fillTable(db: Db, model: DataModel, rows: StartRow[]): void {
+  const records = rows.map((row, index): StartRow => ({ keyid: `${model.code}-${index + 1}`, ...row }))
+  const bodies = model.bodies ?? []
+  const own = ['keyid', 'zolva_maker', ...stateFieldsOf(model)]
+  const names = [...own, ...model.fields.map((field) => field.name)]
+  const known = new Set([...names, ...bodies.map((body) => body.name)])
+  for (const record of records) {
+    const stranger = Object.keys(record).find((name) => !known.has(name))
+    if (stranger !== undefined) throw new Error(`Data model "${model.code}" has no field "${stranger}"`)
+  }
+  insertAll(db, tableOf(model), [...keyFields(own), ...model.fields], records)
+  for (const body of bodies) {
+    const lines = records.flatMap((record) =>
+      rowsOf(record[body.name]).map((line, index) => ({
+        ...line,
+        headid: record.keyid ?? null,
+        line_sortno: (index + 1) * 5,
+      })),
+    )
+    insertAll(db, bodyTableOf(body), [...keyFields(['headid', 'line_sortno']), ...body.fields], lines)
+  }
+}
+
+const rowsOf = (value: StartRow[string] | undefined): StartRow[] => (Array.isArray(value) ? value : [])
+
+type Column = Pick<ModelField, 'name' | 'type'>
+
+const keyFields = (names: string[]): Column[] => names.map((name) => ({ name, type: 'text' }))
+
+/** One statement for all rows: thousands of them are there at the first start. */
+function insertAll(db: Db, table: string, columns: Column[], rows: StartRow[]): void {
+  const values = rows.map((row) => columns.map(({ name, type }) => row[name] ?? emptyValue(type)))
+  db.run(
+    `insert into ${table} (${columns.map(({ name }) => `"${name}"`).join(', ')})
+     select ${columns.map((_, index) => `value ->> ${index}`).join(', ')} from json_each(?)`,
+    JSON.stringify(values),
+  )
+}

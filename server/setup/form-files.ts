@@ -1,0 +1,148 @@
+import { walkControls, type FormDesign } from '../../common/design'
+import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
+import type { DataSetEntry, FormParameter } from '../../common/wire/form'
+import { companyOf, type Company } from '../company/company'
+import type { Db } from '../core/database'
+import { addDataSet, addParameter, formsOf, rereadForm } from '../rights/stored-forms'
+import { definitionOf } from './json-definitions'
+
+/** A form as its file tells it. */
+export interface FormFile {
+  title: string
+  /** "form" without it; "data" for a portal page, "part" for a part of one. */
+  kind?: string
+  /** Who may open it and use its records, joined by ","; everybody who is signed in without it. */
+  rights?: string
+  /** Served to everybody, for what people see before they sign in. */
+  open?: boolean
+  parameters?: FormParameter[]
+  datasets?: DataSet[]
+  btnstatus?: Record<string, string>[]
+  /** Buttons that only some may use, by name. */
+  buttonRights?: Record<string, string>
+  /** The lines of the form's style sheet. */
+  css?: string[]
+  design: FormDesign
+}
+
+export type DataSet =
+  | { kind: 'datamodel'; code: string; model: string }
+  | { kind: 'datalist'; code: string; list: string; notAutoLoad?: boolean }
+  | { kind: 'refer'; code: string; refer: string }
+  | { kind: 'script'; code: string; script: string }
+  /** A data source, by its code, whose reply the script makes the rows of. */
+  | { kind: 'ajax'; code: string; source: string; script?: string }
+  /** A query of its own, in lines, or that of the JSON definition with the same code. */
+  | {
+      kind: 'userdef' | 'datamaster'
+      code: string
+      sql?: string[]
+      params?: Record<string, string | number>
+      notAutoLoad?: boolean
+    }
+  /** Filter values that a list's form begins with. */
+  | { kind: 'filter'; code: string; values: Record<string, unknown> }
+
+/** Stores the form of a file, or finds the fault in it. */
+export function storeFormFile(db: Db, id: string, file: FormFile): void {
+  const {
+    title,
+    kind = 'form',
+    rights = 'user',
+    open = false,
+    parameters = [],
+    datasets = [],
+    css = [],
+  } = file
+  const { design } = file
+  checkDesign(title, design)
+  const form = { title, ...(css.length && { css: css.join('\n') }), ...design.form }
+  db.transaction(() => {
+    for (const table of ['form_data_sets', 'form_parameters'])
+      db.run(`delete from ${table} where form = ?`, id)
+    db.run(
+      `insert or replace into forms (id, kind, title, rights, button_rights, filters, design, button_states)
+       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      id,
+      kind,
+      title,
+      open ? 'open' : rights,
+      JSON.stringify(file.buttonRights ?? {}),
+      JSON.stringify(datasets.flatMap(filterEntry)),
+      JSON.stringify({ ...design, form }),
+      JSON.stringify(file.btnstatus ?? []),
+    )
+    for (const definition of datasets.flatMap((set) => definitionsOf(companyOf(db), id, set)))
+      addDataSet(db, definition)
+    for (const parameter of parameters) addParameter(db, parameterOf(id, parameter))
+  })
+  formsOf(db).delete(id)
+  rereadForm(db, id)
+}
+
+function checkDesign(title: string, design: FormDesign | undefined): void {
+  if (!title) throw new Error('lacks its title')
+  if (!Array.isArray(design?.list)) throw new Error('the design lacks its list of controls')
+  const keys = [...walkControls(design.list)].map((control) => control.key).filter(Boolean)
+  const twin = keys.find((key, index) => keys.indexOf(key) !== index)
+  if (twin) throw new Error(`two controls have the key "${twin}"`)
+}
+
+const filterEntry = (set: DataSet): DataSetEntry[] =>
+  set.kind === 'filter' ? [{ DataType: 'filter', DsCode: set.code, Items: set.values, filteritems: [] }] : []
+
+function definitionsOf(company: Company, formid: string, set: DataSet): DataSetDefinition[] {
+  if (set.kind === 'filter') return []
+  const common = { formid, id: '', cdscode: set.code, ctype: set.kind, bnotautoload: false }
+  return [{ ...common, creturntype: 'array', ...settingsOf(company, set) }]
+}
+
+function settingsOf(
+  { folder, models, lists, refers }: Company,
+  set: Exclude<DataSet, { kind: 'filter' }>,
+): Partial<DataSetDefinition> {
+  switch (set.kind) {
+    case 'datamodel':
+      return { cvoucherno: known(models, set.model, 'data model') }
+    case 'datalist':
+      return {
+        clistcode: known(lists, set.list, 'list'),
+        bnotautoload: set.notAutoLoad ?? false,
+      }
+    case 'refer':
+      return { crefertype: known(refers, set.refer, 'reference') }
+    case 'script':
+      return { cscript: set.script, cparams: '{}' }
+    case 'ajax':
+      return {
+        cjsonurl: set.source,
+        cmethod: 'get',
+        cparams: '{}',
+        ...(set.script && { cscript: set.script }),
+      }
+    case 'userdef':
+    case 'datamaster': {
+      const { sql, params } = set.sql
+        ? { sql: set.sql.join('\n'), params: JSON.stringify(set.params ?? {}) }
+        : definitionOf(folder, set.code)
+      return { csql: sql, cparams: params, bnotautoload: set.notAutoLoad ?? false }
+    }
+  }
+}
+
+function known(all: ReadonlyMap<string, unknown>, name: string, kind: string): string {
+  if (!all.has(name)) throw new Error(`there is no ${kind} "${name}"`)
+  return name
+}
+
+function parameterOf(formid: string, { cparaname, ...settings }: FormParameter): ParameterDefinition {
+  return {
+    formid,
+    cparaname,
+    cparatitle: cparaname,
+    cparatype: 'string',
+    ...settings,
+    cdefvalue: String(settings.cdefvalue ?? ''),
+    ballownull: String(settings.ballownull ?? 'False'),
+  }
+}

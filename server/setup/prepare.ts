@@ -1,0 +1,55 @@
+import { randomInt } from 'node:crypto'
+import { hashPassword } from '../accounts/password-check'
+import { newPasswordFault } from '../accounts/password-rule'
+import { companyOf } from '../company/company'
+import type { Db } from '../core/database'
+import { renewMenu, renewStaff, renewTranslations } from './renew'
+import { takeFiles } from './take-files'
+
+/** Brings the database up to what the company's files say, all of it or nothing; `count` limits the rows that are made up. */
+export function takeCompany(db: Db, now: Date, count?: number): void {
+  db.transaction(() => {
+    const isNew = !db.one('select 1 from people limit 1')
+    renewStaff(db)
+    renewMenu(db)
+    renewTranslations(db)
+    takeFiles(db, count)
+    if (isNew) companyOf(db).begin?.(db, now)
+  })
+}
+
+/** The password of people who have none of their own yet, where it was made now. */
+export interface FirstPassword {
+  people: string[]
+  password: string
+}
+
+/**
+ * Takes the company in. New people share one password until they choose their own: the given one, or one made now.
+ * A given password later replaces it for them.
+ */
+export async function prepareCompany(
+  db: Db,
+  givenPassword: string,
+  now: Date,
+): Promise<FirstPassword | undefined> {
+  takeCompany(db, now)
+  const people = db
+    .all<{ code: string }>("select code from people where password = '' and kind <> 'gone' order by rowid")
+    .map(({ code }) => code)
+  if (!people.length && !givenPassword) return undefined
+  const password = givenPassword || makePassword()
+  db.run(
+    "update people set password = ? where demo_password = 1 and kind <> 'gone' and (? or password = '')",
+    await hashPassword(password),
+    Number(Boolean(givenPassword)),
+  )
+  return givenPassword ? undefined : { people, password }
+}
+
+/** Without letters and digits that look alike, and good enough for nobody to be asked for a better one. */
+function makePassword(): string {
+  const characters = 'abcdefghijkmnpqrstuvwxyz23456789'
+  const password = Array.from({ length: 10 }, () => characters[randomInt(characters.length)]).join('')
+  return newPasswordFault(password) ? makePassword() : password
+}

@@ -1,0 +1,108 @@
+/** What the company's files say anew at each start: nobody changes it on the server. */
+import { companyOf, type MenuEntry, type Person } from '../company/company'
+import type { Db } from '../core/database'
+
+/** Adds new people, and renews what the files tell of the others. Who is in them no more can't sign in. */
+export function renewStaff(db: Db): void {
+  const { companies, departments, positions, people } = companyOf(db).staff
+  for (const { code, name, head = '' } of companies) {
+    db.run(
+      `insert into companies (code, name, head) values (?, ?, ?)
+       on conflict do update set name = excluded.name, head = excluded.head`,
+      ...[code, name, head],
+    )
+  }
+  const firstCompany = companies[0]?.code ?? ''
+  for (const { code, name, parent = '', company = firstCompany, head = '', leader = '' } of departments) {
+    db.run(
+      `insert into departments (code, name, parent, company, head, leader) values (?, ?, ?, ?, ?, ?)
+       on conflict do update set name = excluded.name, parent = excluded.parent, company = excluded.company,
+         head = excluded.head, leader = excluded.leader`,
+      ...[code, name, parent, company, head, leader],
+    )
+  }
+  const firstDepartment = departments[0]?.code ?? ''
+  people.forEach((person, index) => {
+    const { position = '', department = firstDepartment } = person
+    renewPerson(db, { ...person, department, position }, positions[position] ?? position, index)
+  })
+  const codes = JSON.stringify(people.map(({ code }) => code))
+  db.run('delete from sessions where person not in (select value from json_each(?))', codes)
+  db.run(
+    `update people set kind = 'gone', rights = '', position = '', position_name = '', email = '', mobile = '',
+       password = '', demo_password = 1 where code not in (select value from json_each(?))`,
+    codes,
+  )
+  const kept = JSON.stringify(departments.map(({ code }) => code))
+  db.run(
+    `delete from departments where code not in (select value from json_each(?))
+       and code not in (select department from people)`,
+    kept,
+  )
+}
+
+function renewPerson(db: Db, person: Person, positionName: string, index: number): void {
+  const { code, name, department = '', position = '', rights = 'user', kind = 'inner' } = person
+  // No real number begins like this.
+  const { mobile = `100000000${String(index + 1).padStart(2, '0')}`, email = `${code}@example.com` } = person
+  db.run(
+    `insert into people (code, name, department, position, position_name, rights, kind, mobile, email, sms_check,
+       must_change, password)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, '')
+     on conflict do update set name = excluded.name, department = excluded.department, position = excluded.position,
+       position_name = excluded.position_name, rights = excluded.rights, kind = excluded.kind,
+       mobile = excluded.mobile, email = excluded.email, sms_check = excluded.sms_check`,
+    ...[code, name, department, position, positionName, rights, kind, mobile, email],
+    ...[person.confirmsBySms, person.mustChangePassword].map((is) => Number(is ?? false)),
+  )
+  db.run('delete from other_companies where person = ?', code)
+  for (const company of person.otherCompanies ?? []) {
+    db.run('insert into other_companies (person, company) values (?, ?)', code, company)
+  }
+}
+
+export function renewMenu(db: Db): void {
+  const codes = renewEntries(db, companyOf(db).menu, { code: '', rights: 'user' })
+  for (const [table, column] of [
+    ['menu_use', 'menu'],
+    ['menu', 'code'],
+  ] as const)
+    db.run(
+      `delete from ${table} where ${column} not in (select value from json_each(?))`,
+      JSON.stringify(codes),
+    )
+}
+
+/** Gives the codes of all entries that there are. */
+function renewEntries(db: Db, entries: MenuEntry[], above: { code: string; rights: string }): string[] {
+  return entries.flatMap((entry, index) => {
+    const { code, name, page = '', openType = 'inner', rights = above.rights, icon = '', items = [] } = entry
+    db.run(
+      `insert into menu (code, name, page, open_type, parent, rights, sort, icon, work_item)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?)
+       on conflict do update set name = excluded.name, page = excluded.page, open_type = excluded.open_type,
+         parent = excluded.parent, rights = excluded.rights, sort = excluded.sort, icon = excluded.icon,
+         work_item = excluded.work_item`,
+      ...[code, name, page, openType, above.code, rights, index + 1, icon, Number(entry.workItem ?? false)],
+    )
+    return [code, ...renewEntries(db, items, { code, rights })]
+  })
+}
+
+/**
+ * Brings the texts of the files up to date. What the company has changed or added on the server stays, and so does what
+ * differs in a database that doesn't know yet which texts the files have written.
+ */
+export function renewTranslations(db: Db, languages = companyOf(db).languages): void {
+  for (const { lang, name, texts } of languages) {
+    db.run("insert into languages (lang, name, version) values (?, ?, '') on conflict do nothing", lang, name)
+    db.run(
+      `insert into translations (source, lang, translation, given)
+       select key, ?, value, value from json_each(?) where true
+       on conflict do update set translation = excluded.translation, given = excluded.given
+       where translation = given and given <> excluded.given or given is null and translation = excluded.translation`,
+      lang,
+      JSON.stringify(texts),
+    )
+  }
+}

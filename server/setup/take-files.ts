@@ -1,0 +1,135 @@
+import { readFileSync } from 'node:fs'
+import type { EtlGraph, ProcessParameter } from '../../common/etl/process'
+import type { FlowGraph } from '../../common/flow/graph'
+import type { MapNodeData } from '../../common/flow/map'
+import type { ComponentDefinition } from '../../common/wire/user-component'
+import { companyOf, findModel } from '../company/company'
+import { tableOf } from '../company/model'
+import type { Db } from '../core/database'
+import type { FlowKind } from '../etl/flows'
+import { listedFields } from '../flow-maps/fields'
+import { storeText } from '../forms/global-css'
+import { fillAttendance } from './attendance'
+import { fillTable } from './fill-table'
+import { storeFormFile, type FormFile } from './form-files'
+
+/** A component that forms share, as its file tells it: long texts stand there line by line. */
+interface ComponentFile extends Omit<ComponentDefinition, 'html' | 'compcss'> {
+  title: string
+  html: string[]
+  compcss?: string[]
+}
+
+interface PartFile extends FormFile {
+  /** Its place in the palette. */
+  place: number
+}
+
+type NamedModel = Pick<MapNodeData, 'voucherno' | 'fields'>
+
+interface FlowMapFile {
+  kind: 'map' | 'rules'
+  title: string
+  model?: string
+  /** Without the fields of the models that it names, which are looked up. */
+  graph: FlowGraph<{ data?: NamedModel & { rules?: NamedModel[] } }>
+}
+
+interface ProcessingFile {
+  kind: FlowKind
+  name: string
+  memo?: string
+  parameters: ProcessParameter[]
+  graph: EtlGraph
+}
+
+/** Stores the file of that name from its folder. */
+type Taker = (db: Db, name: string, read: <Content>(path: string) => Content) => void
+
+/** What designers go on working at, by its folder: the files only begin it. */
+const takers: Record<string, Taker> = {
+  forms: (db, id, read) => takeDesign(db, id, read<FormFile>(`forms/${id}.json`)),
+  portals: (db, id, read) => takeDesign(db, id, { ...read<FormFile>(`portals/${id}.json`), kind: 'data' }),
+  screens: (db, id, read) => takeDesign(db, id, { ...read<FormFile>(`screens/${id}.json`), kind: 'screen' }),
+  components(db, id, read) {
+    const { html, compcss = [], ...file } = read<ComponentFile>(`components/${id}.json`)
+    const definition = { ...file, html: html.join('\n'), compcss: compcss.join('\n') }
+    const content = JSON.stringify(definition)
+    db.run(
+      'insert or ignore into user_components (id, title, content) values (?, ?, ?)',
+      id,
+      file.title,
+      content,
+    )
+  },
+  'flow-maps': (db, code, read) => {
+    const { kind, title, model = '', graph } = read<FlowMapFile>(`flow-maps/${code}.json`)
+    for (const { meta } of graph.nodeList) {
+      for (const asking of [meta.data, ...(meta.data?.rules ?? [])]) {
+        const owner = companyOf(db).models.get(asking?.voucherno ?? '')
+        if (asking && owner) asking.fields = listedFields(owner)
+      }
+    }
+    db.run(
+      'insert or ignore into flow_maps (code, kind, title, model, graph) values (?, ?, ?, ?, ?)',
+      code,
+      kind,
+      title,
+      model,
+      JSON.stringify(graph),
+    )
+  },
+  processes(db, code, read) {
+    const { kind, name, memo = '', ...file } = read<ProcessingFile>(`processes/${code}.json`)
+    const [graph, parameters] = [JSON.stringify(file.graph), JSON.stringify(file.parameters)]
+    db.run(
+      `insert or ignore into processing_flows
+         (kind, code, name, memo, graph, parameters, published_graph, published_parameters)
+       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      ...[kind, code, name, memo, graph, parameters, graph, parameters],
+    )
+  },
+  parts(db, id, read) {
+    const { place, ...part } = read<PartFile>(`parts/${id}.json`)
+    takeDesign(db, id, { ...part, kind: 'part' })
+    db.run(
+      'insert or ignore into portal_parts (id, code, title, place) values (?, ?, ?, ?)',
+      id,
+      id,
+      part.title,
+      place,
+    )
+  },
+}
+
+function takeDesign(db: Db, id: string, file: FormFile): void {
+  if (!db.one('select 1 from forms where id = ?', id)) storeFormFile(db, id, file)
+}
+
+/** Texts of which there is one for the whole platform. */
+const texts = { css: 'company/global.css', snippets: 'company/snippets.json' }
+
+/** Stores every file that was not there at an earlier start. What people have stored or deleted stays so. */
+export function takeFiles(db: Db, count?: number): void {
+  const { folder, rows } = companyOf(db)
+  const isNew = (path: string) =>
+    db.run('insert or ignore into taken_files (path) values (?)', path).changes > 0
+  for (const [subfolder, take] of Object.entries(takers)) {
+    for (const path of folder.filesIn(subfolder)) {
+      const name = path.slice(subfolder.length + 1).replace(/\.json$/, '')
+      if (isNew(path)) folder.within(path, () => take(db, name, (file) => folder.read(file)))
+    }
+  }
+  for (const [code, make] of rows) {
+    const model = findModel(db, code)
+    const isEmpty = !db.one(`select 1 from ${tableOf(model)} limit 1`)
+    if (isNew(`models/${code}`) && isEmpty) fillTable(db, model, make(count))
+  }
+  if (folder.find(attendance) && isNew(attendance)) fillAttendance(db, folder.read(attendance))
+  for (const [name, path] of Object.entries(texts)) {
+    const file = folder.find(path)
+    if (file && isNew(path)) storeText(db, name, readFileSync(file, 'utf8'))
+  }
+}
+
+const attendance = 'company/attendance.json'

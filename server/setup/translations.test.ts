@@ -1,0 +1,66 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { afterAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+import { renewTranslations } from './renew'
+
+interface Language {
+  name: string
+  texts: Record<string, string>
+}
+
+it('translates every fixed text that the clients look up', () => {
+  const table = readFileSync('server/company/standard/company/translations.json', 'utf8')
+  const texts = ['web', 'shell'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((path) => /(?<!\.test)\.(ts|vue)$/.test(path))
+      .flatMap((path) => [
+        ...readFileSync(`${folder}/${path}`, 'utf8').matchAll(/\bgetLang\(\s*(['"])(.+?)\1/g),
+      ])
+      .map(([, , text = '']) => text),
+  )
+  expect(texts.length).toBeGreaterThan(500)
+  for (const { name, texts: known } of JSON.parse(table) as Language[])
+    expect({ name, missing: texts.filter((text) => !known[text]) }).toEqual({ name, missing: [] })
+})
+
+let now = new Date()
+const { ask, db, stop } = startTestServer({}, { clock: () => now })
+afterAll(stop)
+
+it('renews the texts of the program and leaves those of the company alone', async () => {
+  const start = (texts: Record<string, string>) =>
+    renewTranslations(db, [{ lang: 'clang1', name: 'English', texts }])
+  const write = (source: string, translation: string) =>
+    db.run(
+      `insert into translations (source, lang, translation) values (?, 'clang1', ?)
+       on conflict do update set translation = excluded.translation`,
+      source,
+      translation,
+    )
+  const stored = () => {
+    const rows = db.all("select source, translation from translations where lang = 'clang1' order by source")
+    return Object.fromEntries(rows.map(({ source, translation }) => [source, translation]))
+  }
+  const version = async () => {
+    now = new Date(now.getTime() + 3600_000)
+    return (await ask('sysrun_getlangver', {})).json<{ result: string }>().result
+  }
+
+  db.run('delete from translations')
+  // From before the database knew which texts the program had written.
+  write('a', 'old a')
+  write('b', 'Our b')
+  start({ a: 'old a', b: 'old b', c: 'old c', d: 'old d' })
+  write('c', 'Our c')
+  write('e', 'Our e')
+  write('d', '')
+  const before = await version()
+  start({ a: 'new a', b: 'new b', c: 'new c', d: 'new d', f: 'new f' })
+  expect(stored()).toEqual({ a: 'new a', b: 'Our b', c: 'Our c', d: '', e: 'Our e', f: 'new f' })
+
+  const renewed = await version()
+  expect(renewed).not.toBe(before)
+  expect(await version()).toBe(renewed)
+  write('e', 'Our other e')
+  expect(await version()).not.toBe(renewed)
+})
