@@ -7,6 +7,7 @@ import { storedEncodingKey } from './core/encoding-key'
 import { lockFolder } from './core/folder-lock'
 import { readSettings } from './core/settings'
 import { StartFailure } from './core/start-failure'
+import { checkSources } from './setup/check-sources'
 import { companyIn } from './setup/company-in'
 import { prepareCompany } from './setup/prepare'
 import { keepRemovingOrphans } from './files/orphans'
@@ -38,11 +39,13 @@ async function start(): Promise<void> {
   if (timeZone) process.env.TZ = timeZone
   lockFolder(settings.dataFolder, settings.port)
   const db = openCompany(settings.dataFolder, company)
+  checkSources(db)
   noteEarlierTasks(db)
   const made = await prepareCompany(db, settings.demoPassword, new Date())
   indexFileFields(db)
   // Said at once: should the start fail further on, nobody could ever learn it.
   if (made) console.info(`${made.people.join('、')} 的密码：${made.password}（只显示这一次）`)
+  for (const file of company.folder.unread()) console.warn(`Nothing reads ${file}: is its name right?`)
   await company.fillFolder?.(db, settings.dataFolder, new Date())
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
   const app = createApp({ ...settings, encodingKey }, db)

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { StartFailure } from '../core/start-failure'
@@ -18,36 +18,50 @@ export interface CompanyFolder {
   readBoth<Content>(path: string, check?: Check): Content[]
   /** Lets a fault say in which file it is. */
   within<Result>(path: string, work: () => Result): Result
+  /** The company's own JSON files that nobody has asked for: their folder or name is a slip. */
+  unread(): string[]
 }
 
 export function companyFolder(own: string): CompanyFolder {
-  const find = (path: string) => [own, standard].map((folder) => join(folder, path)).find(existsSync)
+  if (!existsSync(own)) throw new StartFailure(`There is no folder ${own}`)
+  /** Subfolders and files, also those that are not there. */
+  const asked = new Set<string>()
+  const placesOf = (path: string) => {
+    asked.add(path)
+    return [own, standard].map((folder) => join(folder, path)).filter(existsSync)
+  }
+  const find = (path: string) => placesOf(path)[0]
+  const placeOf = (path: string) => find(path) ?? join(own, path)
+  const isRead = (file: string) => asked.has(file) || asked.has(file.replace(/\/.*/, ''))
   return {
-    filesIn: (subfolder) =>
-      [
-        ...new Set(
-          [standard, own].flatMap((folder) =>
-            filesBelow(join(folder, subfolder)).map((file) => `${subfolder}/${file}`),
-          ),
-        ),
-      ].sort(),
+    filesIn(subfolder) {
+      const files = placesOf(subfolder).flatMap(filesBelow)
+      return [...new Set(files)].sort().map((file) => `${subfolder}/${file}`)
+    },
     find,
-    read: (path, check) => readJson(find(path) ?? join(own, path), check),
+    read: (path, check) => readJson(placeOf(path), check),
     readBoth: (path, check) =>
-      [standard, own]
-        .map((folder) => join(folder, path))
-        .filter(existsSync)
+      placesOf(path)
+        .reverse()
         .map((file) => readJson(file, check)),
-    within: (path, work) => inFile(find(path) ?? join(own, path), work),
+    within: (path, work) => inFile(placeOf(path), work),
+    unread: () =>
+      readdirSync(own)
+        .filter((name) => !/^\.|^node_modules$/.test(name) && !existsSync(join(own, name, 'platform.db')))
+        .flatMap((name) =>
+          statSync(join(own, name)).isFile()
+            ? [name]
+            : filesBelow(join(own, name)).map((file) => `${name}/${file}`),
+        )
+        .filter((file) => file.endsWith('.json') && !isRead(file)),
   }
 }
 
+/** Their paths in the folder, by "/". */
 const filesBelow = (folder: string): string[] =>
-  existsSync(folder)
-    ? readdirSync(folder, { recursive: true, withFileTypes: true })
-        .filter((entry) => entry.isFile())
-        .map(({ parentPath, name }) => relative(folder, join(parentPath, name)).split(sep).join('/'))
-    : []
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => relative(folder, join(parentPath, name)).split(sep).join('/'))
 
 function readJson<Content>(file: string, check?: Check): Content {
   return inFile(file, () => {

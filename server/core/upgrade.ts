@@ -7,7 +7,7 @@ const all = (db: Raw, sql: string, ...values: string[]) => db.prepare(sql).all(.
 
 /**
  * Brings the tables of an older version up to this schema: adds tables, columns and indexes, and touches no data.
- * Gives the names of those that can't be brought there so. Whoever calls it holds a transaction.
+ * Gives the names of the columns and tables that can't be brought there so. Whoever calls it holds a transaction.
  */
 export function upgradeTables(data: Raw, schema: string): string[] {
   const fresh = new Database(':memory:')
@@ -55,7 +55,8 @@ function upgradeTable(data: Raw, fresh: Raw, table: string): string[] {
     return stored && JSON.stringify(stored) !== JSON.stringify(column)
   })
   const gone = [...known.values()].filter(({ name }) => !wanted.some((column) => column.name === name))
-  if (changed.length || missing.some(needsValue) || gone.some(needsValue)) return [table]
+  const inTheWay = [...changed, ...missing.filter(needsValue), ...gone.filter(needsValue)]
+  if (inTheWay.length) return inTheWay.map(({ name }) => `${table}.${name}`)
   for (const { name, type, notnull, dflt_value } of missing) {
     const rule = `${notnull ? 'not null' : ''} ${dflt_value === null ? '' : `default ${dflt_value}`}`
     data.exec(`alter table "${table}" add column "${name}" ${type} ${rule}`)

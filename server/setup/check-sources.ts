@@ -1,0 +1,25 @@
+import { companyOf } from '../company/company'
+import { bindParameters } from '../company/parameters'
+import { whereOf } from '../company/where'
+import type { Db } from '../core/database'
+import { guest } from '../core/operation'
+
+/** Finds queries, fields and conditions of lists and references with which nobody could ever read a row. */
+export function checkSources(db: Db): void {
+  const { folder, lists, refers } = companyOf(db)
+  for (const [subfolder, sources] of Object.entries({ lists, refers })) {
+    for (const source of sources.values()) {
+      folder.within(`${subfolder}/${source.name}.json`, () => {
+        const rows = bindParameters(source, guest)
+        const where = whereOf([source.condition], source.fields)
+        // In these quotes an unknown name is a fault, not a text.
+        const columns = [...source.fields.keys()].map((name) => `\`${name}\``).join(', ')
+        db.all(
+          `select ${columns} from ${rows.text} where ${where.text || 1} limit 0`,
+          ...rows.values,
+          ...where.values,
+        )
+      })
+    }
+  }
+}
