@@ -1,0 +1,100 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import { openCompany } from '../company/company'
+import { checkSources } from './check-sources'
+import { companyIn } from './company-in'
+import { prepareCompany } from './prepare'
+
+const text = (name: string, more = {}) => ({ name, title: name, type: 'text', ...more })
+const loan = { title: 'Loan', key: 'ccode', fields: [text('ccode'), text('cdevice')] }
+const files = {
+  'models/loan.json': loan,
+  'lists/loan_list.json': { title: 'Loans', model: 'loan' },
+  'rows/loan.json': [{ ccode: 'EL1', cdevice: 'Camera' }],
+  'company/people.json': [
+    { code: 'ana', name: 'Ana', rights: 'user,designer' },
+    { code: 'ben', name: 'Ben' },
+  ],
+}
+
+function newFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'company-'))
+  onTestFinished(() => {
+    rmSync(folder, { recursive: true })
+  })
+  return {
+    write(contents: Record<string, unknown>) {
+      for (const [path, content] of Object.entries(contents)) {
+        mkdirSync(dirname(join(folder, path)), { recursive: true })
+        writeFileSync(join(folder, path), typeof content === 'string' ? content : JSON.stringify(content))
+      }
+    },
+    start() {
+      const company = companyIn(folder)
+      const db = openCompany(join(folder, 'data'), company)
+      checkSources(db)
+      return { company, db }
+    },
+  }
+}
+
+it('keeps what people have entered when models, people and menus change', async () => {
+  const { write, start } = newFolder()
+  write(files)
+  const first = start()
+  expect(await prepareCompany(first.db, '', new Date())).toMatchObject({ people: ['ana', 'ben'] })
+  first.db.run("update people set password = 'own', demo_password = 0 where code = 'ana'")
+  first.db.run("insert into vo_loan (keyid, ccode, cdevice) values ('2', 'EL2', 'Drill')")
+  first.db.close()
+
+  const person = { code: 'eva', name: 'Eva' }
+  write({
+    'models/loan.json': { ...loan, fields: [...loan.fields, { ...text('idays'), type: 'integer' }] },
+    'company/people.json': [...files['company/people.json'].slice(0, 1), person],
+    'company/menu.json': [{ code: 'loan', name: 'Loans', page: '#/show?formid=loan_list' }],
+    'list/slip.json': {},
+  })
+  const { company, db } = start()
+  expect(await prepareCompany(db, '', new Date())).toMatchObject({ people: ['eva'] })
+  expect(db.all('select ccode, cdevice, idays from vo_loan order by ccode')).toEqual([
+    { ccode: 'EL1', cdevice: 'Camera', idays: null },
+    { ccode: 'EL2', cdevice: 'Drill', idays: null },
+  ])
+  const people = db.all("select code, rights, password = 'own' as own, password = '' as closed from people")
+  expect(people).toEqual([
+    { code: 'ana', rights: 'user,designer', own: 1, closed: 0 },
+    { code: 'ben', rights: '', own: 0, closed: 1 },
+    { code: 'eva', rights: 'user', own: 0, closed: 0 },
+  ])
+  expect(db.one("select sort from menu where code = 'loan'")).toEqual({ sort: 1 })
+  expect(company.folder.unread()).toEqual(['list/slip.json'])
+  db.close()
+})
+
+it.each<[file: string, content: unknown, fault: string]>([
+  ['models/loan.json', '{ "title": "Loan",\n  "key" }', 'line 2'],
+  [
+    'models/loan.json',
+    { ...loan, fields: [text('ccode'), text('cdevice', { type: 'string' })] },
+    'entry 2 ("cdevice"), "type"',
+  ],
+  [
+    'models/loan.json',
+    { ...loan, fields: [text('ccode', { refer: { type: 'device', from: 'ccode', to: 'ccode' } })] },
+    '"device"',
+  ],
+  ['models/Loan.json', loan, '"Loan"'],
+  ['lists/loan_list.json', { title: 'Loans', modell: 'loan' }, '"modell"'],
+  ['lists/loan_list.json', { title: 'Loans', model: 'loans' }, '"loans"'],
+  ['lists/loan_list.json', { title: 'Loans', model: 'loan', condition: 'cname = 1' }, 'cname'],
+  ['refers/loan.json', { title: 'L', fields: [text('keyid')], sql: ['select key from vo_loan'] }, 'key'],
+  ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
+  ['company/menu.json', [{ code: 'a', name: 'A', items: [{ code: 'a', name: 'B' }] }], '"a"'],
+])('says what is wrong in %s: %j', (file, content, fault) => {
+  const { write, start } = newFolder()
+  write({ ...files, [file]: content })
+  expect(start).toThrow(expect.objectContaining({ message: expect.stringContaining(fault) as string }))
+  expect(start).toThrow(file)
+})
