@@ -30,7 +30,7 @@ export function readCompany(path: string): CompanyFiles {
   function readAll<Content, Made = Content>(
     subfolder: string,
     check?: Check,
-    make = (content: Content, _name: string): Made => content as unknown as Made,
+    make: (content: Content, name: string) => Made = (content) => content as unknown as Made,
   ): [string, Made][] {
     return folder
       .filesIn(subfolder)
