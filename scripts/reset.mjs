@@ -22,7 +22,10 @@ Should that process be something else, delete ${join(folder, 'server.txt')}.`)
 }
 
 const found = names.filter((name) => existsSync(join(folder, name)))
-if (!found.length) stop(`${folder} holds no data: the next start begins afresh anyway.`)
+if (!found.length) {
+  console.log(`${folder} holds no data: the next start begins afresh anyway.`)
+  process.exit()
+}
 
 const aside = freeName(`${resolve(folder)}-${timeStamp(new Date())}`)
 try {
