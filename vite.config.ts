@@ -10,7 +10,7 @@ import { compiledEarly, compressed, earlyPages, entryPages, watchFirstChunk } fr
 /** What the PDF viewer needs beside its script: character maps and fonts that documents do not bring along. */
 const pdfFolders = ['cmaps', 'standard_fonts', 'wasm', 'iccs']
 
-const serverPort = process.env.SERVER_PORT ?? '8081'
+const { HOST: host, PORT: port = '8080', SERVER_PORT: serverPort, SHELL_PORT: shellPort } = process.env
 
 export default defineConfig(({ command }) => ({
   root: 'web',
@@ -42,11 +42,13 @@ export default defineConfig(({ command }) => ({
     chunkSizeWarningLimit: 4200,
   },
   server: {
-    host: '127.0.0.1',
-    port: Number(process.env.PORT ?? 8080),
+    host: host || '127.0.0.1',
+    port: Number(port),
     strictPort: true,
     // Everything but the client itself. The server sees the address that the browser asked for.
     proxy: {
+      // With the connection that its live reload keeps.
+      '^/shell/': { target: `http://127.0.0.1:${shellPort}`, changeOrigin: false, ws: true },
       '^/(?!zolva/(?!settings\\.js|img/screenimg/))': {
         target: `http://127.0.0.1:${serverPort}`,
         changeOrigin: false,

@@ -19,11 +19,11 @@ process.chdir(root)
 
 const [major, minor] = process.versions.node.split('.').map(Number)
 if (major < 20 || (major === 20 && minor < 19)) {
-  stop(`需要 Node.js 20.19 或更新的版本，当前是 ${process.versions.node}`)
+  stop(`Node.js 20.19 or newer is needed, this is ${process.versions.node}`)
 }
 
 /** Ends the command with one line that says why. */
-function stop(message) {
+export function stop(message) {
   console.error(message)
   process.exit(1)
 }
@@ -39,7 +39,7 @@ export function run(command, args, env = {}) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** Runs a Node.js program beside this one; both end together. */
+/** Runs a Node.js program beside this one; all that run so end together. */
 export function startNode(args, env = {}) {
   const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, ...env } })
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal))
@@ -49,6 +49,7 @@ export function startNode(args, env = {}) {
     setInterval(() => process.ppid === shell || child.kill('SIGTERM'), 500).unref()
   }
   child.on('exit', (code) => process.exit(code ?? 0))
+  process.on('exit', () => child.kill())
   return child
 }
 
@@ -63,7 +64,7 @@ function whenChanged(stampFile, fingerprint, work) {
 export function install() {
   const wanted = hash(['package.json', 'package-lock.json'].map((file) => readFileSync(file, 'utf8')))
   whenChanged('node_modules/.installed', wanted, () => {
-    console.log('安装依赖包…')
+    console.log('Installing packages…')
     run('npm', ['ci', '--include=dev', '--loglevel=error'])
   })
 }
@@ -72,7 +73,7 @@ export function build() {
   const sources = ['common', 'web', 'shell', 'scripts', 'vite.config.ts', 'package-lock.json']
   const state = sources.flatMap(filesBelow).map((file) => `${file} ${statSync(file).mtimeMs}`)
   whenChanged('dist/.built', hash(state), () => {
-    console.log('构建网页客户端和手机应用…')
+    console.log('Building the web client and the phone app…')
     run('npm', ['run', '--silent', 'build'])
   })
 }
@@ -109,11 +110,12 @@ export function needChromium() {
   const found = findChromium()
   if (found) return found
   const mayInstall = process.getuid?.() === 0 && spawnSync('apt-get', ['--version']).status === 0
-  if (!mayInstall) stop('没有找到 Chromium：请安装 chromium 和 fonts-noto-cjk，或用 CHROMIUM 指明它的路径')
-  console.log('安装 Chromium…')
+  if (!mayInstall)
+    stop('No Chromium was found: install chromium and fonts-noto-cjk, or name its path in CHROMIUM')
+  console.log('Installing Chromium…')
   run('apt-get', ['update', '-qq'])
   run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], {
     DEBIAN_FRONTEND: 'noninteractive',
   })
-  return findChromium() ?? stop('Chromium 安装后仍然没有找到')
+  return findChromium() ?? stop('Chromium was installed, but is not found: name its path in CHROMIUM')
 }

@@ -5,6 +5,7 @@ import type { Db } from './core/database'
 import { timeOf } from './core/dates'
 import { storedEncodingKey } from './core/encoding-key'
 import { lockFolder } from './core/folder-lock'
+import { pageHosts } from './core/page-hosts'
 import { readSettings } from './core/settings'
 import { StartFailure } from './core/start-failure'
 import { checkSources } from './setup/check-sources'
@@ -20,9 +21,9 @@ try {
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException
   const reasons: Record<string, string> = {
-    EADDRINUSE: '端口已被占用，请用 PORT 指定另一个端口',
-    ERR_SOCKET_BAD_PORT: '设置 PORT 不是有效的端口',
-    EACCES: '没有权限使用数据目录或端口',
+    EADDRINUSE: 'The port is in use: choose another one with PORT, such as PORT=8090 npm start',
+    ERR_SOCKET_BAD_PORT: 'PORT must be a port, a number up to 65535',
+    EACCES: 'This user may not use the data folder or the port: choose others with DATA_DIR and PORT',
   }
   const reason = error instanceof StartFailure ? message : reasons[code ?? '']
   console.error(reason ?? error)
@@ -44,7 +45,7 @@ async function start(): Promise<void> {
   const made = await prepareCompany(db, settings.demoPassword, new Date())
   indexFileFields(db)
   // Said at once: should the start fail further on, nobody could ever learn it.
-  if (made) console.info(`${made.people.join('、')} 的密码：${made.password}（只显示这一次）`)
+  if (made) console.info(`Password of ${made.people.join(', ')}: ${made.password} (shown only this once)`)
   for (const file of company.folder.unread()) console.warn(`Nothing reads ${file}: is its name right?`)
   await company.fillFolder?.(db, settings.dataFolder, new Date())
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
@@ -57,16 +58,17 @@ async function start(): Promise<void> {
   await app.listen({ port: settings.port, host: settings.host, backlog: 4096 })
   db.queries.warmUp()
 
-  const host = ['127.0.0.1', '0.0.0.0', '::', '::1'].includes(settings.host) ? 'localhost' : settings.host
   const password = settings.demoPassword
-    ? '由 DEMO_PASSWORD 设定'
-    : '见首次启动时的输出，可以用 DEMO_PASSWORD 重新设定'
-  const address = `http://${host}:${settings.pagePort}`
-  console.info(`打开 ${address}/zolva/go.htm#/login （手机请用 #/app）`)
-  console.info(`手机应用 ${address}/shell/`)
-  console.info(`演示用户：${somePeople(db)}${made ? '' : `；密码${password}`}`)
-  console.info(`公司时区 ${Intl.DateTimeFormat().resolvedOptions().timeZone}，现在是 ${timeOf(new Date())}`)
-  console.info(`短信验证码写入 ${outboxFile(settings, 'sms')}`)
+    ? 'the one in DEMO_PASSWORD'
+    : 'printed by the first start; DEMO_PASSWORD=… sets a new one'
+  for (const host of pageHosts(settings.pageHost)) {
+    const address = `http://${host}:${settings.pagePort}`
+    console.info(`Open ${address}/zolva/go.htm#/login, the phone app at ${address}/shell/`)
+  }
+  console.info(`Sign in as ${somePeople(db)}${made ? '' : `. Password: ${password}`}`)
+  const { timeZone: zone } = Intl.DateTimeFormat().resolvedOptions()
+  console.info(`The company's time zone is ${zone}, where it is ${timeOf(new Date())}`)
+  console.info(`Codes by text message are written to ${outboxFile(settings, 'sms')}`)
 }
 
 /** Ends in order at the first signal. A terminal and the program that started this one may both send it. */
@@ -85,9 +87,9 @@ function endWith(app: FastifyInstance): void {
 /** One person for each kind of rights. */
 function somePeople(db: Db): string {
   return db
-    .all<{ code: string; position: string }>(
-      `select code, position_name as position, min(rowid) from people group by rights order by length(rights)`,
+    .all<{ code: string; rights: string }>(
+      `select code, rights, min(rowid) from people where kind <> 'gone' group by rights order by length(rights)`,
     )
-    .map(({ code, position }) => `${code}（${position}）`)
-    .join('、')
+    .map(({ code, rights }) => `${code} (${rights.split(',').at(-1)})`)
+    .join(', ')
 }

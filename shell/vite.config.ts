@@ -5,13 +5,13 @@ import { alias } from '../scripts/aliases.ts'
 import { compressed, watchFirstChunk } from '../scripts/vite-plugins.ts'
 import { vantStyles } from './vant-styles.ts'
 
-const serverPort = process.env.SERVER_PORT ?? '8081'
-
 const { version } = JSON.parse(readFileSync('package.json', 'utf8')) as { version: string }
 
 /** The phone app's browser build. It runs below any path; the local server has it at /shell/. */
 export default defineConfig(({ command }) => ({
   root: 'shell',
+  // Not the web client's, which is served at the same time.
+  cacheDir: '../node_modules/.vite/shell',
   base: command === 'build' ? './' : '/shell/',
   resolve: { alias },
   plugins: [vue(), vantStyles(), compressed(), watchFirstChunk('index.html')],
@@ -24,10 +24,9 @@ export default defineConfig(({ command }) => ({
     rolldownOptions: { checks: { pluginTimings: false, ineffectiveChunkOptimization: false } },
   },
   server: {
+    // The web client's server stands in front of it.
     host: '127.0.0.1',
-    port: Number(process.env.PORT ?? 8090),
+    port: Number(process.env.SHELL_PORT),
     strictPort: true,
-    // Everything but the app itself.
-    proxy: { '^/(?!shell/)': { target: `http://127.0.0.1:${serverPort}`, changeOrigin: false } },
   },
 }))

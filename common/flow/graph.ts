@@ -44,7 +44,7 @@ export function readGraph<NodeMeta, LinkMeta>(text: string): FlowGraph<NodeMeta,
 type Links = readonly Pick<FlowLink, 'startId' | 'endId'>[]
 
 /** More than a page can show; what goes through a flow counts on it. */
-const largest = { nodes: 1000, links: 2000 }
+export const largest = { nodes: 1000, links: 2000 }
 
 /** Why a flow can't be as large as it is. */
 export function sizeFault(

@@ -9,8 +9,8 @@ const derive = promisify<string, Buffer, number, Buffer>(scrypt)
 const length = 32
 
 /** How many failed attempts lock a name, and for how long. */
-const limit = 10
-const lockMinutes = 10
+export const mostFailures = 10
+export const lockMinutes = 10
 
 /**
  * Hashing takes the threads that read files, too. So two are left to them, and strangers who try out passwords wait
@@ -56,7 +56,7 @@ export function passwordFault(
       'select failures from failed_sign_ins where person = ?',
       counted(person),
     )
-    if (known && known.failures >= limit) return locked
+    if (known && known.failures >= mostFailures) return locked
     // Counted before the slow comparison, so that many attempts at once are counted too.
     countFailure(db, person, now)
     const found = db.one<{ password: string }>('select password from people where code = ?', person)

@@ -35,7 +35,7 @@ export function columnOf({ name }: Pick<ModelField, 'name'>): string {
 }
 
 /** Statements nested deeper than this are refused by the database. */
-const mostComparisons = 500
+export const mostComparisons = 500
 
 /** A condition as SQL: only known columns, every value bound. Nothing asked for gives all rows. */
 export function whereOf(conditions: (Condition | undefined)[], fields: Fields): Sql {

@@ -204,7 +204,12 @@ async function run(platform: Platform, operation: Operation, asked: Asked): Prom
       request.url.length,
     ),
     signIn(person, businessDate) {
-      const info = renewSession(db, caller.cookie(sessionCookie), { person, now, businessDate })
+      const info = renewSession(db, caller.cookie(sessionCookie), {
+        person,
+        now,
+        businessDate,
+        sessionHours: settings.sessionHours,
+      })
       caller.setCookie(sessionCookie, info)
       return info
     },

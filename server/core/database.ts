@@ -68,7 +68,7 @@ function upgrade(
       const inTheWay = upgradeTables(raw, schema)
       if (inTheWay.length)
         throw new StartFailure(
-          `${folder} 中的数据属于另一个版本（${inTheWay.join('、')}），请运行 npm run reset 重新建立`,
+          `The data in ${folder} is of another version (${inTheWay.join(', ')}): npm run reset lays it aside and begins afresh`,
         )
       db.run('update schema_state set fingerprint = ?', fingerprint)
     })
@@ -83,7 +83,9 @@ function openFile(folder: string, file: string): Database.Database {
     mkdirSync(folder, { recursive: true })
     return new Database(file, { timeout: 5000 })
   } catch (error) {
-    throw new StartFailure(`无法在 ${folder} 中建立数据：${(error as Error).message}`)
+    throw new StartFailure(
+      `No data can be kept in ${folder}: ${(error as Error).message}. Choose another folder with DATA_DIR`,
+    )
   }
 }
 

@@ -9,7 +9,8 @@ const patience = 2000
 
 /**
  * Keeps a second server away from a data folder: each would overwrite what the other remembers. The lock is one of the
- * operating system's on an open file, so it ends with its process, however that ends.
+ * operating system's on an open file, so it ends with its process, however that ends. `scripts/reset.mjs` asks for it
+ * too, by the names of both files.
  */
 export function lockFolder(folder: string, port: number): void {
   const holder = join(folder, 'server.txt')
@@ -18,13 +19,13 @@ export function lockFolder(folder: string, port: number): void {
     const lock = new Database(join(folder, 'server.lock'), { timeout: patience })
     lock.exec('begin exclusive')
     held.add(lock)
-    writeFileSync(holder, `进程 ${process.pid}，端口 ${port}，${timeOf(new Date())} 启动`)
+    writeFileSync(holder, `process ${process.pid}, port ${port}, started ${timeOf(new Date())}`)
   } catch (error) {
     const { code, message } = error as { code?: string; message: string }
     throw new StartFailure(
       code === 'SQLITE_BUSY'
-        ? `${folder} 正在由另一个服务器使用（${readFileSync(holder, 'utf8')}），请先停止它，或用 DATA_DIR 指定另一个目录`
-        : `无法使用 ${folder}：${message}`,
+        ? `${folder} is in use by another server (${readFileSync(holder, 'utf8')}): stop that one, or choose another folder with DATA_DIR`
+        : `${folder} can't be used: ${message}. Choose another folder with DATA_DIR`,
     )
   }
 }

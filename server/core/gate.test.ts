@@ -5,7 +5,7 @@ import { frameworkHandler } from '../../common/addresses'
 import { operations } from '../operations'
 import { startTestServer } from '../testing'
 import { smallBodyLimit } from './body'
-import { endSession, sessionCookie, startSession } from './sessions'
+import { endSession, findSession, renewSession, sessionCookie, startSession } from './sessions'
 
 const server = startTestServer()
 const { app, db, cipher } = server
@@ -60,6 +60,13 @@ test('the cookie alone serves programs and pages, but no picture changes a passw
   expect((await server.ask('savepwd', change, { cookie, accept: '*/*' })).json()).toMatchObject({
     bsuc: true,
   })
+})
+
+test('a session that may last a year is not cleared away when others sign in', () => {
+  const now = new Date()
+  const info = startSession(db, 'sunyue', new Date(now.getTime() - 40 * 86_400_000))
+  renewSession(db, '', { person: 'zhangwei', now, sessionHours: 8760 })
+  expect(findSession(db, { info, person: 'sunyue' }, now, 8760)).toBeDefined()
 })
 
 test('a session that ends while its request is on the way does not act', async () => {

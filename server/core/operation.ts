@@ -164,7 +164,8 @@ export const text = textUpTo(1000)
 export const required = filled(text)
 
 /** What somebody writes to others, who may each get a copy. */
-export const remark = textUpTo(10_000)
+export const longestRemark = 10_000
+export const remark = textUpTo(longestRemark)
 export const requiredRemark = filled(remark)
 
 /** As long as the request may be: for conditions, addresses and lists, which are not stored as they come. */

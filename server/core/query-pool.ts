@@ -68,7 +68,7 @@ const faults = {
   binary: '查询结果不能含有二进制数据',
 }
 
-const defaultLimits: QueryLimits = {
+export const defaultLimits: QueryLimits = {
   mostRows: 1_000_000,
   mostSize: 128_000_000,
   mostRowSize: 32_000_000,

@@ -55,8 +55,8 @@ export function dailyAllowance({ most, megabytes, refusal }: Allowance): CountAd
 }
 
 /** Comments, tags, marks, visits, check-ins and messages to others, all together. */
+export const writtenDaily = { most: 10_000, megabytes: 100 }
 export const countWritten = dailyAllowance({
-  most: 10_000,
-  megabytes: 100,
+  ...writtenDaily,
   refusal: '您今天发表、标记和发送的内容太多，请明天再继续，图片和长文请作为附件上传',
 })

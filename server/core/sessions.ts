@@ -30,10 +30,21 @@ const mostSessions = 1000
 /** Activity is noted no more often than this. */
 const notedEvery = 30_000
 
-export function startSession(db: Db, person: string, now: Date, businessDate = ''): string {
+interface Start {
+  businessDate?: string | undefined
+  /** How many hours a session lives without activity. */
+  sessionHours?: number
+}
+
+export function startSession(
+  db: Db,
+  person: string,
+  now: Date,
+  { businessDate = '', sessionHours = 0 }: Start = {},
+): string {
   const info = randomBytes(24).toString('hex')
   const time = now.toISOString()
-  db.run('delete from sessions where last_active < ?', hoursBefore(now, keptHours))
+  db.run('delete from sessions where last_active < ?', hoursBefore(now, sessionHours + keptHours))
   db.run(
     `insert into sessions (info, person, company, business_date, started, last_active)
      select ?, people.code, company, ?, ?, ? from people join departments on departments.code = department
@@ -61,15 +72,15 @@ export function startSession(db: Db, person: string, now: Date, businessDate = '
 export function renewSession(
   db: Db,
   known: string,
-  { person, now, businessDate }: { person: string; now: Date; businessDate?: string },
+  { person, now, ...start }: { person: string; now: Date } & Start,
 ): string {
   if (!canRevive(db, { info: known, person })) {
     endSession(db, known)
-    return startSession(db, person, now, businessDate)
+    return startSession(db, person, now, start)
   }
   reviveSession(db, known, now)
-  if (businessDate !== undefined)
-    db.run('update sessions set business_date = ? where info = ?', businessDate, known)
+  if (start.businessDate !== undefined)
+    db.run('update sessions set business_date = ? where info = ?', start.businessDate, known)
   return known
 }
 

@@ -5,6 +5,7 @@ export interface ServerSettings {
   port: number
   /** Where people open the client, when another program serves it in front of this one. */
   pagePort: number
+  pageHost: string
   host: string
   /** The folder of the company's own files; without it the demo company is served. */
   companyFolder: string
@@ -40,14 +41,16 @@ export interface ServerSettings {
 export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
   const number = (name: string, defaultValue: number): number => {
     const value = Number(env[name] || defaultValue)
-    return value >= 0 ? value : fail(name, '一个数字')
+    return value >= 0 ? value : fail(name, 'a number, 0 or more')
   }
   const port = number('PORT', 8080)
   const companyFolder = env.COMPANY_DIR && resolve(env.COMPANY_DIR)
+  const host = env.HOST || '127.0.0.1'
   return {
     port,
     pagePort: number('PAGE_PORT', port),
-    host: env.HOST || '127.0.0.1',
+    pageHost: env.PAGE_HOST || host,
+    host,
     companyFolder: companyFolder ?? '',
     dataFolder: resolve(env.DATA_DIR || join(companyFolder ?? '', 'data')),
     clientFolder: resolve(env.CLIENT_DIR || 'dist'),
@@ -70,7 +73,7 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
 }
 
 function fail(name: string, expected: string): never {
-  throw new StartFailure(`设置 ${name} 必须是${expected}`)
+  throw new StartFailure(`${name} must be ${expected}`)
 }
 
 /** An unknown one would pass for UTC without a word. */
@@ -79,22 +82,22 @@ function readTimeZone({ TZ: name = '' }: NodeJS.ProcessEnv): string {
     if (name) new Intl.DateTimeFormat('en', { timeZone: name })
     return name
   } catch {
-    return fail('TZ', '时区的名称，例如 Asia/Shanghai')
+    return fail('TZ', 'the name of a time zone, such as Asia/Shanghai')
   }
 }
 
 function readKey({ ENCODING_KEY: key = '' }: NodeJS.ProcessEnv): string {
-  return !key || Buffer.byteLength(key) === 32 ? key : fail('ENCODING_KEY', ' 32 个字符的文本')
+  return !key || Buffer.byteLength(key) === 32 ? key : fail('ENCODING_KEY', 'a text of 32 characters')
 }
 
 function readMailKey({ MAIL_KEY: key = '' }: NodeJS.ProcessEnv): string {
-  return !key || key.length >= 32 ? key : fail('MAIL_KEY', '至少 32 个字符的文本')
+  return !key || key.length >= 32 ? key : fail('MAIL_KEY', 'a text of at least 32 characters')
 }
 
 function readRecord(env: NodeJS.ProcessEnv, name: string): Record<string, unknown> {
   try {
     return { ...(JSON.parse(env[name] || '{}') as Record<string, unknown>) }
   } catch {
-    return fail(name, ' JSON 记录')
+    return fail(name, 'a JSON record, such as {"name": "value"}')
   }
 }

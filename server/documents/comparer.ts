@@ -2,13 +2,12 @@
 import { readFileSync, statSync } from 'node:fs'
 import { refuse } from '../core/refusal'
 import { answerReading, tooComplex } from '../files/reader-process'
-import { differences } from './differences'
+import { differences, mostCharacters } from './differences'
 import { readLines } from './read-text'
 
 // The result is one page.
 const largestFile = 200 * 1024 * 1024
 const mostLines = 100_000
-const mostCharacters = 2_000_000
 const longestLine = 100_000
 
 const tooMuch = () => refuse(tooComplex)

@@ -4,6 +4,9 @@ export interface Line {
   change?: 'added' | 'removed'
 }
 
+/** Of one text. */
+export const mostCharacters = 2_000_000
+
 /** Beyond this many pairs of lines a comparison would keep the server busy. */
 const mostPairs = 25_000_000
 

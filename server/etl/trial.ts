@@ -31,7 +31,7 @@ interface Run {
 /** In characters, of all rows and queries that a trial answers with. */
 const mostSize = 20_000_000
 /** Each of them is a query, so this is less than a process may have. */
-const mostNodes = 300
+export const mostNodes = 300
 
 /** Runs what it can of the saved process, and gives what each node has produced or why it didn't run. */
 export async function runTrial(

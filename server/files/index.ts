@@ -14,7 +14,7 @@ import { indexFileFields } from './record-files'
 import { storeFor, type FileStore } from './store'
 import { acceptsFile } from './accepted-types'
 
-const largestCount = 1600
+export const largestCount = 1600
 
 export const storeOf = (context: CallContext): FileStore => storeFor(context, 'files')
 

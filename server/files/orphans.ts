@@ -27,7 +27,7 @@ export function keepRemovingOrphans(db: Db, dataFolder: string): () => void {
 
   async function remove(): Promise<void> {
     await removeOrphans(db, dataFolder, new Date(), ending.signal).catch((error: unknown) => {
-      if (!ending.signal.aborted) console.error('无主附件未能清理', error)
+      if (!ending.signal.aborted) console.error('Uploads without a record could not be removed', error)
     })
     if (!ending.signal.aborted) timer = waitFor(pause)
   }

@@ -52,14 +52,14 @@ export interface StoredFile {
 
 const staleAfter = 24 * 3600_000
 /** What files leave of the disk to the database. */
-const reserve = 1000 * megabyte
+export const reserve = 1000 * megabyte
 const receivedNamePattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 const storedNamePattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.[a-z0-9]{1,10})?$/
 
 /** Whatever the files are for: others need the disk too. Large ones come in pieces. */
+export const receivedDaily = { most: 50_000, megabytes: 10_000 }
 const countReceived = dailyAllowance({
-  most: 50_000,
-  megabytes: 10_000,
+  ...receivedDaily,
   refusal: '您今天上传和导出的文件太多，请明天再继续',
 })
 

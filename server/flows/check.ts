@@ -30,7 +30,7 @@ import { checkCondition, faultIn, fieldsOf, type Subject } from './matching'
 import { once } from './once'
 
 /** Every decision walks through the nodes that are left. */
-const largest = { nodes: 300, links: 600 }
+export const largest = { nodes: 300, links: 600 }
 
 export function checkSize(flow: Flow, model: DataModel): void {
   const fault = sizeFault(flow, largest)

@@ -79,7 +79,7 @@ function allOrNone<Task>(tasks: Task[], decideOn: (task: Task) => void): void {
 }
 
 /** More records than anybody decides on at once. */
-const mostDecisions = 500
+export const mostDecisions = 500
 
 /** Many decisions are one transaction, which everybody waits for: each goes through all tasks of its run. */
 function checkWork(db: Db, decisions: TaskName[], notify: string[] = []): void {

@@ -64,7 +64,7 @@ export function checkDesigner(form: string, caller: Caller): void {
 
 /** A design is a record with a list of controls; anything else would open as a broken form. */
 /** More than a page can show. What the server has to know of a design is read in one go. */
-const mostControls = 5000
+export const mostControls = 5000
 
 async function readDesign(content: string): Promise<{ title: string; isSuspended: boolean }> {
   const design = (await parseSent(content)) as

@@ -10,9 +10,9 @@ import { checkQuota, megabyte, type Quota } from '../core/quota'
 import { allowedForm } from '../rights/forms'
 
 /** In megabytes. A draft is written in one go, while everybody else waits. */
-const largestDraft = 10
+export const largestDraft = 10
 
-const quota: Quota = {
+export const quota: Quota = {
   title: '您在这张表单的暂存数据',
   column: 'content',
   most: 500,
@@ -20,7 +20,7 @@ const quota: Quota = {
   advice: '请先删除不用的暂存数据',
 }
 
-const allDrafts: Quota = { ...quota, title: '您的暂存数据', most: 2000, megabytes: 200 }
+export const allDrafts: Quota = { ...quota, title: '您的暂存数据', most: 2000, megabytes: 200 }
 
 /** A record as JSON text. A long one is strict JSON already, and writing it anew would keep others waiting. */
 const recordText: Field<string> = async (value, name) => {

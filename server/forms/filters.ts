@@ -26,7 +26,7 @@ const solutionsOf = (db: Db, person: string, grid: string) =>
     person,
   )
 
-const quota: Quota = {
+export const quota: Quota = {
   title: '您在这个列表的查询方案',
   column: 'solution',
   most: 200,
@@ -34,7 +34,7 @@ const quota: Quota = {
   advice: '请减少条件，或删除不用的方案',
 }
 
-const allSolutions: Quota = {
+export const allSolutions: Quota = {
   title: '您的查询方案',
   column: 'solution',
   most: 2000,
@@ -42,7 +42,7 @@ const allSolutions: Quota = {
   advice: '请删除不用的方案',
 }
 
-const allSets: Quota = {
+export const allSets: Quota = {
   title: '您的常用条件',
   column: 'sets',
   most: 2000,

@@ -21,10 +21,10 @@ const modelButtons = 'add copy import del commit uncommit very unvery first prev
   .split(' ')
   .map((name) => `button_${name}`)
 
-const mostHidden = 1000
+export const mostHidden = 1000
 
 /** On all forms together. */
-const allHidden: Quota = {
+export const allHidden: Quota = {
   title: '您隐藏的字段',
   column: 'field',
   most: 10_000,

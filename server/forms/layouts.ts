@@ -17,7 +17,7 @@ export async function layoutsOf(db: Db, person: string, grids: string[]): Promis
   return layouts
 }
 
-const quota: Quota = {
+export const quota: Quota = {
   title: '您保存的列表格式',
   column: 'layout',
   most: 3000,

@@ -33,7 +33,7 @@ import { checkTurns, earlierImport, saveImport, sendAhead } from './save'
 import { writeTemplate } from './template'
 import { wordsOf } from './words'
 
-const largestFile = 30 * 1024 * 1024
+export const largestFile = 30 * 1024 * 1024
 /** Twenty thousand rows at a time in one edition, all of them in the other. */
 const bodyLimit = 128 * 1024 * 1024
 

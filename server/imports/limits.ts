@@ -2,7 +2,7 @@ import { refuse } from '../core/refusal'
 import type { SentRow } from '../records/store'
 
 // An import is held in memory whole, and each of its rows is worked on in one go.
-const mostRows = 200_000
+export const mostRows = 200_000
 const mostValues = 8_000_000
 const mostCharacters = 160_000_000
 export const mostColumns = 1000

@@ -16,8 +16,8 @@ export interface CrossPlan {
   measure?: ((row: Row) => number) | undefined
 }
 
-const mostColumns = 100
-const mostLines = 5000
+export const mostColumns = 100
+export const mostLines = 5000
 /** Of the names of all lines and columns, which are sorted in one go. */
 const mostCharacters = 500_000
 

@@ -8,7 +8,7 @@ import { QueryFault, type Query } from '../core/query-pool'
 import type { Caller } from '../rights/forms'
 import { allowedFunctions, readableColumns } from './readable'
 
-const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }
+export const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }
 export const longestProgram = 20_000
 
 /**

@@ -8,7 +8,7 @@ import { storedRows } from './selection'
 import { writeWorkbook } from './workbook'
 
 /** Grids offer no export of more rows either. */
-const mostRows = 300_000
+export const mostRows = 300_000
 
 /** Exports open in a window of their own, after the list was loaded for them. */
 export const exportOperations = [

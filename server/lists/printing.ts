@@ -33,13 +33,13 @@ const templates = [
 /** Which records a print page shows, by the key in its address. */
 const chosenRecords = createMemory<string>(32_000_000)
 
-const mostRows = 10_000
-const mostRecords = 200
+export const mostRows = 10_000
+export const mostRecords = 200
 /** Of all records together; the last one may go beyond it. */
-const mostBodyRows = 20_000
+export const mostBodyRows = 20_000
 /** Of a text in a printed list; a record is printed whole. */
 const longestCell = 10_000
-const mostCharacters = 5_000_000
+export const mostCharacters = 5_000_000
 /** Characters that have to be escaped, each of which takes far longer. */
 const mostMarks = 300_000
 

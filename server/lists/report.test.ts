@@ -41,11 +41,14 @@ it('analyses rows that a page has sent, for their sender alone', async () => {
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 
-it('analyses the rows that a list showed last', async () => {
+it('analyses the rows that a list showed last, all or none', async () => {
   await server.ask('sysrun_getvolistdata', { typeid: 'customer_list', listkey: 'grid', limit: '1' }, chief)
-  const { payload, statusCode } = await open(
-    '/report/AnalyseRep.aspx?queryid=VREP_customer_list&listkey=grid',
-  )
+  const address = '/report/AnalyseRep.aspx?queryid=VREP_customer_list&listkey=grid'
+  const { payload, statusCode } = await open(address)
   expect(statusCode).toBe(200)
   expect(payload).toContain('<select name="by">')
+
+  server.db.run(`with recursive numbers(n) as (select 1 union all select n + 1 from numbers where n < 300000)
+    insert into vo_customer (keyid, ccode) select 'many' || n, 'many' || n from numbers`)
+  expect((await open(address)).payload).toContain('数据量过大')
 })

@@ -20,7 +20,8 @@ interface Subject {
 
 const sentRows = createMemory<Subject & { until: number }>(160_000_000)
 const lifetime = 60 * 60 * 1000
-const mostRows = 300_000
+export const mostRows = 300_000
+const tooManyRows = '数据量过大，不能分析'
 const mostFields = 1000
 const longestName = 200
 
@@ -80,7 +81,11 @@ function findSubject(key: string, { db, user, now }: CallContext): Subject {
   return {
     title: seen.selection.source.title,
     fields: shownFields(seen),
-    read: (fields) => storedRows({ db, user }, seen.selection, { fields, limit: mostRows }),
+    async read(fields) {
+      const rows = await storedRows({ db, user }, seen.selection, { fields, limit: mostRows + 1 })
+      // Sums of a part would pass for those of all.
+      return rows.length > mostRows ? refuse(tooManyRows) : rows
+    },
   }
 }
 
@@ -92,7 +97,7 @@ function fieldsOf(
   rows: Row[],
 ): Promise<ModelField[]> {
   const names = Object.keys(described).length ? Object.keys(described) : Object.keys(rows[0] ?? {})
-  if (names.length > mostFields || rows.length > mostRows) refuse('数据量过大，不能分析')
+  if (names.length > mostFields || rows.length > mostRows) refuse(tooManyRows)
   if (names.some(({ length }) => length > longestName)) refuse('列名太长，不能分析')
   return mapInPieces(
     names.filter((name) => !name.startsWith('sys_')),

@@ -6,7 +6,7 @@ import { accountsOf, flag, readAccount, type AccountRow } from './accounts'
 import { checkFetching, stopFetching } from './receive'
 import { serverAt } from './servers'
 
-const mostAccounts = 20
+export const mostAccounts = 20
 
 const sentAccount = (account: AccountRow): MailAccount => ({
   id: account.id,

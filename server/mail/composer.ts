@@ -28,7 +28,7 @@ export interface Composing {
 }
 
 /** Pictures in the text and attachments together. Programs that read mails take no endless number. */
-const mostParts = 500
+export const mostParts = 500
 
 /** Only puts mails together. Pictures in the text become parts of the mail. */
 const composer = createTransport({
@@ -48,11 +48,14 @@ export async function composeMail({ letter, path }: Composing): Promise<void> {
   await pipeline(message as Readable, upToLargest, createWriteStream(path, { flags: 'wx' }))
 }
 
+/** In megabytes, as people count them: attachments grow on their way. */
+export const mostSent = Math.floor((largestMail / megabyte) * 0.7)
+
 async function* upToLargest(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
   let size = 0
   for await (const piece of pieces) {
     size += piece.length
-    if (size > largestMail) refuse(`邮件太大，连同附件最多 ${Math.floor((largestMail / megabyte) * 0.7)} MB`)
+    if (size > largestMail) refuse(`邮件太大，连同附件最多 ${mostSent} MB`)
     yield piece
   }
 }

@@ -11,9 +11,9 @@ import { addMail, contentOf, type MailHead } from './store'
 const mostMegabytes = 100
 
 /** Whoever deletes what they sent has room for more, and the others have less. */
+export const sentDaily = { most: 10_000, megabytes: 1000 }
 const countSent = dailyAllowance({
-  most: 10_000,
-  megabytes: 1000,
+  ...sentDaily,
   refusal: '您今天发送的内部邮件太多，请明天再发送，图片请作为附件发送',
 })
 

@@ -9,7 +9,7 @@ import { Unsure } from './mail-server'
 import { serverAt } from './servers'
 import type { MailHead } from './store'
 
-const mostRecipients = 500
+export const mostRecipients = 500
 
 /** Sends a mail to addresses outside the platform. Whoever has it already, from an earlier attempt, gets it no more. */
 export async function deliverOutside(mail: MailHead, context: CallContext): Promise<void> {

@@ -18,7 +18,7 @@ type Place = Pick<ServerSettings, 'dataFolder'>
 
 /** In all mailboxes together: more than anybody tries out. What comes after is refused, as by a real server. */
 const mostMails = 10_000
-const mostMegabytes = 2000
+export const mostMegabytes = 2000
 
 /** Mails arrive one after the other, so that there is room for each. */
 let lastArrival: Promise<unknown> = Promise.resolve()

@@ -3,8 +3,8 @@ import { refuse } from '../core/operation'
 import { megabyte } from '../core/quota'
 import type { AccountRow } from './accounts'
 
-const mostMails = 10_000
-const mostMegabytes = 2000
+export const mostMails = 10_000
+export const mostMegabytes = 2000
 
 export interface Room {
   mails: number

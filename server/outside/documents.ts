@@ -2,7 +2,7 @@ import { operation, RawReply, refuse, requiredLongText } from '../core/operation
 import { fetchFile } from './fetch'
 import { relays } from './relay'
 
-const largestFile = 100 * 1024 * 1024
+export const largestFile = 100 * 1024 * 1024
 /** As long as a slow connection may need, in milliseconds. */
 const longestTransfer = 600_000
 

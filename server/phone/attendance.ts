@@ -173,7 +173,7 @@ function bringUpToDate(db: Db, stored: StoredCheckIn, { fileKey, remark }: Check
 }
 
 const minute = 60_000
-const longestWait = 7 * 24 * 60 * minute
+export const longestWait = 7 * 24 * 60 * minute
 
 /** A phone that had no connection says when its user checked in. */
 function timeOfCheckIn({ time }: CheckIn, now: Date): string {

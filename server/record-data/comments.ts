@@ -96,7 +96,7 @@ function findComment(db: Db, id: string, user: User): CommentRow {
 const repeatedWithin = 5 * 60_000
 
 /** For each writer, so that nobody uses up the others' room. */
-const quota: Quota = {
+export const quota: Quota = {
   title: '您对这张单据的评论',
   column: 'content',
   most: 500,

@@ -16,7 +16,7 @@ interface Reminder {
 }
 
 /** All of them are looked through each time that their person's pages ask for news. */
-const quota: Quota = {
+export const quota: Quota = {
   title: '您的订阅',
   column: 'title',
   most: 200,

@@ -4,7 +4,7 @@ import { checkQuota, countWritten, type Quota } from '../core/quota'
 import { checkTarget, targetFields } from './target'
 
 /** Of all people: everybody sees them, and may delete them. */
-const quota: Quota = {
+export const quota: Quota = {
   title: '这里的标签',
   column: 'name',
   most: 200,

@@ -37,7 +37,7 @@ export interface StoredRecord {
 export const awaitsNumber = '自动编号'
 
 /** A record is saved and read in one go, while everybody else waits. */
-const mostRows = 10_000
+export const mostRows = 10_000
 
 export function checkRowCount(count: number): void {
   if (count > mostRows) refuse(`一张单据最多 ${mostRows} 行明细，请分成几张单据`)

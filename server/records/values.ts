@@ -54,11 +54,14 @@ function textOf(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
+/** Before the point: longer numbers have lost digits on the way. */
+export const mostDigits = 15
+
 function readNumber(text: string, title: string, whole: boolean): number {
   const number = text.trim() ? Number(text) : NaN
   if (!Number.isFinite(number)) return refuse(`“${title}”不是有效的数字`)
-  // Longer ones have lost digits on the way.
-  if (Math.abs(number) >= 1e15) return refuse(`“${title}”的数字太大，整数部分最多 15 位`)
+  if (Math.abs(number) >= 10 ** mostDigits)
+    return refuse(`“${title}”的数字太大，整数部分最多 ${mostDigits} 位`)
   return whole && !Number.isInteger(number) ? refuse(`“${title}”必须是整数`) : number
 }
 

@@ -57,7 +57,7 @@ export function formsOf(db: Db): Map<string, Form> {
         rereadForm(db, id)
       } catch (error) {
         // One that can't be read is not there; the others are.
-        console.error(`表单[${id}]无法读取`, error)
+        console.error(`Form ${id} can't be read`, error)
       }
     }
   }
