@@ -68,7 +68,7 @@ function upgrade(
       const inTheWay = upgradeTables(raw, schema)
       if (inTheWay.length)
         throw new StartFailure(
-          `The data in ${folder} is of another version (${inTheWay.join(', ')}): npm run reset lays it aside and begins afresh`,
+          `The data in ${folder} is kept otherwise: ${inTheWay.join(', ')}. Fields keep their types, so give them back the old one or a new name. "npm run reset" lays all data aside and begins afresh`,
         )
       db.run('update schema_state set fingerprint = ?', fingerprint)
     })
