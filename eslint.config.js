@@ -64,6 +64,7 @@ const downwardsInServer = importFloors({
     ['server/lists', 'server/documents', 'server/mail', 'server/frame'],
     ['server/forms', 'server/imports', 'server/etl', 'server/phone'],
     ['server/designing'],
+    ['server/setup'],
     ['server'],
     ['server/demo'],
   ],

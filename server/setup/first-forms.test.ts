@@ -1,0 +1,82 @@
+import { readFileSync } from 'node:fs'
+import { afterAll, expect, it } from 'vitest'
+import { walkControls, type ControlDescriptor } from '../../common/design'
+import { companyOf } from '../company/company'
+import type { DataModel } from '../company/model'
+import { sourceOf } from '../company/source'
+import { stateFieldsOf } from '../company/tables'
+import { storeFormFile, type FormFile } from '../demo/form-files'
+import { startTestServer } from '../testing'
+import { listForm, recordForm, referenceForm } from './first-forms'
+
+const { db, stop } = startTestServer()
+afterAll(stop)
+
+const { models, lists, refers } = companyOf(db)
+const controlsOf = ({ design }: FormFile) => [...walkControls(design.list)]
+const fieldsOf = (controls: ControlDescriptor[] = []) => controls.flatMap(({ field }) => field ?? [])
+
+it('makes forms of all models, lists and references that can be stored, and record forms lack no field', () => {
+  for (const list of lists.values()) storeFormFile(db, 'first', listForm(list))
+  for (const refer of refers.values()) storeFormFile(db, 'first', referenceForm(refer))
+  for (const model of models.values()) {
+    const form = recordForm(model)
+    storeFormFile(db, 'first', form)
+    const controls = controlsOf(form)
+    const names = model.fields.map(({ name }) => name)
+    const states = stateFieldsOf(model).filter((name) => name !== 'cversion')
+    const inputs = controls.filter(({ type, field }) => type && field)
+    expect(fieldsOf(inputs).sort(), model.code).toEqual([...names, ...states].sort())
+    for (const { name, fields } of model.bodies ?? []) {
+      const grid = controls.find((control) => control.type === 'table' && control.datasource === name)
+      expect(fieldsOf(grid?.cols), name).toEqual(fields.map((field) => field.name))
+    }
+  }
+})
+
+const text = { title: 'Text', type: 'text' } as const
+const loan: DataModel = {
+  code: 'loan',
+  title: `A reader's "loan"`,
+  key: 'number',
+  numbering: { prefix: 'L', digits: 3 },
+  flow: true,
+  audit: true,
+  fields: [
+    { ...text, name: 'bookname' },
+    { ...text, name: 'number' },
+    { ...text, name: 'k1' },
+    { ...text, name: 'book', refer: { type: 'book', from: 'code,name,shelf', to: 'book,bookname,shelf' } },
+    { ...text, name: 'remark', length: 2000 },
+    { ...text, name: 'shelf' },
+    { ...text, name: 'other', refer: { type: 'book', from: 'code,shelf', to: 'other,shelf' } },
+  ],
+}
+
+it('keeps a reference and what it fills in one row, each field once, and locks what nobody types', () => {
+  const controls = controlsOf(recordForm(loan))
+  const rows = controls
+    .filter(({ type }) => type === 'layout')
+    .map(({ cols = [] }) => cols.flatMap(({ items }) => fieldsOf(items)))
+  expect(rows).toEqual([
+    ['number', 'k1'],
+    ['book', 'bookname', 'shelf'],
+    ['remark'],
+    ['other', 'cstate', 'cvery'],
+  ])
+  const locked = controls.filter(({ options }) => options?.breadonly)
+  expect(fieldsOf(locked)).toEqual(['number', 'bookname', 'shelf', 'cstate', 'cvery'])
+})
+
+it('says nothing of its own that has no English line', () => {
+  const [english] = JSON.parse(readFileSync('server/company/standard/company/translations.json', 'utf8')) as {
+    texts: Record<string, string>
+  }[]
+  const source = sourceOf('loans', { title: 'Loans', model: 'loan' }, new Map([['loan', loan]]))
+  const said = [recordForm(loan), listForm(source), referenceForm(source)]
+    .flatMap(controlsOf)
+    .flatMap(({ title, text, label, options }) => [title, text, label, options?.placeholder])
+    .filter((word) => /[\u4e00-\u9fff]/.test(String(word ?? '')))
+  expect(said.length).toBeGreaterThan(10)
+  expect(said.filter((word) => !english?.texts[String(word)])).toEqual([])
+})

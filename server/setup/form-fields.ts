@@ -1,0 +1,133 @@
+/** The inputs and grid columns of a first form: what designers drop for a field, with the settings that they would make. */
+import type { ControlDescriptor, GridColumn } from '../../common/design'
+import { longestName } from '../../common/input-limits'
+import type { DataModel, ModelField } from '../company/model'
+import { stateFieldsOf, stateTitles } from '../company/tables'
+import { gridFor, inputFor, type GridSource } from '../designing/field-controls'
+
+const perRow = 3
+/** Of the window in which the row of a reference is picked. */
+const dialogwidth = '860px'
+
+/** A text that takes several lines, and a row for itself. */
+const isLong = ({ type, choices, length = 0 }: ModelField) =>
+  type === 'text' && !choices && length > longestName
+
+/** Only where it is short: the data model holds every text to its length, and nobody counts up to a thousand. */
+const shownLength = ({ length = longestName }: ModelField) => (length < longestName ? length : '')
+
+/** The rows of a record's head. */
+export function headRows(model: DataModel): ControlDescriptor[] {
+  const states = stateFieldsOf(model)
+    .filter((name) => name !== 'cversion')
+    .map((name): ModelField => ({ name, title: stateTitles[name], type: 'text' }))
+  // Of what a reference fills, numbers are only a proposal.
+  const filled = [...filledFields(model.fields)].filter(({ type }) => type === 'text')
+  const locked = new Set([...states, ...filled])
+  const inputOf = (field: ModelField) => {
+    const isKey = field.name === model.key
+    const isLocked = locked.has(field) || (isKey && model.numbering)
+    return headInput(field, model.code, isLocked ? { breadonly: true } : isKey ? { required: true } : {})
+  }
+  return rowsOf([...referenceGroups(model.fields), ...states.map((field) => [field])]).map((fields) => ({
+    type: 'layout',
+    gutter: 16,
+    cols: fields.map((field) => ({
+      ...(isLong(field) ? { span: 24 } : { span: 24 / perRow, span1: 12, span2: 24 }),
+      items: [inputOf(field)],
+    })),
+  }))
+}
+
+function headInput(field: ModelField, model: string, options: Record<string, unknown>): ControlDescriptor {
+  const { name, type, value, choices, refer } = field
+  const isList = type === 'list'
+  const input = inputFor(isList ? { ...field, type: 'text', choices: choices ?? [] } : field, model)
+  return {
+    ...input,
+    name,
+    textlength: shownLength(field),
+    ...(isLong(field) && { type: 'textarea' }),
+    options: {
+      ...input.options,
+      ...(isLong(field) && { rows: 3 }),
+      ...(isList && { multiple: true, bcreate: !choices }),
+      // The data model says what a new record begins with.
+      ...(value !== undefined && { defaultValue: '' }),
+      ...(refer && { dialogwidth }),
+      ...options,
+    },
+  }
+}
+
+/** What references fill that is no reference itself. */
+const filledFields = (fields: readonly ModelField[]) =>
+  new Set(fields.flatMap((field) => filledBy(field, fields)))
+
+const filledBy = ({ name, refer }: ModelField, fields: readonly ModelField[]) =>
+  fields.filter((other) => !other.refer && other.name !== name && refer?.to.split(',').includes(other.name))
+
+/** The fields in their order, but each that references fill behind the first of these. */
+function referenceGroups(fields: readonly ModelField[]): ModelField[][] {
+  const filled = filledFields(fields)
+  const placed = new Set<ModelField>()
+  return fields
+    .filter((field) => !filled.has(field))
+    .map((field) => {
+      const group = [field, ...filledBy(field, fields)].filter((one) => !placed.has(one))
+      for (const one of group) placed.add(one)
+      return group
+    })
+}
+
+/** A group that doesn't fit behind others begins a row. */
+function rowsOf(groups: ModelField[][]): ModelField[][] {
+  const rows: ModelField[][] = []
+  let row: ModelField[] = []
+  const beginRow = () => rows.push((row = []))
+  for (const group of groups) {
+    if (!rows.length || row.length + Math.min(group.length, perRow) > perRow) beginRow()
+    for (const field of group) {
+      if (row.length === perRow || (row.length && [field, ...row].some(isLong))) beginRow()
+      row.push(field)
+    }
+  }
+  return rows
+}
+
+export function columnsFor(source: GridSource): GridColumn[] {
+  const { cols } = gridFor(source) as { cols: GridColumn[] }
+  return source.fields.map((field, place) => {
+    const { options, ...column } = cols[place] as GridColumn
+    return {
+      ...column,
+      width: widthOf(field),
+      textlength: shownLength(field),
+      ...(['date', 'datetime', 'flag'].includes(field.type) && { align: 'center' }),
+      ...(field.type === 'number' && { zeroshow: true }),
+      // One line, or a remark would push the other rows off the page.
+      ...(isLong(field) && { showoverflow: true }),
+      options: {
+        ...options,
+        options: { ...(options?.options as object), ...(field.refer && { dialogwidth }) },
+      },
+    }
+  })
+}
+
+/** In pixels, or as a share of what the others leave. */
+function widthOf(field: ModelField): number | string {
+  const { name, type, choices } = field
+  if (isLong(field)) return '200%'
+  if (type === 'datetime') return 180
+  if (type === 'flag') return 80
+  return type === 'text' && !choices && !(name in stateTitles) ? '110%' : 110
+}
+
+/** A sum of prices says nothing, and prices are what references bring. */
+export function withTotals(columns: GridColumn[], fields: readonly ModelField[]): GridColumn[] {
+  const filled = new Set([...filledFields(fields)].map(({ name }) => name))
+  return columns.map((column) =>
+    column.viewtype === 'number' && !filled.has(column.field ?? '') ? { ...column, autosum: true } : column,
+  )
+}

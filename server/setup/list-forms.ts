@@ -1,0 +1,198 @@
+import type { ControlDescriptor, GridColumn } from '../../common/design'
+import type { DataModel } from '../company/model'
+import type { Source } from '../company/source'
+import type { FormFile } from '../demo/form-files'
+import { columnsFor } from './form-fields'
+import { button, grid, keyed, numberColumn, selectionColumn, toolbar } from './form-parts'
+
+/** The rows of a list. One over a data model opens its records, in the form that is named as the model is. */
+export function listForm(list: Source): FormFile {
+  const { name, title, model } = list
+  const fields = shownFields(list)
+  const columns = withTitle(columnsFor({ title, datasource: name, fields }), list).flatMap((column) =>
+    // Lists are filtered and sorted by columns, not by links.
+    model && column.btitle
+      ? [
+          { ...column, coltype: 'link' },
+          { ...column, ...hidden },
+        ]
+      : [column],
+  )
+  return {
+    title,
+    rights: rightsOf(list),
+    datasets: [{ kind: 'datalist', code: 'list', list: name }],
+    design: {
+      form: {
+        checklogin: 1,
+        labelWidth: '80px',
+        padding: '8px 16px 12px',
+        ...(model && { aftervoucherinit: `this.followRecords(${quoted(name)}, '${model.code}')` }),
+      },
+      list: keyed([
+        page({
+          header: [
+            toolbar([
+              ...(model
+                ? [button('new', '新增', openRecord(model, '{ isnew: 1 }'), { btntype: 'primary' })]
+                : []),
+              button('export', '导出', `this.form.doExportList(${quoted(name)})`),
+              button('columns', '设置列', `this.form.tbrefs[${quoted(name)}].setFieldVisible()`, {
+                mobilehidden: 1,
+              }),
+            ]),
+            { type: 'quickfilter', name: 'filter', gridconfig: name },
+          ],
+          main: {
+            ...rowsGrid(title, name, [numberColumn, ...columns]),
+            summarytype: 'server',
+            ...(model && {
+              rowclick: 'if (zolvatable.ismobile) zolvatable.rowdblclick(row)',
+              rowdblclick: openRecord(model, '{ key: row.keyid }', ` + ' ' + row.${model.key}`),
+              custombtnclick: 'this.rowdblclick(row)',
+            }),
+          },
+        }),
+      ]),
+    },
+  }
+}
+
+/** The window in which people pick a row of a reference. */
+export function referenceForm(refer: Source): FormFile {
+  const { name, title } = refer
+  const fields = shownFields(refer)
+  const columns = withTitle(columnsFor({ title, datasource: name, fields }), refer).map((column, place) => ({
+    ...column,
+    visible: place < mostColumns,
+  }))
+  const load = (text: string) => `this.loadListData(${quoted(name)}, { cvalue: ${text}, start: 1 })`
+  return {
+    title,
+    rights: rightsOf(refer),
+    datasets: [{ kind: 'refer', code: name, refer: name }],
+    design: {
+      form: {
+        checklogin: 1,
+        padding: '12px 16px',
+        aftervoucherinit: `if (!this.refinputval) return\nthis.filterdata.search = this.refinputval\n${load('this.refinputval')}`,
+        headChange: `if (field === 'search') ${load('value')}`,
+      },
+      list: keyed([
+        page({
+          header: [
+            {
+              type: 'layout',
+              gutter: 12,
+              margin_mobile: '0 0 8px',
+              padding_mobile: '12px',
+              radius: '10px',
+              cols: [
+                { span: 16, span1: 14, span2: 24, items: [searchInput] },
+                {
+                  span: 8,
+                  span1: 10,
+                  span2: 24,
+                  items: [
+                    toolbar([
+                      button('confirm', '确定', 'await this.form.referConfirm()', { btntype: 'primary' }),
+                      button('close', '取消', 'this.form.close()'),
+                    ]),
+                  ],
+                },
+              ],
+            },
+          ],
+          main: {
+            ...rowsGrid(title, name, [selectionColumn, ...columns]),
+            isrefer: 1,
+            rowclick: pickRow,
+            rowdblclick: 'await this.form.referConfirm(row)',
+          },
+        }),
+      ]),
+    },
+  }
+}
+
+/** Of a reference: its window is narrow, and designers can show the others. */
+const mostColumns = 6
+
+const searchInput = {
+  type: 'text',
+  name: 'search',
+  field: 'search',
+  title: '',
+  isfilter: 1,
+  options: { placeholder: '输入关键字后按回车查找' },
+}
+
+const pickRow = `if (zolvatable.ismobile && zolvatable.mobileSelection.length) {
+  row.bzolva_check = !row.bzolva_check
+  await zolvatable.mobileSelect(row)
+} else if (zolvatable.ismobile) await this.form.referConfirm(row)
+else if (column.property) zolvatable.toggleRowSelection(row)`
+
+/** Where only the right of a form is asked, that may be the very form that is made. */
+const rightsOf = ({ rights, model }: Source) =>
+  typeof rights === 'string' && rights !== 'user' ? rights : (model?.rights ?? 'user')
+
+/** Running numbers tell people nothing. */
+const shownFields = ({ fields, identity }: Source) =>
+  [...fields.values()].filter(
+    ({ name, type }) => name !== 'keyid' && !(name === identity && type === 'integer'),
+  )
+
+const hidden = { visible: false, btitle: 0, bmobileshow: 0 }
+
+/**
+ * The columns with the one by which people know a row: numbered records by their number, others by their name if they
+ * have one. It heads the row's card on phones, which shows the first columns and the approval.
+ */
+function withTitle(columns: GridColumn[], { key, model }: Source): GridColumn[] {
+  const find = (name: string) => columns.find(({ field }) => field === name)
+  const name = model?.numbering ? undefined : find('cname')
+  const title = name ?? find(key) ?? columns[0]
+  return columns.map((column, place) => ({
+    ...column,
+    sortable: true,
+    ...((place < 6 || column === title || column.field === 'cstate') && { bmobileshow: 1 }),
+    ...(column === title && { btitle: 1 }),
+    ...(column === name && { width: '200%' }),
+  }))
+}
+
+/** Opens the form of a record in a tab of its own; in `para` and `more` stands script. */
+function openRecord({ code, title }: DataModel, para: string, more = ''): string {
+  return `this.form.showDialog({ id: '${code}', name: '${code}', title: ${quoted(title)}${more}, newwin: 1, appwindow: 1, reload: true, width: '100%', height: '100%', formpara: ${para} })`
+}
+
+const quoted = (text: string) => JSON.stringify(text)
+
+const rowsGrid = (title: string, name: string, cols: GridColumn[]): ControlDescriptor => ({
+  ...grid(title, name, cols),
+  height: '100%',
+  autoflex: 1,
+  pagesize: 50,
+  pagetype: 'remote',
+  sorttype: 'remote',
+})
+
+/** A header of its own height over what fills the rest of the page. */
+const page = ({
+  header,
+  main,
+}: {
+  header: ControlDescriptor[]
+  main: ControlDescriptor
+}): ControlDescriptor => ({
+  type: 'container',
+  layout: 'ud',
+  visible: true,
+  height: '100%',
+  header: { visible: true, auto: 1, topcss: 'padding:4px 0 0' },
+  headeritems: header,
+  main: { key: 'main' },
+  maincss: 'padding:0',
+  mainitems: [main],
+})
