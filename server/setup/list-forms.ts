@@ -1,7 +1,7 @@
 import type { ControlDescriptor, GridColumn } from '../../common/design'
 import type { DataModel } from '../company/model'
 import type { Source } from '../company/source'
-import type { FormFile } from '../demo/form-files'
+import type { FormFile } from './form-files'
 import { columnsFor } from './form-fields'
 import { button, grid, keyed, numberColumn, selectionColumn, toolbar } from './form-parts'
 

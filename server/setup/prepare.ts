@@ -3,6 +3,7 @@ import { hashPassword } from '../accounts/password-check'
 import { newPasswordFault } from '../accounts/password-rule'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
+import { makeFirstPages } from './first-pages'
 import { renewMenu, renewStaff, renewTranslations } from './renew'
 import { takeFiles } from './take-files'
 
@@ -14,6 +15,7 @@ export function takeCompany(db: Db, now: Date, count?: number): void {
     renewMenu(db)
     renewTranslations(db)
     takeFiles(db, count)
+    makeFirstPages(db)
     if (isNew) companyOf(db).begin?.(db, now)
   })
 }

@@ -1,13 +1,13 @@
 import type { ControlDescriptor } from '../../common/design'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
-import type { FormFile } from '../demo/form-files'
+import type { FormFile } from './form-files'
 import { columnsFor, headRows, withTotals } from './form-fields'
 import { button, card, grid, keyed, numberColumn, selectionColumn, toolbar } from './form-parts'
 
 /** Enters and shows one record. */
 export function recordForm(model: DataModel): FormFile {
   const { code, title, key, flow, bodies = [] } = model
-  const name = JSON.stringify(title)
+  const nameRecord = `this.nameRecord(${JSON.stringify(title)}, '${key}')`
   const buttons = recordButtons(model)
   return {
     title,
@@ -25,12 +25,9 @@ export function recordForm(model: DataModel): FormFile {
         labelWidth: labelWidth(model.fields),
         padding: '0 16px 12px',
         btempsave: 1,
-        watchs: [
-          { field: 'vostate', code: `if (newvalue === 'add' && this.oldkeyid) this.nameRecord(${name})` },
-        ],
+        watchs: [{ field: 'vostate', code: `if (newvalue === 'add' && this.oldkeyid) ${nameRecord}` }],
         aftervoucherinit: "if (this.formpara.isnew) await this.addVoucher('button_add')",
-        // It knows no other number, and the list has named the page already.
-        ...(key === 'ccode' && { aftervoucherload: `this.nameRecord(${name})` }),
+        aftervoucherload: nameRecord,
         ...(flow && { afterapproved: 'this.tellLists()' }),
       },
       list: keyed([

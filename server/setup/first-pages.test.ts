@@ -5,9 +5,10 @@ import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import { sourceOf } from '../company/source'
 import { stateFieldsOf } from '../company/tables'
-import { storeFormFile, type FormFile } from '../demo/form-files'
+import { storeFormFile, type FormFile } from './form-files'
 import { startTestServer } from '../testing'
-import { listForm, recordForm, referenceForm } from './first-forms'
+import { listForm, referenceForm } from './list-forms'
+import { recordForm } from './record-form'
 
 const { db, stop } = startTestServer()
 afterAll(stop)
