@@ -74,6 +74,10 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
   addAuthorizePage(app, db, clock)
   addInvoiceReader(app)
   serveBanners(app, companyOf(db))
+  app.get('/zolva/lang/login.json', () => {
+    const { platformName, staff } = companyOf(db)
+    return { loginTitle: platformName ?? staff.companies[0]?.name }
+  })
   serveScreenPictures(app)
   serveClient(app, settings)
   return app

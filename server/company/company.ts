@@ -38,6 +38,8 @@ export interface CompanyFiles {
 
 /** What the server does for this company alone. */
 export interface CompanyCode {
+  /** Stands over the sign-in form, where that is not the name of its first company. */
+  platformName?: string
   /** Where it works, when that is not where the server stands. */
   timeZone?: string
   /** The records that each model begins with. */

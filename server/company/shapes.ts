@@ -64,28 +64,25 @@ export const sourceFile = record(
   },
 )
 
-export const menuFile: Check = (value, place) =>
-  listOf(
-    record(
-      { code: filled, name: filled },
-      {
-        page: text,
-        openType: oneOf('inner', 'newwin'),
-        rights,
-        icon: text,
-        workItem: yesOrNo,
-        items: menuFile,
-      },
-    ),
-  )(value, place)
+const menuEntry = { page: text, openType: oneOf('inner', 'newwin'), rights, icon: text, workItem: yesOrNo }
 
-export const mobileMenuFile: Check = (value, place) =>
+const menuEntries: Check = (value, place) =>
+  listOf(record({ code: filled, name: filled }, { ...menuEntry, items: menuEntries }))(value, place)
+
+/** Functions stand in groups: clients show no others. */
+export const menuFile = listOf(
+  record({ code: filled, name: filled, items: menuEntries }, { rights, icon: text }),
+)
+
+const tiles: Check = (value, place) =>
   listOf(
     record(
       { id: filled, text: filled },
-      { imgurl: text, url: text, funtype: text, funcode: text, children: mobileMenuFile },
+      { imgurl: text, url: text, funtype: text, funcode: text, children: tiles },
     ),
   )(value, place)
+
+export const mobileMenuFile = listOf(record({ id: filled, text: filled, children: tiles }))
 
 export const companiesFile = listOf(record({ code: filled, name: filled }, { head: text }))
 

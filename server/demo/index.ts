@@ -13,6 +13,7 @@ const inFolder = companyIn(demoPath)
 /** The demo company: this folder, and what the server does for it alone. */
 export const demoCompany: Company = {
   ...inFolder,
+  platformName: '禾屿川业务平台',
   timeZone: 'Asia/Shanghai',
   actions: new Map([...inFolder.actions, ...actions]),
   flowComponents,

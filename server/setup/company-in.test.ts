@@ -53,7 +53,9 @@ it('keeps what people have entered when models, people and menus change', async 
   write({
     'models/loan.json': { ...loan, fields: [...loan.fields, { ...text('idays'), type: 'integer' }] },
     'company/people.json': [...files['company/people.json'].slice(0, 1), person],
-    'company/menu.json': [{ code: 'loan', name: 'Loans', page: '#/show?formid=loan_list' }],
+    'company/menu.json': [
+      { code: 'g', name: 'G', items: [{ code: 'loan', name: 'Loans', page: '#/show?formid=loan_list' }] },
+    ],
     'list/slip.json': {},
   })
   const { company, db } = start()
@@ -68,7 +70,10 @@ it('keeps what people have entered when models, people and menus change', async 
     { code: 'ben', rights: '', own: 0, closed: 1 },
     { code: 'eva', rights: 'user', own: 0, closed: 0 },
   ])
-  expect(db.one("select sort from menu where code = 'loan'")).toEqual({ sort: 1 })
+  expect(db.all("select id from forms where id like 'loan%' order by id")).toEqual([
+    { id: 'loan' },
+    { id: 'loan_list' },
+  ])
   expect(company.folder.unread()).toEqual(['list/slip.json'])
   db.close()
 })
