@@ -105,6 +105,20 @@ test('scripts ask the guard of the newest dialog themselves', async () => {
   expect(done).toHaveBeenCalledOnce()
 })
 
+test('what is being filled in there only gives way to another form when the user agrees', async () => {
+  const host = hostWith(home)
+  const show = (name: string) => host.showDialog({ id: 'a', name })
+  show('order')
+  host.dialogViews.set('a', { vostate: 'add' })
+  vi.mocked(confirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  show('customer')
+  await nextTick()
+  expect(host.currentDialog).toMatchObject({ name: 'order', key: 1 })
+  show('customer')
+  await vi.waitFor(() => expect(host.currentDialog).toMatchObject({ name: 'customer', key: 2 }))
+  expect(confirm).toHaveBeenCalledTimes(2)
+})
+
 test('the Back button closes a dialog, and stays ready while its user keeps unsaved data', async () => {
   const host = hostWith(home)
   host.showDialog({ id: 'a', name: 'order' })

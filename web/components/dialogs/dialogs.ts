@@ -95,11 +95,6 @@ export function createDialogs(
     if (!rules.staysPassive) window.activehost = host
   }
 
-  function open(entry: DialogEntry): void {
-    host.currentDialog = entry
-    dialogs.show(entry)
-  }
-
   return {
     dialogitems: [],
     currentDialog: undefined,
@@ -118,16 +113,17 @@ export function createDialogs(
       if (!entry) {
         const added = shallowReactive({ ...wanted, key: 1, visible: false })
         host.dialogitems.push(added)
-        return open(added)
+        host.currentDialog = added
+        return dialogs.show(added)
       }
-      if (needsRebuild(entry, wanted, rules)) dialogs.rebuild(entry)
       const { reload, beforeClose, closed } = entry
       const kept = {
         ...(rules.rebuildsOnLocks && { reload }),
         ...(rules.keepsHooks && { beforeClose, closed }),
       }
-      Object.assign(entry, wanted, kept)
-      open(entry)
+      dialogs.reopen(entry, needsRebuild(entry, wanted, rules), () => {
+        host.currentDialog = Object.assign(entry, wanted, kept)
+      })
     },
 
     closeDialog(id = host.currentDialog?.id ?? '') {

@@ -80,20 +80,19 @@ export function createDrawers(host: Drawers, overlays: MakeOverlays, { keepsKind
       if (!String(id ?? '').trim()) return toast.warning('抽屉弹窗未设置窗体id')
       const { mobilesize, ...given } = withValues(options)
       const size = bMobile() ? { size: mobilesize || '100%' } : {}
-      let entry = host.draweritems.find((item) => item.id === id)
-      if (entry) {
-        const old = entry
-        const taken = keepsKind
-          ? Object.entries(given).filter(([name]) => name in old)
-          : Object.entries(given)
+      const old = host.draweritems.find((item) => item.id === id)
+      if (old) {
+        const names = Object.entries(given).filter(([name]) => !keepsKind || name in old)
+        const taken = { ...Object.fromEntries(names), ...size }
+        const { reload, type } = { ...old, ...taken }
         const isOther = Boolean(name) && name !== old.name
-        Object.assign(entry, Object.fromEntries(taken), size)
-        if (isOther || (entry.reload && !(keepsKind && entry.type === 'portal'))) drawers.rebuild(entry)
-      } else {
-        const added = { ...defaults, formpara: {}, ...given, ...size, id, name, key: 1, visible: false }
-        entry = shallowReactive<DrawerEntry>(added)
-        host.draweritems.push(entry)
+        return drawers.reopen(old, isOther || (reload && !(keepsKind && type === 'portal')), () => {
+          host.curDrawer = Object.assign(old, taken)
+        })
       }
+      const added = { ...defaults, formpara: {}, ...given, ...size, id, name, key: 1, visible: false }
+      const entry = shallowReactive<DrawerEntry>(added)
+      host.draweritems.push(entry)
       host.curDrawer = entry
       drawers.show(entry)
     },

@@ -133,7 +133,18 @@ export function createOverlays(host: object, rules: OverlayRules) {
       entry.key++
     }
 
-    return { show, hide, guard, rebuild }
+    /** Opens one again for something else, which may take the place of what the user is filling in there. */
+    function reopen(entry: Entry, replaces: boolean, take: () => void): void {
+      const open = () => {
+        if (replaces) rebuild(entry)
+        take()
+        show(entry)
+      }
+      if (!replaces || !entry.visible || !holdsData(entry)) return open()
+      void mayDrop(entry).then((isFree) => isFree && open())
+    }
+
+    return { show, hide, guard, reopen }
   }
 }
 

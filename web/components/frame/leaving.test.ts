@@ -58,7 +58,10 @@ test('signing out drops what the user gave up, and ends the session only when th
   expect(frame.userExit).toHaveBeenCalledOnce()
   expect(openSignIn).toHaveBeenCalledOnce()
 
+  vi.mocked(confirm).mockClear()
   vi.mocked(frame.mayDrop).mockResolvedValue(false)
   await frame.doExit('exit')
   expect(callOperation).toHaveBeenCalledTimes(2)
+  // One question is enough.
+  expect(confirm).not.toHaveBeenCalled()
 })

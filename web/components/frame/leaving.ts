@@ -25,7 +25,8 @@ export const leaving =
     }
 
     async function signOut(): Promise<void> {
-      if (!(await frame.mayDrop()) || !(await confirm('确认要退出系统吗?'))) return
+      // One question is enough: that about unsaved data, when there is any.
+      if (!(await (frame.holdsUnsaved() ? frame.mayDrop() : confirm('确认要退出系统吗?')))) return
       const reply = await withBusy('正在退出...', async () =>
         accepted(await callOperation('sysrun_loginout')),
       )

@@ -199,3 +199,30 @@ test('paging asks before it leaves unsaved data, and keeps it when there is no n
   expect(messages.alertBox).toHaveBeenCalledWith('已经是最后一条')
   expect([host.data.name, host.vostate, host.formlock]).toEqual(['输入', 'edit', false])
 })
+
+test.each<[command: string, run: (host: FormHost) => unknown]>([
+  ['new', (host) => host.addVoucher()],
+  ['copy', (host) => host.copyVoucher('7')],
+  ['next', (host) => host.toVoucher('next')],
+  ['another or the same record', (host) => host.loadVoucherData('7')],
+  ['two at once', (host) => Promise.all([host.addVoucher(), host.loadVoucherData('8')])],
+])('what was entered is only given up after one question: %s', async (_command, run) => {
+  const host = formOf()
+  await host.addVoucher()
+  host.data.name = '0'
+  // It begins nothing anew for somebody who is entering already.
+  host.editVoucher()
+  vi.mocked(messages.confirm).mockResolvedValueOnce(false)
+  await run(host)
+  expect(vi.mocked(messages.confirm).mock.calls).toEqual([['当前数据未保存,确认要离开吗']])
+  expect([host.data.name, host.oldkeyid]).toEqual(['0', '7'])
+
+  vi.mocked(messages.confirm).mockClear()
+  vi.mocked(callOperation).mockImplementation(async (name) => ({
+    bsuc: true,
+    result: name === 'sysrun_tovouher' ? '8' : stored('丙'),
+  }))
+  await run(host)
+  expect(messages.confirm).toHaveBeenCalledOnce()
+  expect(host.data.name).not.toBe('0')
+})

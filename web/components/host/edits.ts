@@ -13,7 +13,7 @@ import { bodiesToSave } from './record/request'
 
 /** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. Deleted rows are noted by who deletes them. */
 interface EditState {
-  /** The record shown before the last add or edit. */
+  /** The record shown before the user began to enter or change one. */
   oldkeyid: string
   /** Names the saves of what is being edited, so that the server knows one that comes again. */
   editkey: string
@@ -59,6 +59,8 @@ interface LoadedRecord {
 
 export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   const linesOf = (body: string) => rowsOf(toRaw(host.data), body)
+  /** The edit whose start is noted. */
+  let begun = ''
 
   /** Here one record ends and the next begins: what was kept for the save of the first must not reach the other's. */
   function replaceRecord(draft = '', deleted: EditState['bodydeldata'] = {}): void {
@@ -70,12 +72,14 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
 
   /** The next save sends what differs from here on. */
   function noteStart(): void {
+    begun = host.editkey
     host.headbefore = { ...host.data }
     host.rowsbefore = Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, [...linesOf(body)]]))
   }
 
   function addRecord(): void {
     const { bodys, autocode } = host.voucherinfo
+    if (host.vostate !== 'add') host.oldkeyid = host.data.keyid
     replaceRecord()
     host.outdated = false
     host.haveflow = false
@@ -103,9 +107,12 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     if (host.isapproving) host.setapproveHeadEditable(true)
     else host.formlock = false
     host.vostate = 'edit'
-    // A load that comes now is too late for the record that is being changed.
-    host.editkey = uuid()
-    noteStart()
+    if (begun !== host.editkey) {
+      host.oldkeyid = host.data.keyid
+      // A load that comes now is too late for the record that is being changed.
+      host.editkey = uuid()
+      noteStart()
+    }
     lockCode(host, true)
   }
 
@@ -137,7 +144,6 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         }
         return
       }
-      host.oldkeyid = host.data.keyid
       if (what === 'add') addRecord()
       else openRecord()
       for (const control of recordDocuments(host)) control.setEditable(true)
@@ -150,7 +156,8 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       return (
         isHeadChanged(headitems, data, headbefore) ||
         // Those of a stored record are kept as they come.
-        (vostate === 'add' && classesOf(host).some(({ control }) => control?.fileList.length)) ||
+        ((vostate === 'add' || !data.keyid) &&
+          classesOf(host).some(({ control }) => control?.fileList.length)) ||
         bodiesToSave(host).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)
       )
     },
@@ -185,8 +192,13 @@ function lockCode({ inputControls }: FormHost, locked: boolean): void {
 
 export const isEditing = ({ formlock, vostate }: FormHost) => !formlock || vostate !== 'browse'
 
-/** Whether the record may give way to another one. The user is asked before anything entered is lost. */
-export const confirmLeaving = (): Promise<boolean> => confirm('当前数据未保存,确认要离开吗')
+let question: Promise<boolean> | undefined
+
+/** Whether the record may give way to another one. Commands that meet get the same answer. */
+export function confirmLeaving(): Promise<boolean> {
+  question ??= confirm('当前数据未保存,确认要离开吗').finally(() => (question = undefined))
+  return question
+}
 
 /** Shows a stored record in place of the one being edited. When it can't be loaded, editing goes on. */
 export async function leaveFor(host: FormHost & EditState, key: string): Promise<boolean> {

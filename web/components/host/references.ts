@@ -6,7 +6,7 @@ import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
 import { bodyOf, keyFieldOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
-import { startWith } from './record/changes'
+import { isHeadChanged, startWith } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
@@ -173,9 +173,11 @@ function meantRow(found: Found, record: Row, field: string, pairs: readonly Refe
 }
 
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {
-  const { data, editkey, headbefore } = host
+  const { data, editkey, headbefore, headitems } = host
+  const isUntouched = !isHeadChanged(headitems, data, headbefore)
   const written = await fillReferences(host, data, { fields, isLeft: () => host.editkey !== editkey })
-  for (const field of written) headbefore[field] = data[field]
+  // What a new record brings along is no entry; what follows from an entry is.
+  if (isUntouched) for (const field of written) headbefore[field] = data[field]
 }
 
 /** Brings what a head takes from reference lists in step with the values that they are looked up by. Gives the fields. */

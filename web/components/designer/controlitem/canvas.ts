@@ -83,6 +83,8 @@ export function provideCanvas(designer: Designer): Canvas {
       if (!window.confirm(questionAbout(control))) return false
       await nextTick()
       designer.removeControl(control, list)
+      // What is selected from here on.
+      await nextTick()
       return true
     },
   }

@@ -1,5 +1,5 @@
-import { computed, markRaw, toRaw } from 'vue'
-import { isOn, type TableDescriptor } from '@common/design'
+import { computed, markRaw, toRaw, watch } from 'vue'
+import { isOn, type ControlDescriptor, type TableDescriptor } from '@common/design'
 import { createHost } from '@/components/host/create-host'
 import type { HostFeature, HostOptions } from '@/components/host'
 import { copyObject } from '@/lib/format/text'
@@ -38,6 +38,20 @@ const members =
     const { newDesign, completeSettings, emptyKeys } = kind
     const controls = newDesign()
     completeSettings(controls.form)
+
+    // However a control leaves the design, the panel must not go on editing it.
+    watch(
+      () => (host.selected ? pathTo(host.controls.list, host.selected) : []),
+      (path, before) => {
+        const last = before.at(-1)
+        if (path.length || !last || !host.selected || toRaw(last) !== toRaw(host.selected)) return
+        const isLeft = (control: ControlDescriptor) => pathTo(host.controls.list, control).length > 0
+        const holder = before.filter((control) => control.type && isLeft(control)).at(-1)
+        if (holder) host.doSelect(holder)
+        else host.selForm()
+      },
+    )
+
     return {
       kind: markRaw(kind),
       isTreeRoot: true,
@@ -61,15 +75,8 @@ const members =
       removeControl(control, list) {
         const place = placeIn(list, control)
         if (place < 0) return
-        const { selected } = host
-        const isLost = selected && pathTo([control], selected).length > 0
-        const around = pathTo(host.controls.list, control).slice(0, -1)
         list.splice(place, 1)
         host.touch()
-        if (!isLost) return
-        const holder = around.filter(({ type }) => type).at(-1)
-        if (holder) host.doSelect(holder)
-        else host.selForm()
       },
 
       touch() {

@@ -275,3 +275,24 @@ test('a pasted control goes to the end of the list around the selected one, with
   expect([designer.selected === pasted, designer.isUnsaved]).toEqual([true, true])
   designer.scope.stop()
 })
+
+test.each<[string, (designer: Awaited<ReturnType<typeof open>>) => unknown, string]>([
+  ['its list', ({ controls }) => controls.list[0]?.cols?.[0]?.items?.splice(0), 'row'],
+  ['the column around it', ({ controls }) => controls.list[0]?.cols?.pop(), 'row'],
+  ['the whole design', ({ controls }) => (controls.list = []), 'form'],
+  [
+    'nothing, but moves',
+    ({ controls }) => controls.list.push(...(controls.list[0]?.cols?.pop()?.items ?? [])),
+    'a',
+  ],
+])('the panel never edits what has left the design with %s', async (_what, change, selected) => {
+  const row = { type: 'layout', key: 'row', cols: [{ items: [{ type: 'text', key: 'a' }] }] }
+  serve(JSON.stringify({ form: { key: 'form' }, list: [row] }))
+  const designer = await open()
+  designer.doSelect(designer.controls.list[0]?.cols?.[0]?.items?.[0] ?? null)
+  await nextTick()
+  change(designer)
+  await nextTick()
+  expect(designer.selected?.key).toBe(selected)
+  designer.scope.stop()
+})

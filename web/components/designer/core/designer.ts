@@ -17,15 +17,15 @@ export interface DesignerMembers {
   readonly kind: DesignerKind
   isTreeRoot: true
   controls: FormDesign
-  /** What the panel shows: a control or the settings of the whole form. */
+  /**
+   * What the panel shows: a control or the settings of the whole form. When the control leaves the design, alone or with
+   * what holds it, what it stood in is selected.
+   */
   selected: ControlDescriptor | FormSettings | null
   doSelect(descriptor: ControlDescriptor | FormSettings | null): void
   /** Selects the settings of the whole form. */
   selForm(): void
-  /**
-   * Takes a control out of the list that holds it. When it was selected, or something in it, what it stood in is now,
-   * or the settings of the whole form.
-   */
+  /** Takes a control out of the list that holds it. */
   removeControl(control: ControlDescriptor, list: ControlDescriptor[]): void
   /** Something was changed by the user and is not stored yet. */
   isUnsaved: boolean

@@ -2,7 +2,8 @@ import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { textOf } from '@/lib/format/text'
 import { keyFieldOf, sortFieldOf } from '../bodies'
-import type { BodyRow, Row, RowSource } from '../host'
+import type { BodyRow, HeadItem, Row, RowSource } from '../host'
+import { isNumberItem } from './field-values'
 import { storedRow } from './row-texts'
 
 /** What rows held when the form loaded or made them. */
@@ -124,8 +125,10 @@ function isSame(value: unknown, before: unknown): boolean {
 }
 
 /** Sums that a new record's own scripts have set to 0 are nothing that somebody has entered. */
-export function isHeadChanged(items: Record<string, unknown>, head: Row, before: Row): boolean {
+export function isHeadChanged(items: Record<string, HeadItem>, head: Row, before: Row): boolean {
+  const isSum = (field: string) =>
+    head[field] === 0 || (isNumberItem(items[field]) && Number(head[field]) === 0)
   return Object.keys(items).some(
-    (field) => !isSame(head[field], before[field]) && !(Number(head[field]) === 0 && isBlank(before[field])),
+    (field) => !isSame(head[field], before[field]) && !(isSum(field) && isBlank(before[field])),
   )
 }
