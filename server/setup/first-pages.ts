@@ -24,7 +24,10 @@ export function makeFirstPages(db: Db): void {
     const model = list?.model ?? models.get(id)
     if (model) make(model.code, () => recordForm(model))
   }
-  for (const refer of refers.values()) make(`form_refer_${refer.name}`, () => referenceForm(refer))
+  for (const refer of refers.values()) {
+    const { name, rights } = refer
+    make(typeof rights === 'object' ? rights.form : `form_refer_${name}`, () => referenceForm(refer))
+  }
 }
 
 function formsInMenus({ menu, mobileMenu }: Company): Set<string> {
