@@ -18,7 +18,10 @@ test('what waits for the user is seen by itself, once for each piece of news', a
   await page.goto(server.page('/login'))
   await signIn(page, 'zhangwei')
   const home = page.frameLocator('#frame_sys_homepage')
-  await home.getByRole('row', { name: /订单|采购/ }).first().waitFor()
+  await home
+    .getByRole('row', { name: /订单|采购/ })
+    .first()
+    .waitFor()
   await openFunction(page, '待办审批')
   const tasks = page.frameLocator('iframe.zolva_fun_frame:not(.hidden)')
   await tasks.getByRole('row', { name: /SO/ }).first().getByRole('checkbox').check()
