@@ -44,6 +44,8 @@ export function watch(frame: Frame): Watch {
   /** Something may have changed since the question that is on its way. */
   let isAskedAgain = false
   const tellLists = waitingNews()
+  /** Messages that the server may still send because it has not heard yet that they were shown. */
+  const shown = new Set<string>()
   let chatAsked = false
   /** The browser's user when the frame began; another window may sign somebody else in. */
   let username = ''
@@ -187,7 +189,9 @@ export function watch(frame: Frame): Watch {
         if (reply.msg) toast.note(reply.msg)
         return
       }
-      const { icount, msg: messages = [], waiting } = withoutNulls(reply.result ?? {})
+      const { icount, msg = [], waiting } = withoutNulls(reply.result ?? {})
+      const messages = msg.filter(({ id }) => !shown.has(id))
+      for (const { id } of messages) shown.add(id)
       tellLists(waiting)
       frame.msgcount = Number(icount ?? 0)
       if (!messages.length) return
