@@ -1,30 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, field, link, prepareWalks } from './walks'
+import { button, field, link, prepareWalks, submitOrder } from './walks'
 
 const { server, openAs } = prepareWalks()
 
 const node = (page: Page, name: string | RegExp) => page.getByRole('group', { name })
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
-
-/** Writes an order of one line and submits it; gives its key. */
-async function submitOrder(page: Page, price: string): Promise<string> {
-  await page.goto(server.page('/show?formid=order&new=' + price))
-  await button(page, '新增').click()
-  await field(page, '客户编码').fill('C0003')
-  await page.keyboard.press('Tab')
-  const lines = page.getByRole('group', { name: '订单明细' })
-  await lines.locator('tbody tr:not(.gap)').first().locator('td').nth(2).click()
-  for (const text of ['P0101', '1', price]) {
-    await page.keyboard.type(text)
-    await page.keyboard.press('Enter')
-  }
-  await button(page, '保存').click()
-  await button(page, '提交').click()
-  await button(page, '确定').click()
-  await button(page, '撤销').waitFor()
-  return String(await page.evaluate<unknown>('activehost.data.keyid'))
-}
 
 /** What the progress view says of the new branch, if the order's flow has it. */
 async function branchOf(page: Page, key: string): Promise<string | null> {
@@ -37,7 +18,7 @@ async function branchOf(page: Page, key: string): Promise<string | null> {
 
 test('a branch for large orders is drawn, tried and published; orders on their way keep their old one', async () => {
   const clerk = await openAs('sunyue', '/show?formid=order')
-  const earlier = await submitOrder(clerk, '20000')
+  const earlier = await submitOrder(clerk, server, '20000')
 
   const page = await openAs('sheji', '/workflow?voucherno=order')
   await node(page, /销售经理审批/).waitFor()
@@ -78,7 +59,7 @@ test('a branch for large orders is drawn, tried and published; orders on their w
   await button(page, '确定').click()
   await page.getByText('发布成功').waitFor()
 
-  const [large, small] = [await submitOrder(clerk, '20000'), await submitOrder(clerk, '500')]
+  const [large, small] = [await submitOrder(clerk, server, '20000'), await submitOrder(clerk, server, '500')]
   expect(await branchOf(clerk, large)).toBe('大额订单 陈海宁 未处理')
   expect(await branchOf(clerk, small)).toBe('大额订单')
   expect(await branchOf(clerk, earlier)).toBeNull()

@@ -21,7 +21,7 @@ async function addDataSet(page: Page, model: string): Promise<void> {
 
 async function addButton(page: Page, canvas: Locator, caption: string, kind: string, script: string) {
   await dragTo(page.getByRole('tabpanel', { name: '工具箱' }).getByText('按钮', { exact: true }), canvas)
-  await canvas.getByRole('group', { name: '按钮' }).last().click()
+  // What was dropped is selected, wherever it lies.
   const properties = page.getByRole('tabpanel', { name: '属性' })
   await field(properties, '文字描述').fill(caption)
   await properties.getByRole('radio', { name: kind, exact: true }).check()

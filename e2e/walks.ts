@@ -112,3 +112,26 @@ export async function exportedRows(page: Page, act: () => Promise<void>): Promis
   // Rows and cells count from 1.
   return (sheet?.getSheetValues().slice(1) as unknown[][]).map((row) => row.slice(1))
 }
+
+/** Writes an order of one line and submits it; gives its key. */
+export async function submitOrder(
+  page: Page,
+  server: { page(route: string): string },
+  price: string,
+): Promise<string> {
+  await page.goto(server.page('/show?formid=order&new=' + price))
+  await button(page, '新增').click()
+  await field(page, '客户编码').fill('C0003')
+  await page.keyboard.press('Tab')
+  const lines = page.getByRole('group', { name: '订单明细' })
+  await lines.locator('tbody tr:not(.gap)').first().locator('td').nth(2).click()
+  for (const text of ['P0101', '1', price]) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+  }
+  await button(page, '保存').click()
+  await button(page, '提交').click()
+  await button(page, '确定').click()
+  await button(page, '撤销').waitFor()
+  return String(await page.evaluate<unknown>('activehost.data.keyid'))
+}

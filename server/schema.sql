@@ -349,7 +349,8 @@ create table flows (
   id integer primary key,
   model text not null,
   graph text not null, -- a JSON record
-  published text not null
+  published text not null,
+  publisher text not null default '' -- empty for one that came with the company
 );
 
 -- Flows that designers are still drawing. Records never take them.

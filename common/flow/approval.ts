@@ -138,3 +138,14 @@ export interface FlowDetail {
   dcompdate: string
   cstate: string
 }
+
+/** The flow that records take now, as its designer is told of it. */
+export interface FlowInUse {
+  /** Counts the publications of its data model. */
+  version: number
+  time: string
+  /** Who published it; empty when nobody knows. */
+  person: string
+  /** How many records are on their way, by this or by an earlier flow. */
+  running: number
+}

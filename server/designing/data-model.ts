@@ -83,7 +83,7 @@ function stateInputs(model: DataModel) {
 
 function rowsOf(source: Source | undefined, name: string) {
   const fields = [...(source?.fields.values() ?? [])].filter((field) => field.name !== 'keyid')
-  return gridFor({ title: source?.title ?? name, datasource: source?.name ?? name, fields })
+  return gridFor({ title: source?.title ?? name, datasource: source?.name ?? name, fields, key: source?.key })
 }
 
 /** Inputs that filter a list. Their fields end with the code of its data set; those that the form has come first. */

@@ -183,6 +183,29 @@ it('offers a price with its cents, also where its model says nothing of decimals
   expect(formats).toMatchObject({ iprice: '#,###.00', istock: '#,###' })
 })
 
+it('gives grids the room that their fields need', async () => {
+  await addDataSet('wide', { cdscode: 'rows', ctype: 'datalist', clistcode: 'order_list' })
+  await save('wide')
+  const { result } = await call('design_datamodel', { formid: 'wide' })
+  const grid = (JSON.parse(result) as { list: DataModelEntry[] }).list[0]?.list[0]?.fields[0]
+  const widths = Object.fromEntries((grid?.cols ?? []).map(({ field = '', width }) => [field, Number(width)]))
+  const order = ['burgent', 'ddate', 'itotal', 'ccode', 'ccustomername'].map((name) => widths[name] ?? 0)
+  expect(order).toEqual([...order].sort((a, b) => a - b))
+  expect(widths.itotal).toBeGreaterThan(110)
+})
+
+it('tells the fields of a reference that is asked for by its type', async () => {
+  const { result } = await call('sysrun_getreferlist', { type: 'customer', psize: 1 })
+  expect(JSON.parse(result)).toMatchObject({
+    Items: [
+      {
+        crefertype: 'customer',
+        fields: expect.arrayContaining([{ name: 'cname', title: '客户名称' }]) as unknown,
+      },
+    ],
+  })
+})
+
 it('gives the rows of a reference list the name under which forms load them', async () => {
   await addDataSet('picked', { cdscode: 'MyGoods', ctype: 'refer', crefertype: 'product' })
   await save('picked')

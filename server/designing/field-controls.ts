@@ -106,25 +106,61 @@ const viewFormats: Partial<Record<InputType, string>> = {
   datetime: 'YYYY-MM-DD HH:mm:ss',
 }
 
+/** Of a digit or letter, of a Chinese character, and beside a cell's text: in pixels, on the generous side. */
+const narrow = 8
+const wide = 14
+const beside = 24
+
+/** The room that values of the field mostly take, in characters. */
+function roomOf(field: ModelField, isCode: boolean): number {
+  const { type, length = 11, choices } = field
+  if (choices) return wide * Math.max(...choices.map(({ name }) => name.length)) * (type === 'list' ? 2 : 1)
+  if (isNumber(field)) return narrow * ('1,234,567'.length + (digitsOf(field) && digitsOf(field) + 1))
+  if (type === 'flag') return wide * 2
+  if (type === 'date') return narrow * 'YYYY-MM-DD'.length
+  if (type === 'datetime') return narrow * 'YYYY-MM-DD HH:mm:ss'.length
+  return isCode ? narrow * (field.numberLength ?? 12) : wide * Math.min(length, 14)
+}
+
+/** Wide enough for the values and for the title, which may have a sign beside it. */
+const widthOf = (field: ModelField, isCode: boolean): number =>
+  10 * Math.ceil((beside + Math.max(roomOf(field, isCode), wide * (field.title.length + 1))) / 10)
+
+/** Ten rows, with their header, their sums and the toolbar. */
+const gridHeight = '480px'
+
 export interface GridSource {
   title: string
   /** The name under which the form keeps the rows. */
   datasource: string
   fields: readonly ModelField[]
+  /** The field by which people know a row. */
+  key?: string | undefined
   /** The data model of rows that can be edited. */
   model?: string
   extendfields?: { field: string; title: string }[]
 }
 
 /** A grid for the rows of a body, a list or a reference. */
-export function gridFor({ title, datasource, fields, model, extendfields = [] }: GridSource): DataModelField {
+export function gridFor({
+  title,
+  datasource,
+  fields,
+  key,
+  model,
+  extendfields = [],
+}: GridSource): DataModelField {
   const filled = filledByReference(fields)
   return {
     ...structuredClone(tableDefaults),
+    height: gridHeight,
     title,
     datasource,
     ...(model && { pagetype: 'inner' }),
-    cols: fields.map((field) => columnOf(field, { datasource, model, isFilled: filled.has(field.name) })),
+    cols: fields.map((field) => ({
+      ...columnOf(field, { datasource, model, isFilled: filled.has(field.name) }),
+      width: widthOf(field, field.name === key || field.refer !== undefined),
+    })),
     extendfields,
   }
 }

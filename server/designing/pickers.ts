@@ -4,17 +4,19 @@ import { operation, text, type Operation } from '../core/operation'
 import type { Db } from '../core/database'
 import { formsOf } from '../rights/stored-forms'
 
-type Entry = Record<string, string>
+type Entry = Record<string, string | object>
 
 /** Answers a page of what designers can pick; the filter is looked for in every column. */
-function picker(name: string, defaultSize: number, entriesOf: (db: Db) => Entry[]): Operation {
+function picker(name: string, defaultSize: number, entriesOf: (db: Db, type: string) => Entry[]): Operation {
   return operation(
     name,
-    { fields: { psize: count, pnum: count, filter: text }, right: 'designer' },
-    ({ psize, pnum, filter }, { db }) => {
+    { fields: { psize: count, pnum: count, filter: text, type: text }, right: 'designer' },
+    ({ psize, pnum, filter, type }, { db }) => {
       const wanted = filter.toLowerCase()
-      const found = entriesOf(db).filter((entry) =>
-        Object.values(entry).some((value) => value.toLowerCase().includes(wanted)),
+      const found = entriesOf(db, type).filter((entry) =>
+        Object.values(entry).some(
+          (value) => typeof value === 'string' && value.toLowerCase().includes(wanted),
+        ),
       )
       const size = psize || defaultSize
       const start = (Math.max(pnum ?? 1, 1) - 1) * size
@@ -30,8 +32,17 @@ export const pickerOperations = [
   picker('sysrun_getdatalistlist', 100, (db) =>
     [...companyOf(db).lists.values()].map(({ name, title }) => ({ clistcode: name, ctitle: title })),
   ),
-  picker('sysrun_getreferlist', 100, (db) =>
-    [...companyOf(db).refers.values()].map(({ name, title }) => ({ crefertype: name, ctypename: title })),
+  // One that is asked for by its `type` tells its fields too.
+  picker('sysrun_getreferlist', 100, (db, type) =>
+    [...companyOf(db).refers.values()]
+      .filter(({ name }) => !type || name === type)
+      .map(({ name, title, fields }) => ({
+        crefertype: name,
+        ctypename: title,
+        ...(type && {
+          fields: [...fields.values()].map((field) => ({ name: field.name, title: field.title })),
+        }),
+      })),
   ),
   // Forms that show a reference.
   picker('sysrun_getreferformlist', 100, (db) =>

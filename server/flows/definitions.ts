@@ -1,4 +1,4 @@
-import type { FieldRight, FlowDetail } from '../../common/flow/approval'
+import type { FieldRight, FlowDetail, FlowInUse } from '../../common/flow/approval'
 import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -32,6 +32,15 @@ const draftOf = (db: Db, model: string) =>
 
 const publishedOf = (db: Db, model: string) =>
   db.one<{ graph: string }>('select graph from flows where model = ? order by id desc limit 1', model)?.graph
+
+/** What the next publication replaces. Records on their way keep the flow that they set out on. */
+const inUse = (db: Db, model: string): FlowInUse | null =>
+  db.one<FlowInUse>(
+    `select (select count(*) from flows where model = ?1) as version, published as time, coalesce(name, '') as person,
+       (select count(*) from flow_runs where model = ?1 and running = 1) as running
+     from flows left join people on code = publisher where model = ?1 order by id desc limit 1`,
+    model,
+  ) ?? null
 
 const lastRunOf = (db: Db, model: string, key: string) =>
   db.one<Run>(
@@ -192,7 +201,7 @@ export const definitionOperations = [
       const draft = mayUse(user, 'designer') ? draftOf(db, voucherno) : undefined
       const stamp = stampOf(db, draftRow(voucherno))
       const cflowdata = draft ?? publishedOf(db, voucherno) ?? refuse('', { stamp })
-      return reply({ result: { cflowdata }, stamp })
+      return reply({ result: { cflowdata }, stamp, inuse: inUse(db, voucherno) })
     },
   ),
 
@@ -223,7 +232,7 @@ export const definitionOperations = [
       db.transaction(() => {
         // Somebody may have saved another one meanwhile.
         if (draftOf(db, voucherno) !== draft) refuse('流程刚刚被修改，没有发布，请重试')
-        storeFlow(db, model, flow, now)
+        storeFlow(db, model, flow, now, user.code)
         db.run("update flow_drafts set graph = '' where model = ?", voucherno)
       })
       return { icount: 1 }

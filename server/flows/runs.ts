@@ -53,12 +53,13 @@ export const publishFlow = (db: Db, model: DataModel, flow: Flow, now: Date): vo
   storeFlow(db, model, checkFlow(db, flow, model), now)
 
 /** For a flow that has been checked. */
-export function storeFlow(db: Db, model: DataModel, flow: Flow, now: Date): void {
+export function storeFlow(db: Db, model: DataModel, flow: Flow, now: Date, publisher = ''): void {
   db.run(
-    'insert into flows (model, graph, published) values (?, ?, ?)',
+    'insert into flows (model, graph, published, publisher) values (?, ?, ?, ?)',
     model.code,
     JSON.stringify(flow),
     timeOf(now),
+    publisher,
   )
 }
 

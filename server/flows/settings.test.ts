@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
-import type { ApproverEntry, NodeKind, NodeSettings } from '../../common/flow/approval'
+import type { ApproverEntry, FlowInUse, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
 import { outboxFile } from '../outside/outbox'
 import { hasTask } from '../rights/task-access'
@@ -35,7 +35,7 @@ async function call<Result = unknown>(person: string, name: string, values: Reco
     typeof value === 'string' ? value : JSON.stringify(value),
   ])
   const answer = await server.ask(name, Object.fromEntries(sent), server.signIn(person))
-  return answer.json<{ bsuc: boolean; msg: string; result: Result }>()
+  return answer.json<{ bsuc: boolean; msg: string; result: Result; inuse?: FlowInUse }>()
 }
 
 type Node = NodeSettings & { prop?: NodeKind; desc?: string }
@@ -196,6 +196,18 @@ it.each<[string, Node, people: string]>([
   expect(await publish(flowOf(node))).toBe('')
   expect((await commit()).msg).toBe('')
   expect(asked().join()).toBe(people)
+})
+
+it('a publication is told which flow it replaces, and records on their way keep theirs', async () => {
+  const inUse = async () => (await call('sheji', 'sysrun_getflowdata', { voucherno: 'request' })).inuse
+  await publish(flowOf({}))
+  await commit()
+  const { version = 0, person, running = 0 } = (await inUse()) ?? {}
+  expect(person).toBe('沈若溪')
+  expect(running).toBeGreaterThan(0)
+  await publish(flowOf({ veryperson: [{ copercode: 'chenhai' }] }))
+  expect(await inUse()).toMatchObject({ version: version + 1, running })
+  expect(asked()).toEqual(['huangbo'])
 })
 
 it('flows that were published with a name in place of a value ask for approval, too', async () => {

@@ -111,7 +111,7 @@ test('a message is shown once, stays unread, and others arrive while one works',
   await call('xumei', 'sysrun_hidwebmsg', { keys })
   expect((await poll()).msg).toHaveLength(1)
   await call('lina', 'sysrun_hidwebmsg', { keys })
-  expect(await poll()).toEqual({ icount: 1, msg: [] })
+  expect(await poll()).toMatchObject({ icount: 1, msg: [] })
 
   now = new Date(now.getTime() + 61_000)
   await call('xumei', 'SendWxMessage', { usercode: 'lina', msg: '请看报价' })
@@ -135,7 +135,7 @@ test('however much is sent to somebody, their pages ask for little', async () =>
   // What was too much to be shown does not come up later.
   await call('xumei', 'sysrun_hidwebmsg', { keys: msg.map(({ id }) => id).join(',') })
   await call('xumei', 'sysrun_delwxmsg', { ids: String(msg.at(-1)?.id) })
-  expect(await poll()).toEqual({ icount: icount - 1, msg: [] })
+  expect(await poll()).toMatchObject({ icount: icount - 1, msg: [] })
 })
 
 test('only administrators change the record of a main frame', async () => {

@@ -1,6 +1,7 @@
 import type { Db } from '../core/database'
 import { countUnread } from '../core/messages'
 import { commaList, operation } from '../core/operation'
+import { waitingMarks } from '../flows/waiting'
 import { remind } from '../record-data/reminders'
 
 interface Message {
@@ -17,7 +18,11 @@ const longestNotification = 1000
 export const messageOperations = [
   operation('sysrun_getwebmsg', { right: 'user' }, (_, { db, user, now }) => {
     receiveMessages(db, user.code, now)
-    return { icount: countUnread(db, user.code), msg: notificationsFor(db, user.code) }
+    return {
+      icount: countUnread(db, user.code),
+      msg: notificationsFor(db, user.code),
+      waiting: waitingMarks(db, user.code),
+    }
   }),
   operation('sysrun_hidwebmsg', { fields: { keys: commaList }, right: 'user' }, ({ keys }, { db, user }) => {
     db.run(

@@ -143,7 +143,7 @@ test('the work lists come page by page, narrowed by their filter', async () => {
   const open = await list('sysrun_mywork')
   const { result } = await phone.ask('sysrun_myremind')
   expect(open.notecount).toBeGreaterThan(0)
-  expect(result).toEqual({ notecount: open.notecount + (await list('sysrun_mynotice')).notecount })
+  expect(result).toMatchObject({ notecount: open.notecount + (await list('sysrun_mynotice')).notecount })
 
   const done = await list('sysrun_myapproved')
   expect(done).toMatchObject({ items: { length: 20 }, notecount: 0 })

@@ -3,6 +3,7 @@ import { count, day } from '../core/fields'
 import { hasNews } from '../core/messages'
 import { operation, record, reply, text as shortText, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
+import { waitingMarks } from '../flows/waiting'
 import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
 import type { WorkItem } from '../flows/work-items'
 import { behind, newestFirst, offsetOf, pageSize, placeColumn, type Order } from './places'
@@ -97,7 +98,7 @@ export const workListOperations = [
   ),
   operation('sysrun_myremind', { right: 'user', plain: true, userinfo: true }, (_, { db, user }) => {
     const { tasks: open, notices } = waitingFor(db, user.code)
-    return { notecount: open + notices }
+    return { notecount: open + notices, waiting: waitingMarks(db, user.code) }
   }),
 ]
 

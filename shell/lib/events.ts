@@ -20,6 +20,8 @@ export class Emitter<Name extends string = string> {
 export type AppEvent =
   | 'refreshremind'
   | 'refreshdbbyvery'
+  /** Something has come or gone that waits for the user: lists of it load again. */
+  | 'waitingchanged'
   | 'printinfoset'
   | 'appsetclose'
   | 'pwdok'

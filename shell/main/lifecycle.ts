@@ -1,5 +1,6 @@
 import { showNotify } from 'vant'
 import { watch } from 'vue'
+import type { Waiting } from '@common/wire/waiting'
 import { device, type PushNotice, type Stop } from '@shell/device'
 import { closeQuestion } from '@shell/kit/ask-user'
 import { isOpen, mayLeave, replace, restart, setBadge, switchTab } from '@shell/kit/pages'
@@ -43,6 +44,7 @@ export function followApp(): void {
     if (!stored('usercode')) askToSignIn()
   })
   events.on('refreshremind', () => void showBadge())
+  events.on('refreshdbbyvery', () => void showBadge(true))
   events.on('pwdchanged', (password) => changePassword(String(password)))
   events.on('signinneeded', () => void mayLeave().then((mayIt) => mayIt && beginAnew()))
   device.storage.onChange(() => void followUser())
@@ -76,22 +78,30 @@ function poll(): void {
   // A page that slept in the background has heard nothing.
   void followUser()
   if (baseurl()) void askCompanyTime()
-  void showBadge()
-  stopPolling = device.clock.every(60_000, () => void showBadge())
+  void showBadge(true)
+  stopPolling = device.clock.every(60_000, () => void showBadge(true))
   device.push.setBadge(0)
 }
 
-async function showBadge(): Promise<void> {
+/** What waited for whom when the server was asked last. */
+let known = ''
+
+/** Shows how much waits, and tells the lists when it is something else. Servers that don't say may mean so by the way. */
+async function showBadge(mayDiffer = false): Promise<void> {
   const user = stored('usercode')
   if (!user) return setBadge(workTab, '')
   if (!canAsk()) return
-  const reply = await postasync<{ notecount: number | string }>('sysrun_myremind', {
+  const reply = await postasync<{ notecount: number | string; waiting?: Waiting }>('sysrun_myremind', {
     userinfo: getUserInfo(),
   })
   // Somebody may have signed out meanwhile.
   if (!succeeded(reply) || stored('usercode') !== user) return
   const count = reply.result?.notecount ?? 0
   setBadge(workTab, Number(count) === 0 ? '' : String(count))
+  const waiting = reply.result?.waiting
+  const before = known
+  known = waiting ? JSON.stringify([user, waiting]) : ''
+  if (waiting ? before && before !== known : mayDiffer) events.emit('waitingchanged')
 }
 
 async function openNotice(notice: PushNotice): Promise<void> {

@@ -23,6 +23,8 @@ export interface FrameHost {
   /** Pins the function navigation or lets it go again, and tells "pop" when it has just been let go. */
   lockPos(): 'pop' | ''
   closepop(): void
+  /** Asks for news now, instead of when its time comes. */
+  hearNews(): void
 }
 
 /** The main frame around this page, or the one that this page is. */

@@ -153,6 +153,7 @@ export interface Watch {
   startTimer(): void
   clearTimer(): void
   getWebMsg(): Promise<void>
+  hearNews(): void
   setMsgHidden(ids: string): void
   reLogin(): Promise<void>
   showMsg(): void

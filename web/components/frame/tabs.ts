@@ -4,6 +4,7 @@ import { copyObject } from '@/lib/format/text'
 import { functionAddress, type TabEntry } from '@/lib/frame-host'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { giveUpUnsaved, holdsUnsaved } from '@/lib/unsaved'
+import type { Host } from '@/components/host'
 import type { Frame, Tab, Tabs } from './frame'
 
 type TabOperations = Tabs & Pick<Frame, 'openTab' | 'removeTab' | 'nameTab'>
@@ -191,6 +192,18 @@ function inlineFrame(code: string): HTMLIFrameElement | null {
 
 function pageOf(code: string): Window | null | undefined {
   return inlineFrame(code)?.contentWindow
+}
+
+/** Its lists stay where their reader is. */
+export function loadListsAnew(code: string): void {
+  try {
+    let host = pageOf(code)?.activehost as Host | undefined
+    // A dialog may lie over the page.
+    while (host?.parent) host = host.parent
+    for (const { name = '' } of host?.gridControls ?? []) host?.refreshList(name)
+  } catch {
+    // A page of another origin loads its lists itself.
+  }
 }
 
 /** Loads the page again that the tab shows now; a page of another origin can't be asked to. */

@@ -168,4 +168,9 @@ test.each([
   expect(frame.msgcount).toBe(9)
   expect(vi.mocked(notice.done).mock.calls).toEqual(notes)
   expect(asked('sysrun_hidwebmsg')).toBe(count ? 1 : 0)
+
+  // The server has not heard yet that they were shown.
+  await frame.getWebMsg()
+  await later(1)
+  expect(notice.done).toHaveBeenCalledTimes(notes.length)
 })

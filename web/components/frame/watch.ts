@@ -1,4 +1,5 @@
 import { isRefused, type OpReply } from '@common/reply'
+import type { Waiting } from '@common/wire/waiting'
 import { signOnByToken } from '@/lib/app-user'
 import { encode } from '@/lib/encoding'
 import { notice, toast } from '@/lib/messages'
@@ -7,9 +8,11 @@ import { withoutNulls } from '@/lib/request/without-nulls'
 import { storedSession } from '@/lib/session'
 import { endDoubts, tellSessionIsBack } from '@/lib/session-doubt'
 import { store } from '@/lib/store'
+import { waitingNews } from '@/lib/waiting'
 import { withBusy } from '@/lib/busy'
 import { resumeAs, signedInUser } from '@/components/login/resume'
 import type { Frame, Watch } from './frame'
+import { loadListsAnew } from './tabs'
 
 const interval = 30_000
 /** While the server can't be reached it is asked more often, so that the user soon reads that it is back. */
@@ -31,13 +34,18 @@ interface WebMessage {
   msg: string
 }
 
-type MessageReply = OpReply<{ icount?: number | string; msg?: WebMessage[] }>
+type MessageReply = OpReply<{ icount?: number | string; msg?: WebMessage[]; waiting?: Waiting }>
 
 /** Watches over the session and brings the user's messages while the frame is shown. */
 export function watch(frame: Frame): Watch {
   let retry = 0
   let checking = false
   let fetching = false
+  /** Something may have changed since the question that is on its way. */
+  let isAskedAgain = false
+  const tellLists = waitingNews()
+  /** Messages that the server may still send because it has not heard yet that they were shown. */
+  const shown = new Set<string>()
   let chatAsked = false
   /** The browser's user when the frame began; another window may sign somebody else in. */
   let username = ''
@@ -167,6 +175,7 @@ export function watch(frame: Frame): Watch {
     },
 
     async getWebMsg() {
+      isAskedAgain = fetching
       if (fetching) return
       fetching = true
       // A lost connection is the state check's to tell.
@@ -174,16 +183,25 @@ export function watch(frame: Frame): Watch {
         () => undefined,
       )
       fetching = false
+      if (isAskedAgain) frame.hearNews()
       if (!reply) return
       if (isRefused(reply)) {
         if (reply.msg) toast.note(reply.msg)
         return
       }
-      const { icount, msg: messages = [] } = withoutNulls(reply.result ?? {})
+      const { icount, msg = [], waiting } = withoutNulls(reply.result ?? {})
+      const messages = msg.filter(({ id }) => !shown.has(id))
+      for (const { id } of messages) shown.add(id)
+      tellLists(waiting)
       frame.msgcount = Number(icount ?? 0)
       if (!messages.length) return
       setTimeout(() => showMessages(messages, frame.msgcount), 500)
       frame.setMsgHidden(messages.map(({ id }) => id).join(','))
+    },
+
+    hearNews() {
+      // Without a session the server would refuse.
+      if (frame.timeflag) void frame.getWebMsg()
     },
 
     setMsgHidden(ids) {
@@ -206,8 +224,10 @@ export function watch(frame: Frame): Watch {
     },
 
     showMsg() {
+      const ccode = 'webmsg'
       const cpage = '#/show?formid=b07cc679-f3ff-46a6-97f0-fad8cab28cfe'
-      frame.openTab({ ccode: 'webmsg', cname: '消息查看', cpage })
+      if (frame.tabs.some((tab) => tab.ccode === ccode)) loadListsAnew(ccode)
+      frame.openTab({ ccode, cname: '消息查看', cpage })
     },
 
     openChat() {

@@ -1,10 +1,12 @@
 import { onScopeDispose, toRaw } from 'vue'
 import type { Params } from '@common/operations'
+import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation, Refusal } from '@/lib/request/operation'
+import { followWaiting } from '@/lib/waiting'
 import { gridsOf, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import { pageLoader } from './data-set-pages'
@@ -77,6 +79,10 @@ export interface Lists {
     onLoaded?: (result?: ListResult) => void,
     forPrint?: boolean,
   ): void
+  /** Loads the shown page again, without a word: filter, order and selection stay. */
+  refreshList(gridName: string): void
+  /** Refreshes a list whenever something of this kind has come or gone that waits for the user. */
+  followWaiting(kind: keyof Waiting, gridName: string): void
   /** Loads the first rows of a list that no grid or card shows, once for all who draw it. It goes by its own name then. */
   drawList(list: string): void
   /** Whether the last load of a data source would ask for something else now. */
@@ -272,6 +278,15 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
         runCallback(faultText, () => onLoaded?.(result))
         if (isShown && result?.bsuc) host.afterLoadListData(gridName)
       })
+    },
+    refreshList(gridName) {
+      const control = [...host.gridControls, ...host.cardControls].find(({ name }) => name === gridName)
+      if (!control) return
+      const { start } = keptFilter(host, sourceOf(control))
+      host.loadListData(gridName, { sys_auto: '1', ispaging: true, ...(start && { start }) })
+    },
+    followWaiting(kind, gridName) {
+      host.scope.run(() => onScopeDispose(followWaiting(kind, () => host.refreshList(gridName))))
     },
     drawList(list) {
       if (drawn.has(list)) return

@@ -1,15 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import {
-  designerAddress,
-  designPageSize,
-  type DesignKind,
-  type DesignOrder,
-  type DesignPage,
-  type ListedDesign,
-} from '@common/designs'
+import { designPageSize, type DesignKind, type DesignOrder, type DesignPage } from '@common/designs'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
-import { frameAround, openWindow } from '@/lib/frame-host'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 
@@ -68,11 +60,4 @@ export function createDesignList() {
   })
 }
 
-/** Opens the designer: each design has one tab, also when it was still without a name as that opened. */
-export function openDesign({ kind, code, title }: Pick<ListedDesign, 'kind' | 'code' | 'title'>): void {
-  const cpage = designerAddress(kind, code)
-  const frame = frameAround()
-  if (frame) frame.openTab({ ccode: `design ${kind} ${code}`, cname: title || code, cpage })
-  else openWindow(cpage)
-}
 export type DesignList = ReturnType<typeof createDesignList>

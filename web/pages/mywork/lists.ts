@@ -1,4 +1,4 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import { workPages, type WorkTotals } from '@common/wire/inbox'
@@ -6,6 +6,7 @@ import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { TransportError, failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
+import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import { kindOf, workKey, workKinds, type WorkGroup, type WorkItem } from './work'
 
@@ -41,6 +42,8 @@ export interface WorkLists {
   hiddenTicks: number
 
   loadVeryData(keepsTicks?: boolean): Promise<void>
+  /** Loads them again whenever something has come or gone. Ticks, search and page stay. */
+  followNews(): void
   /** Gets more of what waits; ticks stay. */
   loadMoreWork(): Promise<void>
   groupCheck(group: WorkGroup): void
@@ -163,6 +166,11 @@ export const workLists: HostFeature<WorkLists> = (host) => {
 
     async loadVeryData(keepsTicks = false) {
       await withBusy('数据加载中...', () => load(keepsTicks))
+    },
+
+    followNews() {
+      const refresh = () => void load(true).catch(console.warn)
+      host.scope.run(() => onScopeDispose(followWaiting(sptype === 'tz' ? 'notices' : 'tasks', refresh)))
     },
 
     async loadMoreWork() {

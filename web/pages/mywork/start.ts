@@ -57,6 +57,7 @@ export const start: HostFeature<Start, WorkLists> = (host) => {
       host.documentTitle = workKinds[host.sptype]?.title ?? ''
       if (host.documentTitle) void setPageTitle(host.documentTitle)
       await host.loadVeryData()
+      host.followNews()
       window.activehost = host
     },
   }

@@ -1,4 +1,8 @@
 import type { DataModelEntry, DataModelField, DataModelTable } from '@common/wire/data-model'
+import { dragGroup } from '../core/drop'
+
+/** Its rows are copied onto the canvas and stay as they are. */
+export const panelGroup = { name: dragGroup, pull: 'clone', put: false } as const
 
 /** A data set as the panel draws it. */
 export interface EntryBlock {
@@ -12,6 +16,10 @@ export interface TableRow {
   icon: string
   fields?: readonly DataModelField[]
 }
+
+/** What a line itself is dragged as: its grid, where it has nothing else. */
+export const gridOf = ({ fields = [] }: TableRow): DataModelField | undefined =>
+  fields.length === 1 && fields[0]?.type === 'table' ? fields[0] : undefined
 
 const grid = 'el-icon-s-grid'
 const notebook = 'el-icon-notebook-2'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { entryCondition } from '@common/flow/condition-places'
-import { draftOf, faultOf, keepDraft, wordsOf } from './condition'
+import { conditionsOf, draftOf, faultOf, keepDraft, wordsOf } from './condition'
 import { followersOf, withRights } from './field-rights'
 import { groupsOf } from './model-fields'
 
@@ -22,6 +22,14 @@ test('a condition is edited as a copy, and one of its forms is kept', () => {
   expect(JSON.stringify(node)).toBe(before)
   keepDraft(node, entryCondition, draft)
   expect(node).toEqual({ incondguide: 'def', inguidetype: 'or', arrincond: [], incond: 'itotal > 5' })
+})
+
+test('a node tells which branch it is, and when it is passed over', () => {
+  const data = { ifcond: 'itotal > 5', incondguide: 'guide', arrincond: [row({})] }
+  const groups = groupsOf(fields)
+  expect(conditionsOf({ prop: 'condition', data }, groups)).toEqual(['转入：itotal > 5', '入口：金额 > 1'])
+  expect(conditionsOf({ prop: 'approval', data }, groups)).toEqual(['入口：金额 > 1'])
+  expect(conditionsOf({ prop: 'end' }, groups)).toEqual([])
 })
 
 test.each([

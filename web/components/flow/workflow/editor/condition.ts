@@ -1,6 +1,11 @@
 import { findComparison } from '@common/condition/comparisons'
-import { personFields } from '@common/flow/approval'
-import { personCondition, type ConditionPlace } from '@common/flow/condition-places'
+import { personFields, type ApprovalMeta } from '@common/flow/approval'
+import {
+  branchCondition,
+  entryCondition,
+  personCondition,
+  type ConditionPlace,
+} from '@common/flow/condition-places'
 import { bodyOfLine, bracketsMatch, isConditionSet, type ConditionRow } from '@common/flow/conditions'
 import type { Target } from '@/components/designer/panel/rows'
 import type { FieldGroup } from './model-fields'
@@ -75,6 +80,21 @@ export function wordsOf(owner: Target, place: ConditionPlace, groups: readonly F
     return (body ? `${group?.title ?? body}${rowsMeant(mode)}：` : '') + lines.join(' ')
   })
   return parts.join(mode === 'or' ? '；或者 ' : '；并且 ')
+}
+
+/** The conditions of a node, in the order in which a record meets them. */
+export function conditionsOf(
+  { prop, data }: Pick<ApprovalMeta, 'prop' | 'data'>,
+  groups: readonly FieldGroup[],
+): string[] {
+  const owner = data as Target | undefined
+  const places: [string, ConditionPlace][] = [
+    ...(prop === 'condition' ? [['转入', branchCondition] as [string, ConditionPlace]] : []),
+    ['入口', entryCondition],
+  ]
+  return places.flatMap(([name, place]) =>
+    owner && isSet(owner, place) ? `${name}：${wordsOf(owner, place, groups)}` : [],
+  )
 }
 
 function lineText(row: ConditionRow, index: number, titles: ReadonlyMap<string, string>): string {

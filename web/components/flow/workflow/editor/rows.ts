@@ -31,9 +31,9 @@ import ConditionField from './ConditionField.vue'
 import { openRights } from './field-rights'
 import { openNotice } from './notice'
 
-function condition(place: ConditionPlace, label = '') {
+function condition(place: ConditionPlace, note: string, label = '') {
   const field: FunctionalComponent<OwnProps> = ({ id, target, panel }) =>
-    h(ConditionField, { id, label, panel, place, owner: target.data as Target })
+    h(ConditionField, { id, label, note, panel, place, owner: target.data as Target })
   return own(field)
 }
 
@@ -98,7 +98,7 @@ const settingsOfKinds = (range: Levels): PanelRow[] => [
     note: '部门终止条件中不允许有子查询，只能使用部门表字段，可以使用{字段表}获取单据表头字段',
     when: asks('5'),
   },
-  { editor: condition(personCondition), when: asks('6') },
+  { editor: condition(personCondition, '按人员资料查找：符合条件的人员都会收到单据'), when: asks('6') },
 ]
 
 const nodeRows: PanelRow[] = [
@@ -148,8 +148,11 @@ const approvalRows: PanelRow[] = [
     ),
   },
   ...settingsOfKinds({ highest: 19, other: '自定义匹配条件' }),
-  { editor: condition(entryCondition, '入口条件') },
-  { editor: condition(branchCondition, '转入条件'), when: is('prop', 'condition') },
+  { editor: condition(entryCondition, '单据到达本节点时判断：不满足则跳过本节点，继续流转', '入口条件') },
+  {
+    editor: condition(branchCondition, '选择分支时判断：满足才进入本分支，不满足则看下一分支', '转入条件'),
+    when: is('prop', 'condition'),
+  },
   { editor: own(branchOrder), when: is('prop', 'condition') },
   { label: '修改设定', editor: action('字段权限', openRights, 'data.editinfo.0') },
   { label: '审批标准', editor: action('编辑内容', openNotice, 'data.notice') },

@@ -6,6 +6,7 @@ import {
   area,
   buttons,
   onOff,
+  own,
   readOnly,
   text,
   type EventRow,
@@ -13,6 +14,7 @@ import {
   type RowAction,
   type Target,
 } from '@/components/designer/panel/rows'
+import ReferPairs from '@/components/designer/panel/refer-pairs/ReferPairs.vue'
 import ReferPreview from './ReferPreview.vue'
 import { inputGroups, inputRows, password, statesWith, textLength } from '../../design/input-rows'
 import { pageInput } from '../../design/portal-input'
@@ -108,6 +110,7 @@ const linking: readonly PanelRow[] = [
 const lookedUp: readonly PanelRow[] = [
   { label: '参照对象', path: 'options.refertype', editor: readOnly() },
   { label: '参照检查字段', path: 'options.keyfield', editor: text() },
+  { label: '对应字段', path: 'options', editor: own(ReferPairs) },
   { label: '参照窗口字段', path: 'options.referfield', editor: text() },
   { label: '参照回写字段', path: 'options.retfield', editor: text() },
   { label: '参照窗口宽度', path: 'options.dialogwidth', editor: text() },

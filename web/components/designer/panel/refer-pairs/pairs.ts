@@ -1,0 +1,46 @@
+import { textOf } from '@/lib/format/text'
+import type { DataSourceField } from '../../core/data-source'
+import { valueAt } from '../conditions'
+import type { Panel } from '../panel'
+import type { Target } from '../rows'
+
+/** A column of a reference's list, and the field that takes its value. */
+export type Pair = { column: string; field: string }
+
+const listed = (text: unknown) => (textOf(text) ? textOf(text).split(',') : [])
+
+/** The two lists of a reference as pairs, also where one is longer. */
+export function pairsOf({ referfield, retfield }: Target): Pair[] {
+  const [columns, fields] = [listed(referfield), listed(retfield)]
+  return Array.from({ length: Math.max(columns.length, fields.length) }, (_, place) => ({
+    column: columns[place]?.trim() ?? '',
+    field: fields[place]?.trim() ?? '',
+  }))
+}
+
+export const listsOf = (pairs: readonly Pair[]) => ({
+  referfield: pairs.map(({ column }) => column).join(','),
+  retfield: pairs.map(({ field }) => field).join(','),
+})
+
+const isColumn = (target: Target) => 'edittype' in target
+
+/** The fields that a reference can fill: those of its record, its filters or its row. */
+export function takersOf(target: Target, panel: Panel): readonly DataSourceField[] {
+  if (isColumn(target)) return panel.fieldsOf(panel.config.datasource)
+  const head = panel.datasource.find(({ type }) => type === 'vohead')
+  if (target.isfilter || !head) return panel.headFields
+  return head.cols.flatMap((field): readonly DataSourceField[] =>
+    Number(field.HaveChildren) === 1 ? (field.Items ?? []) : [field],
+  )
+}
+
+/** What the data model says of the bound field, where that is filled from the same reference. */
+export function modelSettings(target: Target, path: string, panel: Panel): Target | undefined {
+  const type = textOf(valueAt(target, `${path}.refertype`)).toLowerCase()
+  const known = takersOf(target, panel).find(({ field }) => field && field === target.field)
+  const settings = known && (valueAt(known, path) as Target | undefined)
+  return type && settings?.referfield && textOf(settings.refertype).toLowerCase() === type
+    ? settings
+    : undefined
+}
