@@ -22,6 +22,8 @@ import type { EventScript } from '@/lib/scripts/events'
 import { eventsOf, formPanel, rowsOf } from './panel-kind'
 
 vi.mock('@/lib/messages')
+const spacing = { margin: '', padding: '' }
+Object.assign(window, { globalinfo: { formstyle: spacing, formstyle_mobile: spacing } })
 
 const cols = [{ field: 'ccode', title: 'code', label: 'code', key: 'a' }]
 const datasource = (['vohead', 'vobody', 'datalist', 'ajax'] as const).map((type): DataSource => ({

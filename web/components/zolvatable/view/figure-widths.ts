@@ -2,6 +2,7 @@ import { computed, type ComputedRef } from 'vue'
 import type { GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import { eventColumn } from '../core/event-column'
 import { boldWidth, cellPadding, figureRoom } from '../core/figure'
 import type { Grid } from '../grid'
@@ -29,7 +30,7 @@ export function figureWidths(grid: Grid): ComputedRef<ReadonlyMap<GridColumn, nu
     const sums = showSummary ? grid.getSummaries({ columns: columns.map((one) => eventColumn(one)) }) : []
     const widths = columns.map((column, place) => {
       const { coltype, field = '' } = column
-      const shown = (row: Row) => textOf(grid.shownValue(row, column, row[field], 0))
+      const shown = (row: Row) => getLang(textOf(grid.shownValue(row, column, row[field], 0)))
       const hasValues = !coltype || coltype === 'link'
       return Math.max(
         before.get(column) ?? 0,
