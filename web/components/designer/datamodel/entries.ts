@@ -1,4 +1,5 @@
 import type { DataModelEntry, DataModelField, DataModelTable } from '@common/wire/data-model'
+import { getLang } from '@/lib/translation'
 
 /** A data set as the panel draws it. */
 export interface EntryBlock {
@@ -29,9 +30,13 @@ const kinds: Record<DataModelEntry['modeltype'], EntryKind> = {
     tables: ({ list }) =>
       list.map((table) =>
         isHead(table)
-          ? { label: `${table.label ?? ''}[${table.modelcode ?? ''}]`, icon: notebook, fields: table.fields }
+          ? {
+              label: `${getLang(table.label ?? '')}[${table.modelcode ?? ''}]`,
+              icon: notebook,
+              fields: table.fields,
+            }
           : {
-              label: `${table.label ?? ''}[${table.fields[0]?.datasource ?? ''}]`,
+              label: `${getLang(table.label ?? '')}[${table.fields[0]?.datasource ?? ''}]`,
               icon: 'el-icon-bank-card',
               fields: table.fields,
             },
@@ -42,7 +47,7 @@ const kinds: Record<DataModelEntry['modeltype'], EntryKind> = {
     tables(entry) {
       const fields = entry.list[0]?.fields ?? []
       if (!fields.length) return single(entry)
-      return [{ label: `异步请求[${entry.modelcode}]`, icon: notebook, fields }]
+      return [{ label: `${getLang('异步请求')}[${entry.modelcode}]`, icon: notebook, fields }]
     },
   },
   script: { caption: '函数', tables: single },
@@ -52,7 +57,7 @@ const kinds: Record<DataModelEntry['modeltype'], EntryKind> = {
     caption: '数据列表',
     tables: ({ list, listcode }) =>
       list.map(({ label, fields }, index) => ({
-        label: (index ? label : listcode) ?? '',
+        label: getLang((index ? label : listcode) ?? ''),
         icon: notebook,
         fields,
       })),
@@ -69,7 +74,7 @@ export function entryBlocks(entries: readonly DataModelEntry[]): EntryBlock[] {
   return entries.flatMap((entry) => {
     if (!Object.hasOwn(kinds, entry.modeltype)) return []
     const { caption, tables } = kinds[entry.modeltype]
-    return { caption: `${caption}[${entry.modelcode}]`, tables: tables(entry) }
+    return { caption: `${getLang(caption)}[${entry.modelcode}]`, tables: tables(entry) }
   })
 }
 
