@@ -22,6 +22,9 @@ export function isChinese(): boolean {
   return ['', 'zh'].includes(store.get('zolva_lang'))
 }
 
+/** In which language the browser writes dates. */
+export const dateLocale = (): string => (isChinese() ? 'zh-CN' : 'en')
+
 /** A text in the current language, or the text itself when there is no translation. */
 export function getLang(text: string): string {
   if (isChinese()) return text

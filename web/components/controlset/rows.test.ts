@@ -22,8 +22,10 @@ import type { EventScript } from '@/lib/scripts/events'
 import { eventsOf, formPanel, rowsOf } from './panel-kind'
 
 vi.mock('@/lib/messages')
+const spacing = { margin: '', padding: '' }
+Object.assign(window, { globalinfo: { formstyle: spacing, formstyle_mobile: spacing } })
 
-const cols = [{ field: 'ccode', title: '编码', label: '编码', key: 'a' }]
+const cols = [{ field: 'ccode', title: 'code', label: 'code', key: 'a' }]
 const datasource = (['vohead', 'vobody', 'datalist', 'ajax'] as const).map((type): DataSource => ({
   type,
   sourcecode: type,
@@ -40,6 +42,17 @@ const knownKeys = new Set(
     .map((event) => (event as EventScript).key),
 )
 
+const [languages = []] = Object.values(
+  import.meta.glob<{ texts: Record<string, string> }[]>(
+    '/server/company/standard/company/translations.json',
+    { eager: true, import: 'default' },
+  ),
+)
+const withoutEnglish = (...texts: (string | undefined)[]) =>
+  texts
+    .filter((text) => text && /\p{Script=Han}/u.test(text) && languages.some(({ texts }) => !texts[text]))
+    .map((text) => `${text} has no English text`)
+
 function open(config: Target): OpenPanel {
   const form = { touch: () => undefined, viewsControl: [] } as Partial<Designer>
   const gridcontrols = [{ type: 'table', name: 'table' }]
@@ -51,15 +64,19 @@ function faultsIn(rows: readonly PanelRow[], record: Target, opened: OpenPanel):
   const { panel, dialogs } = opened
   return rows.flatMap((row) => {
     const name = `${row.label ?? row.placeholder ?? ''} (${row.path ?? ''})`
-    const faults: string[] = []
+    const faults = withoutEnglish(row.label, row.note, row.placeholder, row.beside?.text)
     row.when?.(record, panel)
 
     const { path, editor } = row
     if ('choices' in editor) {
-      const values = choicesOf(editor.choices, record, panel).map(([value]) => value)
+      const choices = choicesOf(editor.choices, record, panel)
+      // Names of regions stay as they are.
+      if (choices.length < 100) faults.push(...withoutEnglish(...choices.map(([, label]) => label)))
+      const values = choices.map(([value]) => value)
       if (new Set(values).size < values.length) faults.push(`${name} offers a value twice`)
     }
     if (editor.kind === 'info') editor.text(record, panel)
+    if (editor.kind === 'action') faults.push(...withoutEnglish(editor.action.text))
     if (path === undefined) return faults
 
     const changed = reactive(copyObject(record))
@@ -88,7 +105,8 @@ function faultsInList(list: ListEditor, target: Target, opened: OpenPanel): stri
   const entry = reactive(list.add?.entry?.([], target) ?? {})
   list.link?.text(entry, opened.panel)
   const children = list.children ? faultsInList(list.children.list, entry, opened) : []
-  return [...faultsIn(list.inputs ?? [], entry, opened), ...children]
+  const texts = withoutEnglish(list.add?.text, ...(list.buttons ?? []).map(({ text }) => text))
+  return [...texts, ...faultsIn(list.inputs ?? [], entry, opened), ...children]
 }
 
 const unknownEvents = (events: readonly EventRow[], record: Target, { panel }: OpenPanel) =>
@@ -109,7 +127,9 @@ test.each(selections)('%s: %s', (_designer, type, defaults, kind) => {
   const rows = [...rowsOf(record, kind), ...(type === 'form' ? watches : [])]
   expect(faultsIn(rows, record, opened)).toEqual([])
   expect(rows.filter(({ path }) => path === 'name').length).toBeLessThan(2)
-  expect(unknownEvents(eventsOf(record, kind), record, opened)).toEqual([])
+  const events = eventsOf(record, kind)
+  expect(unknownEvents(events, record, opened)).toEqual([])
+  expect(events.flatMap(({ label, title, note }) => withoutEnglish(label, title, note))).toEqual([])
 
   // Older and pasted controls lack most records.
   const bare = reactive({ type })

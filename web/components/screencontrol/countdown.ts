@@ -1,5 +1,6 @@
 import { ref, type Ref } from 'vue'
 import { latest, type Run } from '@common/latest'
+import { getLang, isChinese } from '@/lib/translation'
 
 export interface Countdown {
   /** What is left, as the user reads it; empty until the first start. */
@@ -24,7 +25,13 @@ export function remainingText(milliseconds: number): string {
   const days = Math.floor(milliseconds / day)
   const hours = Math.floor(milliseconds / hour) % 24
   const clock = [Math.floor(milliseconds / minute) % 60, Math.floor(milliseconds / second) % 60]
-  return `${days ? `${days}天` : ''}${days || hours ? `${hours}小时` : ''}${clock.map(twoDigits).join(':')}`
+  return [
+    days && `${days}${getLang('天')}`,
+    (days || hours) && `${hours}${getLang('小时')}`,
+    clock.map(twoDigits).join(':'),
+  ]
+    .filter(Boolean)
+    .join(isChinese() ? '' : ' ')
 }
 
 /**
@@ -63,7 +70,7 @@ export function createCountdown(readTime: () => Promise<Date | undefined>, onEnd
     const tick = () => {
       const left = end.getTime() - offset - performance.now()
       if (left < 0) {
-        text.value = '计时结束'
+        text.value = getLang('计时结束')
         stop()
         return onEnd()
       }

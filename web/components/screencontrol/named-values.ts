@@ -1,5 +1,6 @@
 import { textOf } from '@/lib/format/text'
 import { rowsOf, type Widget } from '@/components/widgets/widget'
+import { getLang } from '@/lib/translation'
 import { figureText } from './figures'
 
 export interface NamedValue {
@@ -14,7 +15,11 @@ export function namedValues(widget: Widget): NamedValue[] {
   const { namefield, valuefield } = widget.config
   return rowsOf(widget).map((row) => {
     const value = row[textOf(valuefield)]
-    return { name: textOf(row[textOf(namefield)]), value: Number(value) || 0, shown: figureText(value) }
+    return {
+      name: getLang(textOf(row[textOf(namefield)])),
+      value: Number(value) || 0,
+      shown: figureText(value),
+    }
   })
 }
 

@@ -12,6 +12,7 @@ import type { PanelRow, Target } from '@/components/designer/panel/rows'
 import { is, not, on } from '@/components/designer/panel/conditions'
 import type { Panel } from '@/components/designer/panel/panel'
 import { sizes } from '@/components/designer/panel/common-rows'
+import { getPhrase } from '@/lib/translation'
 
 /** Underlined inputs stand on white; any other style takes the foreground colour of all forms. */
 function setBgColor(form: Target, panel: Panel): void {
@@ -24,7 +25,7 @@ const spacing = (label: string, path: string, usual: () => string): PanelRow => 
   path,
   editor: text(),
   get placeholder() {
-    return `默认${usual()}`
+    return getPhrase('默认', usual())
   },
 })
 

@@ -1,4 +1,5 @@
 import type { DataModelEntry, DataModelField, DataModelTable } from '@common/wire/data-model'
+import { getLang } from '@/lib/translation'
 import { dragGroup } from '../core/drop'
 
 /** Its rows are copied onto the canvas and stay as they are. */
@@ -37,9 +38,13 @@ const kinds: Record<DataModelEntry['modeltype'], EntryKind> = {
     tables: ({ list }) =>
       list.map((table) =>
         isHead(table)
-          ? { label: `${table.label ?? ''}[${table.modelcode ?? ''}]`, icon: notebook, fields: table.fields }
+          ? {
+              label: `${getLang(table.label ?? '')}[${table.modelcode ?? ''}]`,
+              icon: notebook,
+              fields: table.fields,
+            }
           : {
-              label: `${table.label ?? ''}[${table.fields[0]?.datasource ?? ''}]`,
+              label: `${getLang(table.label ?? '')}[${table.fields[0]?.datasource ?? ''}]`,
               icon: 'el-icon-bank-card',
               fields: table.fields,
             },
@@ -50,7 +55,7 @@ const kinds: Record<DataModelEntry['modeltype'], EntryKind> = {
     tables(entry) {
       const fields = entry.list[0]?.fields ?? []
       if (!fields.length) return single(entry)
-      return [{ label: `异步请求[${entry.modelcode}]`, icon: notebook, fields }]
+      return [{ label: `${getLang('异步请求')}[${entry.modelcode}]`, icon: notebook, fields }]
     },
   },
   script: { caption: '函数', tables: single },
@@ -60,7 +65,7 @@ const kinds: Record<DataModelEntry['modeltype'], EntryKind> = {
     caption: '数据列表',
     tables: ({ list, listcode }) =>
       list.map(({ label, fields }, index) => ({
-        label: (index ? label : listcode) ?? '',
+        label: getLang((index ? label : listcode) ?? ''),
         icon: notebook,
         fields,
       })),
@@ -77,7 +82,7 @@ export function entryBlocks(entries: readonly DataModelEntry[]): EntryBlock[] {
   return entries.flatMap((entry) => {
     if (!Object.hasOwn(kinds, entry.modeltype)) return []
     const { caption, tables } = kinds[entry.modeltype]
-    return { caption: `${caption}[${entry.modelcode}]`, tables: tables(entry) }
+    return { caption: `${getLang(caption)}[${entry.modelcode}]`, tables: tables(entry) }
   })
 }
 

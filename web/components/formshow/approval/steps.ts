@@ -8,7 +8,7 @@ const unnamed: Record<string, string> = { redirect: '转发', checkjoin: '加签
 
 /** Steps that a transfer or an added signer has made have no name of their own. */
 export function stepName({ cnodename, cactiontype }: ApprovalRecord): string {
-  return cnodename || getLang(unnamed[cactiontype] ?? '')
+  return getLang(cnodename || (unnamed[cactiontype] ?? ''))
 }
 
 /** Approval steps count from 0. */

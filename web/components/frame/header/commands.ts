@@ -105,7 +105,7 @@ export const pickCommands: Partial<Record<HeaderPart, PickCommand>> = {
   company: {
     name: '切换组织',
     icon: OfficeBuilding,
-    label: ({ loginInfo }) => loginInfo.corpName ?? '',
+    label: ({ options, loginInfo }) => options.text(loginInfo.corpName ?? ''),
     choices: ({ mycorp }) =>
       mycorp.map(({ ccorpcode, ccorpname }) => ({ value: ccorpcode, label: ccorpname })),
     current: ({ mycorp }) => mycorp.find(({ bck }) => String(bck) === '1')?.ccorpcode,

@@ -1,3 +1,4 @@
+import { dateLocale, getLang, isChinese } from '@/lib/translation'
 import { DAY, type GanttTask } from './tasks'
 
 const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
@@ -63,12 +64,19 @@ function dayWidth(zoom: number): number {
   return 56 * 1.3 ** (level - 20)
 }
 
+const yearOf = (date: Date) => `${date.getFullYear()}${isChinese() ? '年' : ''}`
+
+function monthOfYear(date: Date): string {
+  return isChinese()
+    ? `${yearOf(date)} ${months[date.getMonth()] ?? ''}`
+    : date.toLocaleDateString(dateLocale(), { month: 'long', year: 'numeric' })
+}
+
 function axisRows(width: number, showsHours: boolean): Pick<TimeAxis, 'rows' | 'columnWidth'> {
-  const year: AxisRow = { unit: 'year', step: 1, format: (date) => `${date.getFullYear()}年` }
-  const monthOfYear = (date: Date) => `${date.getFullYear()}年 ${months[date.getMonth()] ?? ''}`
+  const year: AxisRow = { unit: 'year', step: 1, format: yearOf }
   const month: AxisRow = { unit: 'month', step: 1, format: monthOfYear }
   const dayOfMonth = (date: Date) => String(date.getDate())
-  const weekday = (date: Date) => `${dayOfMonth(date)} ${weekdays[date.getDay()] ?? ''}`
+  const weekday = (date: Date) => `${dayOfMonth(date)} ${getLang(weekdays[date.getDay()] ?? '')}`
 
   const hours = [1, 2, 3, 4, 6, 12].find((step) => (width * step) / 24 >= 22)
   if (showsHours && hours) {

@@ -13,7 +13,7 @@ import { flushSync } from 'svelte'
 import type { Row } from '@/components/host'
 import { getDate, getTime1 } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
-import { getLang } from '@/lib/translation'
+import { dateLocale, getLang } from '@/lib/translation'
 import { spanOf, type Resource } from './records'
 import { thinOut } from './crowded-days'
 import { areaHeader, areaRow, type AreaRow } from './resource-area'
@@ -82,7 +82,7 @@ export function createScheduler(
     view: libraryName(settings.view),
     views: viewOptions,
     height: '100%',
-    locale: 'zh-CN',
+    locale: dateLocale(),
     firstDay: 1,
     headerToolbar: { start: '', center: '', end: '' },
     dayMaxEvents: true,

@@ -1,4 +1,5 @@
 import type { Calendar } from '@event-calendar/core'
+import { dateLocale } from '@/lib/translation'
 
 const hour = (time: Date) => `${time.getHours()}:${String(time.getMinutes()).padStart(2, '0')}`
 
@@ -6,7 +7,7 @@ const day = (date: Date) => String(date.getDate())
 
 /** A narrow column has the weekday in a line of its own. */
 const dayAndWeekday = (date: Date) =>
-  `${date.getMonth() + 1}/${date.getDate()} ${date.toLocaleDateString('zh-CN', { weekday: 'short' })}`
+  `${date.getMonth() + 1}/${date.getDate()} ${date.toLocaleDateString(dateLocale(), { weekday: 'short' })}`
 
 /** Pixels of half an hour: an event of 15 minutes has a line. */
 const slotHeight = 32

@@ -14,6 +14,10 @@ export const boldWidth = 1.1
 export const figureRoom = (text: string) =>
   Math.max(0, ...figuresIn(text.slice(0, 200)).map(({ figure }) => figureLength(figure) ?? 0))
 
+/** The same for its words, unless they are as long as only addresses and codes are. */
+export const wordRoom = (text: string) =>
+  Math.max(0, ...(text.slice(0, 200).match(/\b[a-z]{4,16}\b/gi) ?? []).map((word) => textWidth(word)))
+
 /**
  * How long a figure is, in units of its font size: that of its longest word. Nothing for other texts, which may break
  * anywhere, and for the shortest, which fit everywhere.

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { getLang } from '@/lib/translation'
 import { editorOptions, isTicked } from '../core/cell-text'
 import { showsValues, type LeafColumn } from '../core/columns'
 import { shownNumber } from '@/lib/format/numbers'
@@ -88,7 +89,7 @@ export function valueCell(grid: Grid, column: GridColumn): MakeCell {
       if (shown === last) return
       last = shown
       // The stored value is shown as it is; a text of the design may hold markup.
-      putContent(cell, text, isBlank(shown) ? '' : String(shown), shown !== value)
+      putContent(cell, text, isBlank(shown) ? '' : getLang(String(shown)), shown !== value)
       if (isChange && autosum) grid.sumsVersion++
     }
   }
@@ -155,7 +156,7 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
       putContent(
         link,
         text,
-        isBlank(value) ? '' : String(grid.shownValue(row, column, value, 0) ?? ''),
+        isBlank(value) ? '' : getLang(textOf(grid.shownValue(row, column, value, 0))),
         false,
       )
     }

@@ -50,7 +50,7 @@ function plainText(
   const value = row[name]
   if (isBlank(value)) return ''
   const named = nameOf?.(value) ?? value
-  return textOf(isStored || named !== value ? named : grid.shownValue(row, name, value, 0))
+  return getLang(textOf(isStored || named !== value ? named : grid.shownValue(row, name, value, 0)))
 }
 
 const number = (row: Row, { field }: CustomElement) => Number(row[textOf(field)]) || 0

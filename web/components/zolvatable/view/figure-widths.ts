@@ -2,8 +2,9 @@ import { computed, type ComputedRef } from 'vue'
 import type { GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { getLang, isChinese } from '@/lib/translation'
 import { eventColumn } from '../core/event-column'
-import { boldWidth, cellPadding, figureRoom } from '../core/figure'
+import { boldWidth, cellPadding, figureRoom, wordRoom } from '../core/figure'
 import type { Grid } from '../grid'
 import { headWidth } from './head-filter'
 
@@ -17,7 +18,8 @@ const mostRows = 50
 export function figureWidths(grid: Grid): ComputedRef<ReadonlyMap<GridColumn, number>> {
   const fontSize = Number.parseFloat(getComputedStyle(document.body).fontSize) || 14
   function widthOf(text: string, weight = 1): number {
-    const length = figureRoom(text)
+    // Chinese breaks anywhere.
+    const length = isChinese() ? figureRoom(text) : Math.max(figureRoom(text), wordRoom(text))
     return length ? Math.ceil(length * weight * fontSize) + cellPadding : 0
   }
 
@@ -29,7 +31,7 @@ export function figureWidths(grid: Grid): ComputedRef<ReadonlyMap<GridColumn, nu
     const sums = showSummary ? grid.getSummaries({ columns: columns.map((one) => eventColumn(one)) }) : []
     const widths = columns.map((column, place) => {
       const { coltype, field = '' } = column
-      const shown = (row: Row) => textOf(grid.shownValue(row, column, row[field], 0))
+      const shown = (row: Row) => getLang(textOf(grid.shownValue(row, column, row[field], 0)))
       const hasValues = !coltype || coltype === 'link'
       return Math.max(
         before.get(column) ?? 0,

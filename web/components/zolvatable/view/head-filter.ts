@@ -1,8 +1,8 @@
 import { isOn, type GridColumn } from '@common/design'
 import { textWidth } from '@/kit/text-width'
 import { textOf } from '@/lib/format/text'
-import { getLang } from '@/lib/translation'
-import { boldWidth, cellPadding } from '../core/figure'
+import { getLang, isChinese } from '@/lib/translation'
+import { boldWidth, cellPadding, wordRoom } from '../core/figure'
 import { hasBounds } from '../core/filter'
 import type { Grid } from '../grid'
 
@@ -21,13 +21,13 @@ const sortWidth = 14
 /** Longer names go on in a second line. */
 const longestLine = 6
 
-/** What a header needs so that its sign covers neither the name nor the arrows for sorting; nothing without a sign. */
+/** What a header needs so that no word breaks, and its sign covers neither the name nor the arrows for sorting. */
 export function headWidth(grid: Grid, column: GridColumn, fontSize: number): number {
-  if (!keepsFilterSign(grid, column)) return 0
-  const length = Math.min(
-    textWidth(getLang(textOf(column.label))) + Number(isOn(column.editable)),
-    longestLine,
-  )
-  const name = Math.ceil(length * boldWidth * fontSize)
-  return name + (grid.colSortable(column) ? sortWidth : 0) + signWidth + cellPadding
+  const label = getLang(textOf(column.label))
+  const hasSign = keepsFilterSign(grid, column)
+  const word = isChinese() ? 0 : wordRoom(label)
+  if (!hasSign && !word) return 0
+  const line = hasSign ? Math.min(textWidth(label) + Number(isOn(column.editable)), longestLine) : 0
+  const name = Math.ceil(Math.max(line, word) * boldWidth * fontSize)
+  return name + (grid.colSortable(column) ? sortWidth : 0) + (hasSign ? signWidth : 0) + cellPadding
 }

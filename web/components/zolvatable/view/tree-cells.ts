@@ -29,7 +29,7 @@ function groupNames(grid: Grid, row: Row): string[] {
   if (!grid.membersOf(row)) return []
   return grid.config.cols.flatMap((column) =>
     column.field && isOn(column.isgroupcheck)
-      ? textOf(grid.shownValue(row, column, row[column.field], 0))
+      ? getLang(textOf(grid.shownValue(row, column, row[column.field], 0)))
       : [],
   )
 }

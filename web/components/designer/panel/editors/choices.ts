@@ -1,10 +1,15 @@
 import { isBlank } from '@common/blank'
+import { getLang } from '@/lib/translation'
 import type { Panel } from '../panel'
 import type { Choice, Choices, Target } from '../rows'
 
+/** What can be chosen, with its names in the user's language. */
 export function choicesOf(choices: Choices, target: Target, panel: Panel): readonly Choice[] {
   const listed = typeof choices === 'function' ? choices(target, panel) : choices
-  return listed.map((choice) => (typeof choice === 'string' ? [choice, choice] : choice))
+  return listed.map((choice) => {
+    const [value, label] = typeof choice === 'string' ? [choice, choice] : choice
+    return [value, getLang(label)]
+  })
 }
 
 /** The place of the choice that a stored value stands for; -1 for none. "1" and 1 are two values. */

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { entryCondition } from '@common/flow/condition-places'
 import { conditionsOf, draftOf, faultOf, keepDraft, wordsOf } from './condition'

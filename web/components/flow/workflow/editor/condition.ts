@@ -8,6 +8,7 @@ import {
 } from '@common/flow/condition-places'
 import { bodyOfLine, bracketsMatch, isConditionSet, type ConditionRow } from '@common/flow/conditions'
 import type { Target } from '@/components/designer/panel/rows'
+import { getLang, getPhrase } from '@/lib/translation'
 import type { FieldGroup } from './model-fields'
 
 /** A condition while it is edited. Both forms stay until one of them is kept. */
@@ -62,7 +63,7 @@ export function keepDraft(
 }
 
 /** How many rows of a body must meet what is said of them. */
-export const rowsMeant = (mode: unknown): string => (mode === 'or' ? '至少一行' : '每一行')
+const rowsMeant = (mode: unknown) => (mode === 'or' ? '至少一行' : '每一行')
 
 /** The condition in words. */
 export function wordsOf(owner: Target, place: ConditionPlace, groups: readonly FieldGroup[]): string {
@@ -73,13 +74,13 @@ export function wordsOf(owner: Target, place: ConditionPlace, groups: readonly F
     const group = groups.find(({ table }) => table === body)
     const titles = new Map<string, string>(
       place === personCondition
-        ? personFields.map(({ code, name }) => [code, name])
-        : group?.fields.map(({ FieldName, FieldTitle }) => [FieldName, FieldTitle || FieldName]),
+        ? personFields.map(({ code, name }) => [code, getLang(name)])
+        : group?.fields.map(({ FieldName, FieldTitle }) => [FieldName, getLang(FieldTitle || FieldName)]),
     )
     const lines = rowsOf(all, body).map((row, index) => lineText(row, index, titles))
-    return (body ? `${group?.title ?? body}${rowsMeant(mode)}：` : '') + lines.join(' ')
+    return (body ? `${getPhrase(group?.title ?? body, rowsMeant(mode))}：` : '') + lines.join(' ')
   })
-  return parts.join(mode === 'or' ? '；或者 ' : '；并且 ')
+  return parts.join(`${getLang(mode === 'or' ? '；或者' : '；并且')} `)
 }
 
 /** The conditions of a node, in the order in which a record meets them. */
@@ -99,7 +100,7 @@ export function conditionsOf(
 
 function lineText(row: ConditionRow, index: number, titles: ReadonlyMap<string, string>): string {
   const { and, left = '', field = '', compare = '', value, valuename, right = '' } = row
-  const word = index ? (and === 'or' ? '或者 ' : '并且 ') : ''
-  const sign = findComparison(compare)?.label ?? compare
+  const word = index ? `${getLang(and === 'or' ? '或者' : '并且')} ` : ''
+  const sign = getLang(findComparison(compare)?.label ?? compare)
   return `${word}${left}${titles.get(field) ?? (field || '?')} ${sign} ${valuename || String(value ?? '') || '?'}${right}`
 }

@@ -107,7 +107,7 @@ const screenRows: readonly PanelRow[] = [
       inputs: [{ path: 'imgurl', editor: text() }],
       add: addPicture,
     }),
-    note: '图片路径:1本地图片 直接写平台根目录下的相对路径； 2 网络图片 直接写图片完整http地址 ',
+    note: '图片路径:1本地图片 直接写平台根目录下的相对路径； 2 网络图片 直接写图片完整http地址',
     when: not(on('options.fromdatasource')),
   },
 ]

@@ -4,7 +4,7 @@ import { off } from '@/components/designer/panel/conditions'
 import { buttons, colour, dataSet, number, onOff, text } from '@/components/designer/panel/rows'
 
 const templateNote =
-  ' number中的元素将被用于替换content内容模版中的{nt}标记，其替换顺序与模版标记的顺序一一对应，' +
+  'number中的元素将被用于替换content内容模版中的{nt}标记，其替换顺序与模版标记的顺序一一对应，' +
   "如number = [1, 2, 3, 4]，模板内容：'数字{nt},数字{nt},数字{nt},数字{nt}'，" +
   "实际显示效果：'数字1,数字2,数字3,数字4'"
 

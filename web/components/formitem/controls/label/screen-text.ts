@@ -17,7 +17,7 @@ export function screenText({ config, remotedata, form }: Pick<FormItem, 'config'
     ? remotedata
     : (dataSetAt(remotedata, datasource) ?? dataSetAt(form.remotedata, datasource))
   const value = figureText(firstRow(data)?.[textOf(field)])
-  return stringFormat(textOf(formatter) || '{value}', asMarkup(isOfCard ? value : getLang(value)))
+  return stringFormat(getLang(textOf(formatter)) || '{value}', asMarkup(isOfCard ? value : getLang(value)))
 }
 
 /** The same on the canvas, which has no data: the label's own text, else the name of the field, stands for the value. */

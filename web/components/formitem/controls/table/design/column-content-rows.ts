@@ -41,12 +41,12 @@ export const columnContentRows = (elements: ListEditor): readonly PanelRow[] => 
   },
 
   { path: 'template', editor: templateButton, when: kind('expand') },
-  { label: ' 模板显示:', path: 'istemplate', editor: onOff(), when: custom },
+  { label: '模板显示:', path: 'istemplate', editor: onOff(), when: custom },
   { path: 'template', editor: templateButton, when: all(custom, on('istemplate')) },
   { path: 'options.custom', editor: list(elements), when: withElements },
-  { label: '内容盒子布局(移动) ', path: 'isflex', editor: onOff(), when: withElements },
+  { label: '内容盒子布局(移动)', path: 'isflex', editor: onOff(), when: withElements },
   {
-    label: '水平对齐方式 ',
+    label: '水平对齐方式',
     path: 'justify',
     editor: buttons(
       ['flex-start', '左对齐'],

@@ -30,7 +30,7 @@ export const columnOrder = (dialog: ColumnDialog): OwnEditor =>
     list: {
       head: { handle: '操作', link: '字段' },
       link: { ...linkTo(dialog), look: ({ visibleformula }) => (visibleformula ? 'conditional' : '') },
-      inputs: [{ label: ' 显示', path: 'visible', editor: shownByDefault }],
+      inputs: [{ label: '显示', path: 'visible', editor: shownByDefault }],
       add: { text: '添加新列', run: (_grid, panel) => openTableColumnWin(panel, dialog) },
     },
   })
@@ -43,12 +43,12 @@ export const cardColumns = (dialog: ColumnDialog): OwnEditor =>
     list: {
       fixed: true,
       keeps: true,
-      head: { link: ' 字段 ' },
+      head: { link: '字段' },
       link: { ...linkTo(dialog), after: 1 },
       inputs: [
-        { label: ' 序号 ', path: 'sort', editor: number({ plain: true }) },
-        { label: ' 显示 ', path: 'bmobileshow', editor: check() },
-        { label: ' 标题 ', path: 'btitle', editor: check(), afterEdit: setMobileTitle },
+        { label: '序号', path: 'sort', editor: number({ plain: true }) },
+        { label: '显示', path: 'bmobileshow', editor: check() },
+        { label: '标题', path: 'btitle', editor: check(), afterEdit: setMobileTitle },
       ],
       shows: ({ field, coltype }) => !!field || coltype === 'custom',
     },

@@ -25,8 +25,8 @@ const alignments = [
 ] as const
 
 const generalRows: readonly PanelRow[] = [
-  { label: '列标题: ', path: 'label', editor: text(), when: not(kind('selection')) },
-  { label: '父列名: ', path: 'parentlabel', editor: text(), when: boundOrLink },
+  { label: '列标题:', path: 'label', editor: text(), when: not(kind('selection')) },
+  { label: '父列名:', path: 'parentlabel', editor: text(), when: boundOrLink },
   {
     label: '宽度',
     path: 'width',
@@ -34,7 +34,7 @@ const generalRows: readonly PanelRow[] = [
     note: '可填写数字或百分比，如 100 或者 20%',
   },
   {
-    label: '显示类型: ',
+    label: '显示类型:',
     path: 'coltype',
     editor: buttons(
       ['selection', '选择列'],
@@ -55,39 +55,39 @@ const generalRows: readonly PanelRow[] = [
     },
     when: kind('formula'),
   },
-  { label: '只允许单选: ', path: 'singlesel', editor: onOff(), when: kind('selection') },
-  { label: '移动端列跨度: ', path: 'mobilecol', editor: text() },
-  { label: '移动端标签宽度: ', path: 'labelWidth', editor: text() },
+  { label: '只允许单选:', path: 'singlesel', editor: onOff(), when: kind('selection') },
+  { label: '移动端列跨度:', path: 'mobilecol', editor: text() },
+  { label: '移动端标签宽度:', path: 'labelWidth', editor: text() },
   {
-    label: '固定方式: ',
+    label: '固定方式:',
     path: 'fixed',
     editor: buttons(['left', '左侧固定'], ['right', '右侧固定'], ['', '不固定']),
   },
-  { label: '内容对齐方式: ', path: 'align', editor: buttons(...alignments) },
-  { label: '标题对齐方式: ', path: 'headeralign', editor: buttons(...alignments) },
+  { label: '内容对齐方式:', path: 'align', editor: buttons(...alignments) },
+  { label: '标题对齐方式:', path: 'headeralign', editor: buttons(...alignments) },
   {
-    label: ' 默认排序方式: ',
+    label: '默认排序方式:',
     path: 'sortinfo',
     editor: buttons(['asc', '升序'], ['desc', '降序'], ['', '无']),
     when: boundOrLink,
   },
-  { label: '超长截取: ', path: 'showoverflow', editor: onOff() },
-  { label: '拖动列宽: ', path: 'resizable', editor: onByDefault() },
-  { label: '列过滤: ', path: 'filterable', editor: onOff(), when: bound },
+  { label: '超长截取:', path: 'showoverflow', editor: onOff() },
+  { label: '拖动列宽:', path: 'resizable', editor: onByDefault() },
+  { label: '列过滤:', path: 'filterable', editor: onOff(), when: bound },
   {
-    label: '单元格样式定义脚本 ',
+    label: '单元格样式定义脚本',
     path: 'cellcolorset',
     editor: codeArea(),
     placeholder: '示例:return {background:blue}',
-    note: '参数:row,column，Json对象作为返回值,如 {backgroundColor:"#ccc",color:"#fff"} ',
+    note: '参数:row,column，Json对象作为返回值,如 {backgroundColor:"#ccc",color:"#fff"}',
     when: bound,
   },
   {
-    label: ' 关联表达式 ',
+    label: '关联表达式',
     path: 'visibleformula',
     editor: codeArea(2),
     placeholder: "示例:return this.form.data.cmemo=='1'",
-    note: '可动态控制隐藏显示(返回true/false方式),通过this.form获取窗体数据,返回true/false；如 return this.form.data.cmemo=="1" ',
+    note: '可动态控制隐藏显示(返回true/false方式),通过this.form获取窗体数据,返回true/false；如 return this.form.data.cmemo=="1"',
   },
 ]
 
@@ -103,17 +103,17 @@ const dataRows: readonly PanelRow[] = [
     },
     when: bound,
   },
-  { label: '允许排序: ', path: 'sortable', editor: onOff(), when: bound },
-  { label: '自动合计: ', path: 'autosum', editor: onOff(), when: bound },
-  { label: '合并行: ', path: 'automerge', editor: onOff(), when: bound },
+  { label: '允许排序:', path: 'sortable', editor: onOff(), when: bound },
+  { label: '自动合计:', path: 'autosum', editor: onOff(), when: bound },
+  { label: '合并行:', path: 'automerge', editor: onOff(), when: bound },
   {
-    label: '合并依据: ',
+    label: '合并依据:',
     editor: own(MergeField),
     when: all(bound, on('automerge')),
   },
-  { label: '允许为空: ', path: 'allownull', editor: onOff(), when: bound },
-  { label: '禁止搜索: ', path: 'disablefilter', editor: onOff(), when: bound },
-  { label: '禁止自定义隐藏: ', path: 'nothidden', editor: onOff(), when: bound },
+  { label: '允许为空:', path: 'allownull', editor: onOff(), when: bound },
+  { label: '禁止搜索:', path: 'disablefilter', editor: onOff(), when: bound },
+  { label: '禁止自定义隐藏:', path: 'nothidden', editor: onOff(), when: bound },
 ]
 
 /** The settings of a grid column, as its dialog has them. */

@@ -31,7 +31,7 @@ function formatsOf({ viewtype }: Target): readonly Choice[] {
 /** How a column's values are shown, computed and edited. */
 export const columnValueRows: readonly PanelRow[] = [
   {
-    label: '显示类型: ',
+    label: '显示类型:',
     path: 'viewtype',
     editor: buttons(
       ['text', '文本'],
@@ -48,29 +48,29 @@ export const columnValueRows: readonly PanelRow[] = [
     when: bound,
   },
   {
-    label: '显示格式串: ',
+    label: '显示格式串:',
     path: 'viewformatter',
     editor: select(formatsOf),
     note: '以当前绑定数据模型或者数据列表对应字段精度为准',
     when: bound,
   },
-  { label: '显示零值 ', path: 'zeroshow', editor: onOff(), when: all(bound, is('viewtype', 'number')) },
+  { label: '显示零值', path: 'zeroshow', editor: onOff(), when: all(bound, is('viewtype', 'number')) },
   {
-    label: ' 计算公式: ',
+    label: '计算公式:',
     path: 'formula',
     editor: text(),
     placeholder: '例如 {iquan}*{iprice} 上下文用_this',
     when: all(bound, notEmptyText('field')),
   },
   {
-    label: ' 触发对象: ',
+    label: '触发对象:',
     path: 'formulafields',
     editor: own(FormulaTriggers),
     when: all(bound, notEmptyText('field')),
   },
-  { label: '允许编辑: ', path: 'editable', editor: onOff(), when: bound },
+  { label: '允许编辑:', path: 'editable', editor: onOff(), when: bound },
   {
-    label: '编辑类型: ',
+    label: '编辑类型:',
     path: 'edittype',
     editor: select([
       ['', '无'],
@@ -90,7 +90,7 @@ export const columnValueRows: readonly PanelRow[] = [
   },
   ...onlyWhen(editable, cellEditorRows),
   {
-    label: '枚举显示: ',
+    label: '枚举显示:',
     path: 'enumarr',
     editor: list({
       inputs: [

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { createPanel } from '@/components/designer/panel/create-panel'

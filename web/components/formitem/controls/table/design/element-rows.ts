@@ -97,7 +97,7 @@ export const elementRows = (isNew: boolean): readonly PanelRow[] => [
         { label: '颜色', path: 'color', editor: colour() },
         { path: 'percentage', editor: number({ min: 0, max: 100 }), placeholder: '数值' },
       ],
-      add: { text: '添加 ', entry: () => ({ color: '', percentage: 10 }) },
+      add: { text: '添加', entry: () => ({ color: '', percentage: 10 }) },
     }),
     when: all(progress, on('customcolor')),
   },

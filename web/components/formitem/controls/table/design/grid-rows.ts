@@ -76,8 +76,8 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
     ),
     afterEdit: pageLinesHere,
     note:
-      ' 如果数据源为自定义或ajax或script数据源，如果需要支持分页，返回结果中需要有 zolva_totalcount (总记录数)字段 ' +
-      '1、自定义查询：结果列中需包含zolva_totalcount 2、ajax和script：返回json数组中，包含zolva_totalcount ',
+      '如果数据源为自定义或ajax或script数据源，如果需要支持分页，返回结果中需要有 zolva_totalcount (总记录数)字段 ' +
+      '1、自定义查询：结果列中需包含zolva_totalcount 2、ajax和script：返回json数组中，包含zolva_totalcount',
   },
 
   { label: '卡片显示', path: 'cardview', editor: onOff() },
@@ -158,12 +158,12 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
     when: all(asTable, is('mobiletype', 'def')),
   },
   {
-    label: '移动显示模板 ',
+    label: '移动显示模板',
     path: 'cols',
     editor: own(cardColumns(columns)),
     when: all(asTable, is('mobiletype', 'template')),
   },
-  { label: '显示列 ', path: 'cols', editor: own(columnOrder(columns)) },
+  { label: '显示列', path: 'cols', editor: own(columnOrder(columns)) },
 
   { label: '工具栏按钮', path: 'btns', editor: list(toolbarButtonList) },
   { label: '工具栏按钮类型', path: 'toolbartype', editor: buttons(...colourKinds, ['', '无']) },

@@ -14,7 +14,7 @@ const formOnly = [
 const editors: Record<string, Editor> = {
   type: select(elementKinds.filter(([type]) => type !== 'icon')),
   field: slashedField(),
-  csstype: buttons(...buttonKinds, ['', '默认 ']),
+  csstype: buttons(...buttonKinds, ['', '默认']),
   size: buttons(...namedSizes),
 }
 

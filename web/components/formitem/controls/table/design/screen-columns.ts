@@ -63,20 +63,20 @@ function formatsOf({ viewtype }: Target): readonly Choice[] {
 }
 
 const rows: readonly PanelRow[] = [
-  { label: '列标题: ', path: 'label', editor: text(), when: not(kind('selection')) },
-  { label: '父列名: ', path: 'parentlabel', editor: text(), when: bound },
-  { label: '宽度: ', path: 'width', editor: number() },
-  { label: '超长截取: ', path: 'showoverflow', editor: onOff() },
+  { label: '列标题:', path: 'label', editor: text(), when: not(kind('selection')) },
+  { label: '父列名:', path: 'parentlabel', editor: text(), when: bound },
+  { label: '宽度:', path: 'width', editor: number() },
+  { label: '超长截取:', path: 'showoverflow', editor: onOff() },
   {
-    label: '固定列: ',
+    label: '固定列:',
     path: 'fixed',
     editor: buttons(['left', '左侧固定'], ['right', '右侧固定'], ['', '不固定']),
   },
-  { label: '拖动列宽: ', path: 'resizable', editor: onByDefault() },
-  { label: '内容对齐方式: ', path: 'align', editor: sides },
-  { label: '标题对齐方式: ', path: 'headeralign', editor: sides },
+  { label: '拖动列宽:', path: 'resizable', editor: onByDefault() },
+  { label: '内容对齐方式:', path: 'align', editor: sides },
+  { label: '标题对齐方式:', path: 'headeralign', editor: sides },
   {
-    label: '显示类型: ',
+    label: '显示类型:',
     path: 'coltype',
     editor: buttons(
       ['selection', '选择列'],
@@ -86,19 +86,19 @@ const rows: readonly PanelRow[] = [
       ['custom', '自定义列'],
     ),
   },
-  { label: '绑定字段: ', path: 'field', editor: text(), when: bound },
-  { label: '允许排序: ', path: 'sortable', editor: onOff(), when: bound },
-  { label: '自动合计: ', path: 'autosum', editor: onOff(), when: bound },
-  { label: '允许为空: ', path: 'allownull', editor: onOff(), when: bound },
-  { label: '合并行: ', path: 'automerge', editor: onOff(), when: bound },
+  { label: '绑定字段:', path: 'field', editor: text(), when: bound },
+  { label: '允许排序:', path: 'sortable', editor: onOff(), when: bound },
+  { label: '自动合计:', path: 'autosum', editor: onOff(), when: bound },
+  { label: '允许为空:', path: 'allownull', editor: onOff(), when: bound },
+  { label: '合并行:', path: 'automerge', editor: onOff(), when: bound },
   { path: 'options.custom', editor: list(elements), when: custom },
   {
-    label: '显示类型: ',
+    label: '显示类型:',
     path: 'viewtype',
     editor: buttons(['text', '文本'], ['date', '日期'], ['number', '数字'], ['time', '时间']),
     when: bound,
   },
-  { label: '显示格式串: ', path: 'viewformatter', editor: select(formatsOf), when: bound },
+  { label: '显示格式串:', path: 'viewformatter', editor: select(formatsOf), when: bound },
 ]
 
 const { options, ...added } = portalColumns.added
