@@ -11,6 +11,7 @@ import { StartFailure } from './core/start-failure'
 import { checkSources } from './setup/check-sources'
 import { companyIn } from './setup/company-in'
 import { prepareCompany } from './setup/prepare'
+import { slipsIn } from './setup/slips'
 import { keepRemovingOrphans } from './files/orphans'
 import { indexFileFields } from './files/record-files'
 import { outboxFile } from './outside/outbox'
@@ -45,8 +46,11 @@ async function start(): Promise<void> {
   const made = await prepareCompany(db, settings.demoPassword, new Date())
   indexFileFields(db)
   // Said at once: should the start fail further on, nobody could ever learn it.
-  if (made) console.info(`Password of ${made.people.join(', ')}: ${made.password} (shown only this once)`)
-  for (const file of company.folder.unread()) console.warn(`Nothing reads ${file}: is its name right?`)
+  if (made)
+    console.info(
+      `Password of ${made.isFirst ? 'everybody' : made.people.join(', ')}: ${made.password} (shown only this once)`,
+    )
+  if (settings.companyFolder) for (const slip of slipsIn(db)) console.warn(slip)
   await company.fillFolder?.(db, settings.dataFolder, new Date())
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
   const app = createApp({ ...settings, encodingKey }, db)

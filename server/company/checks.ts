@@ -22,6 +22,12 @@ export const whole = simple(
   'a whole number from 0 on',
   (value) => Number.isInteger(value) && Number(value) >= 0,
 )
+export const number = simple('a number', (value) => typeof value === 'number')
+export const flag = simple('true, false, 1 or 0', (value) => [true, false, 0, 1].includes(value as boolean))
+export const day = simple('a day such as "2027-01-31"', (value) => isTime(value, /^\d{4}-\d\d-\d\d$/))
+export const time = simple('a time such as "2027-01-31 09:30:00"', (value) =>
+  isTime(value, /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/),
+)
 export const textOrNumber = simple('a text or a number', (value) =>
   ['string', 'number'].includes(typeof value),
 )
@@ -29,6 +35,9 @@ export const oneOf = (...values: readonly string[]) =>
   simple(`one of ${values.map((value) => `"${value}"`).join(', ')}`, (value) =>
     values.includes(value as string),
   )
+
+const isTime = (value: unknown, pattern: RegExp) =>
+  typeof value === 'string' && pattern.test(value) && !Number.isNaN(Date.parse(value))
 
 /** Entries are named by their place, and by what they call themselves. */
 export function listOf(check: Check): Check {

@@ -88,9 +88,7 @@ function readStaff(folder: CompanyFolder): Staff {
     positions: folder.read<Staff['positions']>('company/positions.json', shapes.positionsFile),
     people: folder.read<Person[]>('company/people.json', shapes.peopleFile),
   }
-  folder.within('company/people.json', () => {
-    checkStaff(staff)
-  })
+  checkStaff(folder, staff)
   return staff
 }
 

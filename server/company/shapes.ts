@@ -1,16 +1,21 @@
 /** What stands in the files that a company writes itself. */
 import {
+  day,
   filled,
+  flag,
   listOf,
   mapOf,
+  number,
   oneOf,
   record,
   text,
   textOrNumber,
+  time,
   whole,
   yesOrNo,
   type Check,
 } from './checks'
+import type { DataModel, ModelField } from './model'
 
 const rightNames = ['user', 'designer', 'admin']
 
@@ -110,3 +115,31 @@ export const peopleFile = listOf(
 export const positionsFile = mapOf(text)
 
 export const translationsFile = listOf(record({ lang: filled, name: filled, texts: mapOf(text) }))
+
+const valueChecks: Record<ModelField['type'], Check> = {
+  text,
+  number,
+  integer: number,
+  flag,
+  date: day,
+  datetime: time,
+  list: text,
+}
+
+function rowOf(fields: readonly ModelField[], more: Record<string, Check> = {}): Check {
+  const values = fields.map(({ name, type, choices }) => [
+    name,
+    type === 'text' && choices ? oneOf('', ...choices.map(({ code }) => code)) : valueChecks[type],
+  ])
+  return record({}, { ...(Object.fromEntries(values) as Record<string, Check>), ...more })
+}
+
+/** The records that a model begins with. */
+export const rowsFile = ({ fields, bodies = [] }: DataModel): Check =>
+  listOf(
+    rowOf(fields, {
+      keyid: filled,
+      zolva_maker: text,
+      ...Object.fromEntries(bodies.map((body) => [body.name, listOf(rowOf(body.fields))])),
+    }),
+  )

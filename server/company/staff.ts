@@ -1,8 +1,8 @@
 import type { Staff } from './company'
+import type { CompanyFolder } from './folder'
 
 /** Finds whom or what the files of a company's people name without there being one. */
-export function checkStaff({ companies, departments, people }: Staff): void {
-  for (const entries of [companies, departments, people]) checkCodes(entries)
+export function checkStaff(folder: CompanyFolder, { companies, departments, people }: Staff): void {
   const known = {
     company: new Set(companies.map(({ code }) => code)),
     department: new Set(departments.map(({ code }) => code)),
@@ -12,18 +12,28 @@ export function checkStaff({ companies, departments, people }: Staff): void {
     if (code && !known[kind].has(code))
       throw new Error(`"${owner}" names a ${kind} that is not there: "${code}"`)
   }
-  for (const { code, head } of companies) check(code, 'person', head)
-  for (const { code, company, parent, head, leader } of departments) {
-    check(code, 'company', company)
-    check(code, 'department', parent)
-    for (const person of [head, leader]) check(code, 'person', person)
+  const files: Record<string, () => void> = {
+    companies() {
+      checkCodes(companies)
+      for (const { code, head } of companies) check(code, 'person', head)
+    },
+    departments() {
+      checkCodes(departments)
+      for (const { code, company, parent, head, leader } of departments) {
+        check(code, 'company', company)
+        check(code, 'department', parent)
+        for (const person of [head, leader]) check(code, 'person', person)
+      }
+    },
+    people() {
+      checkCodes(people)
+      for (const { code, department, otherCompanies = [] } of people) {
+        check(code, 'department', department)
+        for (const company of otherCompanies) check(code, 'company', company)
+      }
+    },
   }
-  for (const { code, department, otherCompanies = [] } of people) {
-    check(code, 'department', department)
-    for (const company of otherCompanies) check(code, 'company', company)
-  }
-  if (!companies.length || !departments.length || !people.length)
-    throw new Error('there must be a company, a department and somebody who works there')
+  for (const [name, work] of Object.entries(files)) folder.within(`company/${name}.json`, work)
 }
 
 interface Coded {
@@ -35,6 +45,7 @@ const codesOf = (entries: Coded[]): string[] =>
   entries.flatMap(({ code, items = [] }) => [code, ...codesOf(items)])
 
 export function checkCodes(entries: Coded[]): void {
+  if (!entries.length) throw new Error('there must be at least one entry')
   const codes = codesOf(entries)
   const twin = codes.find((code, place) => codes.indexOf(code) < place)
   if (twin !== undefined) throw new Error(`two entries have the code "${twin}"`)

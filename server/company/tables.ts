@@ -41,9 +41,11 @@ function checkName(name: string, reserved: readonly string[] = []): void {
 
 function checkFields(fields: ModelField[], reserved: readonly string[]): void {
   const names = fields.map((field) => field.name)
-  for (const [place, { name, refer }] of fields.entries()) {
+  for (const [place, { name, refer, choices, value }] of fields.entries()) {
     checkName(name, reserved)
     if (names.indexOf(name) < place) throw new Error(`there are two fields "${name}"`)
+    if (choices && value !== undefined && !choices.some(({ code }) => code === value))
+      throw new Error(`field "${name}": its "value" is none of its "choices": "${value}"`)
     if (!refer) continue
     const targets = refer.to.split(',')
     const stranger = targets.find((to) => !names.includes(to))

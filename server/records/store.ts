@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { isEmptyText } from '../../common/blank'
 import { longestName } from '../../common/input-limits'
 import { shortened } from '../../common/shortened'
-import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelBody } from '../company/model'
+import { bodyTableOf, isNumber, recordColumns, rowColumns, tableOf } from '../company/model'
+import type { DataModel, ModelBody, ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Db, Row, Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -85,6 +87,7 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
       checkStamp(db, stored, sent.head.zolva_timstamp)
       if (!saver.isApprover) checkOpen(model, stored)
     }
+    refuseLost(db, tableOf(model), model.fields, [sent.head])
     const values = headValues(model, sent.head, stored)
     values.set(model.key, keyValue(db, model, values.get(model.key), stored, saver))
     values.set('zolva_timstamp', nextStamp(stored, saver))
@@ -93,6 +96,7 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
     else insert(db, tableOf(model), values.set('keyid', key).set('zolva_maker', saver.person))
     let count = 0
     for (const body of model.bodies ?? []) {
+      refuseLost(db, bodyTableOf(body), body.fields, sent.bodies[body.name] ?? [])
       dropRows(db, body, key, sent.deleted[body.name] ?? [])
       mergeRows(db, body, key, sent.bodies[body.name] ?? [])
       const { length } = rowKeysOf(db, body, key)
@@ -103,6 +107,23 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
     return key
   })
 }
+
+/** A form may still ask for a field that its model has lost. The table keeps the column, but nobody would read it. */
+function refuseLost(db: Db, table: string, fields: readonly ModelField[], rows: readonly SentRow[]): void {
+  const known = new Set<string>([...fields.map(({ name }) => name), ...ownColumns])
+  const others = rows.flatMap((row) =>
+    Object.keys(row).filter((name) => !known.has(name) && !isEmptyText(row[name])),
+  )
+  if (!others.length) return
+  const lost = db.one<{ name: string }>(
+    'select name from pragma_table_xinfo(?) where name in (select value from json_each(?))',
+    table,
+    JSON.stringify([...new Set(others)]),
+  )
+  if (lost) refuse(`字段“${lost.name}”已不在数据模型中，填写的内容无法保存，请联系表单的设计人员`)
+}
+
+const ownColumns = [...recordColumns, ...rowColumns, 'cversion', 'cstate', 'cvery']
 
 export function deleteRecord(db: Db, model: DataModel, key: string): void {
   const stored =

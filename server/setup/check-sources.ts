@@ -1,6 +1,7 @@
+import type { Condition } from '../../common/condition/parse'
 import { companyOf } from '../company/company'
 import { bindParameters } from '../company/parameters'
-import { whereOf } from '../company/where'
+import { findField, whereOf } from '../company/where'
 import type { Db } from '../core/database'
 import { guest } from '../core/operation'
 
@@ -10,6 +11,8 @@ export function checkSources(db: Db): void {
   for (const [subfolder, sources] of Object.entries({ lists, refers })) {
     for (const source of sources.values()) {
       folder.within(`${subfolder}/${source.name}.json`, () => {
+        const stranger = fieldsIn(source.condition).find((name) => !findField(source.fields, name))
+        if (stranger !== undefined) throw new Error(`"condition" names no field: "${stranger}"`)
         const rows = bindParameters(source, guest)
         const where = whereOf([source.condition], source.fields)
         // In these quotes an unknown name is a fault, not a text.
@@ -22,4 +25,10 @@ export function checkSources(db: Db): void {
       })
     }
   }
+}
+
+function fieldsIn(condition: Condition | undefined): string[] {
+  if (!condition || condition.kind === 'nothing') return []
+  if ('parts' in condition) return condition.parts.flatMap(fieldsIn)
+  return 'part' in condition ? fieldsIn(condition.part) : [condition.field]
 }

@@ -2,10 +2,14 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
-import { openCompany } from '../company/company'
+import { findModel, openCompany } from '../company/company'
+import type { Db } from '../core/database'
+import { saveRecord } from '../records/store'
+import { formsOf } from '../rights/stored-forms'
 import { checkSources } from './check-sources'
 import { companyIn } from './company-in'
 import { prepareCompany } from './prepare'
+import { slipsIn } from './slips'
 
 const text = (name: string, more = {}) => ({ name, title: name, type: 'text', ...more })
 const loan = { title: 'Loan', key: 'ccode', fields: [text('ccode'), text('cdevice')] }
@@ -58,7 +62,7 @@ it('keeps what people have entered when models, people and menus change', async 
     ],
     'list/slip.json': {},
   })
-  const { company, db } = start()
+  const { db } = start()
   expect(await prepareCompany(db, '', new Date())).toMatchObject({ people: ['eva'] })
   expect(db.all('select ccode, cdevice, idays from vo_loan order by ccode')).toEqual([
     { ccode: 'EL1', cdevice: 'Camera', idays: null },
@@ -74,8 +78,47 @@ it('keeps what people have entered when models, people and menus change', async 
     { id: 'loan' },
     { id: 'loan_list' },
   ])
-  expect(company.folder.unread()).toEqual(['list/slip.json'])
+  expect(slipsIn(db)).toEqual([expect.stringContaining('list/slip.json')])
   db.close()
+})
+
+it('lets made pages follow their model, and tells which designed ones ask for what is gone', async () => {
+  const { write, start } = newFolder()
+  const page = { code: 'loan', name: 'Loans', page: '#/show?formid=loan_list' }
+  write({ ...files, 'company/menu.json': [{ code: 'g', name: 'G', items: [page] }] })
+  const restart = async () => {
+    const { db } = start()
+    await prepareCompany(db, '', new Date())
+    onTestFinished(() => {
+      db.close()
+    })
+    return db
+  }
+  const asksFor = (db: Db, field: string) =>
+    formsOf(db)
+      .get('loan')
+      ?.uses.inputs.some((input) => input.field === field)
+
+  await restart()
+  write({ 'models/loan.json': { ...loan, fields: [text('ccode'), text('cdevice'), text('cplace')] } })
+  const designed = await restart()
+  expect(asksFor(designed, 'cplace')).toBe(true)
+
+  designed.run("update forms set saver = 'ana' where id = 'loan'")
+  write({ 'models/loan.json': loan })
+  const db = await restart()
+  expect(asksFor(db, 'cplace')).toBe(true)
+  expect(slipsIn(db)).toEqual([expect.stringContaining('"cplace"')])
+  const model = findModel(db, 'loan')
+  const save = (cplace: string) =>
+    saveRecord(
+      db,
+      model,
+      { head: { ccode: 'EL3', cplace }, bodies: {}, deleted: {} },
+      { person: 'ana', now: new Date(), businessDate: '' },
+    )
+  expect(() => save('here')).toThrow('cplace')
+  expect(save('')).toBeTruthy()
 })
 
 it.each<[file: string, content: unknown, fault: string]>([
@@ -95,6 +138,8 @@ it.each<[file: string, content: unknown, fault: string]>([
   ['lists/loan_list.json', { title: 'Loans', model: 'loans' }, '"loans"'],
   ['lists/loan_list.json', { title: 'Loans', model: 'loan', condition: 'cname = 1' }, 'cname'],
   ['refers/loan.json', { title: 'L', fields: [text('keyid')], sql: ['select key from vo_loan'] }, 'key'],
+  ['rows/loan.json', [{ ccode: 'EL1', dreturn: '31.12.2026' }], 'dreturn'],
+  ['company/departments.json', [{ code: '1', name: 'One', head: 'x' }], '"x"'],
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
   ['company/menu.json', [{ code: 'a', name: 'A', items: [{ code: 'a', name: 'B' }] }], '"a"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {

@@ -1,14 +1,18 @@
 import type { Company, RowSource, StartRow } from '../company/company'
 import { readCompany } from '../company/read-company'
+import { rowsFile } from '../company/shapes'
 import { actions, methods } from './actions'
 
 /** The company that the files of a folder tell. */
 export function companyIn(path: string): Company {
   const files = readCompany(path)
   const { folder, models } = files
-  const rows = [...models.keys()]
-    .map((code) => [code, `rows/${code}.json`] as const)
-    .filter(([, file]) => folder.find(file))
-    .map(([code, file]): [string, RowSource] => [code, () => folder.read<StartRow[]>(file)])
+  const rows = [...models.values()]
+    .map((model) => ({ model, file: `rows/${model.code}.json` }))
+    .filter(({ file }) => folder.find(file))
+    .map(({ model, file }): [string, RowSource] => {
+      const content = folder.read<StartRow[]>(file, rowsFile(model))
+      return [model.code, () => content]
+    })
   return { ...files, actions, methods, flowComponents: new Map(), rows: new Map(rows) }
 }

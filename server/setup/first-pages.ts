@@ -7,15 +7,17 @@ import { recordForm } from './record-form'
 
 /**
  * Makes the pages that menus name and nobody has designed, from the list or the data model of that name, and the windows
- * of references. Each is made once: from then on it is a design like any other.
+ * of references. They follow their models until a designer saves one: from then on it is a design like any other.
  */
 export function makeFirstPages(db: Db): void {
   const company = companyOf(db)
   const { models, lists, refers } = company
   function make(id: string, form: () => FormFile): void {
-    if (db.one('select 1 from forms where id = ?', id)) return
-    const { changes } = db.run('insert or ignore into taken_files (path) values (?)', `first/${id}`)
-    if (changes) storeFormFile(db, id, form())
+    const isMade = Boolean(db.one('select 1 from taken_files where path = ?', `first/${id}`))
+    const isStored = Boolean(db.one('select 1 from forms where id = ?', id))
+    if (isStored !== isMade || (isMade && isDesigned(db, id))) return
+    storeFormFile(db, id, form())
+    db.run('insert or ignore into taken_files (path) values (?)', `first/${id}`)
   }
   for (const id of formsInMenus(company)) {
     const list = lists.get(id)
@@ -30,9 +32,25 @@ export function makeFirstPages(db: Db): void {
   }
 }
 
+const isDesigned = (db: Db, form: string): boolean =>
+  Boolean(
+    db.one(
+      `select 1 from forms where id = ?1 and saver <> ''
+       union all select 1 from form_data_sets where form = ?1 and saver <> ''`,
+      form,
+    ),
+  )
+
+/** Pages that menus name and that are not there. */
+export function missingPages(db: Db): string[] {
+  return [...formsInMenus(companyOf(db))].filter((id) => !db.one('select 1 from forms where id = ?', id))
+}
+
 function formsInMenus({ menu, mobileMenu }: Company): Set<string> {
   const addresses = [...pagesOf(menu), ...addressesOf(mobileMenu)]
-  return new Set(addresses.flatMap((address) => /#\/show\?formid=([\w-]+)/.exec(address)?.[1] ?? []))
+  return new Set(
+    addresses.flatMap((address) => /#\/(?:show|pshow|scshow)\?formid=([\w-]+)/.exec(address)?.[1] ?? []),
+  )
 }
 
 const pagesOf = (entries: MenuEntry[] = []): string[] =>

@@ -8,8 +8,8 @@ import { renewMenu, renewStaff, renewTranslations } from './renew'
 import { takeFiles } from './take-files'
 
 /** Brings the database up to what the company's files say, all of it or nothing; `count` limits the rows that are made up. */
-export function takeCompany(db: Db, now: Date, count?: number): void {
-  db.transaction(() => {
+export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean } {
+  return db.transaction(() => {
     const isNew = !db.one('select 1 from people limit 1')
     renewStaff(db)
     renewMenu(db)
@@ -17,6 +17,7 @@ export function takeCompany(db: Db, now: Date, count?: number): void {
     takeFiles(db, count)
     makeFirstPages(db)
     if (isNew) companyOf(db).begin?.(db, now)
+    return { isNew }
   })
 }
 
@@ -24,6 +25,8 @@ export function takeCompany(db: Db, now: Date, count?: number): void {
 export interface FirstPassword {
   people: string[]
   password: string
+  /** Nobody has been there before. */
+  isFirst: boolean
 }
 
 /**
@@ -35,7 +38,7 @@ export async function prepareCompany(
   givenPassword: string,
   now: Date,
 ): Promise<FirstPassword | undefined> {
-  takeCompany(db, now)
+  const { isNew } = takeCompany(db, now)
   const people = db
     .all<{ code: string }>("select code from people where password = '' and kind <> 'gone' order by rowid")
     .map(({ code }) => code)
@@ -46,7 +49,7 @@ export async function prepareCompany(
     await hashPassword(password),
     Number(Boolean(givenPassword)),
   )
-  return givenPassword ? undefined : { people, password }
+  return givenPassword ? undefined : { people, password, isFirst: isNew }
 }
 
 /** Without letters and digits that look alike, and good enough for nobody to be asked for a better one. */
