@@ -178,9 +178,13 @@ it('offers a price with its cents, also where its model says nothing of decimals
   await save('prices')
   const { result } = await call('design_datamodel', { formid: 'prices' })
   const { list } = JSON.parse(result) as { list: DataModelEntry[] }
-  const cols = list[0]?.list[0]?.fields[0]?.cols as { field: string; viewformatter?: string }[]
-  const formats = Object.fromEntries(cols.map(({ field, viewformatter }) => [field, viewformatter]))
-  expect(formats).toMatchObject({ iprice: '#,###.00', istock: '#,###' })
+  const cols = list[0]?.list[0]?.fields[0]?.cols ?? []
+  expect(cols).toMatchObject(
+    expect.arrayContaining([
+      expect.objectContaining({ field: 'iprice', viewformatter: '#,###.00', zeroshow: true }),
+      expect.objectContaining({ field: 'istock', viewformatter: '#,###' }),
+    ]),
+  )
 })
 
 it('gives grids the room that their fields need', async () => {

@@ -187,6 +187,8 @@ function columnOf(
     ...(!isText && {
       viewformatter: viewFormats[type] ?? `#,###${digits ? `.${'0'.repeat(digits)}` : ''}`,
     }),
+    // Without it 260.00 is shown as 260.
+    ...(type === 'number' && digits > 0 && { zeroshow: true }),
     enumarr: field.choices ?? (type === 'switch' ? flagNames : []),
     options: {
       custom: [],

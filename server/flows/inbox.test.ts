@@ -14,7 +14,8 @@ async function call<Answer>(name: string, values: Row): Promise<Answer> {
 
 /** More than any list sends at once. The first one is the oldest; every hundredth is urgent. */
 const many = 2100
-db.run("insert into flows (id, model, graph, published) values (99, 'request', '{}', '')")
+const graph = JSON.stringify({ nodeList: [{ id: 'n', meta: { data: { bsign: true } } }] })
+db.run("insert into flows (id, model, graph, published) values (99, 'request', ?, '')", graph)
 db.run(
   `insert into vo_request (keyid, ccode, creason, itotal)
    with recursive n(i) as (select 1 union all select i + 1 from n where i < ${many})
@@ -44,6 +45,7 @@ it('the inbox has the newest tasks of each list, counts them all, and finds the 
   const first = await ask()
   expect(first.children).toHaveLength(1000)
   expect(first.keys).toContain('r100')
+  expect(first.children[0]).toMatchObject({ bsign: '1' })
   expect(first.totals).toEqual({ groups: { request: many - 21 }, urgent: 21, held: 0 })
   expect((await ask({ pagesize: '5000' })).children).toHaveLength(many)
 

@@ -28,6 +28,7 @@ const pageOfTasks = 1000
 
 interface Waiting extends WorkItem, Urgency {
   bs_flowdetail_autoid: string
+  flow: string
 }
 
 /** The places of a task in the inbox: the groups of its normal page are lists of their own. */
@@ -62,6 +63,18 @@ function firstOfEach(items: Waiting[], most: number): { chosen: Set<Waiting>; to
   }
 }
 
+/** The steps of these flows that want a signature, which only the open record takes. */
+function signedSteps(db: Db, flows: string[]): ReadonlySet<string> {
+  const found = db.all<{ step: string }>(
+    `select f.id || ' ' || json_extract(node.value, '$.id') as step
+     from flows f, json_each(f.graph, '$.nodeList') node
+     where f.id in (select value from json_each(?))
+       and json_extract(node.value, '$.meta.data.bsign') in (1, '1', 'true')`,
+    JSON.stringify([...new Set(flows)].map(Number)),
+  )
+  return new Set(found.map(({ step }) => step))
+}
+
 export const inboxOperations = [
   operation(
     'sysrun_getmywork',
@@ -74,7 +87,7 @@ export const inboxOperations = [
       const isOpen = verytype === 'notice' ? "t.done = '' and t.state = '未读'" : 't.ready = 1'
       const waiting = db.all<Waiting>(
         `select ${taskColumns}, r.title as ctitle, t.held || '' as bhold, t.urged as curgtype, r.urgent || '' as burgent,
-           t.id || '' as bs_flowdetail_autoid
+           t.id || '' as bs_flowdetail_autoid, r.flow || '' as flow
          from ${tasks} where t.person = ? and t.kind = ? and t.arrived <> '' ${all ? '' : `and ${isOpen}`}
          order by r.submitted desc, t.id desc`,
         user.code,
@@ -86,10 +99,16 @@ export const inboxOperations = [
       })
       const { chosen, totals } = firstOfEach(found, pagesize || pageOfTasks)
       const kept = new Set(keys)
-      const children = await mapInPieces(
-        waiting.filter((item) => chosen.has(item) || kept.has(item.bs_flowdetail_autoid)),
-        (item) => ({ ...item, cdescription: summaryOf(db, item) }),
+      const sent = waiting.filter((item) => chosen.has(item) || kept.has(item.bs_flowdetail_autoid))
+      const signed = signedSteps(
+        db,
+        sent.map(({ flow }) => flow),
       )
+      const children = await mapInPieces(sent, ({ flow, ...item }) => ({
+        ...item,
+        cdescription: summaryOf(db, item),
+        bsign: signed.has(`${flow} ${item.cnodeid}`) ? '1' : '0',
+      }))
       const { models } = companyOf(db)
       // The first one opens by itself: it shows what was looked for.
       const groups = [...new Set([...chosen, ...children].map(({ cvoucherno }) => cvoucherno))]

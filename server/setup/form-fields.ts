@@ -104,7 +104,6 @@ export function columnsFor(source: GridSource): GridColumn[] {
       width: widthOf(field),
       textlength: shownLength(field),
       ...(['date', 'datetime', 'flag'].includes(field.type) && { align: 'center' }),
-      ...(field.type === 'number' && { zeroshow: true }),
       // One line, or a remark would push the other rows off the page.
       ...(isLong(field) && { showoverflow: true }),
       options: {

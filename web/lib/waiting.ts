@@ -24,12 +24,18 @@ export function waitingNews(): (now: Waiting | undefined) => void {
 }
 
 const tellAlone = waitingNews()
+/** The phone app asks as often for its badge. */
+const interval = 60_000
+/** Questions that are on their way: without a session they wait until it is back. */
+let asked = 0
 
 /** Where no main frame asks the server all the time. */
 async function askAlone(): Promise<void> {
+  asked++
   const reply = await callOperation<OpReply<{ waiting?: Waiting }>>('sysrun_getwebmsg', {
     sys_auto: '1',
   }).catch(() => undefined)
+  asked--
   tellAlone(reply?.result?.waiting)
 }
 
@@ -54,8 +60,10 @@ export function followWaiting(kind: keyof Waiting, load: () => void): () => void
   window.addEventListener('focus', askInFront)
   document.addEventListener('visibilitychange', askInFront)
   if (!frame) ask()
+  const timer = frame ? 0 : window.setInterval(() => asked || askInFront(), interval)
 
   return () => {
+    clearInterval(timer)
     news.close()
     records.close()
     window.removeEventListener('focus', askInFront)

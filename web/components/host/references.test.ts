@@ -79,6 +79,15 @@ test('a chosen row fills the head, with the display columns that are there', asy
   expect([caller.afterRefer.mock.calls, vi.mocked(host.close).mock.calls]).toEqual([[[]], [[]]])
 })
 
+test('what the reference lacks erases nothing, and an empty value of it does', async () => {
+  const row = { code: 'C4', city: null }
+  const lists = { reffield: 'code,city,phone', retfield: 'cust,town,tel' }
+  for (const multisel of ['0', '1']) {
+    const { opener } = await confirm({ ...lists, multisel }, { cust: '', town: '上海', tel: '555' }, [row])
+    expect([opener.data.cust, opener.data.town || '', opener.data.tel]).toEqual(['C4', '', '555'])
+  }
+})
+
 test('several rows fill the head joined, or are refused', async () => {
   const several = await confirm({ multisel: '1' }, { cust$name: 'x' }, customers)
   expect(several.opener.data).toMatchObject({ cust: 'C1,C2,C3', town: '上海,深圳,', cust$name: 'x' })

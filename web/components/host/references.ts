@@ -116,8 +116,9 @@ async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promi
   const target = isFilter ? opener.filterdata : opener.data
   let written: string[]
   if (isOn(multisel)) {
-    for (const pair of pairs) target[pair.target] = rows.map((row) => row[pair.column]).join(',')
-    written = pairs.map((pair) => pair.target)
+    const known = pairs.filter(({ column }) => rows.some((row) => column in row))
+    for (const pair of known) target[pair.target] = rows.map((row) => row[pair.column]).join(',')
+    written = known.map((pair) => pair.target)
   } else {
     written = fillFrom(target, pairs, rows[0] ?? {}, headKeep(opener, isFilter, tellLimited))
   }
@@ -165,7 +166,10 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
 /** Nobody is there to choose among several rows: the one counts that has what the record holds beside the field. */
 function meantRow(found: Found, record: Row, field: string, pairs: readonly ReferPair[]): Row | null {
   if (!Array.isArray(found)) return found
-  const held = pairs.filter(({ target }) => target !== field && !isBlank(record[target]))
+  const held = pairs.filter(
+    ({ target, column }) =>
+      target !== field && !isBlank(record[target]) && found.some((one) => column in one),
+  )
   const [row, ...others] = found.filter((one) =>
     held.every(({ target, column }) => String(one[column]) === String(record[target])),
   )

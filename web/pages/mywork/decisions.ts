@@ -1,12 +1,14 @@
+import { isOn } from '@common/design'
 import { taskText, type ApprovalReply } from '@/lib/actions/flow'
 import { reloadAppTasks } from '@/lib/bridge'
 import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import type { HostFeature } from '@/components/host'
 import type { ApprovalState } from '@/components/host/approval'
-import { isDone } from '@/components/host/approval/batch'
+import { isDone, watchTasks } from '@/components/host/approval/batch'
 import { countText } from '@/components/zolvatable/core/count-text'
 import type { WorkLists } from './lists'
+import type { Records } from './records'
 import type { WorkItem } from './work'
 
 type ApprovalDialog = 'spvisible' | 'batchapprovetype' | 'batchapprovememo' | 'statechange' | 'doSp1'
@@ -26,52 +28,69 @@ export function chosenText({ tickedItems, hiddenTicks }: WorkLists): string {
   return countText(text, tickedItems.length, hiddenTicks)
 }
 
-export const decisions: HostFeature<Decisions, WorkLists> = (host) => ({
-  spvisible: false,
-  batchapprovetype: '1',
-  batchapprovememo: '同意',
+/** The open record takes signatures, and the dialog doesn't. */
+const needsSignature = ({ bsign }: WorkItem) => isOn(bsign)
 
-  statechange() {
-    host.batchapprovememo = host.batchapprovetype === '0' ? '驳回' : '同意'
-  },
+export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => {
+  const sending = watchTasks(host, () => host.tickedItems)
+  return {
+    spvisible: false,
+    batchapprovetype: '1',
+    batchapprovememo: '同意',
 
-  showSp() {
-    if (!host.tickedItems.length) return toast.hint('未选择审批任务')
-    Object.assign(host, { batchapprovetype: '1', batchapprovememo: '同意', spvisible: true })
-  },
+    statechange() {
+      host.batchapprovememo = host.batchapprovetype === '0' ? '驳回' : '同意'
+    },
 
-  itemSp(item) {
-    for (const other of host.arrdetail) other.bck = false
-    item.bck = true
-    host.showSp()
-  },
+    showSp() {
+      if (!host.tickedItems.length) return toast.hint('未选择审批任务')
+      const signed = host.tickedItems.filter(needsSignature)
+      for (const item of signed) item.bck = false
+      if (signed.length)
+        toast.warning(countText('{0} 项需要签名，请逐一打开单据审批', signed.length, 0), 6000)
+      if (!host.tickedItems.length) return
+      Object.assign(host, { batchapprovetype: '1', batchapprovememo: '同意', spvisible: true })
+    },
 
-  async doSp1() {
-    const { tickedItems: tasks, batchapprovetype: ispass, batchapprovememo: memo } = host
-    if (!tasks.length) return toast.hint('未选择审批任务')
-    const info = tasks.map((task) => taskText(task)).join(',')
-    const isSettled = await host.settle('审批处理中...', async () => {
-      const reply = await callOperation<ApprovalReply>('sysrun_flowvery', { info, ispass, memo })
-      if (!isDone(reply)) throw new Refusal(reply)
-    })
-    if (isSettled || !host.tickedItems.length) host.spvisible = false
-    if (!isSettled) return
-    toast.note('审批完毕')
-    reloadAppTasks()
-    await host.loadVeryData()
-  },
+    itemSp(item) {
+      if (needsSignature(item)) {
+        toast.note('这一步需要签名，请在单据中审批')
+        return host.openVoucher(item, true)
+      }
+      for (const other of host.arrdetail) other.bck = false
+      item.bck = true
+      host.showSp()
+    },
 
-  async setRead() {
-    const keys = host.tickedItems.map((notice) => notice.bs_flowdetail_autoid).join(',')
-    if (!keys) return toast.hint('请选择知会事项')
-    const question = '已选 {0} 项，其中 {1} 项不在当前搜索结果中，确定都置为已读吗'
-    const { tickedItems, hiddenTicks } = host
-    if (hiddenTicks && !(await confirm(countText(question, tickedItems.length, hiddenTicks)))) return
-    const isSettled = await host.settle('已读处理中...', async () =>
-      accepted(await callOperation('sysrun_approveread', { keys })),
-    )
-    if (!isSettled) return
-    toast.note('处理完毕')
-    await host.loadVeryData()
-  },
-})
+    async doSp1() {
+      const { tickedItems: tasks, batchapprovetype: ispass, batchapprovememo: memo } = host
+      if (!tasks.length) return toast.hint('未选择审批任务')
+      const info = tasks.map((task) => taskText(task)).join(',')
+      const isSettled = await sending(() =>
+        host.settle('审批处理中...', async () => {
+          const reply = await callOperation<ApprovalReply>('sysrun_flowvery', { info, ispass, memo })
+          if (!isDone(reply)) throw new Refusal(reply)
+        }),
+      )
+      if (isSettled || !host.tickedItems.length) host.spvisible = false
+      if (!isSettled) return
+      toast.note('审批完毕')
+      reloadAppTasks()
+      await host.loadVeryData()
+    },
+
+    async setRead() {
+      const keys = host.tickedItems.map((notice) => notice.bs_flowdetail_autoid).join(',')
+      if (!keys) return toast.hint('请选择知会事项')
+      const question = '已选 {0} 项，其中 {1} 项不在当前搜索结果中，确定都置为已读吗'
+      const { tickedItems, hiddenTicks } = host
+      if (hiddenTicks && !(await confirm(countText(question, tickedItems.length, hiddenTicks)))) return
+      const isSettled = await host.settle('已读处理中...', async () =>
+        accepted(await callOperation('sysrun_approveread', { keys })),
+      )
+      if (!isSettled) return
+      toast.note('处理完毕')
+      await host.loadVeryData()
+    },
+  }
+}

@@ -1,9 +1,11 @@
+import { onScopeDispose } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { getDate } from '@/lib/format/dates'
 import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
+import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import type { WorkLists } from './lists'
 import type { DoneItem } from './work'
@@ -22,13 +24,45 @@ export interface DoneWork {
   }
   doSearch3(): Promise<void>
   loadMoreData(): Promise<void>
+  /** Loads what the last search has found again whenever something has been decided. */
+  followDecisions(): void
   /** Takes a decision back. */
   getBack(item: DoneItem): Promise<void>
 }
 
 export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
   const newest = latest()
+  const refreshes = latest()
   let underWay: symbol | undefined
+  /** What the pages answer, whatever has been typed since. */
+  let asked = { bdate: '', edate: '', memo: '' }
+
+  const ask = (page: number) =>
+    callOperation<OpReply<DoneItem[]>>('sysrun_jwspdata', {
+      ...asked,
+      page,
+      pagesize: host.pageinfo3.pagesize,
+    })
+  const pagesOf = ({ result1 }: OpReply) =>
+    Number((result1 as { pagecount?: unknown } | undefined)?.pagecount) || 0
+
+  /** Replaces the pages that are there by as many new ones. */
+  async function refresh(): Promise<void> {
+    const run = refreshes.start()
+    const info = host.pageinfo3
+    const { page } = info
+    const rows: DoneItem[] = []
+    let pagecount = page
+    for (let next = 1; next <= Math.min(page, pagecount); next++) {
+      const reply = await ask(next)
+      if (run.isStale()) return
+      rows.push(...resultRows(reply))
+      pagecount = pagesOf(reply)
+    }
+    // Another page has come meanwhile.
+    if (info.page !== page) return refresh()
+    if (page) Object.assign(info, { arrdata: rows, pagecount })
+  }
 
   return {
     pageinfo3: {
@@ -44,26 +78,30 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
     async doSearch3() {
       Object.assign(host.pageinfo3, { page: 0, pagecount: 1, arrdata: [] })
       underWay = undefined
+      refreshes.cancel()
       await host.loadMoreData()
+    },
+
+    followDecisions() {
+      const load = () => void refresh().catch(console.warn)
+      host.scope.run(() => onScopeDispose(followWaiting('tasks', load)))
     },
 
     async loadMoreData() {
       const info = host.pageinfo3
       if (underWay || info.page >= info.pagecount) return
       const mine = (underWay = Symbol())
-      const { bdate, edate, memo, pagesize } = info
       const page = info.page + 1
+      if (page === 1) asked = { bdate: info.bdate, edate: info.edate, memo: info.memo }
       await withBusy('数据加载...', async () => {
-        const reply = await newest(
-          callOperation<OpReply<DoneItem[]>>('sysrun_jwspdata', { bdate, edate, memo, page, pagesize }),
-        )
+        const reply = await newest(ask(page))
         if (!reply) return
         const rows = resultRows(reply)
         // Since the last page others may have moved down into this one.
         const known = new Set(info.arrdata.map((item) => JSON.stringify(item)))
         info.arrdata.push(...rows.filter((row) => !known.has(JSON.stringify(row))))
         info.page = page
-        info.pagecount = Number((reply.result1 as { pagecount?: unknown } | undefined)?.pagecount) || 0
+        info.pagecount = pagesOf(reply)
       })
       if (underWay === mine) underWay = undefined
     },

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { alertBox } from '@/lib/messages'
 import { mobiletype } from '@/lib/environment'
 import { ddconfig } from '@/lib/platforms'
 import { getLoginInfo } from '@/lib/session'
@@ -11,6 +12,11 @@ import { createInbox } from './inbox'
 import { voucherAddress } from './work'
 
 vi.mock('@/lib/messages')
+/** What is called when a decision is made somewhere; the page asks for the tasks first. */
+const follow = vi.hoisted(() => ({ news: undefined as (() => void) | undefined }))
+vi.mock('@/lib/waiting', () => ({
+  followWaiting: (_kind: string, load: () => void) => ((follow.news = load), () => undefined),
+}))
 vi.mock('@/lib/session')
 vi.mock('@/lib/platforms')
 vi.mock(import('@/lib/environment'), async (original) => ({ ...(await original()), mobiletype: vi.fn() }))
@@ -126,6 +132,31 @@ test('after a lost answer the lists come again, and what still waits stays ticke
   expect([keys(inbox.arrdetail), inbox.spvisible]).toEqual(['b', false])
 })
 
+test('an open dialog tells which of its tasks somebody else has decided on', async () => {
+  const inbox = await inboxAt()
+  for (const item of inbox.arrdetail) item.bck = 'ae'.includes(item.cvoucherid)
+  inbox.showSp()
+  const decide = async (key: string) => {
+    waiting = waiting.filter((item) => (item as { keyid: string }).keyid !== key)
+    await inbox.loadVeryData(true)
+    return [vi.mocked(alertBox).mock.lastCall?.[0].split('：')[1], inbox.spvisible]
+  }
+  expect(await decide('a')).toEqual(['订单a', true])
+  expect(await decide('e')).toEqual(['订单e', false])
+})
+
+test('steps that want a signature are decided on the open record', async () => {
+  waiting = [task('a', { bsign: '1' }), task('b')]
+  const inbox = await inboxAt()
+  inbox.openVoucher = vi.fn()
+  const [signed] = inbox.arrdetail
+  if (signed) inbox.itemSp(signed)
+  expect([vi.mocked(inbox.openVoucher).mock.lastCall?.[0], inbox.spvisible]).toEqual([signed, false])
+  for (const item of inbox.arrdetail) item.bck = true
+  inbox.showSp()
+  expect([keys(inbox.tickedItems), inbox.spvisible]).toEqual(['b', true])
+})
+
 test('a page of decisions that did not come is asked for again, and an earlier search is dropped', async () => {
   const inbox = await inboxAt()
   const rows = (title: string) => ({ result: [{ title }], result1: { pagecount: 2 } })
@@ -146,6 +177,13 @@ test('a page of decisions that did not come is asked for again, and an earlier s
   await inbox.loadMoreData()
   expect(titles()).toEqual(['new', 'more'])
   expect(sent('sysrun_jwspdata').map((values) => values?.page)).toEqual([1, 1, 2, 2])
+
+  // News bring all pages again, for what was looked for.
+  inbox.pageinfo3.memo = 'typed since'
+  answers.sysrun_jwspdata = () => rows('newest')
+  follow.news?.()
+  await vi.waitFor(() => expect(titles()).toEqual(['newest', 'newest']))
+  expect(sent('sysrun_jwspdata').at(-1)).toMatchObject({ page: 2, memo: '' })
 })
 
 test.each([

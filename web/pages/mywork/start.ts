@@ -6,6 +6,7 @@ import { callOperation } from '@/lib/request/operation'
 import { getLoginInfo } from '@/lib/session'
 import { store } from '@/lib/store'
 import type { HostFeature } from '@/components/host'
+import type { DoneWork } from './done-work'
 import type { WorkLists } from './lists'
 import { workKinds } from './work'
 
@@ -19,7 +20,7 @@ export interface Start {
 
 const failed = '登录失败'
 
-export const start: HostFeature<Start, WorkLists> = (host) => {
+export const start: HostFeature<Start, WorkLists & DoneWork> = (host) => {
   const { appid, code, agentid, msgflag } = host.options.query
 
   /** False when the page is being left. */
@@ -58,6 +59,7 @@ export const start: HostFeature<Start, WorkLists> = (host) => {
       if (host.documentTitle) void setPageTitle(host.documentTitle)
       await host.loadVeryData()
       host.followNews()
+      host.followDecisions()
       window.activehost = host
     },
   }

@@ -21,6 +21,8 @@ export interface WorkItem extends Urgency {
   ccommit: string
   dcommit: string
   bs_flowdetail_autoid: string
+  /** "1" where the step wants a signature, which only the open record takes. Some servers don't tell. */
+  bsign?: string
   /** Ticked. */
   bck: boolean
 }

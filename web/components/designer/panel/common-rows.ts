@@ -88,16 +88,13 @@ export const anyDataSet = (): Editor =>
   )
 
 /** The field of the record, or of the filter, that a control is bound to. */
-export const headField = (...more: Choice[]): Editor =>
-  select(
-    (_target, { headFields }) => [
-      ...headFields.map(({ field, title }) => [field, `${title ?? ''}(${field ?? ''})`] as const),
-      ...more,
-    ],
-    { free: true, warning: unstoredInput },
-  )
+const headField = select(
+  (_target, { headFields }) =>
+    headFields.map(({ field, title }) => [field, `${title ?? ''}(${field ?? ''})`] as const),
+  { free: true, warning: unstoredInput },
+)
 
-export const boundField: PanelRow = { label: '绑定字段名', path: 'field', editor: headField() }
+export const boundField: PanelRow = { label: '绑定字段名', path: 'field', editor: headField }
 
 /** With the button that copies the field's name. */
 export const copiedField: PanelRow = {

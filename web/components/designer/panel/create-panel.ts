@@ -3,7 +3,7 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
-import type { DataSource } from '../core/data-source'
+import type { DataSource, DataSourceField } from '../core/data-source'
 import type { Designer } from '../core/designer'
 import type { CodeDialog, EntryDialog, Panel } from './panel'
 import type { Target } from './rows'
@@ -40,7 +40,9 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
       return datasource().find(({ sourcecode }) => sourcecode === 'filter')?.cols ?? []
     }
     const head = datasource().find(({ type }) => type === 'vohead')
-    return (head?.cols ?? []).filter(({ HaveChildren }) => Number(HaveChildren) !== 1)
+    return (head?.cols ?? []).flatMap((field): readonly DataSourceField[] =>
+      Number(field.HaveChildren) === 1 ? (field.Items ?? []) : [field],
+    )
   })
   const viewcontrols = computed(() =>
     ('viewsControl' in form ? form.viewsControl : []).filter(

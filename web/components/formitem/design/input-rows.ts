@@ -3,7 +3,6 @@ import {
   copiedField,
   display,
   fixedName,
-  headField,
   mobileHidden,
   spacing,
   titleRow,
@@ -64,7 +63,6 @@ const filterSwitch: PanelRow = {
 /** The field that an input of a form edits, which can be taken away again. */
 export const formField: PanelRow = {
   ...copiedField,
-  editor: headField(['', '']),
   when: off('frommasterdata'),
 }
 

@@ -1,50 +1,98 @@
+import { watch } from 'vue'
+import { shortened } from '@common/shortened'
 import { withBusy } from '@/lib/busy'
-import { doSp, type ApprovalReply, type ApprovalTask } from '@/lib/actions/flow'
+import { doSp, taskText, type ApprovalReply, type ApprovalTask } from '@/lib/actions/flow'
 import { asMarkup } from '@/kit/escape'
 import { reloadAppTasks } from '@/lib/bridge'
-import { toast } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
 import type { ApprovalState } from '../approval'
 import type { FormFeature, Row } from '../host'
 
 type Members = 'spvisible' | 'batchapprovetype' | 'batchapprovememo' | 'statechange' | 'doSp1' | 'spClose'
 
+/**
+ * Tells which tasks somebody has decided on or taken back while the user was about to decide. What the user sends runs in
+ * the function that this gives.
+ */
+export function watchTasks(
+  host: Pick<ApprovalState, 'spvisible'>,
+  chosen: () => readonly (ApprovalTask & { ctitle?: unknown })[],
+): <Answer>(send: () => Promise<Answer>) => Promise<Answer> {
+  let isSending = false
+  watch(
+    () => (host.spvisible ? chosen() : []),
+    (now, before) => {
+      if (isSending || !host.spvisible) return
+      const left = new Set(now.map((task) => taskText(task)))
+      const gone = before.filter((task) => !left.has(taskText(task)))
+      if (!gone.length) return
+      if (!now.length) host.spvisible = false
+      const names = gone.map(({ ctitle, cvoucherid }) => String(ctitle ?? cvoucherid)).join('、')
+      const told = getLang('以下单据已在别处审批或被撤回，不再需要审批：{0}')
+      void alertBox(told.replace('{0}', () => asMarkup(shortened(names, 200))))
+    },
+    { flush: 'sync' },
+  )
+  return async (send) => {
+    isSending = true
+    try {
+      return await send()
+    } finally {
+      isSending = false
+    }
+  }
+}
+
 /** Decides on the tasks that the user has picked in a list. */
-export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) => ({
-  spvisible: false,
-  batchapprovetype: '1',
-  batchapprovememo: '同意',
+export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) => {
+  const sending = watchTasks(host, () => (host.userdata.verysel ?? []).map(taskOf))
+  return {
+    spvisible: false,
+    batchapprovetype: '1',
+    batchapprovememo: '同意',
 
-  statechange() {
-    host.batchapprovememo = host.batchapprovetype === '0' ? '驳回' : '同意'
-  },
+    statechange() {
+      host.batchapprovememo = host.batchapprovetype === '0' ? '驳回' : '同意'
+    },
 
-  async doSp1() {
-    const { userdata, batchapprovetype: decision, batchapprovememo: memo } = host
-    const tasks = (userdata.verysel ?? []).map(taskOf)
-    if (!tasks.length) return toast.hint('无选择项')
-    if (!memo) return toast.hint('请输入审批意见')
-    const reply = await withBusy(
-      '审批处理中...',
-      () => new Promise<ApprovalReply>((done) => void doSp(tasks, decision, memo, done)),
-    )
-    if (!reply) return
-    if (!isDone(reply)) return toast.warning(asMarkup(reply.msg ?? ''))
-    reloadAppTasks()
-    host.loadListData(taskList, {})
-    host.spvisible = false
-    userdata.verysel = []
-  },
+    async doSp1() {
+      const { userdata, batchapprovetype: decision, batchapprovememo: memo } = host
+      const tasks = (userdata.verysel ?? []).map(taskOf)
+      if (!tasks.length) return toast.hint('无选择项')
+      if (!memo) return toast.hint('请输入审批意见')
+      const reply = await sending(() =>
+        withBusy(
+          '审批处理中...',
+          () => new Promise<ApprovalReply>((done) => void doSp(tasks, decision, memo, done)),
+        ),
+      )
+      if (!reply) return
+      if (!isDone(reply)) return toast.warning(asMarkup(reply.msg ?? ''))
+      reloadAppTasks()
+      host.loadListData(taskList, {})
+      host.spvisible = false
+      userdata.verysel = []
+    },
 
-  spClose() {
-    void host.loadVoucherData(host.data.keyid)
-  },
-})
+    spClose() {
+      void host.loadVoucherData(host.data.keyid)
+    },
+  }
+}
 
 /** The grid in which every work list shows its tasks. */
 export const taskList = 'grid_vi_bs_dsdj'
 
-function taskOf({ cvoucherno, cvoucherid, cnodeid, cversion }: Row): ApprovalTask {
+function taskOf({
+  cvoucherno,
+  cvoucherid,
+  cnodeid,
+  cversion,
+  ctitle,
+}: Row): ApprovalTask & { ctitle: unknown } {
   return {
+    ctitle,
     cvoucherno: String(cvoucherno),
     cvoucherid: String(cvoucherid),
     cnodeid: String(cnodeid),

@@ -36,7 +36,7 @@ export type Keep = (field: string, value: unknown) => unknown
 
 /**
  * Writes a reference row into a record, filter values or a body row. Display columns ("field$column") are filled where
- * the target has them. Gives the names of all written fields, so that they can be validated.
+ * the target has them. A column that the row lacks, as of another reference, fills nothing. Gives the names of all written fields, so that they can be validated.
  */
 export function fillFrom(
   target: Row,
@@ -54,7 +54,7 @@ export function fillFrom(
       const field = `${pair.target}$${column}`
       if (Object.hasOwn(target, field)) write(field, value)
     }
-    write(pair.target, keep(pair.target, row[pair.column]))
+    if (pair.column in row) write(pair.target, keep(pair.target, row[pair.column]))
   }
   return written
 }

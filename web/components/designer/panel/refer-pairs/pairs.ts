@@ -23,16 +23,26 @@ export const listsOf = (pairs: readonly Pair[]) => ({
   retfield: pairs.map(({ field }) => field).join(','),
 })
 
+/** The settings for another reference, which may lack what the one before had, and the columns that went with it. */
+export function fitted(
+  settings: Target,
+  field: unknown,
+  columns: ReadonlySet<string>,
+): { settings: Target; gone: string[] } {
+  const pairs = pairsOf(settings)
+  const kept = pairs.filter(({ column }) => !column || columns.has(column))
+  const keyfield = columns.has(textOf(settings.keyfield))
+    ? settings.keyfield
+    : (kept.find((pair) => pair.field === field)?.column ?? '')
+  const gone = pairs.filter((pair) => !kept.includes(pair)).map(({ column }) => column)
+  return { settings: { ...listsOf(kept), keyfield }, gone }
+}
+
 const isColumn = (target: Target) => 'edittype' in target
 
 /** The fields that a reference can fill: those of its record, its filters or its row. */
 export function takersOf(target: Target, panel: Panel): readonly DataSourceField[] {
-  if (isColumn(target)) return panel.fieldsOf(panel.config.datasource)
-  const head = panel.datasource.find(({ type }) => type === 'vohead')
-  if (target.isfilter || !head) return panel.headFields
-  return head.cols.flatMap((field): readonly DataSourceField[] =>
-    Number(field.HaveChildren) === 1 ? (field.Items ?? []) : [field],
-  )
+  return isColumn(target) ? panel.fieldsOf(panel.config.datasource) : panel.headFields
 }
 
 /** What the data model says of the bound field, where that is filled from the same reference. */

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { createApp, h, nextTick, reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
+import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { createPanel } from '../create-panel'
 import PanelRows from '../PanelRows.vue'
@@ -16,10 +17,8 @@ vi.mock(import('@/lib/request/operation'), async (original) => ({
 
 test('a reference begins with the pairs of its data model, and others are picked by their names', async () => {
   const fields = [{ name: 'cname', title: '名称' }]
-  vi.mocked(callOperation).mockResolvedValue({
-    bsuc: true,
-    result: JSON.stringify({ Items: [{ crefertype: 'customer', fields }] }),
-  })
+  const Items = ['customer', 'product'].map((crefertype) => ({ crefertype, fields }))
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: JSON.stringify({ Items }) })
   const known = { refertype: 'customer', referfield: 'ccode', retfield: 'ccustomer', keyfield: 'ccode' }
   const items = [
     { field: 'ccustomer', title: '客户', options: known },
@@ -59,5 +58,17 @@ test('a reference begins with the pairs of its data model, and others are picked
     await nextTick()
   }
   expect(target.options).toMatchObject({ referfield: 'ccode,cname', retfield: 'ccustomer,cbuyer' })
+
+  // Another reference keeps the pairs that it has fields for, and the first one begins anew.
+  panel.edit(target, 'options.refertype', 'product')
+  await vi.waitFor(() =>
+    expect(target.options).toMatchObject({ referfield: 'cname', retfield: 'cbuyer', keyfield: '' }),
+  )
+  expect(vi.mocked(toast.warning).mock.lastCall?.[0]).toContain('ccode')
+  panel.edit(target, 'options.refertype', 'customer')
+  await nextTick()
+  expect(target.options).toEqual(known)
+  // Both fields can be bound, too.
+  expect(panel.headFields.map(({ field }) => field)).toEqual(['ccustomer', 'cbuyer'])
   app.unmount()
 })
