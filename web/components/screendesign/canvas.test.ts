@@ -50,7 +50,8 @@ test('when the selected row is deleted, the settings are selected', async () => 
   designer.doSelect(row ?? null)
   await nextTick()
   page.querySelector<HTMLElement>('.widget-view-action')?.click()
-  await nextTick()
+  await vi.waitFor(() => {
+    expect(designer.selected).toBe(designer.controls.form)
+  })
   expect(designer.controls.list).toEqual([])
-  expect(designer.selected).toBe(designer.controls.form)
 })
