@@ -156,7 +156,7 @@ export function gridFor({
     height: gridHeight,
     title,
     datasource,
-    ...(model && { pagetype: 'inner' }),
+    ...(model && { pagetype: 'inner', addrow: 1, copyrow: 1 }),
     cols: fields.map((field) => ({
       ...columnOf(field, { datasource, model, isFilled: filled.has(field.name) }),
       width: widthOf(field, field.name === key || field.refer !== undefined),
