@@ -32,6 +32,29 @@ test('a phone asks before it leaves a record that is being filled in', async () 
   await page.goto(server.page('/app'))
   await answer('取消')
   expect(await field.inputValue()).toBe('C2')
+  await back()
+  await answer('取消')
+  await page.waitForURL(/formid=customer/)
+})
+
+test('a comment keeps each letter, and stays with its record until its writer lets it go', async () => {
+  const page = await openAs('sunyue', '/show?formid=order&key=order-2000')
+  const box = page.getByRole('textbox', { name: '请输入评论内容' })
+  await box.click()
+  // Its editor comes meanwhile.
+  await page.keyboard.type('FOR 2000', { delay: 40 })
+  const written = page.locator('.ql-editor[contenteditable=true]')
+  await expect.poll(() => written.innerText()).toBe('FOR 2000')
+  for (const [answer, key] of [
+    ['取消', 'order-2000'],
+    ['确定', 'order-1999'],
+  ] as const) {
+    expect(await written.innerText()).toBe('FOR 2000')
+    await page.getByRole('button', { name: '上一张', exact: true }).click()
+    await page.getByRole('button', { name: answer, exact: true }).click()
+    await expect.poll(() => page.evaluate('activehost.data.keyid')).toBe(key)
+  }
+  await expect.poll(() => box.inputValue()).toBe('')
 })
 
 test('a written mail that Back may not leave stays where it is', async () => {

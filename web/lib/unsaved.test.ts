@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { holdsUnsaved } from './unsaved'
+import { holdsEntries, holdsUnsaved } from './unsaved'
 
 const editing = { vostate: 'edit' }
 const optedOut = { vostate: 'add', saveWarning: false }
@@ -22,4 +22,10 @@ test.each<[page: object, unsaved: boolean, whenAlways?: boolean]>([
 ])('unsaved data of page %#', (page, unsaved, whenAlways = unsaved) => {
   expect(holdsUnsaved(page as Window)).toBe(unsaved)
   expect(holdsUnsaved(page as Window, true)).toBe(whenAlways)
+})
+
+test('a form that is open for entries and has none loses nothing', () => {
+  const form = (hasEntries: boolean) => ({ activehost: { ...editing, hasEntries: () => hasEntries } })
+  const pages = [form(false), form(true), { activehost: editing }, { length: 1, 0: form(true) }]
+  expect(pages.map((page) => holdsEntries(page as unknown as Window))).toEqual([false, true, true, true])
 })

@@ -9,6 +9,10 @@ export interface RecordHost {
   visible?: boolean
   /** The host that opened this one in a dialog. */
   parent?: RecordHost | null
+  /** Whether something was entered that is not stored; what doesn't say so may always have been. */
+  hasEntries?(): boolean
+  /** It is no form, but written beside its parent's record, and goes when another one comes. */
+  isNote?: boolean
 }
 
 /** Whether a form is being filled in. Forms may opt out of the question, which some screens overrule. */
@@ -34,10 +38,13 @@ export function standInside(form: InnerForm): () => void {
   return () => forms.delete(form)
 }
 
-/** Has the browser ask before it closes or reloads the page; the returned function ends that. */
-export function askBeforeUnload(): () => void {
+/**
+ * Has the browser ask before it closes or reloads the page, if something would be lost by then; the returned function
+ * ends that.
+ */
+export function askBeforeUnload(wouldLose = () => true): () => void {
   const ask = (event: BeforeUnloadEvent) => {
-    if (!window.unsavedGivenUp) event.preventDefault()
+    if (!window.unsavedGivenUp && wouldLose()) event.preventDefault()
   }
   window.addEventListener('beforeunload', ask)
   return () => window.removeEventListener('beforeunload', ask)
@@ -56,21 +63,38 @@ export function giveUpUnsaved(page: Window | null | undefined): void {
 
 /** Whether the page, or one in its inline frames, holds unsaved data. */
 export function holdsUnsaved(page: Window | null | undefined, asksAlways = false): boolean {
-  if (!page) return false
-  const inside = Array.from({ length: page.length }, (_, place) => page[place])
-  return editsRecord(page, asksAlways) || inside.some((inner) => holdsUnsaved(inner, asksAlways))
+  return holdsHost(page, (host) => isUnsaved(host, asksAlways))
+}
+
+/** The same, but a form that is open for entries and has none holds nothing. */
+export function holdsEntries(page: Window | null | undefined): boolean {
+  return holdsHost(page, wouldLose)
+}
+
+/** Whether something that was entered into a form goes with it. */
+export function wouldLose(host: RecordHost): boolean {
+  return isUnsaved(host) && (host.hasEntries?.() ?? true)
 }
 
 /**
  * Looks at the form of the page's newest dialog and at all below it. A page of another origin keeps its data to itself
  * and has none here.
  */
-function editsRecord(page: Window, asksAlways: boolean): boolean {
+function holdsHost(page: Window | null | undefined, isMeant: (host: RecordHost) => boolean): boolean {
+  if (!page) return false
   try {
-    return recordHosts(page).some((host) => isUnsaved(host, asksAlways))
+    if (recordHosts(page).some(isMeant)) return true
   } catch {
-    return false
+    // Its inline frames may be of this origin again.
   }
+  return Array.from({ length: page.length }, (_, place) => page[place]).some((inner) =>
+    holdsHost(inner, isMeant),
+  )
+}
+
+/** Whether something unsaved was written beside the form's record. */
+export function hasNotes(host: RecordHost): boolean {
+  return recordHosts(window).some((note) => note.isNote && toRaw(note.parent) === toRaw(host))
 }
 
 /** Whether unsaved data goes with a form or page: its own, or that of forms inside it. */

@@ -5,6 +5,7 @@ import {
   type LocationQuery,
   type LocationQueryRaw,
   type Router,
+  type RouterHistory,
 } from 'vue-router'
 import { addressPart } from '@common/address-part'
 import { signOnAppUser } from '@/lib/app-user'
@@ -40,7 +41,7 @@ function decoded(text: string): string {
 }
 
 export function buildRouter() {
-  const router = createRouter({ history: createWebHashHistory(), routes, parseQuery, stringifyQuery })
+  const router = createRouter({ history: numberedHistory(), routes, parseQuery, stringifyQuery })
   router.beforeEach((to) => {
     if (to.meta.title) document.title = String(to.meta.title)
   })
@@ -48,6 +49,31 @@ export function buildRouter() {
   followToken(router)
   followEarlyChange(router)
   return router
+}
+
+/**
+ * By the numbers of its entries the router finds back to a page that may not be left. It gives none of its own to an entry
+ * that came by a link or a typed address, and would take the way back from there for no step at all.
+ */
+function numberedHistory(): RouterHistory {
+  // The router hears of such an entry after it has its number.
+  window.addEventListener('popstate', (event) => {
+    if (event.state) return
+    const { position, current } = history.state
+    const state = {
+      back: current,
+      current: location.hash.slice(1),
+      forward: null,
+      replaced: false,
+      position: Number(position) + 1,
+      scroll: null,
+    }
+    window.history.replaceState(state, '')
+    event.stopImmediatePropagation()
+    window.dispatchEvent(new PopStateEvent('popstate', { state }))
+  })
+  const history = createWebHashHistory()
+  return history
 }
 
 /** The address may name the user's language. Translations come while the first page's code loads. */

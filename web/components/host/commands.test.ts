@@ -8,6 +8,7 @@ import { callOperation } from '@/lib/request/operation'
 import { commands } from './commands'
 import { edits } from './edits'
 import type { FormHost, Row } from './host'
+import { guardNote } from './notes'
 import { record } from './record'
 import { rows } from './rows'
 import { fakeHost } from './testing'
@@ -198,6 +199,25 @@ test('paging asks before it leaves unsaved data, and keeps it when there is no n
   expect(messages.confirm).toHaveBeenCalledWith('当前数据未保存,确认要离开吗')
   expect(messages.alertBox).toHaveBeenCalledWith('已经是最后一条')
   expect([host.data.name, host.vostate, host.formlock]).toEqual(['输入', 'edit', false])
+})
+
+test('what is written beside a record is asked about before another one comes, also while nobody edits', async () => {
+  const host = formOf()
+  let written = '备注'
+  host.scope.run(() => guardNote(host, () => Boolean(written)))
+  vi.mocked(messages.confirm).mockResolvedValue(false)
+  const ways = [() => host.toVoucher('next'), () => host.addVoucher(), () => host.loadVoucherData('8')]
+  for (const way of ways) await way()
+  expect(vi.mocked(messages.confirm).mock.calls).toEqual(ways.map(() => ['当前数据未保存,确认要离开吗']))
+  expect([host.data.keyid, host.vostate]).toEqual(['7', 'browse'])
+
+  // It stays where its record does.
+  answer(stored('乙'))
+  await host.loadVoucherData('7')
+  written = ''
+  answer(stored('丙'))
+  await host.loadVoucherData('8')
+  expect([host.data.name, vi.mocked(messages.confirm).mock.calls.length]).toEqual(['丙', ways.length])
 })
 
 test.each<[command: string, run: (host: FormHost) => unknown]>([

@@ -95,7 +95,7 @@ export const commands: FormFeature<Commands> = (host) => {
       await host.deleteVoucherData(host.voucherinfo.voucherno, keyid, () => {
         if (buttonName) host.setButtonName(buttonName)
         host.setRules(true)
-        void host.loadVoucherData('', () => {
+        void leaveFor(host, '', () => {
           if (onDeleted) runCallback('删除后回调函数错误:', onDeleted)
           toast.done('删除完毕')
         })
@@ -125,7 +125,7 @@ export const commands: FormFeature<Commands> = (host) => {
     },
 
     async toVoucher(direction) {
-      const asks = isEditing(host)
+      const asks = isEditing(host) || host.hasEntries()
       if (asks && !(await confirmLeaving())) return
       const request = { formid: host.formid, key: host.data.keyid, direction, ...recordLimitValues(host) }
       const ask = () => callOperation<OpReply<string>>('sysrun_tovouher', request)

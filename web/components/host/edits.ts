@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import { isOn } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import { confirm } from '@/lib/messages'
+import { hasNotes } from '@/lib/unsaved'
 import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
@@ -39,8 +40,8 @@ export interface Edits extends Readonly<EditState> {
   mytmpkeyid: string
   /** A record begins to be entered or changed: a new one, the one on the page, or a draft in its place. */
   beginEdit(what: 'add' | 'edit' | StoredEdit): void
-  /** Whether something was entered or changed that is not stored. */
-  hasEntries(): boolean
+  /** Whether something that is not stored would be lost when the record of the key comes, or a new one. */
+  hasEntries(next?: string): boolean
   /** What the server has is on the page. Without `loaded` it is what was edited, now saved under the key. */
   showStored(key: string, loaded?: LoadedRecord): void
 }
@@ -149,12 +150,16 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       for (const control of recordDocuments(host)) control.setEditable(true)
     },
 
-    hasEntries() {
-      if (host.vostate === 'browse' || host.isgivenup) return false
+    hasEntries(next = '') {
+      if (host.isgivenup) return false
+      if (String(next) !== String(host.data.keyid) && hasNotes(host)) return true
+      if (host.vostate === 'browse') return false
       host.pending.takeTyped()
       const { headitems, data, headbefore, vostate } = host
       return (
         isHeadChanged(headitems, data, headbefore) ||
+        // They don't tell what was typed into them.
+        recordDocuments(host).some(({ loadok }) => loadok) ||
         // Those of a stored record are kept as they come.
         ((vostate === 'add' || !data.keyid) &&
           classesOf(host).some(({ control }) => control?.fileList.length)) ||
@@ -201,10 +206,14 @@ export function confirmLeaving(): Promise<boolean> {
 }
 
 /** Shows a stored record in place of the one being edited. When it can't be loaded, editing goes on. */
-export async function leaveFor(host: FormHost & EditState, key: string): Promise<boolean> {
+export async function leaveFor(
+  host: FormHost & EditState,
+  key: string,
+  onLoaded?: () => void,
+): Promise<boolean> {
   const { formlock } = host
   host.formlock = host.isgivenup = true
-  await host.loadVoucherData(key).finally(() => (host.isgivenup = false))
+  await host.loadVoucherData(key, onLoaded).finally(() => (host.isgivenup = false))
   if (host.vostate === 'browse') return true
   host.formlock = formlock
   return false

@@ -9,7 +9,7 @@ import { trackRequests, type RequestTracker } from '@/lib/request/tracking'
 import type { Script } from '@/lib/scripts/compile'
 import { isProduc } from '@/lib/server'
 import { askPageUser, takeUser } from '@/lib/session'
-import { askBeforeUnload, isUnsaved } from '@/lib/unsaved'
+import { askBeforeUnload, isUnsaved, wouldLose } from '@/lib/unsaved'
 import { beforeInitEvent, earlyFormEvents } from './events'
 import type { FormHost, FormFeature } from './host'
 import { signOnByPlatform, takeParameters, takePlatform } from './load/address'
@@ -183,7 +183,7 @@ async function show(host: FormHost, settings: FormSettings, scriptRequests: Requ
   void scriptRequests.answered().then(() => host.scope.active && loadGrids())
 }
 
-/** While a record is being edited, the browser asks before it closes or reloads the page. */
+/** While a record is being edited, the browser asks before it closes or reloads the page over what was entered. */
 function guardUnsaved(host: FormHost): void {
   let release: (() => void) | undefined
   host.scope.run(() => {
@@ -191,7 +191,7 @@ function guardUnsaved(host: FormHost): void {
       () => isUnsaved(host) && isShown(host),
       (unsaved) => {
         release?.()
-        release = unsaved ? askBeforeUnload() : undefined
+        release = unsaved ? askBeforeUnload(() => wouldLose(host)) : undefined
       },
     )
     onScopeDispose(() => release?.())

@@ -149,12 +149,14 @@ test('documents that were edited are read again, even for the same record; other
   const control: DocumentControl = {
     config: { savemode: 'blob', docfield: 'contract' },
     dockeyid: '1',
+    loadok: true,
     newDocument: vi.fn(),
     saveDocument: vi.fn(),
     loadDocument: () => control.dockeyid === host.data.keyid || read(),
     setEditable: vi.fn(),
   }
   host.docrefs.contract = control
+  vi.mocked(messages.confirm).mockResolvedValue(true)
   for (const [state, times] of [
     ['browse', 0],
     ['edit', 1],
@@ -164,6 +166,8 @@ test('documents that were edited are read again, even for the same record; other
     await host.loadVoucherData('1')
     vi.advanceTimersByTime(500)
     expect(read).toHaveBeenCalledTimes(times)
+    // Nobody else knows what was typed into it.
+    expect(messages.confirm).toHaveBeenCalledTimes(times)
   }
 })
 

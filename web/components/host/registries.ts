@@ -57,6 +57,8 @@ export interface AttachmentRule {
 export interface DocumentControl {
   config: ControlDescriptor
   dockeyid: string
+  /** The document can be written. */
+  readonly loadok: boolean
   newDocument(): void
   saveDocument(): unknown
   loadDocument(folder?: string, fileName?: string): unknown

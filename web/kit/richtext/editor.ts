@@ -29,7 +29,8 @@ export interface RichTextEditor {
   show(markup: string): void
   /** Writes at the end, as the user would. */
   append(text: string): void
-  focus(): void
+  /** Gives it the keyboard, with the cursor where it was or with that part of the text selected. */
+  focus(start?: number, end?: number): void
   close(): void
 }
 
@@ -89,7 +90,10 @@ export function createRichTextEditor(
   return {
     show,
     append: (text) => void quill.insertText(Math.max(quill.getLength() - 1, 0), text, 'user'),
-    focus: () => quill.focus(),
+    focus(start, end = start) {
+      if (start === undefined || end === undefined) quill.focus()
+      else quill.setSelection(start, end - start)
+    },
     close() {
       embeds.close()
       const module = quill.getModule('resize') as { destroy?(): void } | undefined

@@ -86,6 +86,21 @@ test('the usual memo follows the decision, a written one stays and comes back', 
   expect(cardOf().card).toMatchObject({ approvetype: '2', approvememo: '请补充' })
 })
 
+test('only what does not come back by itself is unsent, until the task has gone', async () => {
+  const { card, host } = cardOf()
+  card.approvememo = '请补充'
+  card.statechange('2')
+  expect(card.isUnsent).toBe(false)
+  host.signdata_approve = 'data:image/png;base64,AA=='
+  expect(card.isUnsent).toBe(true)
+  await card.spClick()
+  expect(card.isUnsent).toBe(false)
+
+  const other = cardOf().card
+  other.statechange('0')
+  expect(other.isUnsent).toBe(true)
+})
+
 test('an opinion goes with the task that it was written for', async () => {
   const { card } = cardOf()
   card.approvememo = '请补充'

@@ -1,4 +1,4 @@
-import { reactive, watch } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import { isOn } from '@common/design'
 import { encode } from '@/lib/encoding'
 import { taskText, type ApprovalReply } from '@/lib/actions/flow'
@@ -41,6 +41,8 @@ export interface ApprovalCard {
   readonly myverydata: ReturnNode[]
   /** The task is there to be worked on: it can't be handed to others. */
   readonly isWorkTask: boolean
+  /** Something was chosen or signed that would not be here again when the user comes back to the task. */
+  readonly isUnsent: boolean
 
   statechange(decision: Decision): void
   spClick(): Promise<void>
@@ -77,6 +79,8 @@ export function createApprovalCard(
   const version = () => String(host.data.cversion ?? '')
   const memoKey = `${version()}&${host.nodeid}`
   const decisionKey = `${memoKey}&decision`
+  /** The task has gone or waits, and the user with it. */
+  const isDone = ref(false)
 
   /** What the user had begun to write, with the decision that it was written for. */
   function begun(): Pick<ApprovalCard, 'approvetype' | 'approvememo'> {
@@ -146,6 +150,11 @@ export function createApprovalCard(
     get isWorkTask() {
       return String(host.approvetype) === '2'
     },
+    get isUnsent() {
+      if (given.bdev || isDone.value) return false
+      const isChosen = card.approvetype !== begun().approvetype
+      return isChosen || card.personsel.length > 0 || Boolean(host.signdata_approve)
+    },
 
     statechange(decision) {
       card.approvetype = decision
@@ -173,6 +182,7 @@ export function createApprovalCard(
       const reply = await changeState(host, '审批处理中...', async () => decided(await sendDecision()))
       if (!reply) return
       keep('')
+      isDone.value = true
       const { voucherno } = host.voucherinfo
       runCallback('单据审批后代码错误:', () =>
         host.afterApproved?.(voucherno, host.data.keyid, card.approvetype),
@@ -242,7 +252,10 @@ export function createApprovalCard(
       await card.closeWindow('hold')
     },
 
-    closeWindow: (reason) => closeCard(host, onClose, reason),
+    closeWindow(reason) {
+      isDone.value = true
+      return closeCard(host, onClose, reason)
+    },
   })
 
   watch(
