@@ -1,4 +1,4 @@
--- The platform's own tables. Business records have tables made from their data models (server/demo/models).
+-- The platform's own tables. Business records have tables made from their data models (models/ of its folder).
 
 create table companies (
   code text primary key,

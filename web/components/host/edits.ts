@@ -158,6 +158,8 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       const { headitems, data, headbefore, vostate } = host
       return (
         isHeadChanged(headitems, data, headbefore) ||
+        // No field of the model: it goes with the submission.
+        data.zolva_approve_urgent !== headbefore.zolva_approve_urgent ||
         // They don't tell what was typed into them.
         recordDocuments(host).some(({ loadok }) => loadok) ||
         // Those of a stored record are kept as they come.
