@@ -159,7 +159,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       return (
         isHeadChanged(headitems, data, headbefore) ||
         // No field of the model: it goes with the submission.
-        data.zolva_approve_urgent !== headbefore.zolva_approve_urgent ||
+        isUrgent(data) !== isUrgent(headbefore) ||
         // They don't tell what was typed into them.
         recordDocuments(host).some(({ loadok }) => loadok) ||
         // Those of a stored record are kept as they come.
@@ -198,6 +198,8 @@ function lockCode({ inputControls }: FormHost, locked: boolean): void {
 }
 
 export const isEditing = ({ formlock, vostate }: FormHost) => !formlock || vostate !== 'browse'
+
+const isUrgent = (head: Row) => head.zolva_approve_urgent === '1'
 
 let question: Promise<boolean> | undefined
 
