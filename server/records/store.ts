@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { awaitsNumber } from '../../common/awaits-number'
 import { longestName } from '../../common/input-limits'
 import { shortened } from '../../common/shortened'
 import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelBody } from '../company/model'
@@ -32,9 +33,6 @@ export interface StoredRecord {
   head: Row
   bodies: Record<string, Row[]>
 }
-
-/** What a key field holds until the record is saved and gets its number. */
-export const awaitsNumber = '自动编号'
 
 /** A record is saved and read in one go, while everybody else waits. */
 export const mostRows = 10_000
