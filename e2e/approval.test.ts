@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { button, field, prepareWalks, recordRoute, sign } from './walks'
+import { approvalState, button, field, prepareWalks, recordRoute, sign } from './walks'
 
 const { server, openAs } = prepareWalks()
 const folder = mkdtempSync(join(tmpdir(), 'attached-'))
@@ -55,7 +55,7 @@ test('a request with a large attachment passes when all have agreed and signed',
 
   await page.goto(server.page(await recordRoute(page, 'request')))
   await page.reload()
-  await expect.poll(() => field(page, '审批状态').inputValue()).toBe('通过')
+  await expect.poll(() => approvalState(page)).toBe('已通过')
   const [download] = await Promise.all([
     page.context().waitForEvent('download'),
     button(page, '下载 报价.zip').click(),

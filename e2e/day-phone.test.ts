@@ -2,7 +2,7 @@ import ExcelJS from 'exceljs'
 import type { FrameLocator, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { password } from './harness'
-import { button, exportedRows, field, prepareWalks } from './walks'
+import { approvalState, button, exportedRows, field, prepareWalks } from './walks'
 
 const { server, openPhone } = prepareWalks()
 
@@ -145,7 +145,7 @@ test('the manager finds it among his messages, reads its lines and sends it back
   await field(order, '审批意见').fill(comment)
   await signWithFinger(manager)
   await tap(order, '提交')
-  await expect.poll(() => field(order, '审批状态').inputValue()).toBe('驳回')
+  await expect.poll(() => approvalState(order)).toBe('已驳回')
   await backFrom(order)
 })
 
@@ -202,7 +202,7 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   )
   expect(totals).toEqual(totals.toSorted((a, b) => b - a))
   expect(orders.find((row) => row.includes(number))).toEqual(
-    expect.arrayContaining(['青禾书店', 7644, '通过']),
+    expect.arrayContaining(['青禾书店', 7644, '已通过']),
   )
   const sum = totals.reduce((a, b) => a + b).toLocaleString('en', { minimumFractionDigits: 2 })
   expect(await owner.locator('.sums').innerText()).toContain(sum)

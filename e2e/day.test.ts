@@ -1,6 +1,6 @@
 import type { FrameLocator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, exportedRows, field, openFunction, prepareWalks, sign } from './walks'
+import { approvalState, button, exportedRows, field, openFunction, prepareWalks, sign } from './walks'
 
 const { openAs } = prepareWalks()
 
@@ -31,7 +31,7 @@ async function saveAndSubmit(order: FrameLocator): Promise<void> {
   await button(order, '保存').click()
   await button(order, '提交').click()
   await button(order, '确定').click()
-  await valueOf(order, '审批状态').toBe('提交')
+  await expect.poll(() => approvalState(order)).toBe('已提交')
 }
 
 async function decide(page: Page, decision: string, opinion: string): Promise<void> {
@@ -119,7 +119,7 @@ test('an order goes from the clerk to the manager, back, through, and into the o
   await openMessage(manager, number)
   await valueOf(tabOf(manager), '订单金额').toBe('47500.00')
   await decide(manager, '同意', '可以发货')
-  await valueOf(tabOf(manager), '审批状态').toBe('通过')
+  await expect.poll(() => approvalState(tabOf(manager))).toBe('已通过')
   await bell(manager).click()
   await button(tabOf(manager), '全部标为已读').click()
   await button(manager, '消息').waitFor()
@@ -153,7 +153,7 @@ test('an order goes from the clerk to the manager, back, through, and into the o
   const [titles = [], ...rows] = await exportedRows(owner, () => button(list, '导出').click())
   const column = (title: string) => rows.map((row) => row[titles.indexOf(title)])
   expect(titles).not.toContain('城市')
-  expect(rows.find(([code]) => code === number)).toEqual(expect.arrayContaining([47500, '孙悦', '通过']))
+  expect(rows.find(([code]) => code === number)).toEqual(expect.arrayContaining([47500, '孙悦', '已通过']))
   expect(new Set(column('订单日期').map((day) => (day as Date).toISOString().slice(0, 7)))).toEqual(
     new Set([month.replace('/', '-')]),
   )

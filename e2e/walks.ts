@@ -57,6 +57,10 @@ export const button = (place: Page | Locator | FrameLocator, name: string) =>
 export const field = (place: Page | Locator | FrameLocator, name: string) =>
   place.getByRole('textbox', { name, exact: true })
 
+/** The approval state of an open record, as people read it. */
+export const approvalState = (place: Page | Locator | FrameLocator) =>
+  place.getByRole('combobox', { name: '审批状态', exact: true }).inputValue()
+
 /** Opens a function of the main frame in its tab. */
 export async function openFunction(page: Page, name: string): Promise<void> {
   await page.getByRole('combobox', { name: '功能搜索' }).fill(name)

@@ -90,3 +90,12 @@ export const recordLimit = 32 * 1024 * 1024
 export const recordColumns = ['keyid', 'zolva_timstamp', 'zolva_maker'] as const
 /** The columns that every row of a body has: its own key, its record's, and its place in steps of 5. */
 export const rowColumns = ['linekey', 'headid', 'line_sortno'] as const
+
+/** What a record's approval state is called in lists and forms. */
+export const approvalStates = [
+  { code: '提交', name: '已提交' },
+  { code: '审批中', name: '审批中' },
+  { code: '通过', name: '已通过' },
+  { code: '驳回', name: '已驳回' },
+  { code: '退回', name: '已退回' },
+]

@@ -1,7 +1,7 @@
 import { parseCondition, type Condition } from '../../common/condition/parse'
 import type { SortEntry } from '../core/fields'
 import type { Access } from './access'
-import { tableOf, type DataModel, type ModelField } from './model'
+import { approvalStates, tableOf, type DataModel, type ModelField } from './model'
 import type { Parameters, StoredQuery } from './parameters'
 
 /** A list or a reference type as its file tells it: over a data model, or over a query of its own. */
@@ -82,7 +82,9 @@ function modelFields(model: DataModel): [string, ModelField][] {
   const own: ModelField[] = [
     { name: 'keyid', title: '内码', type: 'text' },
     ...model.fields.map((field) => (field.name === model.key ? keyField(field, model) : field)),
-    ...(model.flow ? [{ name: 'cstate', title: '审批状态', type: 'text' } as const] : []),
+    ...(model.flow
+      ? [{ name: 'cstate', title: '审批状态', type: 'text', choices: approvalStates } as const]
+      : []),
     ...(model.audit ? [{ name: 'cvery', title: '审核人', type: 'text' } as const] : []),
   ]
   return own.map((field) => [field.name, field])

@@ -1,7 +1,7 @@
 import type { DataModelEntry } from '../../common/wire/data-model'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf, type Company } from '../company/company'
-import type { DataModel, ModelField } from '../company/model'
+import { approvalStates, type DataModel, type ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import { stateFieldsOf, stateTitles } from '../company/tables'
 import type { Db } from '../core/database'
@@ -76,7 +76,15 @@ function stateInputs(model: DataModel) {
   return stateFieldsOf(model)
     .filter((name) => name !== 'cversion')
     .map((name) => {
-      const input = inputFor({ name, title: stateTitles[name], type: 'text' }, model.code)
+      const input = inputFor(
+        {
+          name,
+          title: stateTitles[name],
+          type: 'text',
+          ...(name === 'cstate' && { choices: approvalStates }),
+        },
+        model.code,
+      )
       return { ...input, options: { ...input.options, breadonly: true } }
     })
 }

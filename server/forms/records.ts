@@ -1,3 +1,4 @@
+import { awaitsNumber } from '../../common/awaits-number'
 import type { FieldLink } from '../../common/following-fields'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
@@ -11,7 +12,6 @@ import { removeRecordData } from '../record-data/removal'
 import { noteAction, noteView } from '../records/log'
 import { saveOnce } from '../records/repeats'
 import {
-  awaitsNumber,
   checkRowCount,
   deleteRecord,
   neighbourOf,

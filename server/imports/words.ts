@@ -1,6 +1,6 @@
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
-import { translationsOf } from '../frame/languages'
+import { translationsOf } from '../core/translations'
 import type { SentRow } from '../records/store'
 import { flagChoices } from './check'
 import { linkField, type ImportField } from './fields'

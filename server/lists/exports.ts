@@ -1,11 +1,13 @@
 import { longestCellText } from '../../common/cell-content'
+import type { ModelField } from '../company/model'
 import { decodeField, rowsRequestLimit } from '../core/fields'
 import { longText, operation, RawReply, refuse, required, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
+import { translationsOf } from '../core/translations'
 import { downloadHeaders } from '../files/download'
 import { seenLists, shownFields, type SeenList } from './lists'
 import { storedRows } from './selection'
-import { writeWorkbook } from './workbook'
+import { writeWorkbook, yes } from './workbook'
 
 /** Grids offer no export of more rows either. */
 export const mostRows = 300_000
@@ -14,21 +16,30 @@ export const mostRows = 300_000
 export const exportOperations = [
   operation(
     'DownList',
-    { fields: { filename: text, date: text, guid: required }, right: 'user', plain: true, page: true },
-    ({ guid }, context) => workbookOf(context, seenList(context.user, guid)),
+    {
+      fields: { filename: text, date: text, guid: required, lang: text },
+      right: 'user',
+      plain: true,
+      page: true,
+    },
+    ({ guid, lang }, context) => workbookOf(context, seenList(context.user, guid), lang),
   ),
   operation(
     'download_list',
     {
-      fields: { id: text, listkey: required, cols: longText, pdf: text },
+      fields: { id: text, listkey: required, cols: longText, pdf: text, lang: text },
       right: 'user',
       plain: true,
       page: true,
       bodyLimit: rowsRequestLimit,
     },
-    ({ listkey, cols }, context) => {
+    ({ listkey, cols, lang }, context) => {
       const seen = seenList(context.user, listkey)
-      return workbookOf(context, { ...seen, columns: decodeField(context, 'cols', cols) || seen.columns })
+      return workbookOf(
+        context,
+        { ...seen, columns: decodeField(context, 'cols', cols) || seen.columns },
+        lang,
+      )
     },
   ),
 ]
@@ -37,7 +48,7 @@ function seenList(user: User, key: string): SeenList {
   return seenLists.find(user.code, key) ?? refuse('列表已过期，请重新查询后再导出')
 }
 
-async function workbookOf(context: CallContext, seen: SeenList): Promise<RawReply> {
+async function workbookOf(context: CallContext, seen: SeenList, lang = ''): Promise<RawReply> {
   await context.takeTurn()
   const { selection } = seen
   const fields = shownFields(seen)
@@ -45,6 +56,32 @@ async function workbookOf(context: CallContext, seen: SeenList): Promise<RawRepl
   const longest = longestCellText + 1
   const rows = await storedRows(context, selection, { fields, limit: mostRows + 1, longest })
   if (rows.length > mostRows) refuse('数据量过大，不能导出')
-  const { title } = selection.source
-  return new RawReply(writeWorkbook(title, fields, rows), downloadHeaders(`${title}.xlsx`, 'attachment'))
+  const { title, fields: named } = lang
+    ? inLanguage(lang, selection.source.title, fields, context)
+    : { title: selection.source.title, fields }
+  return new RawReply(writeWorkbook(title, named, rows), downloadHeaders(`${title}.xlsx`, 'attachment'))
+}
+
+/** What the list, its columns and their choices are called in the reader's language. */
+function inLanguage(lang: string, title: string, fields: ModelField[], { db }: CallContext) {
+  const names = fields.flatMap((field) => [field.title, ...(field.choices ?? []).map(({ name }) => name)])
+  const known = translationsOf(db, [title, yes, ...names])
+  const word = (text: string) => known.get(text)?.get(lang) || text
+  return {
+    title: word(title),
+    fields: fields.map((field) => {
+      const choices =
+        field.type === 'flag'
+          ? [
+              { code: '1', name: yes },
+              { code: '0', name: '' },
+            ]
+          : field.choices
+      return {
+        ...field,
+        title: word(field.title),
+        ...(choices && { choices: choices.map(({ code, name }) => ({ code, name: word(name) })) }),
+      }
+    }),
+  }
 }

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
 import { shortened } from '../../common/shortened'
 import { companyOf, findModel } from '../company/company'
-import { isNumber, type DataModel, type ModelField } from '../company/model'
+import { approvalStates, isNumber, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
 import {
@@ -135,16 +135,24 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
 /** Long texts get room and break anywhere, so that all columns stay on the paper; codes and numbers stay whole. */
 const longMark = (text: string) => (text.length > 30 ? ' class="long"' : '')
 
+/** The names of choices are translated, other values are what they are. */
+export const nameMark = (field?: ModelField) => (field?.choices ? ' data-text' : '')
+
 /** Never broken: dates, and what is no longer than most titles. */
 const whole = ' class="whole"'
 
 async function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): Promise<string> {
   const titles = { cversion: '', cstate: '审批状态', cvery: '审核人' }
-  const states = stateFieldsOf(model).map((name): ModelField => ({ name, title: titles[name], type: 'text' }))
+  const states = stateFieldsOf(model).map((name): ModelField => ({
+    name,
+    title: titles[name],
+    type: 'text',
+    ...(name === 'cstate' && { choices: approvalStates }),
+  }))
   const fields = [...model.fields, ...states.filter(({ title }) => title)]
   const values = fields.map((field) => {
     const text = shownText(field, head[field.name] ?? null)
-    return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(text)}>${markup(text)}</dd></div>`
+    return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(text)}${nameMark(field)}>${markup(text)}</dd></div>`
   })
   let tables = ''
   for (const { title, name, fields } of model.bodies ?? []) {
@@ -163,7 +171,7 @@ async function table(fields: ModelField[], rows: Row[]): Promise<string> {
     const cells = fields.map((field, at) => {
       const text = shownText(field, row[field.name] ?? null)
       const mark = longMark(text) || classes[at] || (text.length <= 4 ? whole : '')
-      return `<td${mark}>${markup(text)}</td>`
+      return `<td${mark}${nameMark(field)}>${markup(text)}</td>`
     })
     return `<tr>${cells.join('')}</tr>`
   })

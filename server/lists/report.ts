@@ -8,6 +8,7 @@ import { mapInPieces } from '../core/pace'
 import { crossTable, type CrossTable } from './cross-table'
 import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
+import { nameMark } from './printing'
 import { storedRows } from './selection'
 import { shownText } from './workbook'
 
@@ -137,8 +138,8 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
   return page(
     title,
     `<form class="tools" onchange="this.submit()">${hidden.join('')}
-      ${choice('by', '行', fields, by)}
-      ${choice('across', '列', fields, across, '无')}
+      ${choice('by', '行字段', fields, by)}
+      ${choice('across', '列字段', fields, across, '无')}
       ${choice(
         'sum',
         '求和',
@@ -169,10 +170,12 @@ async function tableMarkup(
     `<td class="number">${value === undefined ? '' : format(Number(fixedText(value, digits.maximumFractionDigits)))}</td>`
   const cells = (values: (number | undefined)[], all: number) =>
     (across ? values.map(number).join('') : '') + number(all)
-  const heads = across ? columns.map((name) => `<th class="number">${markup(name)}</th>`).join('') : ''
+  const heads = across
+    ? columns.map((name) => `<th class="number"${nameMark(across)}>${markup(name)}</th>`).join('')
+    : ''
   const lines = await mapInPieces(
     rows,
-    ({ name, values, total: all }) => `<tr><td>${markup(name)}</td>${cells(values, all)}</tr>`,
+    ({ name, values, total: all }) => `<tr><td${nameMark(by)}>${markup(name)}</td>${cells(values, all)}</tr>`,
   )
   return `<div class="rows"><table>
       <thead><tr><th data-text>${markup(by.title)}</th>${heads}<th class="number" data-text>合计</th></tr></thead>

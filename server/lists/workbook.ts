@@ -57,10 +57,13 @@ function cellOf(field: ModelField, value: SqlValue): SheetValue {
   return shownText(field, value)
 }
 
+/** How a ticked box reads. */
+export const yes = '是'
+
 /** A value as people read it: the names of choices in place of their codes. */
 export function shownText({ type, choices, precision }: ModelField, value: SqlValue): string {
   if (value === null) return ''
-  if (type === 'flag') return value ? '是' : ''
+  if (type === 'flag' && !choices) return value ? yes : ''
   if (type === 'date' || type === 'datetime') return String(value).replaceAll('-', '/')
   if (type === 'number' && precision !== undefined) return fixedText(Number(value), precision)
   if (!choices) return String(value)

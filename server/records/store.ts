@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { awaitsNumber } from '../../common/awaits-number'
 import { isEmptyText } from '../../common/blank'
 import { longestName } from '../../common/input-limits'
 import { shortened } from '../../common/shortened'
@@ -34,9 +35,6 @@ export interface StoredRecord {
   head: Row
   bodies: Record<string, Row[]>
 }
-
-/** What a key field holds until the record is saved and gets its number. */
-export const awaitsNumber = '自动编号'
 
 /** A record is saved and read in one go, while everybody else waits. */
 export const mostRows = 10_000

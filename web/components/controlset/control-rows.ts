@@ -2,12 +2,13 @@ import { shownRow } from '@/components/designer/panel/common-rows'
 import { is } from '@/components/designer/panel/conditions'
 import { area, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 
 /** What every control has, above the rows of its type. */
 export const controlRows: readonly PanelRow[] = [
   {
     label: '类型',
-    editor: { kind: 'info', text: ({ type, title }) => `${textOf(type)}-${textOf(title)}` },
+    editor: { kind: 'info', text: ({ type, title }) => `${textOf(type)}-${getLang(textOf(title))}` },
   },
   shownRow,
   {

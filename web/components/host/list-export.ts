@@ -6,7 +6,9 @@ import { encode } from '@/lib/encoding'
 import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { server } from '@/lib/server'
+import { store } from '@/lib/store'
 import { tellFailure } from '@/lib/tell-failure'
+import { isChinese } from '@/lib/translation'
 import type { HostFeature, Row } from './host'
 import type { ListResult } from './lists'
 
@@ -53,14 +55,15 @@ function fieldOf({ coltype, field, options }: GridColumn): string | undefined {
 /** Empty when the reply names no file. */
 function downloadAddress({ datasource, guid }: TableDescriptor, columns: string, reply: unknown): string {
   const { baseUrl, edition } = server()
+  const language = isChinese() ? '' : `&lang=${addressPart(store.get('zolva_lang'))}`
   if (edition === 'framework') {
     const list = `id=${addressPart(datasource)}&listkey=${addressPart(guid)}`
-    return `${baseUrl}sysplat/Download.aspx?type=list&pdf=0&${list}&cols=${encodeURIComponent(encode(columns))}`
+    return `${baseUrl}sysplat/Download.aspx?type=list&pdf=0&${list}&cols=${encodeURIComponent(encode(columns))}${language}`
   }
   const { fname, datename, guidname } = parseRecord<Row>(reply)
   if (!guidname) return ''
   const file = `filename=${addressPart(fname)}&date=${addressPart(datename)}&guid=${addressPart(guidname)}`
-  return `${baseUrl}file/DownList?${file}`
+  return `${baseUrl}file/DownList?${file}${language}`
 }
 
 /** After a long wait browsers block new windows until the user clicks again. */

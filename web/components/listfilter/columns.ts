@@ -1,5 +1,6 @@
 import { isOn, type GridColumn } from '@common/design'
 import { parseRecord } from '@common/record-text'
+import { getLang } from '@/lib/translation'
 import type { RowSource } from '@/components/host'
 
 /** A column that its list can be filtered by. */
@@ -52,7 +53,10 @@ export function enumChoices(text: string | undefined): Choice[] {
   if (!text) return []
   try {
     const records = parseRecord<{ code?: unknown; name?: unknown }[]>(`[${text}]`)
-    return records.map(({ code, name }) => ({ value: String(code ?? ''), label: String(name ?? '') }))
+    return records.map(({ code, name }) => ({
+      value: String(code ?? ''),
+      label: getLang(String(name ?? '')),
+    }))
   } catch (error) {
     console.error('枚举选项无法读取', text, error)
     return []

@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { awaitsNumber } from '@common/awaits-number'
 import { isBlank } from '@common/blank'
 import { firstChoice, isOn, type ControlDescriptor } from '@common/design'
 import { limitsOf } from '@common/input-limits'
@@ -132,7 +133,7 @@ export function newHead(host: FormHost): Row {
 
 function startValue(host: FormHost, item: HeadItem, field: string): unknown {
   if (field === 'ccode') {
-    return host.voucherinfo.autocode && host.headitems.ctypecode?.value ? '自动编号' : ''
+    return host.voucherinfo.autocode && host.headitems.ctypecode?.value ? awaitsNumber : ''
   }
   if (holdsList(item) || Array.isArray(host.data[field])) return []
   const value = host.transLateValue(item.value ?? '')

@@ -5,6 +5,7 @@ import { alertBox, toast } from '@/lib/messages'
 import { store } from '@/lib/store'
 import type { Host } from '@/components/host'
 import type { ListOptions } from '@/components/host/lists'
+import { captionsOf } from '@/components/zolvatable/core/captions'
 import {
   createListFilter,
   isComparison,
@@ -61,8 +62,12 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
 
   function quickCondition(): string {
     const { filterText, filterfield, compare } = filter
-    const text = valueText(filterText, 'text')
-    if (!text || !isOffered(filterfield) || !isComparison(compare)) return ''
+    const column = filter.gridcols.find(({ field }) => field === filterfield)
+    if (!column || !isComparison(compare)) return ''
+    // Names of choices stand for what is stored.
+    const choice = captionsOf(column, form.remotedata).find(({ label }) => label === filterText.trim())
+    const text = valueText(choice?.value ?? filterText, 'text')
+    if (!text) return ''
     return ` and ${filterfield} ${printComparison(compare, text)}`
   }
 

@@ -37,5 +37,7 @@ export function captionsOf(column: GridColumn, dataSets?: Row): Choice[] {
   const choices = ['select', 'radio'].includes(edittype)
     ? choicesOf(column, dataSets)
     : names.map(({ code, name }) => ({ label: textOf(name), value: code }))
-  return choices.map(({ label, value }) => ({ label: wordsOf(label), value }))
+  return choices.flatMap(({ label, value }) =>
+    inEveryLanguage(label).map((name) => ({ label: wordsOf(name), value })),
+  )
 }

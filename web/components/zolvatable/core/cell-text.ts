@@ -61,24 +61,35 @@ export function isTicked(column: GridColumn, value: unknown): boolean {
 
 const same: CellText = (value) => value
 
+/** In which language the names of choices are given: scripts know them as they were written. */
+export type Translate = (name: string) => string
+const asWritten: Translate = (name) => name
+
 /** Chosen values by their texts: the number 1 and the text "1" are the same choice. */
-function named(entries: readonly (readonly [unknown, unknown])[]): CellText {
+function named(entries: readonly (readonly [unknown, unknown])[], translate: Translate): CellText {
   if (!entries.length) return same
   const names = new Map(entries.map(([value, name]) => [textOf(value), name]))
-  return (value) => names.get(textOf(value)) ?? value
+  return (value) => {
+    const name = names.get(textOf(value))
+    return typeof name === 'string' ? translate(name) : (name ?? value)
+  }
 }
 
-function choiceText(column: GridColumn, dataSets: Row | undefined): CellText {
+function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Translate): CellText {
   if (!isOn(column.editable)) return same
   const { truelabel, trueview, falselabel, falseview } = editorOptions(column)
   if (column.edittype === 'checkbox') {
-    return named([
+    const views = [
       [falselabel, falseview],
       [truelabel, trueview],
-    ])
+    ] as const
+    return named(views, translate)
   }
   if (!['select', 'radio'].includes(column.edittype ?? '')) return same
-  return named(choicesOf(column, dataSets).map(({ value, label }) => [value, label]))
+  return named(
+    choicesOf(column, dataSets).map(({ value, label }) => [value, label]),
+    translate,
+  )
 }
 
 function numberText({ viewformatter, zeroshow }: GridColumn, precision?: number): CellText {
@@ -93,9 +104,12 @@ function dateText(column: GridColumn): CellText {
 }
 
 /** The names that a column has for coded values, also for several of them in one text. */
-export function codeText({ enumarr }: GridColumn): CellText {
+export function codeText({ enumarr }: GridColumn, translate = asWritten): CellText {
   if (!Array.isArray(enumarr) || !enumarr.length) return shownNumber
-  const nameOf = named((enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name]))
+  const nameOf = named(
+    (enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name]),
+    translate,
+  )
   return (value) => {
     const code = getStr(value)
     const name = nameOf(code)
@@ -106,16 +120,21 @@ export function codeText({ enumarr }: GridColumn): CellText {
   }
 }
 
-function formText(column: GridColumn, precision?: number): CellText {
+function formText(column: GridColumn, precision: number | undefined, translate: Translate): CellText {
   const { viewtype } = column
   if (viewtype === 'number') return numberText(column, precision)
   if (['date', 'time', 'datetime'].includes(textOf(viewtype))) return dateText(column)
-  return codeText(column)
+  return codeText(column, translate)
 }
 
 /** Works out once for a column how its values are written. Some have their names in one of the host's data sets. */
-export function cellText(column: GridColumn, precision?: number, dataSets?: Row): CellText {
-  const choice = choiceText(column, dataSets)
-  const form = formText(column, precision)
+export function cellText(
+  column: GridColumn,
+  precision?: number,
+  dataSets?: Row,
+  translate = asWritten,
+): CellText {
+  const choice = choiceText(column, dataSets, translate)
+  const form = formText(column, precision, translate)
   return choice === same ? form : (value) => form(choice(value))
 }

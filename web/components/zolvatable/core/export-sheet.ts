@@ -25,7 +25,7 @@ export function exportHead(
   const uppers = columns.map(({ group }) => group?.parentlabel ?? '')
   const hasUppers = uppers.some(Boolean)
   return {
-    name: '数据',
+    name: translate('数据'),
     titles: hasUppers ? [uppers.map(translate), titles] : [titles],
     merges: hasUppers ? equalRuns(uppers) : [],
     widths: columns.map(({ column }) => Math.max(columnWidth(column.width).pixels, leastWidth(column))),

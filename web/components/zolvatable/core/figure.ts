@@ -10,6 +10,9 @@ export const cellPadding = 17
 /** How much wider bold figures are: those of groups and sums, see `--weight`. */
 export const boldWidth = 1.1
 
+/** The same of words. */
+export const boldWords = 1.2
+
 /** The room that a text needs so that no figure in it breaks, in units of its font size. */
 export const figureRoom = (text: string) =>
   Math.max(0, ...figuresIn(text.slice(0, 200)).map(({ figure }) => figureLength(figure) ?? 0))

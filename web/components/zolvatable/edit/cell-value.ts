@@ -4,6 +4,7 @@ import type { Row } from '@/components/host/host'
 import { editorOptions } from '../core/cell-text'
 import { dateTextOf } from '../core/dates'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 
 /** How a date or a time is typed and shown in its editor, by the column's kind. */
 export interface DateForm {
@@ -54,6 +55,11 @@ export function choicesOf(column: GridColumn, dataSets: Row | undefined): Choice
     label: textOf(row[labelname]),
     value: row[valuename],
   }))
+}
+
+/** The same as users read them. */
+export function namedChoices(column: GridColumn, dataSets: Row | undefined): Choice[] {
+  return choicesOf(column, dataSets).map(({ label, value }) => ({ label: getLang(label), value }))
 }
 
 /** A field that the design shows or stores of such rows, and that they don't have. */

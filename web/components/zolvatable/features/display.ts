@@ -5,6 +5,7 @@ import { withUnit } from '@/kit/design-values'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import { server } from '@/lib/server'
+import { getLang, isChinese } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { cellText, editorOptions, type CellText } from '../core/cell-text'
 import { columnOf } from '../core/event-column'
@@ -36,6 +37,11 @@ export interface Display {
    * Where nothing but a field is known, its name stands for the column.
    */
   shownValue(row: Row, column: GridColumn | string, value: unknown, index: number): unknown
+  /**
+   * The same for the screen: names that the design gives, as those of choices, are in the user's language. What is stored
+   * under no name is shown as it is stored, so that it can be searched for, copied and edited.
+   */
+  readableValue(row: Row, column: GridColumn | string, value: unknown): unknown
   /** The same without the design's script, which wants a row. */
   columnText(column: GridColumn, value: unknown): unknown
   /** The fraction digits that the cells of a number column show. */
@@ -58,16 +64,27 @@ export interface Display {
 
 export const display: GridFeature<Display> = (grid) => {
   /** Worked out once for a column, and anew when its settings or the data set of its choices change. */
-  const texts = new WeakMap<GridColumn, ComputedRef<CellText>>()
+  const texts = new WeakMap<GridColumn, ComputedRef<Record<'written' | 'translated', CellText>>>()
 
-  function textsOf(column: GridColumn): CellText {
+  function textsOf(column: GridColumn): Record<'written' | 'translated', CellText> {
     let text = texts.get(toRaw(column))
     if (!text) {
       const watched = reactive(column)
-      text = computed(() => cellText(watched, grid.modelDigits[watched.field ?? ''], grid.props.remotedata))
+      text = computed(() => {
+        const settings = [watched, grid.modelDigits[watched.field ?? ''], grid.props.remotedata] as const
+        return { written: cellText(...settings), translated: cellText(...settings, getLang) }
+      })
       texts.set(toRaw(column), text)
     }
     return text.value
+  }
+
+  /** Columns of a pivoted grid are named after the value they stand for, "$" and their field. */
+  const plainField = (field: string) => (field.includes('$') ? field.slice(field.indexOf('$') + 1) : field)
+
+  function knownColumn(column: GridColumn | string): GridColumn | undefined {
+    if (typeof column !== 'string') return column
+    return grid.columnsByField[plainField(column)] ?? grid.columnsByField[column]
   }
 
   /** Pivoted values are written as their measure is, and those of a link without settings as its field is. */
@@ -108,15 +125,20 @@ export const display: GridFeature<Display> = (grid) => {
       return found
     }),
     shownValue(row, column, value, index) {
-      const field = typeof column === 'string' ? column : (column.field ?? '')
-      // Columns of a pivoted grid are named after the value they stand for, "$" and their field.
-      const name = field.includes('$') ? field.slice(field.indexOf('$') + 1) : field
-      const known =
-        typeof column === 'string' ? (grid.columnsByField[name] ?? grid.columnsByField[field]) : column
+      const known = knownColumn(column)
       const shown = (known && grid.columnText(known, value)) ?? (isBlank(value) ? '' : value)
-      return grid.formatter1?.(row, { property: name }, shown, index) ?? shown
+      const property = plainField(typeof column === 'string' ? column : (column.field ?? ''))
+      return grid.formatter1?.(row, { property }, shown, index) ?? shown
     },
-    columnText: (column, value) => textsOf(writtenAs(column))(value),
+    readableValue(row, column, value) {
+      const shown = grid.shownValue(row, column, value, 0)
+      if (isChinese() || isBlank(shown)) return shown
+      const known = knownColumn(column)
+      if (known && shown === grid.columnText(known, value)) return textsOf(writtenAs(known)).translated(value)
+      // Other texts come from the design's script.
+      return typeof shown === 'string' && shown !== value ? getLang(shown) : shown
+    },
+    columnText: (column, value) => textsOf(writtenAs(column)).written(value),
     getPrecision(column) {
       const own = editorOptions(column).precision ?? column.options?.precision
       const digits = grid.modelDigits[textOf(column.measure ?? column.field)] ?? own

@@ -57,7 +57,7 @@ async function sheetOf(grid: Grid, rows: readonly Row[]): Promise<Blob> {
     const value = row[field]
     if (!coltype && grid.canedit && edittype === 'checkbox') return [value, tickText(column, value)]
     if (grid.canedit && isFileColumn(column)) return [value, fileOf(grid, column, value)?.extension]
-    return [value, grid.shownValue(row, column, value, 0)]
+    return [value, grid.readableValue(row, column, value)]
   }
   const exported = grid.visibleColumns.filter(({ column }) => column.field || column.coltype === 'formula')
   const columns = exported.map((leaf) => {
@@ -79,7 +79,7 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
       const rows = all ? await allRows(grid) : selectedRows(grid)
       return rows && !isTooLong(rows.length) ? sheetOf(grid, rows) : undefined
     })
-    if (file) saveFile(`${textOf(grid.config.des) || '导出明细'}.xlsx`, file)
+    if (file) saveFile(`${getLang(textOf(grid.config.des) || '导出明细')}.xlsx`, file)
   },
   doExportCmd: (command) => grid.doExport(command === 'all'),
 })

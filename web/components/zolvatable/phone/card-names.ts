@@ -1,6 +1,5 @@
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
-import { getLang } from '@/lib/translation'
 import { fileOf, pictureOrIcon } from '../files/cell-file'
 import type { Grid } from '../grid'
 
@@ -18,7 +17,7 @@ export function cardNames(grid: Grid, row: Row, item: Row, card: object): object
     item,
     row,
     parent: grid.parent,
-    itemValue: (field: string) => getLang(textOf(grid.shownValue(item, field, item[field], 0))) || '\u00a0',
+    itemValue: (field: string) => textOf(grid.readableValue(item, field, item[field])) || '\u00a0',
     cellStyle: (field: string) => grid.cellstyle(cell(field)),
     rowStyle: () => grid.rowstyle({ row: item, rowIndex: 0 }),
     linkClick: (_item: unknown, part: Record<string, unknown>) => grid.linkClick(row, part),

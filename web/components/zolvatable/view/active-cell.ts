@@ -89,7 +89,7 @@ function groupValues(grid: Grid, row: Row): string {
   const values = grid.visibleColumns.flatMap(({ column }) => {
     const { field = '', coltype, label, isgroupcheck, autosum } = column
     if (coltype || !(isOn(isgroupcheck) || isOn(autosum))) return []
-    return `${getLang(textOf(label))} ${getLang(textOf(grid.shownValue(row, column, row[field], 0)))}`
+    return `${getLang(textOf(label))} ${textOf(grid.readableValue(row, column, row[field]))}`
   })
   return values.join(', ')
 }

@@ -1,6 +1,5 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { getLang } from '@/lib/translation'
 import { editorOptions, isTicked } from '../core/cell-text'
 import { showsValues, type LeafColumn } from '../core/columns'
 import { shownNumber } from '@/lib/format/numbers'
@@ -83,13 +82,13 @@ export function valueCell(grid: Grid, column: GridColumn): MakeCell {
     let filled: unknown
     return (row) => {
       const value = row[field]
-      const shown = grid.shownValue(row, column, value, 0)
+      const shown = grid.readableValue(row, column, value)
       const isChange = filled === row
       filled = row
       if (shown === last) return
       last = shown
       // The stored value is shown as it is; a text of the design may hold markup.
-      putContent(cell, text, isBlank(shown) ? '' : getLang(String(shown)), shown !== value)
+      putContent(cell, text, isBlank(shown) ? '' : String(shown), shown !== value)
       if (isChange && autosum) grid.sumsVersion++
     }
   }
@@ -153,12 +152,7 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
       shown = row
       const value = row[field]
       link.hidden = isBlank(value)
-      putContent(
-        link,
-        text,
-        isBlank(value) ? '' : getLang(textOf(grid.shownValue(row, column, value, 0))),
-        false,
-      )
+      putContent(link, text, isBlank(value) ? '' : textOf(grid.readableValue(row, column, value)), false)
     }
   }
 }

@@ -50,7 +50,7 @@ function plainText(
   const value = row[name]
   if (isBlank(value)) return ''
   const named = nameOf?.(value) ?? value
-  return getLang(textOf(isStored || named !== value ? named : grid.shownValue(row, name, value, 0)))
+  return textOf(isStored || named !== value ? named : grid.readableValue(row, name, value))
 }
 
 const number = (row: Row, { field }: CustomElement) => Number(row[textOf(field)]) || 0
@@ -222,7 +222,7 @@ function progressColour(row: Row, part: CustomElement): string {
 /** The parts of a custom column, in order, or what its designer wrote as a template. */
 export function customCell(grid: Grid, column: GridColumn, place: PartsVariant = {}): MakeCell {
   if (isOn(column.istemplate)) return templateCell(grid, column)
-  const variant = { ...place, nameOf: codeText(column) }
+  const variant = { ...place, nameOf: codeText(column, getLang) }
   const all = (column.options?.custom ?? []) as CustomElement[]
   const parts = all.filter(({ type }) => !variant.leftOut?.includes(type))
   return (cell) => {

@@ -29,7 +29,7 @@ function groupNames(grid: Grid, row: Row): string[] {
   if (!grid.membersOf(row)) return []
   return grid.config.cols.flatMap((column) =>
     column.field && isOn(column.isgroupcheck)
-      ? getLang(textOf(grid.shownValue(row, column, row[column.field], 0)))
+      ? textOf(grid.readableValue(row, column, row[column.field]))
       : [],
   )
 }

@@ -11,7 +11,7 @@ interface LabelOptions {
   displaytext?: unknown
 }
 
-/** A record's value as a label shows it: formatted, translated and put into its text. */
+/** A record's value as a label shows it: formatted and put into its text. */
 export function labelText(value: unknown, options: LabelOptions): string {
   const shown = shownValue(value, options)
   const text = textOf(options.displaytext)
@@ -19,7 +19,7 @@ export function labelText(value: unknown, options: LabelOptions): string {
 }
 
 export function shownValue(value: unknown, options: LabelOptions): string {
-  return getLang(textOf(shownNumber(formatted(value, options))))
+  return textOf(shownNumber(formatted(value, options)))
 }
 
 /** The value for the expressions of a template, which reckon with numbers. */
@@ -32,7 +32,8 @@ function formatted(value: unknown, { formatter, enumarr }: LabelOptions): unknow
   if (isBlank(value) || !pattern) return value
   if (pattern === 'custome') {
     const entries = Array.isArray(enumarr) ? (enumarr as { code?: unknown; name?: unknown }[]) : []
-    return entries.find(({ code }) => textOf(code) === textOf(value))?.name ?? value
+    const entry = entries.find(({ code }) => textOf(code) === textOf(value))
+    return isBlank(entry?.name) ? value : getLang(textOf(entry?.name))
   }
   if (pattern.includes('#')) {
     const point = pattern.indexOf('.')

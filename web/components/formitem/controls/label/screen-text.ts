@@ -22,6 +22,9 @@ export function screenText({ config, remotedata, form }: Pick<FormItem, 'config'
 
 /** The same on the canvas, which has no data: the label's own text, else the name of the field, stands for the value. */
 export function sampleText({ isbindparent, isbind, field, formatter, text }: ControlDescriptor): string {
-  if (!isOn(isbindparent) && !isOn(isbind)) return textOf(text)
-  return stringFormat(textOf(formatter) || '{value}', textOf(text) || asMarkup(textOf(field)))
+  if (!isOn(isbindparent) && !isOn(isbind)) return getLang(textOf(text))
+  return stringFormat(
+    getLang(textOf(formatter)) || '{value}',
+    getLang(textOf(text)) || asMarkup(textOf(field)),
+  )
 }
