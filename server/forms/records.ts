@@ -16,6 +16,7 @@ import {
   deleteRecord,
   neighbourOf,
   readRecord,
+  refuseLost,
   saveRecord,
   type SentRecord,
   type SentRow,
@@ -132,6 +133,7 @@ export const recordOperations = [
         checkRowCount(Object.values(lists).reduce((sum, { length }) => sum + length, 0))
       }
       const sent = { head, bodies: body, deleted: bodydel }
+      refuseLost(db, model, sent)
       const saver = { person: user.code, now, businessDate }
       let unused: FileRow[] = []
       const save = (whole: SentRecord) => {

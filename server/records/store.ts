@@ -85,7 +85,6 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
       checkStamp(db, stored, sent.head.zolva_timstamp)
       if (!saver.isApprover) checkOpen(model, stored)
     }
-    refuseLost(db, tableOf(model), model.fields, [sent.head])
     const values = headValues(model, sent.head, stored)
     values.set(model.key, keyValue(db, model, values.get(model.key), stored, saver))
     values.set('zolva_timstamp', nextStamp(stored, saver))
@@ -94,7 +93,6 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
     else insert(db, tableOf(model), values.set('keyid', key).set('zolva_maker', saver.person))
     let count = 0
     for (const body of model.bodies ?? []) {
-      refuseLost(db, bodyTableOf(body), body.fields, sent.bodies[body.name] ?? [])
       dropRows(db, body, key, sent.deleted[body.name] ?? [])
       mergeRows(db, body, key, sent.bodies[body.name] ?? [])
       const { length } = rowKeysOf(db, body, key)
@@ -107,7 +105,13 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
 }
 
 /** A form may still ask for a field that its model has lost. The table keeps the column, but nobody would read it. */
-function refuseLost(db: Db, table: string, fields: readonly ModelField[], rows: readonly SentRow[]): void {
+export function refuseLost(db: Db, model: DataModel, { head, bodies }: SentRecord): void {
+  refuseLostIn(db, tableOf(model), model.fields, [head])
+  for (const body of model.bodies ?? [])
+    refuseLostIn(db, bodyTableOf(body), body.fields, bodies[body.name] ?? [])
+}
+
+function refuseLostIn(db: Db, table: string, fields: readonly ModelField[], rows: readonly SentRow[]): void {
   const known = new Set<string>([...fields.map(({ name }) => name), ...ownColumns])
   const others = rows.flatMap((row) =>
     Object.keys(row).filter((name) => !known.has(name) && !isEmptyText(row[name])),

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { findModel, openCompany } from '../company/company'
 import type { Db } from '../core/database'
-import { saveRecord } from '../records/store'
+import { refuseLost } from '../records/store'
 import { formsOf } from '../rights/stored-forms'
 import { checkSources } from './check-sources'
 import { companyIn } from './company-in'
@@ -110,15 +110,11 @@ it('lets made pages follow their model, and tells which designed ones ask for wh
   expect(asksFor(db, 'cplace')).toBe(true)
   expect(slipsIn(db)).toEqual([expect.stringContaining('"cplace"')])
   const model = findModel(db, 'loan')
-  const save = (cplace: string) =>
-    saveRecord(
-      db,
-      model,
-      { head: { ccode: 'EL3', cplace }, bodies: {}, deleted: {} },
-      { person: 'ana', now: new Date(), businessDate: '' },
-    )
+  const save = (cplace: string) => {
+    refuseLost(db, model, { head: { ccode: 'EL3', cplace }, bodies: {}, deleted: {} })
+  }
   expect(() => save('here')).toThrow('cplace')
-  expect(save('')).toBeTruthy()
+  save('')
 })
 
 it.each<[file: string, content: unknown, fault: string]>([
