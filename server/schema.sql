@@ -319,7 +319,10 @@ create table platform_texts (
 );
 
 -- The demo's files that have been taken over: what people have deleted since does not come back.
-create table taken_files (path text primary key);
+create table taken_files (
+  path text primary key,
+  content text not null default '' -- a fingerprint, where what nobody has changed follows the file
+);
 
 -- Form designs at which somebody is working: nobody else changes them meanwhile.
 create table design_edits (

@@ -1,7 +1,7 @@
 import { companyOf, type Company, type MenuEntry } from '../company/company'
 import type { Db } from '../core/database'
 import type { Tile } from '../../common/wire/frame'
-import { storeFormFile, type FormFile } from './form-files'
+import { followDesign, type FormFile } from './form-files'
 import { listForm, referenceForm } from './list-forms'
 import { recordForm } from './record-form'
 
@@ -12,34 +12,19 @@ import { recordForm } from './record-form'
 export function makeFirstPages(db: Db): void {
   const company = companyOf(db)
   const { models, lists, refers } = company
-  function make(id: string, form: () => FormFile): void {
-    const isMade = Boolean(db.one('select 1 from taken_files where path = ?', `first/${id}`))
-    const isStored = Boolean(db.one('select 1 from forms where id = ?', id))
-    if (isStored !== isMade || (isMade && isDesigned(db, id))) return
-    storeFormFile(db, id, form())
-    db.run('insert or ignore into taken_files (path) values (?)', `first/${id}`)
-  }
+  const make = (id: string, form: FormFile) => followDesign(db, `first/${id}`, id, form)
   for (const id of formsInMenus(company)) {
     const list = lists.get(id)
-    if (list) make(id, () => listForm(list))
+    if (list) make(id, listForm(list))
     // A list opens its records in the form of their model.
     const model = list?.model ?? models.get(id)
-    if (model) make(model.code, () => recordForm(model))
+    if (model) make(model.code, recordForm(model))
   }
   for (const refer of refers.values()) {
     const { name, rights } = refer
-    make(typeof rights === 'object' ? rights.form : `form_refer_${name}`, () => referenceForm(refer))
+    make(typeof rights === 'object' ? rights.form : `form_refer_${name}`, referenceForm(refer))
   }
 }
-
-const isDesigned = (db: Db, form: string): boolean =>
-  Boolean(
-    db.one(
-      `select 1 from forms where id = ?1 and saver <> ''
-       union all select 1 from form_data_sets where form = ?1 and saver <> ''`,
-      form,
-    ),
-  )
 
 /** Pages that menus name and that are not there. */
 export function missingPages(db: Db): string[] {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { walkControls, type FormDesign } from '../../common/design'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry, FormParameter } from '../../common/wire/form'
@@ -42,6 +43,31 @@ export type DataSet =
     }
   /** Filter values that a list's form begins with. */
   | { kind: 'filter'; code: string; values: Record<string, unknown> }
+
+/** Whether a designer has saved it, or one of its data sets. */
+const isDesigned = (db: Db, form: string): boolean =>
+  Boolean(
+    db.one(
+      `select 1 from forms where id = ?1 and saver <> ''
+       union all select 1 from form_data_sets where form = ?1 and saver <> ''`,
+      form,
+    ),
+  )
+
+/**
+ * Stores a design that comes with the company, and again when that has changed, until a designer saves it: then it is
+ * theirs, also to delete. Who may open it is perhaps decided in the database alone.
+ */
+export function followDesign(db: Db, path: string, id: string, file: FormFile): boolean {
+  const content = createHash('sha256').update(JSON.stringify(file)).digest('hex')
+  const taken = db.one<{ content: string }>('select content from taken_files where path = ?', path)
+  const stored = db.one<{ rights: string }>('select rights from forms where id = ?', id)
+  if (taken ? !stored || taken.content === content || isDesigned(db, id) : stored) return false
+  storeFormFile(db, id, file)
+  if (stored) db.run('update forms set rights = ? where id = ?', stored.rights, id)
+  db.run('insert or replace into taken_files (path, content) values (?, ?)', path, content)
+  return true
+}
 
 /** Stores the form of a file, or finds the fault in it. */
 export function storeFormFile(db: Db, id: string, file: FormFile): void {

@@ -11,7 +11,7 @@ import { listedFields } from '../flow-maps/fields'
 import { storeText } from '../forms/global-css'
 import { fillAttendance } from './attendance'
 import { fillTable } from './fill-table'
-import { storeFormFile, type FormFile } from './form-files'
+import { followDesign, type FormFile } from './form-files'
 
 /** A component that forms share, as its file tells it: long texts stand there line by line. */
 interface ComponentFile extends Omit<ComponentDefinition, 'html' | 'compcss'> {
@@ -48,9 +48,6 @@ type Taker = (db: Db, name: string, read: <Content>(path: string) => Content) =>
 
 /** What designers go on working at, by its folder: the files only begin it. */
 const takers: Record<string, Taker> = {
-  forms: (db, id, read) => takeDesign(db, id, read<FormFile>(`forms/${id}.json`)),
-  portals: (db, id, read) => takeDesign(db, id, { ...read<FormFile>(`portals/${id}.json`), kind: 'data' }),
-  screens: (db, id, read) => takeDesign(db, id, { ...read<FormFile>(`screens/${id}.json`), kind: 'screen' }),
   components(db, id, read) {
     const { html, compcss = [], ...file } = read<ComponentFile>(`components/${id}.json`)
     const definition = { ...file, html: html.join('\n'), compcss: compcss.join('\n') }
@@ -89,21 +86,27 @@ const takers: Record<string, Taker> = {
       ...[kind, code, name, memo, graph, parameters, graph, parameters],
     )
   },
-  parts(db, id, read) {
-    const { place, ...part } = read<PartFile>(`parts/${id}.json`)
-    takeDesign(db, id, { ...part, kind: 'part' })
-    db.run(
-      'insert or ignore into portal_parts (id, code, title, place) values (?, ?, ?, ?)',
-      id,
-      id,
-      part.title,
-      place,
-    )
-  },
 }
 
-function takeDesign(db: Db, id: string, file: FormFile): void {
-  if (!db.one('select 1 from forms where id = ?', id)) storeFormFile(db, id, file)
+/** Designs, by their folder. */
+const designKinds: Record<string, Partial<FormFile>> = {
+  forms: {},
+  portals: { kind: 'data' },
+  screens: { kind: 'screen' },
+  parts: { kind: 'part' },
+}
+
+function takeDesign(
+  db: Db,
+  path: string,
+  id: string,
+  { place, ...file }: FormFile & Partial<PartFile>,
+): void {
+  if (followDesign(db, path, id, file) && place !== undefined)
+    db.run(
+      'insert or ignore into portal_parts (id, code, title, place) values (?, ?, ?, ?)',
+      ...[id, id, file.title, place],
+    )
 }
 
 /** Texts of which there is one for the whole platform. */
@@ -114,10 +117,17 @@ export function takeFiles(db: Db, count?: number): void {
   const { folder, rows } = companyOf(db)
   const isNew = (path: string) =>
     db.run('insert or ignore into taken_files (path) values (?)', path).changes > 0
+  const nameOf = (path: string) => path.replace(/^[^/]+\/|\.json$/g, '')
+  for (const [subfolder, kind] of Object.entries(designKinds)) {
+    for (const path of folder.filesIn(subfolder)) {
+      folder.within(path, () => {
+        takeDesign(db, path, nameOf(path), { ...folder.read<FormFile>(path), ...kind })
+      })
+    }
+  }
   for (const [subfolder, take] of Object.entries(takers)) {
     for (const path of folder.filesIn(subfolder)) {
-      const name = path.slice(subfolder.length + 1).replace(/\.json$/, '')
-      if (isNew(path)) folder.within(path, () => take(db, name, (file) => folder.read(file)))
+      if (isNew(path)) folder.within(path, () => take(db, nameOf(path), (file) => folder.read(file)))
     }
   }
   for (const [code, make] of rows) {
