@@ -9,7 +9,7 @@ function fault(place: string | undefined, expected: string, value: unknown): nev
 const shortened = (text: string) => (text.length > 60 ? `${text.slice(0, 60)}…` : text)
 const within = (place: string | undefined, entry: string) => (place ? `${place}, ${entry}` : entry)
 
-const simple =
+export const simple =
   (expected: string, isGood: (value: unknown) => boolean): Check =>
   (value, place) => {
     if (!isGood(value)) fault(place, expected, value)

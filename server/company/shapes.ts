@@ -8,6 +8,7 @@ import {
   number,
   oneOf,
   record,
+  simple,
   text,
   textOrNumber,
   time,
@@ -69,14 +70,16 @@ export const sourceFile = record(
   },
 )
 
+const groupCode = simple('a text of 4 characters', (value) => typeof value === 'string' && value.length === 4)
+
 const menuEntry = { page: text, openType: oneOf('inner', 'newwin'), rights, icon: text, workItem: yesOrNo }
 
 const menuEntries: Check = (value, place) =>
   listOf(record({ code: filled, name: filled }, { ...menuEntry, items: menuEntries }))(value, place)
 
-/** Functions stand in groups: clients show no others. */
+/** Functions stand in groups, which clients know by the length of their codes. */
 export const menuFile = listOf(
-  record({ code: filled, name: filled, items: menuEntries }, { rights, icon: text }),
+  record({ code: groupCode, name: filled, items: menuEntries }, { rights, icon: text }),
 )
 
 const tiles: Check = (value, place) =>

@@ -1,5 +1,13 @@
 import type { SqlValue } from '../core/database'
-import { bodyTableOf, identifier, isNumber, recordColumns, rowColumns, tableOf } from './model'
+import {
+  approvalStates,
+  bodyTableOf,
+  identifier,
+  isNumber,
+  recordColumns,
+  rowColumns,
+  tableOf,
+} from './model'
 import type { DataModel, ModelBody, ModelField } from './model'
 import type { Source, Sources } from './source'
 
@@ -19,6 +27,18 @@ export function stateFieldsOf({ flow, audit }: DataModel): ('cversion' | 'cstate
 }
 
 export const stateTitles = { cversion: '流程版本', cstate: '审批状态', cvery: '审核人' }
+
+/** Those of them that people read. */
+export function shownStates(model: DataModel): ModelField[] {
+  return stateFieldsOf(model)
+    .filter((name) => name !== 'cversion')
+    .map((name) => ({
+      name,
+      title: stateTitles[name],
+      type: 'text',
+      ...(name === 'cstate' && { choices: approvalStates }),
+    }))
+}
 
 /** Finds what would break tables, forms or references made from a model, and gives the model back. */
 export function checkModel(model: DataModel): DataModel {

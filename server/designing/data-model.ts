@@ -1,9 +1,9 @@
 import type { DataModelEntry } from '../../common/wire/data-model'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf, type Company } from '../company/company'
-import { approvalStates, type DataModel, type ModelField } from '../company/model'
+import type { DataModel, ModelField } from '../company/model'
 import type { Source } from '../company/source'
-import { stateFieldsOf, stateTitles } from '../company/tables'
+import { shownStates } from '../company/tables'
 import type { Db } from '../core/database'
 import { operation, text } from '../core/operation'
 import { checkDesignReader } from '../forms/designs'
@@ -73,20 +73,10 @@ function modelTables({ models, refers }: Company, code: string): DataModelEntry[
 
 /** What approval and audit write is there to be read. */
 function stateInputs(model: DataModel) {
-  return stateFieldsOf(model)
-    .filter((name) => name !== 'cversion')
-    .map((name) => {
-      const input = inputFor(
-        {
-          name,
-          title: stateTitles[name],
-          type: 'text',
-          ...(name === 'cstate' && { choices: approvalStates }),
-        },
-        model.code,
-      )
-      return { ...input, options: { ...input.options, breadonly: true } }
-    })
+  return shownStates(model).map((field) => {
+    const input = inputFor(field, model.code)
+    return { ...input, options: { ...input.options, breadonly: true } }
+  })
 }
 
 function rowsOf(source: Source | undefined, name: string) {

@@ -1,3 +1,4 @@
+import { foldCase } from '../../common/fold-case'
 import type { CallContext } from '../core/operation'
 import { flag, operation, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
@@ -56,7 +57,7 @@ export const menuOperations = [
         .map(({ source }) => source),
     )
     return readMenu(context)
-      .filter(({ name, page }) => page && (name.includes(key) || translated.has(name)))
+      .filter(({ name, page }) => page && (foldCase(name).includes(foldCase(key)) || translated.has(name)))
       .map(({ code, name, page }) => ({ label: name, value: [code, name, page].join('~') }))
   }),
   operation('sysrun_platmenu', { fields: { key: text }, right: 'user' }, ({ key }, context) => {

@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
 import { shortened } from '../../common/shortened'
 import { companyOf, findModel } from '../company/company'
-import { approvalStates, isNumber, type DataModel, type ModelField } from '../company/model'
-import { stateFieldsOf } from '../company/tables'
+import { isNumber, type DataModel, type ModelField } from '../company/model'
+import { shownStates } from '../company/tables'
 import type { Row } from '../core/database'
 import {
   longText,
@@ -142,14 +142,7 @@ export const nameMark = (field?: ModelField) => (field?.choices ? ' data-text' :
 const whole = ' class="whole"'
 
 async function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): Promise<string> {
-  const titles = { cversion: '', cstate: '审批状态', cvery: '审核人' }
-  const states = stateFieldsOf(model).map((name): ModelField => ({
-    name,
-    title: titles[name],
-    type: 'text',
-    ...(name === 'cstate' && { choices: approvalStates }),
-  }))
-  const fields = [...model.fields, ...states.filter(({ title }) => title)]
+  const fields = [...model.fields, ...shownStates(model)]
   const values = fields.map((field) => {
     const text = shownText(field, head[field.name] ?? null)
     return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(text)}${nameMark(field)}>${markup(text)}</dd></div>`

@@ -122,7 +122,10 @@ function refuseLostIn(db: Db, table: string, fields: readonly ModelField[], rows
     table,
     JSON.stringify([...new Set(others)]),
   )
-  if (lost) refuse(`字段“${lost.name}”已不在数据模型中，填写的内容无法保存，请联系表单的设计人员`)
+  if (lost)
+    refuse(
+      `字段“${lost.name}”已不在数据模型中，填写的内容无法保存。请重新打开表单，仍有这个字段时请联系表单的设计人员`,
+    )
 }
 
 const ownColumns = [...recordColumns, ...rowColumns, 'cversion', 'cstate', 'cvery']

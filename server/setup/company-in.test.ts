@@ -58,7 +58,7 @@ it('keeps what people have entered when models, people and menus change', async 
     'models/loan.json': { ...loan, fields: [...loan.fields, { ...text('idays'), type: 'integer' }] },
     'company/people.json': [...files['company/people.json'].slice(0, 1), person],
     'company/menu.json': [
-      { code: 'g', name: 'G', items: [{ code: 'loan', name: 'Loans', page: '#/show?formid=loan_list' }] },
+      { code: '1001', name: 'G', items: [{ code: 'loan', name: 'Loans', page: '#/show?formid=loan_list' }] },
     ],
     'list/slip.json': {},
   })
@@ -85,7 +85,7 @@ it('keeps what people have entered when models, people and menus change', async 
 it('lets made pages follow their model, and tells which designed ones ask for what is gone', async () => {
   const { write, start } = newFolder()
   const page = { code: 'loan', name: 'Loans', page: '#/show?formid=loan_list' }
-  write({ ...files, 'company/menu.json': [{ code: 'g', name: 'G', items: [page] }] })
+  write({ ...files, 'company/menu.json': [{ code: '1001', name: 'G', items: [page] }] })
   const restart = async () => {
     const { db } = start()
     await prepareCompany(db, '', new Date())
@@ -137,7 +137,7 @@ it.each<[file: string, content: unknown, fault: string]>([
   ['rows/loan.json', [{ ccode: 'EL1', dreturn: '31.12.2026' }], 'dreturn'],
   ['company/departments.json', [{ code: '1', name: 'One', head: 'x' }], '"x"'],
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
-  ['company/menu.json', [{ code: 'a', name: 'A', items: [{ code: 'a', name: 'B' }] }], '"a"'],
+  ['company/menu.json', [{ code: 'abcd', name: 'A', items: [{ code: 'abcd', name: 'B' }] }], '"abcd"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {
   const { write, start } = newFolder()
   write({ ...files, [file]: content })

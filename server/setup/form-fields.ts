@@ -2,7 +2,7 @@
 import type { ControlDescriptor, GridColumn } from '../../common/design'
 import { longestName } from '../../common/input-limits'
 import type { DataModel, ModelField } from '../company/model'
-import { stateFieldsOf, stateTitles } from '../company/tables'
+import { shownStates, stateTitles } from '../company/tables'
 import { gridFor, inputFor, type GridSource } from '../designing/field-controls'
 
 const perRow = 3
@@ -18,9 +18,7 @@ const shownLength = ({ length = longestName }: ModelField) => (length < longestN
 
 /** The rows of a record's head. */
 export function headRows(model: DataModel): ControlDescriptor[] {
-  const states = stateFieldsOf(model)
-    .filter((name) => name !== 'cversion')
-    .map((name): ModelField => ({ name, title: stateTitles[name], type: 'text' }))
+  const states = shownStates(model)
   // Of what a reference fills, numbers are only a proposal.
   const filled = [...filledFields(model.fields)].filter(({ type }) => type === 'text')
   const locked = new Set([...states, ...filled])

@@ -14,6 +14,7 @@ export function slipsIn(db: Db): string[] {
     ...missingPages(db).map(
       (id) => `A menu names the form "${id}", but there is no form, list or data model of that name`,
     ),
+    ...[...models.values()].flatMap((model) => hiddenValues(db, model)),
     ...forms.flatMap((form) => {
       const used = form.models.flatMap((code) => models.get(code) ?? [])
       return used.flatMap((model) => [...lostFields(db, form, model), ...lostLines(form, model)])
@@ -22,6 +23,21 @@ export function slipsIn(db: Db): string[] {
 }
 
 /** Tables keep the columns of fields that models have lost. */
+function hiddenValues(db: Db, model: DataModel): string[] {
+  const table = tableOf(model)
+  const known = new Set<string>([...recordFields(model).keys(), ...recordColumns, 'vofileid'])
+  return db
+    .all<{ name: string }>('select name from pragma_table_xinfo(?)', table)
+    .filter(({ name }) => !known.has(name))
+    .filter(({ name }) =>
+      db.one(`select 1 from ${table} where coalesce("${name}", '') not in ('', 0) limit 1`),
+    )
+    .map(
+      ({ name }) =>
+        `models/${model.code}.json has no field "${name}" any more, in which people have entered something: it comes back with the field. To call a field otherwise, change its "title" alone`,
+    )
+}
+
 function lostFields(db: Db, form: Form, model: DataModel): string[] {
   const known = new Set([...recordFields(model).keys(), ...recordColumns])
   return form.uses.inputs

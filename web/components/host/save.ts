@@ -43,7 +43,12 @@ export const save: FormFeature<Save> = (host) => {
     // Briefly: people work on in what lies below it.
     if (!isQuiet) notice.done(getLang('操作提示'), getLang('保存成功'), 1500)
     await saveDocuments(host)
-    await host.loadVoucherData(key, onSaved)
+    const { zolva_approve_urgent: urgent } = host.data
+    await host.loadVoucherData(key, () => {
+      // It is stored with the submission, which may still come.
+      if (!host.data.cversion) host.data.zolva_approve_urgent = urgent
+      onSaved?.(key)
+    })
     return key
   }
 

@@ -3,6 +3,7 @@ import { taskText, type ApprovalReply } from '@/lib/actions/flow'
 import { reloadAppTasks } from '@/lib/bridge'
 import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
+import { getLang } from '@/lib/translation'
 import type { HostFeature } from '@/components/host'
 import type { ApprovalState } from '@/components/host/approval'
 import { isDone, watchTasks } from '@/components/host/approval/batch'
@@ -36,10 +37,10 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
   return {
     spvisible: false,
     batchapprovetype: '1',
-    batchapprovememo: '同意',
+    batchapprovememo: getLang('同意'),
 
     statechange() {
-      host.batchapprovememo = host.batchapprovetype === '0' ? '驳回' : '同意'
+      host.batchapprovememo = host.batchapprovetype === '0' ? getLang('驳回') : getLang('同意')
     },
 
     showSp() {
@@ -49,7 +50,7 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
       if (signed.length)
         toast.warning(countText('{0} 项需要签名，请逐一打开单据审批', signed.length, 0), 6000)
       if (!host.tickedItems.length) return
-      Object.assign(host, { batchapprovetype: '1', batchapprovememo: '同意', spvisible: true })
+      Object.assign(host, { batchapprovetype: '1', batchapprovememo: getLang('同意'), spvisible: true })
     },
 
     itemSp(item) {

@@ -50,10 +50,10 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
   return {
     spvisible: false,
     batchapprovetype: '1',
-    batchapprovememo: '同意',
+    batchapprovememo: getLang('同意'),
 
     statechange() {
-      host.batchapprovememo = host.batchapprovetype === '0' ? '驳回' : '同意'
+      host.batchapprovememo = host.batchapprovetype === '0' ? getLang('驳回') : getLang('同意')
     },
 
     async doSp1() {

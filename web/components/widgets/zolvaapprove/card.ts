@@ -5,6 +5,8 @@ import { taskText, type ApprovalReply } from '@/lib/actions/flow'
 import { confirm, toast } from '@/lib/messages'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { store } from '@/lib/store'
+import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
 import { isDone } from '@/components/host/approval/batch'
@@ -75,7 +77,15 @@ export function createApprovalCard(
   given: Readonly<CardProps>,
   onClose: () => void,
 ): ApprovalCard {
-  const settings = () => given.approveset ?? {}
+  /** With the opinions that it suggests in the user's language: what is read is what is sent. */
+  function settings(): NodeSettings {
+    const { passmemo, rejectmemo, backmemo } = given.approveset ?? {}
+    const memos = Object.entries({ passmemo, rejectmemo, backmemo }).filter(([, memo]) => memo)
+    return {
+      ...given.approveset,
+      ...Object.fromEntries(memos.map(([name, memo]) => [name, getLang(textOf(memo))])),
+    }
+  }
   const version = () => String(host.data.cversion ?? '')
   const memoKey = `${version()}&${host.nodeid}`
   const decisionKey = `${memoKey}&decision`
