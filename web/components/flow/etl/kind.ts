@@ -4,6 +4,7 @@ import { linkFault } from '@common/etl/links'
 import { knowSources } from '@common/etl/source-changes'
 import type { EtlGraph } from '@common/etl/process'
 import type { ProcessKind } from '../process/kind'
+import { getLang, getPhrase } from '@/lib/translation'
 import { dialogs } from './dialogs'
 import { nodeRows } from './node-rows'
 import type { EtlPage } from './page'
@@ -14,8 +15,8 @@ import TrialMarks from './TrialMarks.vue'
 function saveFault({ nodeList }: EtlGraph) {
   const faults = nodeList.flatMap((node) => {
     const { prop, label, alias, desc } = node.meta
-    const missing = prop === 'desc' ? '' : isBlank(alias) ? '别名' : isBlank(desc) ? '描述' : ''
-    return missing ? [{ text: `节点[${label}]${missing}未填写`, node }] : []
+    const missing = prop === 'desc' ? '' : isBlank(alias) ? '别名未填写' : isBlank(desc) ? '描述未填写' : ''
+    return missing ? [{ text: getPhrase('节点', `[${getLang(label)}]`, missing), node }] : []
   })
   return faults.at(-1)
 }

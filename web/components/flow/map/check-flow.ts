@@ -1,6 +1,7 @@
 import { nodesOnCycles, type FlowGraph, type FlowNode } from '@common/flow/graph'
 import type { MapLink, MapLinkMeta } from '@common/flow/map'
 import type { Tone } from '@/lib/messages'
+import { getPhrase } from '@/lib/translation'
 import { isEnd, type DrawnMeta, type FlowKind } from './kind'
 
 export interface FlowFault<Meta> {
@@ -20,15 +21,16 @@ export function faultOf<Meta extends DrawnMeta>(
   for (const node of flow.nodeList) {
     const { title = '' } = node.meta
     const missing = nodeFault?.(node.meta)
-    if (missing) return { text: `节点${title}${missing}`, tone: 'warning', node }
+    if (missing) return { text: getPhrase('节点', title, missing), tone: 'warning', node }
     if (isEnd(node.meta)) continue
     if (flow.nodeList.length > 1 && !linked.has(node.id))
-      return { text: `节点[${title}]未连线`, tone: 'note', node }
-    if (onCycles.has(node.id)) return { text: `节点[${title}]存在重复连线`, tone: 'note', node }
+      return { text: getPhrase('节点', `[${title}]`, '未连线'), tone: 'note', node }
+    if (onCycles.has(node.id))
+      return { text: getPhrase('节点', `[${title}]`, '存在重复连线'), tone: 'note', node }
   }
   for (const link of flow.linkList) {
     const missing = linkFault?.(link)
-    if (missing) return { text: `连线${link.meta?.title ?? ''}${missing}`, tone: 'warning', link }
+    if (missing) return { text: getPhrase('连线', link.meta?.title ?? '', missing), tone: 'warning', link }
   }
   return undefined
 }

@@ -23,11 +23,13 @@ export function draftOf<Settings extends object>(
     settings,
     keep() {
       if (settingsText(part(settings)) === settingsText(part(owner))) return false
-      Object.assign(owner, copyObject(part(settings)))
+      Object.assign(owner, unmarked(part(settings)))
       return true
     },
   }
 }
+
+const unmarked = <Part extends object>(settings: Part) => JSON.parse(settingsText(settings) ?? '{}') as Part
 
 /** Settings as one text. The marks that grids leave in their rows are none. */
 export const settingsText = (settings: object | undefined): string | undefined =>

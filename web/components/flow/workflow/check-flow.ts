@@ -2,6 +2,7 @@ import { isEmptyText } from '@common/blank'
 import type { ApprovalFlow, ApprovalNode, NodeSettings } from '@common/flow/approval'
 import { isConditionSet } from '@common/flow/conditions'
 import { endsOf, nodesOnCycles } from '@common/flow/graph'
+import { getLang, getPhrase } from '@/lib/translation'
 import { isEnd } from './node-kinds'
 
 export interface FlowFault {
@@ -18,10 +19,11 @@ export function faultOf(flow: ApprovalFlow): FlowFault | undefined {
   for (const node of flow.nodeList) {
     if (isEnd(node)) continue
     const { desc, name, prop, data = {} } = node.meta
+    const named = `[${getLang(desc || (name ?? ''))}]`
     const missing = missingSetting(data, prop === 'condition')
-    if (missing) return { text: `节点${desc || `[${name ?? ''}]`}${missing}`, node }
+    if (missing) return { text: getPhrase('节点', desc || named, missing), node }
     const misled = linkFault(node.id)
-    if (misled) return { text: `节点[${desc || (name ?? '')}]${misled}`, node }
+    if (misled) return { text: getPhrase('节点', named, misled), node }
   }
   return undefined
 }

@@ -118,6 +118,7 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
   ])
   expect(left('t', { value: '10' }, [100, 'x', 210])).toEqual([100, 210])
   expect(left('t', { arrsel: [10] }, ['10', 100])).toEqual(['10'])
+  expect(left('t', { value: 'project' }, ['Project sale', 'Retail'])).toEqual(['Project sale'])
 })
 
 test('Enter goes to the next editable column, and never to the first column of the next row', () => {

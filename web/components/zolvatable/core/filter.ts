@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import { foldCase } from '@common/fold-case'
 import { getDate, getDateTime, getTime } from '@/lib/format/dates'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
@@ -52,9 +53,9 @@ function testOf(filter: HeaderFilter): Test {
   const dateText = dateTexts[coltype]
   if (dateText) return within(filter, dateText)
   if (coltype === 'number') return within(filter, (number) => Number(number) || 0)
-  const text = textOf(value)
+  const text = foldCase(textOf(value))
   const chosen = arrsel?.length ? new Set(arrsel.map(trimmed)) : undefined
-  return (own) => textOf(own).includes(text) && (!chosen || chosen.has(trimmed(own)))
+  return (own) => foldCase(textOf(own)).includes(text) && (!chosen || chosen.has(trimmed(own)))
 }
 
 /** The rows that pass the filters of all columns, and those that are spared. */

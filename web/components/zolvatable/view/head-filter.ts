@@ -2,7 +2,7 @@ import { isOn, type GridColumn } from '@common/design'
 import { textWidth } from '@/kit/text-width'
 import { textOf } from '@/lib/format/text'
 import { getLang, isChinese } from '@/lib/translation'
-import { boldWidth, cellPadding, wordRoom } from '../core/figure'
+import { boldWidth, boldWords, cellPadding, wordRoom } from '../core/figure'
 import { hasBounds } from '../core/filter'
 import type { Grid } from '../grid'
 
@@ -27,7 +27,8 @@ export function headWidth(grid: Grid, column: GridColumn, fontSize: number): num
   const hasSign = keepsFilterSign(grid, column)
   const word = isChinese() ? 0 : wordRoom(label)
   if (!hasSign && !word) return 0
+  const star = isOn(column.editable) ? 0.5 : 0
   const line = hasSign ? Math.min(textWidth(label) + Number(isOn(column.editable)), longestLine) : 0
-  const name = Math.ceil(Math.max(line, word) * boldWidth * fontSize)
+  const name = Math.ceil(Math.max(line * boldWidth, (word + star) * boldWords) * fontSize)
   return name + (grid.colSortable(column) ? sortWidth : 0) + (hasSign ? signWidth : 0) + cellPadding
 }

@@ -50,11 +50,13 @@ it('takes back what the dialog has changed, and nothing that was typed beside it
   page.saveFields()
   expect(page.openFlag).toBe('sumFieldVisible')
   const [city, total] = page.draft.settings.fields as [FieldRecord, FieldRecord]
-  city.bgroup = '1'
+  Object.assign(city, { bgroup: '1', sys_zolvaguid: 'x', sys_zolvaflag: '' })
   total.sumtype = 'sum'
   page.saveFields()
   expect(page.openFlag).toBeUndefined()
   expect(sum.fields).toMatchObject([{ fieldname: 'city', bgroup: '1' }, { sumtype: 'sum' }])
+  // The marks of the grid are no settings.
+  expect(JSON.stringify(sum)).not.toContain('sys_zolva')
   expect(page.flow.isUnsaved).toBe(true)
 })
 

@@ -8,7 +8,7 @@ import {
 } from '@common/flow/condition-places'
 import { bodyOfLine, bracketsMatch, isConditionSet, type ConditionRow } from '@common/flow/conditions'
 import type { Target } from '@/components/designer/panel/rows'
-import { getLang, getPhrase } from '@/lib/translation'
+import { getLang, getPhrase, isChinese } from '@/lib/translation'
 import type { FieldGroup } from './model-fields'
 
 /** A condition while it is edited. Both forms stay until one of them is kept. */
@@ -78,7 +78,10 @@ export function wordsOf(owner: Target, place: ConditionPlace, groups: readonly F
         : group?.fields.map(({ FieldName, FieldTitle }) => [FieldName, getLang(FieldTitle || FieldName)]),
     )
     const lines = rowsOf(all, body).map((row, index) => lineText(row, index, titles))
-    return (body ? `${getPhrase(group?.title ?? body, rowsMeant(mode))}：` : '') + lines.join(' ')
+    return (
+      (body ? `${getPhrase(group?.title ?? body, rowsMeant(mode))}${isChinese() ? '：' : ': '}` : '') +
+      lines.join(' ')
+    )
   })
   return parts.join(`${getLang(mode === 'or' ? '；或者' : '；并且')} `)
 }
@@ -90,11 +93,11 @@ export function conditionsOf(
 ): string[] {
   const owner = data as Target | undefined
   const places: [string, ConditionPlace][] = [
-    ...(prop === 'condition' ? [['转入', branchCondition] as [string, ConditionPlace]] : []),
-    ['入口', entryCondition],
+    ...(prop === 'condition' ? [['转入：', branchCondition] as [string, ConditionPlace]] : []),
+    ['入口：', entryCondition],
   ]
   return places.flatMap(([name, place]) =>
-    owner && isSet(owner, place) ? `${name}：${wordsOf(owner, place, groups)}` : [],
+    owner && isSet(owner, place) ? getPhrase(name, wordsOf(owner, place, groups)) : [],
   )
 }
 

@@ -23,6 +23,7 @@ import {
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
+import { getLang } from '@/lib/translation'
 import ActionNotes from './ActionNotes.vue'
 import { chosenPeople, chosenPositions, chosenRoles, type ApproverList } from './approver-lists'
 import ApproverEntries from './ApproverEntries.vue'
@@ -50,8 +51,8 @@ const asks = (...kinds: string[]) => is('data.pertype', ...kinds)
 const matching = -1
 
 /** The level of a superior, or the condition that their department meets. */
-function superior(kind: string, path: string, title: string, { highest, other }: Levels): PanelRow[] {
-  const choices: Choice[] = [...levels(highest, title), [String(matching), other]]
+function superior(kind: string, path: string, pattern: string, { highest, other }: Levels): PanelRow[] {
+  const choices = (): Choice[] => [...levels(highest, pattern), [String(matching), other]]
   return [
     {
       label: '我的',
@@ -75,19 +76,23 @@ interface Levels {
   other: string
 }
 
-const levels = (highest: number, title: string): Choice[] =>
-  Array.from({ length: highest }, (_, index) => [index + 1, `${index + 1}级${title}`])
+/** `pattern` names a level, as "{0}级主管" does. */
+const levels = (highest: number, pattern: string): Choice[] =>
+  Array.from({ length: highest }, (_, index) => [
+    index + 1,
+    getLang(pattern).replace('{0}', String(index + 1)),
+  ])
 
 const settingsOfKinds = (range: Levels): PanelRow[] => [
   { editor: approvers(chosenPeople), when: asks('2') },
   { editor: approvers(chosenPositions), when: asks('3') },
   { editor: approvers(chosenRoles), when: asks('8') },
-  ...superior('4', 'data.depzg', '主管', range),
-  ...superior('7', 'data.depfg', '部门分管领导', range),
+  ...superior('4', 'data.depzg', '{0}级主管', range),
+  ...superior('7', 'data.depfg', '{0}级部门分管领导', range),
   {
     label: '终止于向上',
     path: 'data.depdeep',
-    editor: select(levels(range.highest, '主管'), { free: true, clearable: true }),
+    editor: select(() => levels(range.highest, '{0}级主管'), { free: true, clearable: true }),
     placeholder: '请选择',
     when: asks('5'),
   },

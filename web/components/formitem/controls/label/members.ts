@@ -1,3 +1,4 @@
+import { getLang } from '@/lib/translation'
 import { isBlank, optionsOf, textOf, type FormItem } from '../../item/item'
 
 export interface LabelMembers {
@@ -12,7 +13,7 @@ export function labelMembers(item: FormItem): LabelMembers {
     get ownText() {
       const { blink, displaytext, defaultValue } = optionsOf(item.config)
       const [first, second] = blink ? [displaytext, defaultValue] : [defaultValue, displaytext]
-      return textOf(item.form.transLateValue(isBlank(first) ? second : first))
+      return textOf(item.form.transLateValue(getLang(textOf(isBlank(first) ? second : first))))
     },
   }
 }
