@@ -77,7 +77,9 @@ beforeAll(async () => {
   vi.spyOn(window, 'open').mockReturnValue(null)
   const page = await openAs('sheji', '/index')
   context = page.context()
-  await context.route(`**/${picture}`, (route) => route.fulfill({ path: 'server/company/standard/photo.png' }))
+  await context.route(`**/${picture}`, (route) =>
+    route.fulfill({ path: 'server/company/standard/photo.png' }),
+  )
   const list = await dataSetsAt(page, server.page('/formdesign?formid=gallery'))
   await page.close()
   for (const name of Object.keys(catalogues) as Designer[]) offered[name] = offer(name, list)

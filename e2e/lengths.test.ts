@@ -18,7 +18,9 @@ let dataSets: DataModelEntry[]
 beforeAll(async () => {
   vi.spyOn(window, 'open').mockReturnValue(null)
   page = await openAs('sheji', '/index')
-  await page.context().route(`**/${picture}`, (route) => route.fulfill({ path: 'server/company/standard/photo.png' }))
+  await page
+    .context()
+    .route(`**/${picture}`, (route) => route.fulfill({ path: 'server/company/standard/photo.png' }))
   dataSets = await dataSetsAt(page, server.page('/formdesign?formid=gallery'))
   await page.emulateMedia({ reducedMotion: 'reduce' })
 }, 120_000)

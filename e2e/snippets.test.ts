@@ -126,7 +126,9 @@ async function run(event: keyof typeof events): Promise<boolean> {
   return requests > 0 || before !== (await look())
 }
 
-const classes = JSON.parse(readFileSync('server/company/standard/company/snippets.json', 'utf8')) as SnippetClass[]
+const classes = JSON.parse(
+  readFileSync('server/company/standard/company/snippets.json', 'utf8'),
+) as SnippetClass[]
 const snippets = classes.flatMap(({ classname, items }) =>
   items.map(({ funname, example }) => [funname, classname, example] as const),
 )
