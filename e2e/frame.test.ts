@@ -11,6 +11,8 @@ async function openFrame(): Promise<Page> {
   await page.goto(server.page('/login'))
   await signIn(page, 'zhangwei')
   await page.getByRole('tab', { name: '首页' }).waitFor()
+  // Until then the frame opens no other tab.
+  await page.waitForFunction('!framehost.isloading')
   return page
 }
 

@@ -115,7 +115,10 @@ test('a form in a narrow drawer has its columns below each other', async () => {
   await page.evaluate(open)
   const inputs = page.getByRole('dialog').getByRole('textbox')
   await inputs.nth(3).waitFor()
-  const boxes = await Promise.all([0, 1, 2, 3].map((place) => boxOf(inputs.nth(place))))
-  expect(new Set(boxes.map(({ x }) => x)).size).toBe(1)
-  expect(new Set(boxes.map(({ y }) => y)).size).toBe(4)
+  const placesOf = async () => {
+    const boxes = await Promise.all([0, 1, 2, 3].map((place) => boxOf(inputs.nth(place))))
+    return [new Set(boxes.map(({ x }) => x)).size, new Set(boxes.map(({ y }) => y)).size]
+  }
+  // The drawer slides in.
+  await expect.poll(placesOf).toEqual([1, 4])
 })
