@@ -104,6 +104,15 @@ it('lets made pages follow their model, and tells which designed ones ask for wh
   const designed = await restart()
   expect(asksFor(designed, 'cplace')).toBe(true)
 
+  const rightsOf = (db: Db, form: string) => formsOf(db).get(form)?.rights
+  const given = { title: 'Loans', model: 'loan', rights: 'designer' }
+  write({ 'lists/loan_list.json': given })
+  const closed = await restart()
+  expect(rightsOf(closed, 'loan_list')).toBe('designer')
+  closed.run("update forms set rights = 'admin' where id = 'loan_list'")
+  write({ 'lists/loan_list.json': { ...given, title: 'All loans' } })
+  expect(rightsOf(await restart(), 'loan_list')).toBe('admin')
+
   designed.run("update forms set saver = 'ana' where id = 'loan'")
   write({ 'models/loan.json': loan })
   const db = await restart()

@@ -56,15 +56,16 @@ const isDesigned = (db: Db, form: string): boolean =>
 
 /**
  * Stores a design that comes with the company, and again when that has changed, until a designer saves it: then it is
- * theirs, also to delete. Who may open it is perhaps decided in the database alone.
+ * theirs, also to delete. Rights that somebody has given in the database alone stay.
  */
 export function followDesign(db: Db, path: string, id: string, file: FormFile): boolean {
-  const content = createHash('sha256').update(JSON.stringify(file)).digest('hex')
+  const rights = file.open ? 'open' : (file.rights ?? 'user')
+  const content = `${createHash('sha256').update(JSON.stringify(file)).digest('hex')} ${rights}`
   const taken = db.one<{ content: string }>('select content from taken_files where path = ?', path)
   const stored = db.one<{ rights: string }>('select rights from forms where id = ?', id)
   if (taken ? !stored || taken.content === content || isDesigned(db, id) : stored) return false
-  storeFormFile(db, id, file)
-  if (stored) db.run('update forms set rights = ? where id = ?', stored.rights, id)
+  const isGiven = stored && stored.rights !== taken?.content.split(' ')[1]
+  storeFormFile(db, id, isGiven ? { ...file, open: false, rights: stored.rights } : file)
   db.run('insert or replace into taken_files (path, content) values (?, ?)', path, content)
   return true
 }
