@@ -61,7 +61,9 @@ test('the Back button never leaves the client on a desktop', async () => {
   const page = await open('about:blank')
   await page.goto(server.page('/login'))
   await page.waitForSelector('[name=username]')
-  for (let press = 0; press < 3; press++) await page.evaluate(() => history.back())
+  await page.evaluate(() => {
+    for (let press = 0; press < 3; press++) history.back()
+  })
   await page.waitForTimeout(200)
   expect(page.url()).toBe(server.page('/login'))
 })

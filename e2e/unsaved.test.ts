@@ -63,7 +63,11 @@ test('a written mail that Back may not leave stays where it is', async () => {
   await page.getByLabel('主题').fill('未完')
   for (const answer of ['取消', '取消', '确定']) {
     expect(page.url()).toContain('/mailwrite')
-    await page.evaluate(() => history.back())
+    // A double click asks once, and takes both steps back.
+    await page.evaluate(() => {
+      history.back()
+      history.back()
+    })
     await page.getByRole('button', { name: answer, exact: true }).click()
     await page.getByText('数据未保存').waitFor({ state: 'hidden' })
   }

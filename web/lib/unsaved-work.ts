@@ -33,5 +33,13 @@ export function guardUnsaved(isUnsaved: () => boolean): void {
 /** The same for a whole page, whose Back button asks too. */
 export function guardPage(isUnsaved: () => boolean): void {
   guardUnsaved(isUnsaved)
-  onBeforeRouteLeave(() => !isUnsaved() || confirm('数据未保存，确认关闭吗？'))
+  onBeforeRouteLeave(() => !isUnsaved() || askToLeave())
+}
+
+let question: Promise<boolean> | undefined
+
+/** Whether the page may go with its unsaved data. Whoever presses Back again has not answered yet, and is asked once. */
+export function askToLeave(text = '数据未保存，确认关闭吗？'): Promise<boolean> {
+  question ??= confirm(text).finally(() => (question = undefined))
+  return question
 }

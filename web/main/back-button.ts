@@ -91,23 +91,40 @@ function entryMarker(): string {
   return String(state?.position ?? '')
 }
 
-/** The entry below is then the copy of a page that had another address. */
-const isReplaced = () => Boolean((history.state as { replaced?: boolean } | null)?.replaced)
+interface Entry {
+  /** The entry below is then the copy of a page that had another address. */
+  replaced?: boolean
+  /** How many entries of the same page lie below. */
+  copies?: number
+}
+
+const currentEntry = () => (history.state ?? {}) as Entry
+
+/** Whoever presses Back in haste takes several steps before the client hears of the first. */
+const wantedCopies = 5
 
 /**
  * On a desktop the browser's Back button never leaves the client. A page that may not be left has the router step
  * forward again, for which its entry must still be there.
  */
 export function trapBackButton(router: Router): void {
-  const pushCurrent = () => history.pushState(history.state, '', location.href)
+  const steps = router.options.history
+  const pushCopies = () => {
+    const { replaced, copies = 0 } = currentEntry()
+    for (let copy = replaced ? 0 : copies; copy < wantedCopies; copy++)
+      steps.push(steps.location, { copies: copy + 1 })
+  }
   let isBack = false
-  pushCurrent()
-  router.options.history.listen(() => (isBack = true))
+  pushCopies()
+  steps.listen((to, _from, { delta }) => {
+    // After several steps that were refused, the router's own way forward arrives where the page still is.
+    isBack = delta <= 0 || router.resolve(to).fullPath !== router.currentRoute.value.fullPath
+  })
   router.afterEach((_to, from, failure) => {
     // Another step has overtaken this one.
     if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
     // The first page replaces nothing.
-    if (!failure && (isBack || (from.matched.length && isReplaced()))) pushCurrent()
+    if (!failure && (isBack || (from.matched.length && currentEntry().replaced))) pushCopies()
     isBack = false
   })
 }

@@ -109,6 +109,7 @@ test('unsaved data is asked about, once for several tabs', async () => {
 
   frame.removeTab('b')
   expect(window.confirm).toHaveBeenCalledWith('单据未保存，是否关闭?')
+  vi.mocked(confirm).mockResolvedValue(false)
   await frame.closeTabs('left', 'c')
   expect(confirm).toHaveBeenCalledOnce()
   frame.removeTab('c')

@@ -2,8 +2,9 @@ import { nextTick } from 'vue'
 import { menuLog } from '@/lib/actions/table'
 import { copyObject } from '@/lib/format/text'
 import { functionAddress, type TabEntry } from '@/lib/frame-host'
-import { alertBox, confirm, toast } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { giveUpUnsaved, holdsUnsaved } from '@/lib/unsaved'
+import { askToLeave } from '@/lib/unsaved-work'
 import type { Host } from '@/components/host'
 import type { Frame, Tab, Tabs } from './frame'
 
@@ -166,7 +167,7 @@ export function tabs(frame: Frame): TabOperations {
 
     async mayDrop(codes) {
       const unsaved = codes ? codes.some(isUnsaved) : frame.holdsUnsaved()
-      return !unsaved || confirm(question)
+      return !unsaved || askToLeave(question)
     },
 
     holdsUnsaved() {

@@ -1,9 +1,9 @@
-import { confirm } from '@/lib/messages'
 import { holdsUnsaved } from '@/lib/unsaved'
+import { askToLeave } from '@/lib/unsaved-work'
 
 /** Asks before what is written in the page would be lost. A mail on its way out keeps its page until it is sent. */
 export async function mayLeave(): Promise<boolean> {
   const { isSending } = (window.activehost ?? {}) as { isSending?: boolean }
   if (isSending) return false
-  return !holdsUnsaved(window) || confirm('数据未保存，确认关闭吗？')
+  return !holdsUnsaved(window) || askToLeave()
 }
