@@ -63,10 +63,9 @@ test('a written mail that Back may not leave stays where it is', async () => {
   await page.getByLabel('主题').fill('未完')
   for (const answer of ['取消', '取消', '确定']) {
     expect(page.url()).toContain('/mailwrite')
-    // A double click asks once, and takes both steps back.
+    // Impatience asks once, and each step is taken back.
     await page.evaluate(() => {
-      history.back()
-      history.back()
+      for (let press = 0; press < 3; press++) history.back()
     })
     await page.getByRole('button', { name: answer, exact: true }).click()
     await page.getByText('数据未保存').waitFor({ state: 'hidden' })

@@ -116,10 +116,7 @@ export function trapBackButton(router: Router): void {
   }
   let isBack = false
   pushCopies()
-  steps.listen((to, _from, { delta }) => {
-    // After several steps that were refused, the router's own way forward arrives where the page still is.
-    isBack = delta <= 0 || router.resolve(to).fullPath !== router.currentRoute.value.fullPath
-  })
+  steps.listen(() => (isBack = true))
   router.afterEach((_to, from, failure) => {
     // Another step has overtaken this one.
     if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return

@@ -73,7 +73,26 @@ function numberedHistory(): RouterHistory {
     window.dispatchEvent(new PopStateEvent('popstate', { state }))
   })
   const history = createWebHashHistory()
+  takeBackAtOnce(history)
   return history
+}
+
+/**
+ * The router takes each step back that led from a page which its user then didn't leave. It knows its own way for one of
+ * them at a time, and would take the next for the user's: so hasty steps are taken back together.
+ */
+function takeBackAtOnce(history: RouterHistory): void {
+  const go = history.go.bind(history)
+  let steps: number[] = []
+  history.go = (delta, tellsRouter = true) => {
+    if (tellsRouter) return go(delta)
+    if (steps.push(delta) > 1) return
+    setTimeout(() => {
+      const all = steps.reduce((sum, step) => sum + step, 0)
+      steps = []
+      if (all) go(all, false)
+    })
+  }
 }
 
 /** The address may name the user's language. Translations come while the first page's code loads. */

@@ -16,8 +16,6 @@ interface FlowStore<NodeMeta, LinkMeta> {
   blank(): FlowGraph<NodeMeta, LinkMeta>
   /** Reads what is stored, where that is more than a graph. */
   open?(text: string): FlowGraph<NodeMeta, LinkMeta>
-  /** Who leaves the page drops what is not saved, and is not asked. */
-  dropsUnsaved?: boolean
 }
 
 export type FlowPage<NodeMeta = unknown, LinkMeta = unknown> = ReturnType<
@@ -30,13 +28,12 @@ export function useFlowPage<NodeMeta, LinkMeta>({
   write,
   blank,
   open = flowOfText,
-  dropsUnsaved = false,
 }: FlowStore<NodeMeta, LinkMeta>) {
   type Graph = FlowGraph<NodeMeta, LinkMeta>
   const live = (given: Graph) => reactive(given) as Graph
   const graph = shallowRef(live(flowOfText('')))
   const isUnsaved = ref(false)
-  if (!dropsUnsaved) guardPage(() => isUnsaved.value)
+  guardPage(() => isUnsaved.value)
 
   const stored = createStoredDocument({
     async read() {

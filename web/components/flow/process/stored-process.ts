@@ -65,7 +65,6 @@ export const storedProcess =
         return graph
       },
       blank,
-      dropsUnsaved: true,
     })
     // Without a code in the address nothing is stored that a save could replace.
     flow.stored.saved(pack({}))
