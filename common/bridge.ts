@@ -107,7 +107,8 @@ export interface PageCall {
 export const phonePageObject = 'zolvaPhonePage'
 
 export interface PhonePage {
-  holdsUnsaved(): boolean
+  /** "saving": the answer may be another one in a moment. */
+  holdsUnsaved(): boolean | 'saving'
   /** Closes the newest dialog or drawer, as the Back button does; false when none is open. */
   closeNewest(): boolean
   /** The server can be reached again. */

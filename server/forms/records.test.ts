@@ -117,7 +117,11 @@ it.each([
   ['a text that would be cut', { cmemo: 'a\0b' }, '“备注”含有不可见的空字符（NUL），请删除后重试'],
   ['a year of one digit', { ddate: '0001/01/01' }, '“订单日期”不是有效的日期'],
   ['a day that does not exist', { ddate: '2026/02/30' }, '“订单日期”不是有效的日期'],
-  ['a number that another record has', { ccode: 'SO2025010001' }, '订单号“SO2025010001”已经存在'],
+  [
+    'a number that another record has, but for blanks',
+    { ccode: ' SO2025010001 ' },
+    '订单号“SO2025010001”已经存在',
+  ],
   [
     'a record that is gone',
     { keyid: 'gone' },

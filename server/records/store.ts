@@ -229,12 +229,14 @@ function keyValue(
       ? nextNumber(db, model, model.numbering, saver.businessDate)
       : refuse(`“${title}”不能为空`)
   }
+  // Nobody sees the blanks around it that would tell the two apart.
   const twin = db.one(
-    `select 1 from ${tableOf(model)} where "${model.key}" = ? and keyid <> ?`,
+    `select 1 from ${tableOf(model)} where "${model.key}" in (?, ?) and keyid <> ?`,
     value,
+    typeof value === 'string' ? value.trim() : value,
     stored?.keyid ?? '',
   )
-  return twin ? refuse(`${title}“${shortened(String(value))}”已经存在`) : value
+  return twin ? refuse(`${title}“${shortened(String(value).trim())}”已经存在`) : value
 }
 
 function dropRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {

@@ -9,7 +9,19 @@ export interface Mask {
   close(): void
 }
 
-const openMasks: { text: string; zIndex: number }[] = []
+interface OpenMask {
+  text: string
+  zIndex: number
+}
+
+declare global {
+  interface Window {
+    /** What covers the page while it works. Pages around it look here too. */
+    openMasks?: OpenMask[]
+  }
+}
+
+const openMasks: OpenMask[] = []
 let cover: HTMLElement | undefined
 
 /**
@@ -19,6 +31,7 @@ let cover: HTMLElement | undefined
 export function mask(text: string): Mask {
   const mine = { text, zIndex: useZIndex().nextZIndex() }
   openMasks.push(mine)
+  window.openMasks = openMasks
   showNewestMask()
   return {
     tell(newer) {

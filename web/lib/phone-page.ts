@@ -1,7 +1,7 @@
 import { appCalls, appMessageKinds, phonePageObject, type PhonePage } from '@common/bridge'
 import { postAppMessage } from './bridge'
 import { answerPhone } from './phone-around'
-import { holdsEntries } from './unsaved'
+import { holdsEntries, isAtWork } from './unsaved'
 
 /** The app signs in again before it answers. Older ones never do. */
 const patience = 8000
@@ -11,7 +11,7 @@ let hearToken: (userinfo?: string) => void = () => undefined
 /** For a page that the phone app shows: what the app asks and tells it, and how. */
 export function standInPhone(backButton: Pick<PhonePage, 'closeNewest'>): void {
   const page: PhonePage = {
-    holdsUnsaved: () => holdsEntries(window),
+    holdsUnsaved: () => holdsEntries(window) && (isAtWork(window) ? 'saving' : true),
     closeNewest: () => backButton.closeNewest(),
     // The browser itself tells only of a network that was off, not of one without a way to the server.
     reconnected: () => window.dispatchEvent(new Event('online')),

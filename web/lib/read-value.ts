@@ -31,8 +31,8 @@ export interface ValueForm {
 /** What a field keeps of an entered value. */
 export interface ReadValue {
   value: unknown
-  /** It was no number or date, no choice, or had to be brought within the field's limits. */
-  fault?: 'unread' | 'unknown' | 'limited'
+  /** It was no number or date, no choice, had to be brought within the field's limits, or had more decimals than it. */
+  fault?: 'unread' | 'unknown' | 'limited' | 'rounded'
 }
 
 /** Reads an entered value as its field means it, and holds it to the field's limits. */
@@ -51,7 +51,9 @@ function numberIn(entered: unknown, { digits, min, max }: ValueForm): ReadValue 
   if (number === undefined) return { value: null, fault: 'unread' }
   const rounded = digits === undefined ? number : (formatNumber(number, digits) ?? number)
   const value = withinBounds(rounded, { min, max })
-  return value === rounded ? { value } : { value, fault: 'limited' }
+  if (value !== rounded) return { value, fault: 'limited' }
+  // Whoever computes a number expects to see it rounded, whoever types one does not.
+  return typeof entered === 'string' && rounded !== number ? { value, fault: 'rounded' } : { value }
 }
 
 function textIn(entered: unknown, { length }: ValueForm): ReadValue {

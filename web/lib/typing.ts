@@ -25,6 +25,11 @@ export function tellLimited(entered: string, kept: string): void {
   toast.warning(asMarkup(text), 6000)
 }
 
+/** A field has fewer decimals than the number that was typed. */
+export function tellRounded(entered: string, kept: string): void {
+  toast.warning(asMarkup(`“${shortened(entered)}” ${getLang('已四舍五入为')} “${shortened(kept)}”`), 6000)
+}
+
 /** Browsers cut what is pasted into a field of limited length without a word. */
 export function tellCutPaste({ target, clipboardData, defaultPrevented }: ClipboardEvent): void {
   const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement

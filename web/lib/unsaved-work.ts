@@ -1,7 +1,7 @@
 import { onScopeDispose, watch } from 'vue'
 import { onBeforeRouteLeave } from 'vue-router'
 import { confirm } from './messages'
-import { askBeforeUnload, type RecordHost } from './unsaved'
+import { askBeforeUnload, holdsUnsaved, isAtWork, standInside, type RecordHost } from './unsaved'
 
 /**
  * For what people write that is no record: a design, a style sheet, a library. While it is unsaved, the browser asks
@@ -33,13 +33,35 @@ export function guardUnsaved(isUnsaved: () => boolean): void {
 /** The same for a whole page, whose Back button asks too. */
 export function guardPage(isUnsaved: () => boolean): void {
   guardUnsaved(isUnsaved)
-  onBeforeRouteLeave(() => !isUnsaved() || askToLeave())
+  onBeforeRouteLeave(() => mayLose(() => isUnsaved() || holdsUnsaved(window)))
+}
+
+/**
+ * The same for a dialog that keeps its entries to itself until they are confirmed. It looks only when something would
+ * take the page away.
+ */
+export function guardDraft(isChanged: () => boolean): void {
+  const draft: RecordHost = { vostate: 'edit' }
+  onScopeDispose(standInside(() => (isChanged() ? draft : undefined)))
+  onScopeDispose(askBeforeUnload(isChanged))
 }
 
 let question: Promise<boolean> | undefined
 
-/** Whether the page may go with its unsaved data. Whoever presses Back again has not answered yet, and is asked once. */
-export function askToLeave(text = '数据未保存，确认关闭吗？'): Promise<boolean> {
-  question ??= confirm(text).finally(() => (question = undefined))
+/** Ends when a save that is under way has ended, or after ten seconds. */
+async function workDone(): Promise<void> {
+  for (let tries = 0; tries < 100 && isAtWork(window); tries++) {
+    await new Promise((later) => setTimeout(later, 100))
+  }
+}
+
+/** Whether the page may go: nothing is unsaved, or its user lets that go. Whoever presses Back again is asked once. */
+export async function mayLose(isUnsaved: () => boolean, text = '数据未保存，确认关闭吗？'): Promise<boolean> {
+  if (!isUnsaved()) return true
+  const ask = async () => {
+    await workDone()
+    return !isUnsaved() || confirm(text)
+  }
+  question ??= ask().finally(() => (question = undefined))
   return question
 }

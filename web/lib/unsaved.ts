@@ -76,19 +76,26 @@ export function wouldLose(host: RecordHost): boolean {
   return isUnsaved(host) && (host.hasEntries?.() ?? true)
 }
 
-/**
- * Looks at the form of the page's newest dialog and at all below it. A page of another origin keeps its data to itself
- * and has none here.
- */
+/** Whether the page, or one in its inline frames, is covered while it works: what is unsaved may be stored in a moment. */
+export function isAtWork(page: Window): boolean {
+  return isAnyPage(page, ({ openMasks }) => Boolean(openMasks?.length))
+}
+
+/** Looks at the form of the page's newest dialog and at all below it. */
 function holdsHost(page: Window | null | undefined, isMeant: (host: RecordHost) => boolean): boolean {
+  return isAnyPage(page, (one) => recordHosts(one).some(isMeant))
+}
+
+/** Asks the page and those in its inline frames. One of another origin keeps its data to itself and has none here. */
+function isAnyPage(page: Window | null | undefined, isMeant: (page: Window) => boolean): boolean {
   if (!page) return false
   try {
-    if (recordHosts(page).some(isMeant)) return true
+    if (isMeant(page)) return true
   } catch {
     // Its inline frames may be of this origin again.
   }
   return Array.from({ length: page.length }, (_, place) => page[place]).some((inner) =>
-    holdsHost(inner, isMeant),
+    isAnyPage(inner, isMeant),
   )
 }
 

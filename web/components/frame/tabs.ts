@@ -4,7 +4,7 @@ import { copyObject } from '@/lib/format/text'
 import { functionAddress, type TabEntry } from '@/lib/frame-host'
 import { alertBox, toast } from '@/lib/messages'
 import { giveUpUnsaved, holdsUnsaved } from '@/lib/unsaved'
-import { askToLeave } from '@/lib/unsaved-work'
+import { mayLose } from '@/lib/unsaved-work'
 import type { Host } from '@/components/host'
 import type { Frame, Tab, Tabs } from './frame'
 
@@ -165,9 +165,8 @@ export function tabs(frame: Frame): TabOperations {
       if (options.refreshesFirstPage || !reload(tab.ccode)) tab.key++
     },
 
-    async mayDrop(codes) {
-      const unsaved = codes ? codes.some(isUnsaved) : frame.holdsUnsaved()
-      return !unsaved || askToLeave(question)
+    mayDrop(codes) {
+      return mayLose(() => (codes ? codes.some(isUnsaved) : frame.holdsUnsaved()), question)
     },
 
     holdsUnsaved() {

@@ -13,6 +13,8 @@ export interface CellFaults {
   several: string[]
   /** Too long, too small or too great. */
   limited: string[]
+  /** Numbers with more decimals than their column has. */
+  rounded: string[]
   /** Any of the first three, where the cell keeps what it had. */
   refused: string[]
 }
@@ -22,12 +24,14 @@ export function tellFaults({
   unknown = [],
   several = [],
   limited = [],
+  rounded = [],
   refused = [],
 }: Partial<CellFaults>): void {
   warn('以下内容不是数字或日期，单元格已留空', unread)
   warn('以下内容没有找到，单元格已留空', unknown)
   warn('以下内容对应多条记录，请逐个选取', several)
   warn('以下内容超出允许的范围，已经调整', limited)
+  warn('以下数字已四舍五入', rounded)
   warn('以下内容不能填入，单元格没有修改', refused)
 }
 

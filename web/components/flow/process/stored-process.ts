@@ -100,8 +100,10 @@ export const storedProcess =
       },
       takeHeader(header, reply) {
         if (header.code !== page.flowData.code) {
+          const isUntouched = !page.storedCode && !flow.isUnsaved
           flow.stored.saved(pack({}))
-          flow.touch()
+          // What was drawn is not stored under the new code yet.
+          if (!isUntouched) flow.touch()
         }
         Object.assign(page.flowData, header)
         page.headerStamp = reply.stamp

@@ -1,5 +1,6 @@
 import { ref, watch } from 'vue'
 import { confirm } from '@/lib/messages'
+import { guardDraft } from '@/lib/unsaved-work'
 import { settingsText } from './draft'
 
 /**
@@ -9,5 +10,7 @@ import { settingsText } from './draft'
 export function useEdits(began: () => unknown, settings: () => object | undefined): () => Promise<boolean> {
   const before = ref<string>()
   watch(began, () => (before.value = settingsText(settings())), { immediate: true, flush: 'sync' })
-  return async () => settingsText(settings()) === before.value || confirm('数据未保存，确认关闭吗？')
+  const isEdited = () => settingsText(settings()) !== before.value
+  guardDraft(isEdited)
+  return async () => !isEdited() || confirm('数据未保存，确认关闭吗？')
 }

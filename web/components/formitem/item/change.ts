@@ -3,7 +3,7 @@ import { isMovedByMask } from '@/kit/keyboard-hold'
 import { confirm } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
-import { tellLimited, tellMistyped } from '@/lib/typing'
+import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import { inputsOnPage } from '@/components/host/on-page'
 import { moveCursor } from '@/components/host/record/defaults'
@@ -123,6 +123,7 @@ export function readEntered({ valueForm }: FormItem, entered: unknown): { value:
   const { value, fault } = readValue(entered, valueForm)
   if (fault === 'unread') return void tellMistyped(textOf(entered), 'number')
   if (fault === 'limited') tellLimited(textOf(entered), textOf(value))
+  if (fault === 'rounded') tellRounded(textOf(entered), textOf(value))
   return { value: value ?? undefined }
 }
 

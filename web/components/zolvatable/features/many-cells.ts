@@ -21,7 +21,7 @@ export interface ManyCells {
 
 export function manyCells(formOf: (column: GridColumn) => ValueForm, runsOn = false): ManyCells {
   const forms = new Map<GridColumn, ValueForm>()
-  const faults: CellFaults = { unread: [], unknown: [], several: [], limited: [], refused: [] }
+  const faults: CellFaults = { unread: [], unknown: [], several: [], limited: [], rounded: [], refused: [] }
   const ask = askOnce(findRow)
   let lost: unknown
 

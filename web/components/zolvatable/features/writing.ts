@@ -5,7 +5,7 @@ import { withBusy } from '@/lib/busy'
 import { fixedText } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { readValue, type ValueForm } from '@/lib/read-value'
-import { tellLimited, tellMistyped } from '@/lib/typing'
+import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import type { EntryStart } from '@/components/host/refer'
@@ -127,10 +127,12 @@ export const writing: GridFeature<Writing> = (grid) => {
     const found = readValue(entered, form)
     const { fault } = found
     const { keepsKnown }: Manner = ways[way]
-    const isRefused = fault && fault !== 'limited' && (keepsKnown || !among)
+    const isTaken = !fault || fault === 'limited' || fault === 'rounded'
+    const isRefused = !isTaken && (keepsKnown || !among)
     if (among) {
       if (fault) among.faults[isRefused ? 'refused' : fault].push(textOf(entered))
     } else if (fault === 'limited') tellLimited(textOf(entered), textOf(found.value))
+    else if (fault === 'rounded') tellRounded(textOf(entered), textOf(found.value))
     else if (fault === 'unread') tellMistyped(textOf(entered), typedKinds[form.kind] ?? 'date')
     else if (fault) tellFaults({ refused: [textOf(entered)] })
     return isRefused ? undefined : found

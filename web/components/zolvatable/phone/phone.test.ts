@@ -112,7 +112,7 @@ test('rows that can be edited are forms: a field gets its editor when it is ente
   press(1, '请输入B')
   await vi.waitFor(() => expect(cards()[1]?.querySelector('.cell-editor input')).toBeTruthy())
   const input = cards()[1]?.querySelector<HTMLInputElement>('.cell-editor input')
-  if (input) input.value = '1,234.56'
+  if (input) input.value = '1,234.6'
   input?.dispatchEvent(new Event('input'))
   input?.dispatchEvent(new Event('change'))
   expect(rows[1]).toMatchObject({ b: 1234.6, sys_zolvaflag: '1' })

@@ -1,9 +1,8 @@
-import { onBeforeUnmount } from 'vue'
-import { askBeforeUnload } from '@/lib/unsaved'
+import { guardDraft } from '@/lib/unsaved-work'
 
-/** From the first call until the dialog has gone, the browser asks before it closes the page. */
+/** From the first call until the dialog has gone, whatever leaves the page asks first. */
 export function useAskWhenChanged(): () => void {
-  let stop: (() => void) | undefined
-  onBeforeUnmount(() => stop?.())
-  return () => void (stop ??= askBeforeUnload())
+  let isChanged = false
+  guardDraft(() => isChanged)
+  return () => void (isChanged = true)
 }
