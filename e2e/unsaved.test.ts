@@ -57,6 +57,30 @@ test('a comment keeps each letter, and stays with its record until its writer le
   await expect.poll(() => box.inputValue()).toBe('')
 })
 
+test('whoever leaves during a save is asked when it fails, and only then', async () => {
+  const page = await openAs('sunyue', '/show?formid=customer&isnew=1')
+  const question = page.getByText('数据未保存')
+  const leave = async (code: string) => {
+    await page.getByRole('textbox', { name: '客户编码' }).fill(code)
+    await page.getByRole('textbox', { name: '客户名称' }).fill('迟来客户')
+    let goOn = () => {}
+    await page.route(/savevodata/, (route) => void (goOn = () => void route.continue()), { times: 1 })
+    const sent = page.waitForRequest(/savevodata/)
+    await page.getByRole('button', { name: '保存', exact: true }).click()
+    await sent
+    await page.evaluate(`location.hash = '#/mywork'`)
+    await page.waitForTimeout(300)
+    expect(await question.count()).toBe(0)
+    goOn()
+  }
+  await leave('C0001')
+  await question.waitFor()
+  await page.getByRole('button', { name: '取消', exact: true }).click()
+  await question.waitFor({ state: 'hidden' })
+  await leave('LATE')
+  await page.getByRole('button', { name: '审批', exact: true }).waitFor()
+})
+
 test('a written mail that Back may not leave stays where it is', async () => {
   const page = await openAs('sunyue', '/mailbox/myrec')
   await page.getByRole('link', { name: '写信' }).click()

@@ -46,20 +46,20 @@ export function guardDraft(isChanged: () => boolean): void {
   onScopeDispose(askBeforeUnload(isChanged))
 }
 
-let question: Promise<boolean> | undefined
-
-/** Ends when a save that is under way has ended, or after ten seconds. */
-async function workDone(): Promise<void> {
-  for (let tries = 0; tries < 100 && isAtWork(window); tries++) {
+/** Ends when a save that is under way on the page has ended, or after ten seconds. */
+export async function workDone(page: Window): Promise<void> {
+  for (let tries = 0; tries < 100 && isAtWork(page); tries++) {
     await new Promise((later) => setTimeout(later, 100))
   }
 }
+
+let question: Promise<boolean> | undefined
 
 /** Whether the page may go: nothing is unsaved, or its user lets that go. Whoever presses Back again is asked once. */
 export async function mayLose(isUnsaved: () => boolean, text = '数据未保存，确认关闭吗？'): Promise<boolean> {
   if (!isUnsaved()) return true
   const ask = async () => {
-    await workDone()
+    await workDone(window)
     return !isUnsaved() || confirm(text)
   }
   question ??= ask().finally(() => (question = undefined))

@@ -3,8 +3,8 @@ import { menuLog } from '@/lib/actions/table'
 import { copyObject } from '@/lib/format/text'
 import { functionAddress, type TabEntry } from '@/lib/frame-host'
 import { alertBox, toast } from '@/lib/messages'
-import { giveUpUnsaved, holdsUnsaved } from '@/lib/unsaved'
-import { mayLose } from '@/lib/unsaved-work'
+import { giveUpUnsaved, holdsUnsaved, isAtWork } from '@/lib/unsaved'
+import { mayLose, workDone } from '@/lib/unsaved-work'
 import type { Host } from '@/components/host'
 import type { Frame, Tab, Tabs } from './frame'
 
@@ -72,6 +72,17 @@ export function tabs(frame: Frame): TabOperations {
 
   const isUnsaved = (code: string) => holdsUnsaved(pageOf(code), options.asksAlways)
 
+  function removeNow(code: string): void {
+    const place = frame.tabs.findIndex(({ ccode }) => ccode === code)
+    if (place < 0 || code === lastingTab) return
+    if (isUnsaved(code) && !window.confirm(options.text(question))) return
+    drop([code])
+    if (frame.tabname !== code) return
+    const next = nextTab(place)
+    if (next === undefined) frame.tabname = ''
+    else frame.activate(next)
+  }
+
   return {
     tabs: [],
     tabname: lastingTab,
@@ -125,14 +136,10 @@ export function tabs(frame: Frame): TabOperations {
     },
 
     removeTab(code) {
-      const place = frame.tabs.findIndex(({ ccode }) => ccode === code)
-      if (place < 0 || code === lastingTab) return
-      if (isUnsaved(code) && !window.confirm(options.text(question))) return
-      drop([code])
-      if (frame.tabname !== code) return
-      const next = nextTab(place)
-      if (next === undefined) frame.tabname = ''
-      else frame.activate(next)
+      const page = pageOf(code)
+      // What is being saved needs no question in a moment.
+      if (page && isUnsaved(code) && isAtWork(page)) void workDone(page).then(() => removeNow(code))
+      else removeNow(code)
     },
 
     nameTab(page, name) {
