@@ -18,16 +18,18 @@ export function tellMistyped(typed: string, kind: keyof typeof hints): void {
 /** A field has kept something else than what was entered, because of its limits. */
 export function tellLimited(entered: string, kept: string): void {
   const [before, after] = [shortened(entered), shortened(kept)]
-  const text =
-    before === after
-      ? getLang('最多可输入{0}个字符，多出的内容没有保留').replace('{0}', String(kept.length))
-      : `“${before}” ${getLang('超出限制，已改为')} “${after}”`
+  if (before !== after) return tellChanged(before, '超出限制，已改为', after)
+  const text = getLang('最多可输入{0}个字符，多出的内容没有保留').replace('{0}', String(kept.length))
   toast.warning(asMarkup(text), 6000)
 }
 
 /** A field has fewer decimals than the number that was typed. */
 export function tellRounded(entered: string, kept: string): void {
-  toast.warning(asMarkup(`“${shortened(entered)}” ${getLang('已四舍五入为')} “${shortened(kept)}”`), 6000)
+  tellChanged(shortened(entered), '已四舍五入为', shortened(kept))
+}
+
+function tellChanged(before: string, reason: string, after: string): void {
+  toast.warning(asMarkup(`“${before}” ${getLang(reason)} “${after}”`), 6000)
 }
 
 /** Browsers cut what is pasted into a field of limited length without a word. */

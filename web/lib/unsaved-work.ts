@@ -40,8 +40,8 @@ export function guardPage(isUnsaved: () => boolean): void {
  * The same for a dialog that keeps its entries to itself until they are confirmed. It looks only when something would
  * take the page away.
  */
-export function guardDraft(isChanged: () => boolean): void {
-  const draft: RecordHost = { vostate: 'edit' }
+export function guardDraft(isChanged: () => boolean, about: RecordHost = {}): void {
+  const draft: RecordHost = { vostate: 'edit', ...about }
   onScopeDispose(standInside(() => (isChanged() ? draft : undefined)))
   onScopeDispose(askBeforeUnload(isChanged))
 }

@@ -1,5 +1,4 @@
-import { onScopeDispose, watch } from 'vue'
-import { askBeforeUnload, standInside, type RecordHost } from '@/lib/unsaved'
+import { guardDraft } from '@/lib/unsaved-work'
 import type { Host } from './host'
 import { isShown } from './shown'
 
@@ -8,8 +7,5 @@ import { isShown } from './shown'
  * closes the form or replaces its record asks first.
  */
 export function guardNote(host: Host | null, isWritten: () => boolean): void {
-  const note: RecordHost = { vostate: 'edit', isNote: true, parent: host?.form ?? null }
-  const isUnsaved = () => isWritten() && (!host || isShown(host))
-  onScopeDispose(standInside(() => (isUnsaved() ? note : undefined)))
-  watch(isUnsaved, (unsaved, _before, onEnd) => unsaved && onEnd(askBeforeUnload()), { immediate: true })
+  guardDraft(() => isWritten() && (!host || isShown(host)), { isNote: true, parent: host?.form ?? null })
 }
