@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createCipher } from '../common/encoding'
 import { createApp, type AppOptions } from './app'
-import { openCompany } from './company/company'
+import { openCompany, type Company } from './company/company'
 import { startSession } from './core/sessions'
 import { readSettings } from './core/settings'
 import { demoCompany } from './demo'
@@ -11,14 +11,18 @@ import { operations } from './operations'
 import { takeCompany } from './setup/prepare'
 
 /** A server of its own for a test file, with the demo company in a temporary folder. */
-export function startTestServer(env: NodeJS.ProcessEnv = {}, options: AppOptions = {}) {
+export function startTestServer(
+  env: NodeJS.ProcessEnv = {},
+  options: AppOptions = {},
+  company: Company = demoCompany,
+) {
   const folder = mkdtempSync(join(tmpdir(), 'server-'))
   const settings = readSettings({
     DATA_DIR: folder,
     ENCODING_KEY: '0123456789abcdef0123456789abcdef',
     ...env,
   })
-  const db = openCompany(folder, demoCompany)
+  const db = openCompany(folder, company)
   takeCompany(db, new Date(), 300)
   const app = createApp(settings, db, options)
   const cipher = createCipher(settings.encodingKey)
