@@ -10,6 +10,12 @@ export const userKeys = { user: 'username', date: 'date', session: 'info' } as c
  */
 const ofUser = /^(my)?advfilter_|^(menuid|mobilemenu|sys_navmenucode)$|^innerPage_|&/
 
+/** Under which a filter is kept. The names may hold any sign. */
+export const keptFilterKey = (...names: string[]): string => `advfilter_${JSON.stringify(names)}`
+
+/** Filters that earlier versions kept for the name of a list, whatever form it stood in. */
+const ofNoForm = /^(my)?advfilter_(?!\[")/
+
 interface KeyValues {
   removeItem(key: string): void
 }
@@ -22,7 +28,9 @@ export function forgetPhoneUser(store: KeyValues): void {
   for (const key of ofPhone) store.removeItem(key)
 }
 
-export function forgetKept(...stores: KeyValues[]): void {
-  for (const store of stores)
-    for (const key of Object.keys(store)) if (ofUser.test(key)) store.removeItem(key)
+export const forgetKept = (...stores: KeyValues[]): void => forget(ofUser, stores)
+export const forgetOldFilters = (...stores: KeyValues[]): void => forget(ofNoForm, stores)
+
+function forget(keys: RegExp, stores: readonly KeyValues[]): void {
+  for (const store of stores) for (const key of Object.keys(store)) if (keys.test(key)) store.removeItem(key)
 }

@@ -222,12 +222,14 @@ create table hidden_fields (
   primary key (person, form, field)
 );
 
--- How a person arranged the columns of a grid.
+-- How a person arranged the columns of a grid. Grids of other forms may have the same key; no form stands where a request
+-- named the grid alone.
 create table grid_layouts (
   person text not null references people,
   grid text not null,
+  form text not null default '',
   layout text not null, -- a JSON list
-  primary key (person, grid)
+  primary key (person, grid, form)
 );
 
 -- Named sets of fields to filter a grid by.
@@ -235,6 +237,7 @@ create table filter_solutions (
   id text primary key,
   person text not null references people, -- who may change it
   grid text not null,
+  form text not null default '', -- as of a layout
   shared integer not null, -- others may use it
   solution text not null -- a JSON record
 );
@@ -246,8 +249,9 @@ create index filter_solutions_of_person on filter_solutions (person);
 create table filter_sets (
   person text not null references people,
   grid text not null,
+  form text not null default '', -- as of a layout
   sets text not null, -- a JSON list
-  primary key (person, grid)
+  primary key (person, grid, form)
 );
 
 -- What designers share counts its saves in "stamp", and knows the last one's time and person.

@@ -40,6 +40,29 @@ test('a newer schema adds to what is there, or is refused and changes nothing', 
   same.close()
 })
 
+test('a key may take in a new column', () => {
+  const before = `create table people (code text primary key);
+    create table ticks (person text not null references people, grid text not null, primary key (person, grid));
+    create index ticks_of_grid on ticks (grid);`
+  const ticks = join(folder, 'ticks')
+  const first = openDatabase(ticks, before)
+  first.run("insert into people values ('a')")
+  first.run("insert into ticks values ('a', 'g')")
+  first.close()
+  const wider = before
+    .replace('grid text not null', "grid text not null, form text not null default ''")
+    .replace('(person, grid)', '(person, grid, form)')
+  const next = openDatabase(ticks, wider)
+  next.run("insert into ticks values ('a', 'g', 'f')")
+  expect(next.all('select form from ticks order by form')).toEqual([{ form: '' }, { form: 'f' }])
+  expect(() => next.run("insert into ticks values ('a', 'g', 'f')")).toThrow('UNIQUE')
+  expect(() => next.run("insert into ticks values ('b', 'g', 'f')")).toThrow('FOREIGN KEY')
+  expect(next.one("select 1 from sqlite_master where name = 'ticks_of_grid'")).toBeDefined()
+  next.close()
+  // Rows that were two can't become one.
+  expect(() => openDatabase(ticks, before)).toThrow('npm run reset')
+})
+
 test('a failed part of a transaction takes nothing else with it', () => {
   const db = openDatabase(join(folder, 'other'), schema)
   const add = (body: string) => db.run('insert into notes (body) values (?)', body)

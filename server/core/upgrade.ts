@@ -6,7 +6,7 @@ type Raw = Database.Database
 const all = (db: Raw, sql: string, ...values: string[]) => db.prepare(sql).all(...values) as Found[]
 
 /**
- * Brings the tables of an older version up to this schema: adds tables, columns and indexes, and touches no data.
+ * Brings the tables of an older version up to this schema: adds tables, columns and indexes, and keeps all data.
  * Gives the names of the columns and tables that can't be brought there so. Whoever calls it holds a transaction.
  */
 export function upgradeTables(data: Raw, schema: string): string[] {
@@ -34,15 +34,22 @@ const tablesOf = (db: Raw) =>
 const columnsOf = (db: Raw, table: string) =>
   all(db, 'select name, type, "notnull", dflt_value, pk from pragma_table_xinfo(?)', table)
 
-/** Keys and references to other tables, in a form that can be compared. */
-function constraintsOf(db: Raw, table: string): string {
-  const keys = all(db, "select name from pragma_index_list(?) where origin <> 'c'", table).map(({ name }) =>
-    all(db, 'select name from pragma_index_info(?) order by seqno', String(name)).map(
-      (column) => column.name,
-    ),
+/** Its key, and the other unique columns and references to other tables, in a form that can be compared. */
+function constraintsOf(db: Raw, table: string) {
+  const indexes = all(db, "select name, origin from pragma_index_list(?) where origin <> 'c'", table).map(
+    ({ name, origin }) => ({
+      origin,
+      columns: all(db, 'select name from pragma_index_info(?) order by seqno', String(name)).map(
+        (column) => column.name,
+      ),
+    }),
   )
   const references = all(db, 'select "table", "from", "to", on_delete from pragma_foreign_key_list(?)', table)
-  return JSON.stringify([...keys, ...references].map((entry) => JSON.stringify(entry)).sort())
+  const others = [...indexes.filter(({ origin }) => origin !== 'pk'), ...references]
+  return {
+    key: indexes.find(({ origin }) => origin === 'pk')?.columns ?? [],
+    others: JSON.stringify(others.map((entry) => JSON.stringify(entry)).sort()),
+  }
 }
 
 function upgradeTable(data: Raw, fresh: Raw, table: string): string[] {
@@ -61,8 +68,32 @@ function upgradeTable(data: Raw, fresh: Raw, table: string): string[] {
     const rule = `${notnull ? 'not null' : ''} ${dflt_value === null ? '' : `default ${dflt_value}`}`
     data.exec(`alter table "${table}" add column "${name}" ${type} ${rule}`)
   }
-  // A new column that is a key or refers to another table can't be added with that.
-  return constraintsOf(data, table) === constraintsOf(fresh, table) ? [] : [table]
+  // A new column that is unique or refers to another table can't be added with that.
+  const [before, now] = [constraintsOf(data, table), constraintsOf(fresh, table)]
+  if (before.others !== now.others) return [table]
+  if (String(before.key) === String(now.key)) return []
+  const isWider = before.key.length > 0 && before.key.every((name, place) => name === now.key[place])
+  if (!isWider || gone.length || isReferredTo(data, table)) return [table]
+  makeAnew(data, fresh, table)
+  return []
+}
+
+const isReferredTo = (db: Raw, table: string) =>
+  tablesOf(db).some(
+    ({ name }) =>
+      all(db, 'select 1 from pragma_foreign_key_list(?) where "table" = ?', String(name), table).length,
+  )
+
+/** A key can't be changed in place. Under a wider one all rows find room. */
+function makeAnew(data: Raw, fresh: Raw, table: string): void {
+  const names = columnsOf(data, table)
+    .map(({ name }) => `"${name}"`)
+    .join()
+  const sql = tablesOf(fresh).find(({ name }) => name === table)?.sql
+  data.exec(`alter table "${table}" rename to "${table} before"`)
+  data.exec(String(sql))
+  data.exec(`insert into "${table}" (${names}) select ${names} from "${table} before" order by rowid`)
+  data.exec(`drop table "${table} before"`)
 }
 
 function upgradeIndexes(data: Raw, fresh: Raw): void {

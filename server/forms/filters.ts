@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Db } from '../core/database'
 import { bare, isRecordList, operation, record, records, refuse, required, text } from '../core/operation'
 import { checkQuota, type Quota } from '../core/quota'
+import { formOf } from './kept-for-grids'
 
 interface StoredSolution {
   id: string
@@ -17,11 +18,12 @@ interface Solution {
 const read = (text: string) => JSON.parse(text) as Solution
 
 /** A person's own solutions first, then those that others share. */
-const solutionsOf = (db: Db, person: string, grid: string) =>
+const solutionsOf = (db: Db, person: string, form: string, grid: string) =>
   db.all<StoredSolution>(
-    `select id, person, solution from filter_solutions where grid = ? and (person = ? or shared)
-     order by person <> ?, rowid`,
+    `select id, person, solution from filter_solutions
+     where grid = ? and form = ? and (person = ? or shared) order by person <> ?, rowid`,
     grid,
+    form,
     person,
     person,
   )
@@ -55,9 +57,9 @@ const notYours = '这个查询方案已不存在，或属于其他人'
 export const filterOperations = [
   operation(
     'sysrun_getfiltersolution',
-    { fields: { gridkey: required }, right: 'user' },
-    ({ gridkey }, { db, user }) =>
-      solutionsOf(db, user.code, gridkey).map(({ id, person, solution }) => ({
+    { fields: { gridkey: required, formid: text }, right: 'user' },
+    (grid, { db, user }) =>
+      solutionsOf(db, user.code, formOf(db, grid), grid.gridkey).map(({ id, person, solution }) => ({
         id,
         data: read(solution),
         cusercode: person,
@@ -65,9 +67,9 @@ export const filterOperations = [
   ),
   operation(
     'sysrun_getfiltersolution1',
-    { fields: { gridkey: required }, right: 'user' },
-    ({ gridkey }, { db, user }) =>
-      solutionsOf(db, user.code, gridkey).map(({ id, solution }) => {
+    { fields: { gridkey: required, formid: text }, right: 'user' },
+    (grid, { db, user }) =>
+      solutionsOf(db, user.code, formOf(db, grid), grid.gridkey).map(({ id, solution }) => {
         const { name, bdefault } = read(solution)
         return { id, cname: name, bdefault }
       }),
@@ -84,16 +86,17 @@ export const filterOperations = [
   ),
   operation(
     'sysrun_savefiltersolution',
-    { fields: { data: record, name: text }, right: 'user' },
-    ({ data }, { db, user }) => {
+    { fields: { data: record, name: text, formid: text }, right: 'user' },
+    ({ data, formid }, { db, user }) => {
       const { id: known, name, gridkey, bpublic, items } = data
       const grid = required(String(gridkey || ''), 'gridkey')
+      const form = formOf(db, { formid, gridkey: grid })
       // What is shared opens in other people's dialogs.
       if (typeof name !== 'string' || !name.trim()) refuse('方案名称未输入')
       if (!isRecordList(items) || items.some(({ field }) => !field)) refuse('查询条件字段未指定完毕')
       // Whoever got no answer saves it again.
       const rest = JSON.stringify({ ...data, id: '' })
-      const twin = solutionsOf(db, user.code, grid).find(
+      const twin = solutionsOf(db, user.code, form, grid).find(
         ({ person, solution }) =>
           person === user.code && JSON.stringify({ ...read(solution), id: '' }) === rest,
       )
@@ -103,8 +106,9 @@ export const filterOperations = [
       const solution = JSON.stringify({ ...data, id })
       const shared = Number(String(bpublic) === '1')
       checkQuota(db, quota, solution, {
-        text: 'filter_solutions where person = ? and id <> ? and grid = coalesce((select grid from filter_solutions where id = ?), ?)',
-        values: [user.code, id, id, grid],
+        text: `filter_solutions where person = ? and id <> ?
+          and (form, grid) = (select form, grid from filter_solutions where id = ? union all select ?, ? limit 1)`,
+        values: [user.code, id, id, form, grid],
       })
       checkQuota(db, allSolutions, solution, {
         text: 'filter_solutions where person = ? and id <> ?',
@@ -112,9 +116,10 @@ export const filterOperations = [
       })
       if (!known) {
         db.run(
-          'insert into filter_solutions (id, person, grid, shared, solution) values (?, ?, ?, ?, ?)',
+          'insert into filter_solutions (id, person, form, grid, shared, solution) values (?, ?, ?, ?, ?, ?)',
           id,
           user.code,
+          form,
           grid,
           shared,
           solution,
@@ -141,33 +146,36 @@ export const filterOperations = [
   ),
   operation(
     'getuserdeffilter',
-    { fields: { gridkey: required }, right: 'user' },
-    ({ gridkey }, { db, user }) => {
+    { fields: { gridkey: required, formid: text }, right: 'user' },
+    (grid, { db, user }) => {
       const found = db.one<{ sets: string }>(
-        'select sets from filter_sets where person = ? and grid = ?',
+        'select sets from filter_sets where person = ? and form = ? and grid = ?',
         user.code,
-        gridkey,
+        formOf(db, grid),
+        grid.gridkey,
       )
       return bare(JSON.parse(found?.sets ?? '[]'))
     },
   ),
   operation(
     'saveuserdeffilter',
-    { fields: { gridkey: required, data: records }, right: 'user' },
-    ({ gridkey, data }, { db, user }) => {
+    { fields: { gridkey: required, formid: text, data: records }, right: 'user' },
+    ({ gridkey, formid, data }, { db, user }) => {
+      const form = formOf(db, { formid, gridkey })
       if (!data.length) {
-        db.run('delete from filter_sets where person = ? and grid = ?', user.code, gridkey)
+        db.run('delete from filter_sets where person = ? and form = ? and grid = ?', user.code, form, gridkey)
         return
       }
       const sets = JSON.stringify(data)
       checkQuota(db, allSets, sets, {
-        text: 'filter_sets where person = ? and grid <> ?',
-        values: [user.code, gridkey],
+        text: 'filter_sets where person = ? and (form, grid) <> (?, ?)',
+        values: [user.code, form, gridkey],
       })
       db.run(
-        `insert into filter_sets (person, grid, sets) values (?, ?, ?)
+        `insert into filter_sets (person, form, grid, sets) values (?, ?, ?, ?)
          on conflict do update set sets = excluded.sets`,
         user.code,
+        form,
         gridkey,
         sets,
       )

@@ -38,7 +38,8 @@ it('describes the data sets of a form, the rights on its buttons and the layouts
     buttonRights: { button_del: 'admin' },
     design,
   })
-  await call('saveuserdefcolumndata', { gridkey: 'g1', data: '[{"field":"a"}]' }, chenhai)
+  const layout = { gridkey: 'g1', formid: 'orders', data: '[{"field":"a"}]' }
+  await call('saveuserdefcolumndata', layout, chenhai)
   const data = await call('sysrun_formdata', { formid: 'orders', gkeys: 'g0,g1' }, chenhai)
   expect(data).toMatchObject({
     result1: [{ cbtnid: 'button_del', bauth: '0' }],

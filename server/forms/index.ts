@@ -54,14 +54,15 @@ export const formOperations = [
 
   operation(
     'sysrun_formdata',
+    // Clients name the grids in "gkeys": other servers know no form of a layout.
     { fields: { formid: required, gkeys: commaList, srvtype: text }, right: 'open' },
-    async ({ formid, gkeys }, { db, user }) => {
+    async ({ formid }, { db, user }) => {
       const form = allowedForm(formid, { db, user })
       checkInUse(form)
       return reply({
         result: JSON.stringify(form.dataSets),
         result1: buttonsOf(form, { db, user }),
-        result2: user ? Object.fromEntries(await layoutsOf(db, user.code, gkeys)) : {},
+        result2: user ? await layoutsOf(db, user.code, formid) : {},
         result3: globalCss(db),
         result4: precisionsOf(companyOf(db), form.models),
         savesonce: true,

@@ -1,20 +1,27 @@
 import type { Db } from '../core/database'
-import { bare, operation, records, required } from '../core/operation'
-import { eachInPieces } from '../core/pace'
+import { bare, operation, records, required, text } from '../core/operation'
+import { mapInPieces } from '../core/pace'
 import { checkQuota, type Quota } from '../core/quota'
+import { formOf } from './kept-for-grids'
 
-/** How a person arranged these grids: the stored lists by grid key. */
-export async function layoutsOf(db: Db, person: string, grids: string[]): Promise<Map<string, string>> {
-  const layouts = new Map<string, string>()
-  await eachInPieces(new Set(grids), (grid) => {
-    const found = db.one<{ layout: string }>(
-      'select layout from grid_layouts where person = ? and grid = ?',
-      person,
-      grid,
-    )
-    if (found) layouts.set(grid, found.layout)
-  })
-  return layouts
+const layoutOf = (db: Db, person: string, form: string, grid: string): string =>
+  db.one<{ layout: string }>(
+    'select layout from grid_layouts where person = ? and form = ? and grid = ?',
+    person,
+    form,
+    grid,
+  )?.layout ?? '[]'
+
+/** How a person arranged the grids of a form: the stored lists by grid key. */
+export async function layoutsOf(db: Db, person: string, form: string): Promise<Record<string, string>> {
+  const grids = db.all<{ grid: string }>(
+    'select grid from grid_layouts where person = ? and form = ?',
+    person,
+    form,
+  )
+  return Object.fromEntries(
+    await mapInPieces(grids, ({ grid }) => [grid, layoutOf(db, person, form, grid)] as const),
+  )
 }
 
 export const quota: Quota = {
@@ -28,23 +35,24 @@ export const quota: Quota = {
 export const layoutOperations = [
   operation(
     'getuserdefcolumndata',
-    { fields: { gridkey: required }, right: 'user' },
-    async ({ gridkey }, { db, user }) =>
-      bare(JSON.parse((await layoutsOf(db, user.code, [gridkey])).get(gridkey) ?? '[]')),
+    { fields: { gridkey: required, formid: text }, right: 'user' },
+    (grid, { db, user }) => bare(JSON.parse(layoutOf(db, user.code, formOf(db, grid), grid.gridkey))),
   ),
   operation(
     'saveuserdefcolumndata',
-    { fields: { gridkey: required, data: records }, right: 'user', bodyLimit: 512 * 1024 },
-    ({ gridkey, data }, { db, user }) => {
+    { fields: { gridkey: required, formid: text, data: records }, right: 'user', bodyLimit: 512 * 1024 },
+    ({ gridkey, formid, data }, { db, user }) => {
+      const form = formOf(db, { formid, gridkey })
       const layout = JSON.stringify(data)
       checkQuota(db, quota, layout, {
-        text: 'grid_layouts where person = ? and grid <> ?',
-        values: [user.code, gridkey],
+        text: 'grid_layouts where person = ? and (form, grid) <> (?, ?)',
+        values: [user.code, form, gridkey],
       })
       db.run(
-        `insert into grid_layouts (person, grid, layout) values (?, ?, ?)
+        `insert into grid_layouts (person, form, grid, layout) values (?, ?, ?, ?)
          on conflict do update set layout = excluded.layout`,
         user.code,
+        form,
         gridkey,
         layout,
       )
@@ -52,9 +60,10 @@ export const layoutOperations = [
   ),
   operation(
     'clearuserdefcolumndata',
-    { fields: { gridkey: required }, right: 'user' },
-    ({ gridkey }, { db, user }) => {
-      db.run('delete from grid_layouts where person = ? and grid = ?', user.code, gridkey)
+    { fields: { gridkey: required, formid: text }, right: 'user' },
+    ({ gridkey, formid }, { db, user }) => {
+      const form = formOf(db, { formid, gridkey })
+      db.run('delete from grid_layouts where person = ? and form = ? and grid = ?', user.code, form, gridkey)
     },
   ),
 ]

@@ -16,6 +16,8 @@ export interface DesignUses {
   /** What stands for a field: of the head, and of rows. */
   inputs: DesignInput[]
   columns: DesignInput[]
+  /** The keys of its grids and cards, for which people keep layouts and filters. */
+  grids: ReadonlySet<string>
   /** Grid columns that hold files. */
   fileColumns: GridColumn[]
   /** Office documents that the form edits. */
@@ -87,6 +89,9 @@ export function usesOf(
         return datasource ? inputOf({ ...input, datasource }) : []
       }),
     ],
+    grids: new Set(
+      inputs.flatMap(({ key, type, cols }) => (type && key && Array.isArray(cols) ? String(key) : [])),
+    ),
     fileColumns: columns.flatMap(({ column }) => (column.edittype === 'image' ? [column] : [])),
     documents: controls
       .filter(({ type, savemode, readonly }) => type === 'office' && savemode !== 'blob' && !isOn(readonly))

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterAll, expect, it } from 'vitest'
 import { walkControls, type ControlDescriptor } from '../../common/design'
 import { companyOf } from '../company/company'
-import type { DataModel } from '../company/model'
+import type { DataModel, ModelField } from '../company/model'
 import { sourceOf } from '../company/source'
 import { stateFieldsOf } from '../company/tables'
 import { storeFormFile, type FormFile } from './form-files'
@@ -67,6 +67,40 @@ it('keeps a reference and what it fills in one row, each field once, and locks w
   ])
   const locked = controls.filter(({ options }) => options?.breadonly)
   expect(fieldsOf(locked)).toEqual(['number', 'bookname', 'shelf', 'cstate', 'cvery'])
+})
+
+it('keeps the keys of grids and columns when fields come, go or move, and gives each control one of its own', () => {
+  const files = (fields: ModelField[]) => {
+    const model: DataModel = {
+      ...{ code: 'guest', title: 'Guests', key: 'no', fields },
+      bodies: [{ name: 'stays', title: 'Stays', fields: [...fields].reverse() }],
+    }
+    const file = { title: 'Guests', model: 'guest' }
+    return [recordForm(model), listForm(sourceOf('guests', file, new Map([['guest', model]])))]
+  }
+  /** By grid and field; a link stands before the data that it shows, and is what people see. */
+  const keysOf = (form: FormFile) => {
+    const grids = controlsOf(form).filter(({ type }) => type === 'table')
+    return grids.flatMap(({ key, name, cols = [] }) => [
+      [name, key],
+      ...cols
+        .filter(({ visible, field }) => visible !== false && field)
+        .map((column) => [`${name} ${column.field}`, column.key]),
+    ])
+  }
+  const [no, city, cname] = ['no', 'city', 'cname'].map((name) => ({ ...text, name })) as [
+    ModelField,
+    ModelField,
+    ModelField,
+  ]
+  const before = files([no, city])
+  const after = files([cname, city, no])
+  for (const [place, form] of before.entries())
+    expect(keysOf(after[place] as FormFile)).toEqual(expect.arrayContaining(keysOf(form)))
+  for (const form of [...before, ...after]) {
+    const keys = controlsOf(form).map(({ key }) => key)
+    expect(new Set(keys).size).toBe(keys.length)
+  }
 })
 
 it('says nothing of its own that has no English line', () => {

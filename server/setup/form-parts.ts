@@ -1,4 +1,5 @@
-import { walkControls, type ControlDescriptor, type GridColumn } from '../../common/design'
+import { createHash } from 'node:crypto'
+import { childLists, type ControlDescriptor, type GridColumn } from '../../common/design'
 
 export const button = (
   name: string,
@@ -43,11 +44,31 @@ export const grid = (title: string, name: string, cols: GridColumn[]): ControlDe
 export const selectionColumn = { coltype: 'selection', label: '', width: 44, visible: true }
 export const numberColumn = { coltype: 'index', label: '序号', width: 56, visible: true }
 
-/** Gives every control and column a key of its own. Fields are free to have any name, so no key is made of one. */
+/**
+ * Gives every control and column a key of its own, which stays when others come, go or move: people keep layouts by these
+ * keys. It is a digest, since names are free and keys become parts of method names and element ids.
+ */
 export function keyed(list: ControlDescriptor[]): ControlDescriptor[] {
   // As it is stored: parts that stand there twice are two.
   const own = JSON.parse(JSON.stringify(list)) as ControlDescriptor[]
-  let count = 0
-  for (const control of walkControls(own)) control.key = `k${++count}`
+  const known = new Set<string>()
+  function giveKeys(controls: ControlDescriptor[], grid = ''): void {
+    for (const control of controls) {
+      const { type = '', field, name, coltype = '' } = control
+      control.key = freeKey([grid, type, field ?? name ?? coltype], known)
+      known.add(control.key)
+      for (const children of childLists(control)) giveKeys(children, type === 'table' ? name : grid)
+    }
+  }
+  giveKeys(own)
   return own
+}
+
+/** The first column of a field has the same key, whether it is a link with the data behind it or the data itself. */
+function freeKey(subject: readonly unknown[], known: ReadonlySet<string>, twin = 0): string {
+  const digest = createHash('sha256')
+    .update(JSON.stringify([...subject, twin]))
+    .digest('hex')
+  const key = `c${digest.slice(0, 12)}`
+  return known.has(key) ? freeKey(subject, known, twin + 1) : key
 }

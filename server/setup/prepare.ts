@@ -3,6 +3,7 @@ import { hashPassword } from '../accounts/password-check'
 import { newPasswordFault } from '../accounts/password-rule'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
+import { assignToForms } from '../forms/kept-for-grids'
 import { makeFirstPages } from './first-pages'
 import { renewMenu, renewStaff, renewTranslations } from './renew'
 import { takeFiles } from './take-files'
@@ -14,6 +15,8 @@ export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean
     renewStaff(db)
     renewMenu(db)
     renewTranslations(db)
+    // Before pages are made anew: their keys say where it belongs.
+    assignToForms(db)
     takeFiles(db, count)
     makeFirstPages(db)
     if (isNew) companyOf(db).begin?.(db, now)

@@ -7,6 +7,7 @@ const ownerKey = 'zolva_keptfor'
 export function keepFor(user: string): void {
   const owner = store.get(ownerKey)
   if (owner && owner !== user) forgetKept()
+  browser.forgetOldFilters(localStorage)
   store.set(ownerKey, user)
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import './test-page'
 import { expect, test, vi } from 'vitest'
+import { keptFilterKey } from '@common/browser-user'
 import { decode, encode } from './encoding'
 import { send } from './request/http'
 import { checkLogin, checkOnLine, getLoginInfo, signOn, type LoginScreen } from './session'
@@ -28,15 +29,17 @@ test('a sign-on keeps the session, a refused one leaves the old session alone', 
 })
 
 test('what the browser kept for one user is gone for the next, also without a sign-out', async () => {
-  const kept = ['advfilter_orders', 'mobilemenu', '12&n1']
+  const kept = [keptFilterKey('quick', 'zhang', 'orders', 'table'), 'mobilemenu', '12&n1']
   const signOnAs = async (user: string) => {
     answer({ bsuc: true, info: 'flag' })
     await signOn(user, 'secret')
     return [...kept, 'zolva_theme'].filter((key) => store.get(key))
   }
   await signOnAs('zhang')
-  for (const key of [...kept, 'zolva_theme']) store.set(key, 'set')
+  for (const key of [...kept, 'zolva_theme', 'advfilter_table']) store.set(key, 'set')
   expect(await signOnAs('zhang')).toEqual([...kept, 'zolva_theme'])
+  // Of an earlier version, which knew no form.
+  expect(store.get('advfilter_table')).toBe('')
   expect(await signOnAs('li')).toEqual(['zolva_theme'])
 })
 

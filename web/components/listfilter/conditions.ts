@@ -1,10 +1,9 @@
 import { computed } from 'vue'
 import { isOn } from '@common/design'
 import { toast } from '@/lib/messages'
-import { store } from '@/lib/store'
 import { contains, containsPlain, equalsPlain } from './comparisons'
 import { advancedText, commonText, freshRow, type ConditionFields, type ConditionRow } from './condition'
-import { readKept } from './kept'
+import { keep, readKept } from './kept'
 import type { FilterFeature } from './list-filter'
 
 /** The conditions of the advanced dialog, and what they make of the list. */
@@ -33,7 +32,6 @@ export interface Conditions {
 }
 
 export const conditions: FilterFeature<Conditions> = (filter, variant) => {
-  const gridName = () => filter.gridinfo?.name ?? ''
   const fromFirstPage = (where: string) => ({ where, start: 1, bsearch: 1 })
   const trimmed = (row: ConditionRow) =>
     typeof row.value === 'string' ? { ...row, value: row.value.trim() } : row
@@ -80,7 +78,7 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
 
     restoreRows() {
       if (isOn(filter.config.nocache)) return
-      const kept = readKept('advfilter_' + gridName())
+      const kept = readKept(filter, 'rows')
       if (Array.isArray(kept) && kept.length) {
         filter.filteritems = (kept as Partial<ConditionRow>[]).map((row) => ({ ...freshRow(''), ...row }))
       }
@@ -90,10 +88,10 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
       const { filteritems, myfilterfields: items, curmysolution } = filter
       const advanced = rowsText()
       if (advanced === undefined) return toast.note('左右括号不匹配')
-      store.set('advfilter_' + gridName(), filteritems)
+      keep(filter, 'rows', filteritems)
       filter.filterstr1 = advanced
       // While a solution is on its way, the values used last stay as they are.
-      if (curmysolution) store.set('myadvfilter_' + gridName(), { id: curmysolution.id, items })
+      if (curmysolution) keep(filter, 'fields', { id: curmysolution.id, items })
       const common = fieldsText()
       const options = fromFirstPage([advanced, filter.filterstr, common].join(' '))
       if (filter.isStopped(options)) return

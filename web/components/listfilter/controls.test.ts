@@ -2,12 +2,14 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
+import { keptFilterKey } from '@common/browser-user'
 import { decode, encode } from '@/lib/encoding'
 import { callOperation } from '@/lib/request/operation'
 import type { FormHost } from '@/components/host'
 import { keptFilter } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
 import { fakeHost } from '@/components/host/testing'
+import type { ConditionRow } from './condition'
 import { createFilterPanel } from './zolvafilter/filter-panel'
 import { createSearchButton } from './zolvasearchbutton/search-button'
 
@@ -112,6 +114,29 @@ test('a text that comes back filters the list from its first load on, until anot
   expect(panel.filterText).toBe('')
 })
 
+test('what was looked for comes back to its user in its form, not in a list of the same name elsewhere', () => {
+  const open = (formid: string, loginCode: string) => {
+    const host = hostWith({ formid })
+    host.loginInfo.loginCode = loginCode
+    const panel = inScope(() => createFilterPanel(host, { config: { name: 'f', gridconfig: 'grid' } }))
+    panel.start()
+    return panel
+  }
+  const panel = open('clients', 'ada')
+  Object.assign(panel, { filterText: 'C0001', filterfield: 'name' }).doFilter()
+  panel.filteritems = [{ ...panel.filteritems[0], field: 'name', value: 'x' } as ConditionRow]
+  panel.applyConditions()
+  const kept = (formid: string, user: string) => {
+    const { filterText, filteritems } = open(formid, user)
+    return [filterText, filteritems[0]?.value]
+  }
+  expect(kept('clients', 'ada')).toEqual(['C0001', 'x'])
+  expect([kept('devices', 'ada'), kept('clients', 'bo')]).toEqual([
+    ['', ''],
+    ['', ''],
+  ])
+})
+
 test('conditions that were applied go with every later search, and stand there again after a restart', async () => {
   const host = hostWith()
   const open = async () => {
@@ -195,7 +220,7 @@ test('the fields that count are those of the solution that is ticked, whatever b
     { cdata: JSON.stringify({ id, items: [{ field: 'name', defvalue: id }] }) },
   ]
 
-  localStorage.setItem('myadvfilter_grid', JSON.stringify({ id: 'used', items: [] }))
+  localStorage.setItem(keptFilterKey('fields', '', '', 'grid'), JSON.stringify({ id: 'used', items: [] }))
   button.showAdvance('adv')
   await choose('slow')
   await choose('a')

@@ -8,7 +8,7 @@ import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
-import { readKept } from './kept'
+import { listOf, readKept } from './kept'
 import type { FilterFeature } from './list-filter'
 import {
   commonFields,
@@ -64,8 +64,7 @@ export interface Solutions {
 const patience = 300
 
 export const solutions: FilterFeature<Solutions> = (filter) => {
-  const gridkey = () => filter.gridinfo?.key ?? ''
-  const readLastUsed = () => readKept('myadvfilter_' + (filter.gridinfo?.name ?? '')) as LastUsed | undefined
+  const readLastUsed = () => readKept(filter, 'fields') as LastUsed | undefined
   const keepNewest = latest()
   /** The solution whose fields stand in the dialog. */
   let shownId = ''
@@ -116,9 +115,10 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     async getSolution() {
       try {
-        const reply = await callOperation<OpReply<SolutionEntry[]>>('sysrun_getfiltersolution', {
-          gridkey: gridkey(),
-        })
+        const reply = await callOperation<OpReply<SolutionEntry[]>>(
+          'sysrun_getfiltersolution',
+          listOf(filter),
+        )
         const unsaved = filter.solution.filter(({ data }) => !data.id)
         filter.solution = [...resultRows(reply), ...unsaved]
       } catch (error) {
@@ -134,7 +134,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     addSolution() {
       const unsaved = filter.solution.find(({ id }) => !id)
-      if (!unsaved) filter.solution.push({ id: '', data: newSolution(gridkey()), cusercode: '' })
+      if (!unsaved) filter.solution.push({ id: '', data: newSolution(listOf(filter).gridkey), cusercode: '' })
       filter.cursolution = (unsaved ?? filter.solution.at(-1))?.data
     },
 
@@ -159,7 +159,8 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
         return toast.note(asMarkup(`${getLang('字段')}[${label}]${getLang('重复选择')}`))
       }
       const data = JSON.stringify(cursolution)
-      const saved = await change('sysrun_savefiltersolution', { data, name: cursolution.name })
+      const { formid } = filter.form
+      const saved = await change('sysrun_savefiltersolution', { data, name: cursolution.name, formid })
       if (!saved) return
       toast.done('保存成功')
       cursolution.id = String(saved.result ?? '')
@@ -191,7 +192,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     async getMySolution() {
       const before = filter.cursolutionid
-      const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', { gridkey: gridkey() })
+      const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', listOf(filter))
       if (!choices) return
       filter.mysolution = choices
       // The user has chosen while the list was on its way.

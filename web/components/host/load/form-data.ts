@@ -3,7 +3,7 @@ import type { DataSetEntry } from '@common/wire/form'
 import { alertBox } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { ServerType } from '@/lib/server'
-import type { FormHost } from '../host'
+import type { FormHost, Host } from '../host'
 import { LoadStop } from './stop'
 import { readStored } from './stored'
 
@@ -22,10 +22,14 @@ export function takeFormData(host: FormHost, reply: OpReply & { savesonce?: bool
   host.savesonce = reply.savesonce === true
   host.precisionData = readStored('小数位', reply.result4, [])
   host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
-  const layouts = readStored<Record<string, unknown>>('列布局', reply.result2, {})
-  for (const [key, layout] of Object.entries(layouts)) host.griddefconfig['key_' + key] = layout
+  takeLayouts(host, reply)
   if (reply.result3) host.formcss1 = String(reply.result3)
   host.btnauthdata = readStored('按钮权限', reply.result1, host.btnauthdata)
+}
+
+export function takeLayouts({ griddefconfig }: Host, { result2 }: OpReply): void {
+  const layouts = readStored<Record<string, unknown>>('列布局', result2, {})
+  for (const [key, layout] of Object.entries(layouts)) griddefconfig['key_' + key] = layout
 }
 
 /** The fields that the user has hidden; without an answer the form shows them all. */

@@ -11,6 +11,7 @@ import type { Lists } from '../lists'
 import type { Host, HostFeature } from '../host'
 import { buildDataSets, builders, definitionsOf, waits, type Definition } from '../load/data-sets'
 import { parseDesign, stopWith, takeFormParameters } from '../load/design'
+import { takeLayouts } from '../load/form-data'
 import { awaitedLater, LoadStop, whileActive, takeFailure, type LoadState } from '../load/stop'
 import { readStored } from '../load/stored'
 import { addScripts } from '../scripts'
@@ -163,6 +164,7 @@ function takeFormData(host: Host, reply: OpReply, isMissing: boolean): void {
   }
   host.precisionData = readStored('小数位', reply.result4, [])
   host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
+  takeLayouts(host, reply)
 }
 
 /** Draws the page while its data is on the way. */

@@ -2,13 +2,13 @@ import { isOn } from '@common/design'
 import { printComparison } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
 import { alertBox, toast } from '@/lib/messages'
-import { store } from '@/lib/store'
 import type { Host } from '@/components/host'
 import type { ListOptions } from '@/components/host/lists'
 import { captionsOf } from '@/components/zolvatable/core/captions'
 import {
   createListFilter,
   isComparison,
+  keep,
   readKept,
   valueText,
   type FilterProps,
@@ -39,8 +39,6 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
   const filter = createListFilter(form, props, variant) as FilterPanel
   const { config } = filter
 
-  const gridName = () => filter.gridinfo?.name ?? ''
-  const quickKey = () => `advfilter_${form.loginInfo.loginCode}_${gridName()}`
   const isOffered = (name: unknown) => filter.gridcols.some(({ field }) => field === name)
 
   /**
@@ -48,7 +46,7 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
    * ask the user.
    */
   function restoreQuick(): void {
-    const { text = '', field, compare } = (readKept(quickKey()) ?? {}) as Partial<Record<string, string>>
+    const { text = '', field, compare } = (readKept(filter, 'quick') ?? {}) as Partial<Record<string, string>>
     const { filterfield: asked } = form.formpara
     const isScripted = Boolean(textOf(config.clickevent).trim())
     if (compare && isComparison(compare)) filter.compare = compare
@@ -101,7 +99,7 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
       const options = quickSearch()
       if (!filter.ismobile && !form.formpara.filterfield) {
         const { filterText: text, filterfield: field, compare } = filter
-        store.set(quickKey(), { text, field, compare })
+        keep(filter, 'quick', { text, field, compare })
       }
       filter.showFilterPanel(false)
       filter.search(options)

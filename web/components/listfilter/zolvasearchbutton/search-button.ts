@@ -2,7 +2,7 @@ import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { sourceOf, type Host, type Row } from '@/components/host'
-import { createListFilter, type FilterProps, type FilterVariant, type ListFilter } from '..'
+import { createListFilter, listOf, type FilterProps, type FilterVariant, type ListFilter } from '..'
 
 const variant: FilterVariant = {
   needsLabel: false,
@@ -54,10 +54,8 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
     form.loadListData(filter.gridinfo.name ?? '', { ...fromFirstPage })
   }
 
-  const gridkey = () => filter.gridinfo?.key ?? ''
-
   async function keptSets(): Promise<FilterSet[]> {
-    const sets = accepted(await callOperation<unknown>('getuserdeffilter', { gridkey: gridkey() }))
+    const sets = accepted(await callOperation<unknown>('getuserdeffilter', listOf(filter)))
     return Array.isArray(sets) ? (sets as FilterSet[]) : []
   }
 
@@ -65,7 +63,7 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
   async function changeSets(change: (sets: FilterSet[]) => FilterSet[], done: () => void): Promise<void> {
     try {
       const list = change(await keptSets())
-      await filter.saveDefFilterData(list, gridkey(), () => {
+      await filter.saveDefFilterData(list, listOf(filter).gridkey, () => {
         filter.userdeffilter = list
         done()
       })
@@ -151,7 +149,8 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
 
     async saveDefFilterData(list, gridkey, done) {
       try {
-        accepted(await callOperation('saveuserdeffilter', { gridkey, data: JSON.stringify(list) }))
+        const { formid } = form
+        accepted(await callOperation('saveuserdeffilter', { gridkey, formid, data: JSON.stringify(list) }))
       } catch (error) {
         return tellFailure(error, 'failure')
       }

@@ -48,6 +48,7 @@ const replies: Record<string, unknown> = {
     result: JSON.stringify([
       { DataType: 'datalist', DsCode: 'list', bodyitems: [{ name: 'orders', item: {} }] },
     ]),
+    result2: { table: '[]' },
   },
   sysrun_getvolistdata: { data: [{ ccode: 'SO1' }], totalCount: 1 },
 }
@@ -72,10 +73,11 @@ function placed(bdev: boolean) {
   return { form, config, part: createPart({ form, config, bdev }) }
 }
 
-test('a part has its own rows, and all else from the page around it', async () => {
+test('a part has its own rows and column layouts, and all else from the page around it', async () => {
   const { form, config, part } = placed(false)
   await part.load()
   expect(part.data.orders).toEqual([{ ccode: 'SO1' }])
+  expect([part.griddefconfig, form.griddefconfig]).toEqual([{ key_table: '[]' }, {}])
   expect(asked('sysrun_getvolistdata')[0]?.[1]).toMatchObject({
     formid: 'part',
     typeid: 'orders',

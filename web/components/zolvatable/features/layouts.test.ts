@@ -65,6 +65,21 @@ test('a stored layout arranges the columns before they are drawn; rows get the f
   expect(host.loadListData).toHaveBeenCalledExactlyOnceWith('grid', { start: 1, bsearch: 0 })
 })
 
+test('a grid in a portal part has the layout of the part, whatever the form around it keeps by the same key', async () => {
+  const [form, part] = ['form', 'part'].map((formid) => fakeHost([], { formid })) as [FormHost, FormHost]
+  form.griddefconfig.key_g = JSON.stringify([{ field: 'k1', visible: false }])
+  part.griddefconfig.key_g = JSON.stringify([{ field: 'k1', visible: true, width: 70 }])
+  const config = { type: 'table', name: 'grid', key: 'g', datasource: 'list', cols: design() }
+  const grid = effectScope().run(() => createGrid({ config }, form, part))
+  await grid?.loadLayout()
+  expect(grid?.config.cols[0]).toMatchObject({ visible: true, width: 70 })
+  await grid?.saveDefData([])
+  expect(callOperation).toHaveBeenCalledWith(
+    'saveuserdefcolumndata',
+    expect.objectContaining({ gridkey: 'g', formid: 'part' }),
+  )
+})
+
 test.each(['{', '{"a":1}', ''])('a stored text that is no list (%s) counts as none', (text) => {
   const { grid, host, shown } = open()
   host.griddefconfig.key_g = text

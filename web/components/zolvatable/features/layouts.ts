@@ -41,6 +41,8 @@ export const layouts: GridFeature<Layouts> = (grid) => {
   /** What the layout in force says. Scripts may have shown or hidden a column since, and keep their say. */
   let shown = new Map<string, boolean>()
   const keepNewest = latest()
+  /** Grids of other forms may have the same key. */
+  const place = () => ({ gridkey: grid.config.key, formid: grid.listHost?.formid ?? '' })
 
   const isShown = (column: GridColumn) => shown.get(identityOf(column)) ?? !isOff(column.originvisible)
 
@@ -115,7 +117,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
 
   function take(list: ColumnRecord[]): void {
     grid.userdefcolsaved = list
-    const { griddefconfig } = grid.parent ?? {}
+    const { griddefconfig } = grid.listHost ?? {}
     // The grid may be drawn anew while its form is open.
     if (griddefconfig) griddefconfig[`key_${grid.config.key}`] = JSON.stringify(list)
   }
@@ -123,7 +125,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
   /** Tells whether the server has done it, unless it was asked again meanwhile. */
   async function ask(operation: string, params: object = {}): Promise<boolean> {
     try {
-      const reply = await keepNewest(callOperation(operation, { gridkey: grid.config.key, ...params }))
+      const reply = await keepNewest(callOperation(operation, { ...place(), ...params }))
       return reply !== undefined && !!accepted(reply)
     } catch (error) {
       tellFailure(error, 'failure')
@@ -135,17 +137,17 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     userdefcolsaved: [],
     delcols: [],
     async loadLayout() {
-      const { parent, config } = grid
+      const { listHost, config } = grid
       keepDesign(toRaw(config.cols).map(toRaw))
       grid.setFormulaCol()
       if (isOn(config.disabledefcol) || isBlank(config.key)) return
-      if (parent) {
-        grid.userdefcolsaved = readLayout(parent.griddefconfig[`key_${config.key}`])
+      if (listHost) {
+        grid.userdefcolsaved = readLayout(listHost.griddefconfig[`key_${config.key}`])
         if (grid.userdefcolsaved.length && grid.loadFormat()) completeRows()
         return
       }
       try {
-        const reply = accepted(await callOperation<unknown>('getuserdefcolumndata', { gridkey: config.key }))
+        const reply = accepted(await callOperation<unknown>('getuserdefcolumndata', place()))
         grid.userdefcolsaved = readLayout(reply)
         if (grid.userdefcolsaved.length) grid.loadFormat()
       } catch (error) {

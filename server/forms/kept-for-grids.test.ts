@@ -1,0 +1,74 @@
+import { afterAll, expect, it } from 'vitest'
+import { storeFormFile } from '../setup/form-files'
+import { startTestServer } from '../testing'
+import { assignToForms } from './kept-for-grids'
+
+const server = startTestServer()
+afterAll(server.stop)
+const { db, ask, signIn } = server
+const chenhai = signIn('chenhai')
+
+const grid = (key: string) => ({ type: 'table', name: 'table', key, cols: [] })
+const forms = { clients: ['own', 'copied', 'k7'], devices: ['copied'] }
+for (const [id, keys] of Object.entries(forms))
+  storeFormFile(db, id, { title: id, design: { form: {}, list: keys.map(grid) } })
+
+const call = async (name: string, values: Record<string, string>) =>
+  (await ask(name, values, chenhai)).json<unknown>()
+
+/** What a person keeps for a grid: how it is stored, and what is read of it. */
+const kinds = [
+  {
+    save: 'saveuserdefcolumndata',
+    read: 'getuserdefcolumndata',
+    sent: (name: string) => ({ data: JSON.stringify([{ name }]) }),
+  },
+  {
+    save: 'saveuserdeffilter',
+    read: 'getuserdeffilter',
+    sent: (name: string) => ({ data: JSON.stringify([{ name }]) }),
+  },
+  {
+    save: 'sysrun_savefiltersolution',
+    read: 'sysrun_getfiltersolution',
+    sent: (name: string, gridkey: string) => ({
+      data: JSON.stringify({ name, gridkey, bpublic: '1', items: [] }),
+    }),
+  },
+]
+
+it.each(kinds)('$save keeps it for the grid of one form', async ({ save, read, sent }) => {
+  const store = (name: string, place: { gridkey: string; formid?: string }) =>
+    call(save, { ...place, ...sent(name, place.gridkey) })
+  const kept = async (gridkey: string, formid?: string) =>
+    JSON.stringify(await call(read, { gridkey, ...(formid && { formid }) })).match(/(?<="name":")\w+/g)
+
+  await store('a', { gridkey: 'copied', formid: 'clients' })
+  await store('b', { gridkey: 'copied', formid: 'devices' })
+  expect([await kept('copied', 'clients'), await kept('copied', 'devices')]).toEqual([['a'], ['b']])
+  expect(await kept('copied')).toBeNull()
+
+  // Clients that know no form mean the only one with such a grid, and else find what they have stored.
+  await store('c', { gridkey: 'own' })
+  await store('d', { gridkey: 'copied' })
+  expect([await kept('own', 'clients'), await kept('own'), await kept('copied')]).toEqual([
+    ['c'],
+    ['c'],
+    ['d'],
+  ])
+  expect(await kept('copied', 'clients')).toEqual(['a'])
+})
+
+it('gives what was kept before to the form that is meant, and to none where that is open', async () => {
+  db.run('delete from grid_layouts')
+  for (const key of ['own', 'copied', 'k7'])
+    db.run("insert into grid_layouts (person, grid, layout) values ('chenhai', ?, '[1]')", key)
+  assignToForms(db)
+  expect(db.all('select form, grid from grid_layouts order by grid')).toEqual([
+    { form: '', grid: 'copied' },
+    { form: '', grid: 'k7' },
+    { form: 'clients', grid: 'own' },
+  ])
+  expect(await call('sysrun_formdata', { formid: 'clients' })).toMatchObject({ result2: { own: '[1]' } })
+  expect(await call('sysrun_formdata', { formid: 'devices' })).toMatchObject({ result2: {} })
+})
