@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { parseCondition, type Condition } from './parse'
+import { printCondition } from './print'
 
 const is = (field: string, value: string): Condition => ({ kind: 'compare', field, comparison: '=', value })
 
@@ -43,6 +44,12 @@ it.each<[string, Condition | undefined]>([
   [`false = '1'`, is('false', '1')],
 ])('reads %s', (text, condition) => {
   expect(parseCondition(text)).toEqual(condition)
+})
+
+it('prints fields that are called like its own words so that they can be read', () => {
+  const text = "{in} in ('1', '2') and not ({Like} is null) or {between} between '1' and '2'"
+  const condition = parseCondition(text)
+  expect(condition && parseCondition(printCondition(condition))).toEqual(condition)
 })
 
 it.each([

@@ -46,7 +46,17 @@ const signs = new Map<string, Comparison>(
 )
 signs.set('<>', '!=')
 
-const reserved = new Set(['and', 'or', 'not', 'like', 'between', 'in', 'is', 'null'])
+/** Words of a condition: a field of such a name stands in braces. */
+export const reserved: ReadonlySet<string> = new Set([
+  'and',
+  'or',
+  'not',
+  'like',
+  'between',
+  'in',
+  'is',
+  'null',
+])
 const deepest = 100
 
 /**

@@ -1,4 +1,4 @@
-import type { Condition } from './parse'
+import { reserved, type Condition } from './parse'
 
 /** A value can never end the constant that it stands in. */
 const inside = (value: string) => value.replaceAll("'", "''")
@@ -16,6 +16,8 @@ const literal = (value: string) => value.replace(/[[%_]/g, '[$&]')
 export const printComparison = (template: string, value: string): string =>
   template.replace('*', () => inside(/^\s*like\b/i.test(template) ? literal(value) : value))
 
+const fieldName = (name: string) => (reserved.has(name.toLowerCase()) ? `{${name}}` : name)
+
 /** A condition as people write it. */
 export function printCondition(condition: Condition): string {
   switch (condition.kind) {
@@ -29,13 +31,13 @@ export function printCondition(condition: Condition): string {
     case 'not':
       return `not (${printCondition(condition.part)})`
     case 'compare':
-      return `${condition.field} ${condition.comparison} ${quoted(condition.value)}`
+      return `${fieldName(condition.field)} ${condition.comparison} ${quoted(condition.value)}`
     case 'between':
-      return `${condition.field} between ${quoted(condition.from)} and ${quoted(condition.to)}`
+      return `${fieldName(condition.field)} between ${quoted(condition.from)} and ${quoted(condition.to)}`
     case 'in':
-      return `${condition.field} in (${condition.values.map(quoted).join(', ')})`
+      return `${fieldName(condition.field)} in (${condition.values.map(quoted).join(', ')})`
     case 'null':
-      return `${condition.field} is null`
+      return `${fieldName(condition.field)} is null`
     case 'nothing':
       return 'false'
   }

@@ -24,6 +24,7 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
         check(code, 'department', parent)
         for (const person of [head, leader]) check(code, 'person', person)
       }
+      checkTree(departments)
     },
     people() {
       checkCodes(people)
@@ -34,6 +35,17 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
     },
   }
   for (const [name, work] of Object.entries(files)) folder.within(`company/${name}.json`, work)
+}
+
+function checkTree(departments: Staff['departments']): void {
+  const parents = new Map(departments.map(({ code, parent }) => [code, parent]))
+  for (const { code } of departments) {
+    const passed = new Set<string>()
+    for (let above = parents.get(code); above && !passed.has(above); above = parents.get(above)) {
+      if (above === code) throw new Error(`"${code}" is below itself`)
+      passed.add(above)
+    }
+  }
 }
 
 interface Coded {

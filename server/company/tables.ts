@@ -1,4 +1,5 @@
 import type { SqlValue } from '../core/database'
+import { quoteName } from '../core/quote-name'
 import {
   approvalStates,
   bodyTableOf,
@@ -122,7 +123,9 @@ export function tableSql(model: DataModel): string {
     createSql(table, columns),
     // For searches by a whole number.
     ...(model.numbering
-      ? [`create index ${table}_number on ${table} (length("${model.key}"), "${model.key}" collate nocase);`]
+      ? [
+          `create index ${table}_number on ${table} (length(${quoteName(model.key)}), ${quoteName(model.key)} collate nocase);`,
+        ]
       : []),
     ...(model.bodies ?? []).map((body) => bodySql(body, table)),
   ].join('\n')
@@ -151,7 +154,7 @@ export function sortingIndexes(lists: Iterable<Source>): string[] {
     const last = sort.at(-1)?.direction ?? 'asc'
     const columns = [...sort, { property: 'keyid', direction: last }].map(
       // An index is read from either end.
-      ({ property, direction }) => `"${property}" ${direction === last ? 'asc' : 'desc'}`,
+      ({ property, direction }) => `${quoteName(property)} ${direction === last ? 'asc' : 'desc'}`,
     )
     const table = tableOf(model)
     const name = `${table}_by_${names.join('_')}`
@@ -163,7 +166,7 @@ export function sortingIndexes(lists: Iterable<Source>): string[] {
   return [...new Set(indexes)]
 }
 
-const columnSql = ({ name, type }: ModelField) => `"${name}" ${columnTypes[type]}`
+const columnSql = ({ name, type }: ModelField) => `${quoteName(name)} ${columnTypes[type]}`
 
 const createSql = (table: string, columns: string[]) =>
   `create table ${table} (\n  ${columns.join(',\n  ')}\n);`

@@ -4,6 +4,7 @@ import { shortened } from '../../common/shortened'
 import type { Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { refuse } from '../core/operation'
+import { quoteName } from '../core/quote-name'
 import type { ModelField } from './model'
 
 export type Fields = ReadonlyMap<string, ModelField>
@@ -30,9 +31,7 @@ export function knownField(fields: Fields, name: string): ModelField {
   return findField(fields, name) ?? refuse(`没有字段[${name.slice(0, 100)}]`)
 }
 
-export function columnOf({ name }: Pick<ModelField, 'name'>): string {
-  return `"${name}"`
-}
+export const columnOf = ({ name }: Pick<ModelField, 'name'>): string => quoteName(name)
 
 /** Statements nested deeper than this are refused by the database. */
 export const mostComparisons = 500
@@ -205,7 +204,8 @@ const sharingTest = (field: ModelField, text: string) =>
 /** Rows whose field has one of these texts among its own, which are joined by ",". */
 export function sharingOf(field: ModelField, texts: string[]): Sql {
   return {
-    text: `exists (select 1 from json_each(?) where ${sharingTest(field, 'value')})`,
+    // "json_each" has columns such as "type" and "key", which would stand for fields of that name.
+    text: `exists (select 1 from (select value as "a choice" from json_each(?)) where ${sharingTest(field, '"a choice"')})`,
     values: [JSON.stringify(texts)],
   }
 }

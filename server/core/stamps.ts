@@ -3,6 +3,7 @@ import type { Db, Row } from './database'
 import { timeOf } from './dates'
 import { refuse, type CallContext } from './operation'
 import { personName } from './person-name'
+import { quoteName } from './quote-name'
 
 /** Something that designers share: a row that counts its saves in the columns `stamp`, `saved` and `saver`. */
 export interface SharedRow {
@@ -13,7 +14,7 @@ export interface SharedRow {
 }
 
 /** "a = ?" for each column. */
-const equations = (columns: Row) => Object.keys(columns).map((name) => `"${name}" = ?`)
+const equations = (columns: Row) => Object.keys(columns).map((name) => `${quoteName(name)} = ?`)
 
 const findRow = (db: Db, { table, key }: SharedRow, columns = '*') =>
   db.one(`select ${columns} from ${table} where ${equations(key).join(' and ')}`, ...Object.values(key))
@@ -74,7 +75,7 @@ export function saveShared(
     )
   } else {
     const added = { ...key, ...columns, ...count }
-    const names = Object.keys(added).map((name) => `"${name}"`)
+    const names = Object.keys(added).map(quoteName)
     db.run(
       `insert into ${table} (${names.join()}) values (${names.map(() => '?').join()})`,
       ...Object.values(added),

@@ -1,4 +1,5 @@
 import Database from 'libsql'
+import { quoteName } from './quote-name'
 
 type Found = Record<string, string | number | null>
 type Raw = Database.Database
@@ -66,7 +67,7 @@ function upgradeTable(data: Raw, fresh: Raw, table: string): string[] {
   if (inTheWay.length) return inTheWay.map(({ name }) => `${table}.${name}`)
   for (const { name, type, notnull, dflt_value } of missing) {
     const rule = `${notnull ? 'not null' : ''} ${dflt_value === null ? '' : `default ${dflt_value}`}`
-    data.exec(`alter table "${table}" add column "${name}" ${type} ${rule}`)
+    data.exec(`alter table ${quoteName(table)} add column ${quoteName(String(name))} ${type} ${rule}`)
   }
   // A new column that is unique or refers to another table can't be added with that.
   const [before, now] = [constraintsOf(data, table), constraintsOf(fresh, table)]
@@ -102,7 +103,7 @@ function upgradeIndexes(data: Raw, fresh: Raw): void {
   const known = new Map(indexesOf(data).map(({ name, sql }) => [name, sql]))
   for (const { name, sql } of indexesOf(fresh)) {
     if (known.get(name) === sql) continue
-    if (known.has(name)) data.exec(`drop index "${name}"`)
+    if (known.has(name)) data.exec(`drop index ${quoteName(String(name))}`)
     data.exec(String(sql))
   }
 }

@@ -1,3 +1,4 @@
+import { departmentsWithin } from '../company/departments'
 import type { Db } from '../core/database'
 import { fillApprovals } from './approvals'
 import { fillComments } from './comments'
@@ -55,13 +56,14 @@ function fillMessages(db: Db, now: Date): void {
   for (const { to, title, body, minutesAgo, read } of readDemoFile<Message[]>('company/messages.json')) {
     db.run(
       `insert into web_messages (person, title, body, created, shown, read)
-       select code, ?, ?, ?, ?, ? from people where department like ? order by code`,
+       select code, ?, ?, ?, ?, ? from people
+       where department in (${departmentsWithin("? in ('', code)")}) order by code`,
       title,
       body,
       minutesAgo === undefined ? '' : new Date(now.getTime() - minutesAgo * 60_000).toISOString(),
       Number(read ?? false),
       Number(read ?? false),
-      `${to ?? ''}%`,
+      to ?? '',
     )
   }
 }

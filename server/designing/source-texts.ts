@@ -1,6 +1,7 @@
 /** What developers read of the company's models and queries. */
 import { companyOf, findModel } from '../company/company'
 import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../company/model'
+import { columnOf } from '../company/where'
 import type { Db } from '../core/database'
 import { operation, refuse, required, text } from '../core/operation'
 
@@ -85,7 +86,7 @@ async function longColumns(db: Db, person: string) {
   const found: { ctable: string; ccolname: string; ilen: number }[] = []
   for (const { name, fields } of tables) {
     const columns = fields.filter(({ type }) => type === 'text')
-    const lengths = columns.map((column) => `max(length("${column.name}")) as "${column.name}"`)
+    const lengths = columns.map((column) => `max(length(${columnOf(column)})) as ${columnOf(column)}`)
     if (!lengths.length) continue
     const [row = {}] = await db.queries.read(person, {
       text: `select ${lengths.join(', ')} from ${name}`,

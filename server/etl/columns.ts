@@ -1,4 +1,5 @@
 import { foldCase } from '../../common/fold-case'
+import { quoteName } from '../core/quote-name'
 import { refuse } from '../core/refusal'
 
 export interface Column {
@@ -13,18 +14,15 @@ export interface Columns {
 
 const reserved = new Set(
   `add all alter and as autoincrement between case cast check collate commit constraint create current_date
-  current_time current_timestamp default deferrable delete distinct drop else escape except exists foreign from group
-  having in index insert intersect into is isnull join limit not nothing notnull null on or order primary raise
-  references returning select set table then to transaction union unique update using values when where`.split(
-    /\s+/,
-  ),
+  current_time current_timestamp default deferrable delete distinct drop else escape except exists foreign from
+  group having in index insert intersect into is isnull join limit not nothing notnull null on or order primary raise
+  recursive references returning select set table then to transaction union unique update using values when
+  where`.split(/\s+/),
 )
 
-/** A name as queries write it: in quotes where it needs them. */
+/** A name in the queries that designers read: in quotes only where it needs them. */
 export const identifier = (name: string): string =>
-  /^[\p{L}_][\p{L}\p{N}_]*$/u.test(name) && !reserved.has(name.toLowerCase())
-    ? name
-    : `"${name.replaceAll('"', '""')}"`
+  /^[\p{L}_][\p{L}\p{N}_]*$/u.test(name) && !reserved.has(name.toLowerCase()) ? name : quoteName(name)
 
 export function findColumn({ columns }: Columns, name: string): Column | undefined {
   return (

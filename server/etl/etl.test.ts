@@ -155,6 +155,15 @@ const cases: [title: string, nodes: Record<string, Node>, sql: string][] = [
     'select code, total as Total from orders where total > 100000',
   ],
   [
+    'nodes and fields that are words of SQL',
+    {
+      recursive: query('select code as "group", total as "order" from orders'),
+      in: ['sort', 'recursive', { sortfields: [field('group', { sorttype: 'asc' })] }],
+      like: ['sum', 'in', { fields: [field('group', { bgroup: '1' }), field('order', { sumtype: 'sum' })] }],
+    },
+    'select code as "group", total as "order" from orders order by code',
+  ],
+  [
     'a join in the database, summed and sorted',
     {
       o: table('orders'),

@@ -2,6 +2,7 @@ import { companyOf, findModel } from '../company/company'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
+import { quoteName } from '../core/quote-name'
 import { mayUse } from '../core/rights'
 import { isApprover, mayChange } from '../flows/record-task'
 import { checkOpen } from '../records/store'
@@ -169,9 +170,9 @@ export const hasField = ({ fields }: Pick<DataModel, 'fields'>, field: string) =
 
 /** Files are filed under a record's own key or the key in one of its fields. */
 function recordsOf(db: Db, model: DataModel, { record_key, field }: FileOwner): Row[] {
-  const column = hasField(model, field) ? field : 'keyid'
+  const column = quoteName(hasField(model, field) ? field : 'keyid')
   return db.all(
-    `select * from ${tableOf(model)} where keyid = ? or "${column}" = ? and "${column}" <> ''`,
+    `select * from ${tableOf(model)} where keyid = ? or ${column} = ? and ${column} <> ''`,
     record_key,
     record_key,
   )
@@ -187,7 +188,7 @@ function holdersOf(db: Db, { model, field, stored_name }: FileOwner & Partial<Fi
   return bodies
     .flatMap((body) =>
       db.all<{ headid: string }>(
-        `select distinct headid from ${bodyTableOf(body)} where "${field}" = ? and "${field}" <> ''`,
+        `select distinct headid from ${bodyTableOf(body)} where ${quoteName(field)} = ? and ${quoteName(field)} <> ''`,
         stored_name,
       ),
     )
@@ -201,8 +202,8 @@ export function unusedOf(db: Db, model: DataModel, files: readonly FileRow[]): F
   const foundIn = (table: string, column: string, values: string[]) =>
     db
       .all<{ found: string }>(
-        `select distinct "${column}" as found from ${table}
-         where "${column}" in (select value from json_each(?)) and "${column}" <> ''`,
+        `select distinct ${column} as found from ${table}
+         where ${column} in (select value from json_each(?)) and ${column} <> ''`,
         JSON.stringify(values.filter(Boolean)),
       )
       .map(({ found }) => found)
@@ -211,8 +212,8 @@ export function unusedOf(db: Db, model: DataModel, files: readonly FileRow[]): F
     const own = files.filter((file) => file.field === field)
     const [names, keys] = [own.map((file) => file.stored_name), own.map((file) => file.record_key)]
     const bodies = (model.bodies ?? []).filter((body) => hasField(body, field))
-    const named = new Set(bodies.flatMap((body) => foundIn(bodyTableOf(body), field, names)))
-    const columns = hasField(model, field) ? ['keyid', field] : ['keyid']
+    const named = new Set(bodies.flatMap((body) => foundIn(bodyTableOf(body), quoteName(field), names)))
+    const columns = hasField(model, field) ? ['keyid', quoteName(field)] : ['keyid']
     const held = new Set(columns.flatMap((column) => foundIn(tableOf(model), column, keys)))
     return own.filter(({ stored_name, record_key }) => !named.has(stored_name) && !held.has(record_key))
   })

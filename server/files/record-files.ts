@@ -3,6 +3,7 @@ import { companyOf } from '../company/company'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
 import type { Db } from '../core/database'
+import { quoteName } from '../core/quote-name'
 import { readHead } from '../records/store'
 import { hasField, unusedOf, type FileRow } from './owners'
 
@@ -45,7 +46,8 @@ export function indexFileFields(db: Db, models: Iterable<DataModel> = companyOf(
       for (const table of hasField(model, field) ? [tableOf(model), ...bodies] : bodies) {
         const name = `${table}_with_${field}`
         if (db.one("select 1 from sqlite_master where type = 'index' and name = ?", name)) continue
-        db.script(`create index ${name} on ${table} ("${field}") where "${field}" <> ''`)
+        const column = quoteName(field)
+        db.script(`create index ${name} on ${table} (${column}) where ${column} <> ''`)
       }
     }
   }
@@ -61,7 +63,7 @@ export function filesOf(db: Db, model: DataModel, key: string): FileRow[] {
     body.fields
       .filter(({ name }) => named.has(name))
       .flatMap(({ name }) =>
-        db.all(`select distinct "${name}" from ${bodyTableOf(body)} where headid = ?`, key),
+        db.all(`select distinct ${quoteName(name)} from ${bodyTableOf(body)} where headid = ?`, key),
       ),
   )
   const values = [head, ...cells].flatMap(Object.entries)

@@ -2,7 +2,7 @@ import type { Condition } from '../../common/condition/parse'
 import { constantOf, type FieldPair, type MapLink } from '../../common/flow/map'
 import { bodyTableOf, tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import { recordFields } from '../company/tables'
-import { whereOf } from '../company/where'
+import { columnOf, whereOf } from '../company/where'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/operation'
 
@@ -35,7 +35,7 @@ function comparedValues({ model, keys }: LinkEnd, pairs: { own: string; other: s
     const { field, body } = findPlace(model, own.trim())
     if (body) bodies.add(body)
     const name = `v${index}`
-    columns.push(`${body ? bodyTableOf(body) : 'head'}."${field.name}" as ${name}`)
+    columns.push(`${body ? bodyTableOf(body) : 'head'}.${columnOf(field)} as ${name}`)
     fields.set(name, { ...field, name })
     const value = constantOf(other)
     if (value !== undefined) tests.push({ kind: 'compare', field: name, comparison: '=', value })

@@ -7,6 +7,7 @@ import { recordFields } from '../company/tables'
 import type { Sql } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { mapInPieces } from '../core/pace'
+import { quoteName } from '../core/quote-name'
 import { shownRecords } from './access'
 import { tiedRecords } from './links'
 
@@ -111,7 +112,7 @@ function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords
   return db
     .all(
       `select ${columns.join(', ')} from ${tableOf(model)} where keyid in (select value from json_each(?))
-       order by "${model.key}" desc limit ${mostLines}`,
+       order by ${quoteName(model.key)} desc limit ${mostLines}`,
       JSON.stringify(keys),
     )
     .map((record) => ({

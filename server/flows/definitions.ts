@@ -3,6 +3,7 @@ import { fieldPath, followingFields, type FieldLink } from '../../common/followi
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { yieldToOthers } from '../core/pace'
+import { quoteName } from '../core/quote-name'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
@@ -139,7 +140,7 @@ function agreeFirst(instance: FlowInstance): Outcome {
 /** Designers know a record by its number; its key stands on no form. */
 const keyOf = (db: Db, model: DataModel, keyOrNumber: string): string =>
   db.one<{ keyid: string }>(
-    `select keyid from ${tableOf(model)} where keyid = ? or "${model.key}" = ? order by keyid = ? desc limit 1`,
+    `select keyid from ${tableOf(model)} where keyid = ? or ${quoteName(model.key)} = ? order by keyid = ? desc limit 1`,
     keyOrNumber,
     keyOrNumber,
     keyOrNumber,

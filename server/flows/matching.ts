@@ -8,6 +8,7 @@ import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { whereOf, type Fields } from '../company/where'
 import type { Db, Sql, SqlValue } from '../core/database'
 import { guest, refuse, Refused } from '../core/operation'
+import { quoteName } from '../core/quote-name'
 import type { RecordCondition } from './conditions'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
 import type { Lookups } from './lookups'
@@ -194,7 +195,7 @@ export function missingField(
     if (!field) continue
     const rows = isHead
       ? [head]
-      : db.all(`select "${name}" from ${bodyTableOf({ name: body })} where headid = ?`, key)
+      : db.all(`select ${quoteName(name)} from ${bodyTableOf({ name: body })} where headid = ?`, key)
     if (rows.some((row) => isBlank(row[name]))) return field.title
   }
   return undefined

@@ -1,4 +1,5 @@
 import type { Department } from '../../common/wire/approval'
+import { departmentsWithin } from '../company/departments'
 import type { Db } from '../core/database'
 import { count } from '../core/fields'
 import { operation, text } from '../core/operation'
@@ -8,13 +9,20 @@ function departmentTree(db: Db): Department[] {
   const departments = db.all<{ code: string; name: string; parent: string; company: string }>(
     'select code, name, parent, company from departments order by code',
   )
-  const below = (company: string, parent: string): Department[] =>
-    departments
-      .filter((department) => department.company === company && department.parent === parent)
-      .map(({ code, name }) => ({ value: code, label: name, items: below(company, code) }))
+  const companyOfCode = new Map(departments.map(({ code, company }) => [code, company]))
+  const nodeOf = ({ code, name }: (typeof departments)[number]): Department => ({
+    value: code,
+    label: name,
+    items: departments.filter(({ parent }) => parent === code).map(nodeOf),
+  })
+  // What answers to a department of another company stands below that one, and at the top of its own.
+  const topOf = (company: string) =>
+    departments.filter(
+      (department) => department.company === company && companyOfCode.get(department.parent) !== company,
+    )
   return db
     .all<{ code: string; name: string }>('select code, name from companies order by code')
-    .map(({ code, name }) => ({ value: companyMark + code, label: name, items: below(code, '') }))
+    .map(({ code, name }) => ({ value: companyMark + code, label: name, items: topOf(code).map(nodeOf) }))
 }
 
 /** Companies and departments share one tree, and their codes may be equal. */
@@ -23,11 +31,7 @@ const companyMark = 'company:'
 /** The people of a company, or of a department with all below it. */
 const chosenPeople = `
   from people where kind = 'inner'
-    and (? = '' or department in (
-      with recursive chosen (code) as (
-        select code from departments where code = ? or '${companyMark}' || company = ?
-        union select d.code from departments d join chosen on d.parent = chosen.code
-      ) select code from chosen))
+    and (? = '' or department in (${departmentsWithin(`code = ? or '${companyMark}' || company = ?`)}))
     and (instr(lower(code), lower(?)) > 0 or instr(lower(name), lower(?)) > 0)`
 
 export const personOperations = [

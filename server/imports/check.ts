@@ -10,6 +10,7 @@ import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
 import { Refused } from '../core/operation'
 import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
+import { quoteName } from '../core/quote-name'
 import { findSource, readPage, selectionOf } from '../lists/selection'
 import { sentValue, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
@@ -270,7 +271,7 @@ async function checkTwins(
   const taken = new Set<string>()
   for await (const batch of batchesOf(heads, key)) {
     const stored = db.all<{ name: string }>(
-      `select "${key}" as name from ${tableOf({ code })} where "${key}" in (select value from json_each(?))`,
+      `select ${quoteName(key)} as name from ${tableOf({ code })} where ${quoteName(key)} in (select value from json_each(?))`,
       JSON.stringify(batch.map((row) => row[key])),
     )
     for (const { name } of stored) taken.add(name)

@@ -5,6 +5,7 @@ import { cutMark, cutText } from '../../common/cut-text'
 import type { ModelField } from '../company/model'
 import { columnOf, holdsText } from '../company/where'
 import type { Row, Sql, SqlValue } from '../core/database'
+import { quoteName } from '../core/quote-name'
 
 const shownLength = 4000
 /** In bytes: no shorter text is cut. */
@@ -53,12 +54,12 @@ export function longTextsIn(rows: Row[], fields: ModelField[], room: number): Lo
 
 /** What is read of them, by the key that no two rows share. */
 export function longColumns({ whole, begun }: LongTexts, identity: string): Sql {
-  const key = columnOf({ name: identity })
+  const key = quoteName(identity)
   const names = [...new Set([...whole, ...begun].map(({ name }) => name))]
   const keysIn = (texts: LongText[], name: string): SqlValue =>
     JSON.stringify(texts.filter((text) => text.name === name).map(({ row }) => row[identity]))
   const columns = names.map((name) => {
-    const column = columnOf({ name })
+    const column = quoteName(name)
     return `case when ${key} in (select value from json_each(?)) then ${column}
       when ${key} in (select value from json_each(?)) then substr(${column}, 1, ${shownLength}) end as ${column}`
   })

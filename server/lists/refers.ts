@@ -4,9 +4,10 @@ import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { recordLimit } from '../company/model'
 import { bindParameters } from '../company/parameters'
-import { columnOf, knownField, readCondition } from '../company/where'
+import { knownField, readCondition } from '../company/where'
 import { count, decodeField, filterMeanings, rowsRequestLimit, sortEntries } from '../core/fields'
 import { bare, longText, operation, rawText, refuse, required, text } from '../core/operation'
+import { quoteName } from '../core/quote-name'
 import type { Row } from '../core/database'
 import type { Caller } from '../rights/forms'
 import { pageAsText } from './page-as-text'
@@ -39,7 +40,7 @@ export function referRows(
   const rows = bindParameters(source, user)
   const found = db.all(
     `select ${fields.map((field) => beginningOf(field, longest, `'${cutMark}'`)).join(', ')}
-     from ${rows.text} m where m.${columnOf({ name })} in (select value from json_each(?))`,
+     from ${rows.text} m where m.${quoteName(name)} in (select value from json_each(?))`,
     ...rows.values,
     JSON.stringify([...new Set(values)]),
   )

@@ -1,6 +1,6 @@
 import { parameterNames, quotedPieces, tokensOf, type StoredQuery } from '../company/parameters'
-import { columnOf } from '../company/where'
 import type { Row } from '../core/database'
+import { quoteName } from '../core/quote-name'
 import type { SortEntry } from '../core/fields'
 import type { Caller } from '../rights/forms'
 import { runDesignerSql } from './designer-sql'
@@ -47,4 +47,4 @@ const countsRows = ({ sql }: StoredQuery) =>
   tokensOf(sql).some((token) => token.replace(/^["`[](.*).$/s, '$1').toLowerCase() === totalColumn)
 
 const orderOf = ({ property, direction }: SortEntry) =>
-  `${columnOf({ name: property.replaceAll('"', '') })} ${direction === 'desc' ? 'desc' : 'asc'}`
+  `${quoteName(property)} ${direction === 'desc' ? 'desc' : 'asc'}`

@@ -19,6 +19,7 @@ import type { Row, Sql } from '../core/database'
 import type { SortEntry } from '../core/fields'
 import { guest, refuse, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
+import { quoteName } from '../core/quote-name'
 import { sentValue } from '../records/values'
 import { checkAccess } from '../rights/access'
 import type { Caller } from '../rights/forms'
@@ -185,7 +186,7 @@ function readLongTexts(
   { source: { identity }, from }: Selection,
   texts: LongTexts,
 ): Promise<Row[]> {
-  const key = columnOf({ name: identity })
+  const key = quoteName(identity)
   const columns = longColumns(texts, identity)
   const keys = new Set([...texts.whole, ...texts.begun].map(({ row }) => row[identity]))
   return db.queries.read(user.code, {

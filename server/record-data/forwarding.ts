@@ -12,6 +12,7 @@ import {
   type Right,
   type User,
 } from '../core/operation'
+import { quoteName } from '../core/quote-name'
 import { countWritten } from '../core/quota'
 import { knownPeople } from '../flows/decisions'
 import { allowedForm, allowedRecord, mayOpen, mayRead, modelCodeOf } from '../rights/forms'
@@ -34,7 +35,7 @@ export const forwardingOperations = [
       const model = allowedRecord(vo || modelCodeOf(form), keyid, { db, user })
       const { name } =
         db.one<{ name: string }>(
-          `select "${model.key}" as name from ${tableOf(model)} where keyid = ?`,
+          `select ${quoteName(model.key)} as name from ${tableOf(model)} where keyid = ?`,
           keyid,
         ) ?? refuse(`这张${model.title}已被删除`)
       const people = knownPeople(db, to)

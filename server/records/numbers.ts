@@ -1,5 +1,6 @@
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
+import { quoteName } from '../core/quote-name'
 
 /**
  * The next number of a series, such as "SO2026030012". A series begins anew each month. It goes on behind numbers
@@ -13,11 +14,12 @@ export function nextNumber(
 ): string {
   const series = prefix + day.slice(0, 7).replace('-', '')
   const pattern = series + '[0-9]'.repeat(digits)
+  const key = quoteName(model.key)
   const { last } = db.one<{ last: number }>(
     `insert into number_series (model, series, last)
-     select ?, ?, 1 + coalesce(max(cast(substr("${model.key}", ?) as integer)), 0)
+     select ?, ?, 1 + coalesce(max(cast(substr(${key}, ?) as integer)), 0)
      from (
-       select "${model.key}" from ${tableOf(model)} where "${model.key}" between ? and ? and "${model.key}" glob ?
+       select ${key} from ${tableOf(model)} where ${key} between ? and ? and ${key} glob ?
        order by 1 desc limit 1
      ) where true
      on conflict do update set last = max(last + 1, excluded.last)

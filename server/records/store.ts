@@ -10,6 +10,7 @@ import type { Db, Row, Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
+import { quoteName } from '../core/quote-name'
 import { nextNumber } from './numbers'
 import { changedValue } from './values'
 
@@ -58,9 +59,10 @@ export function readHead(
   db: Db,
   model: DataModel,
   key: string,
-  columns: readonly string[] = ['*'],
+  columns?: readonly string[],
 ): Row | undefined {
-  return db.one(`select ${columns.join(', ')} from ${tableOf(model)} where keyid = ?`, key)
+  const selected = columns?.map(quoteName).join(', ') ?? '*'
+  return db.one(`select ${selected} from ${tableOf(model)} where keyid = ?`, key)
 }
 
 /** Writes what the approval flow or the audit says about a record; its content and change stamp stay. */
@@ -151,7 +153,7 @@ export function neighbourOf(
   model: DataModel,
   { key, direction, visible = { text: '1', values: [] } }: { key: string; direction: string; visible?: Sql },
 ): string | undefined {
-  const name = `"${model.key}"`
+  const name = quoteName(model.key)
   const [side, order] = directions.get(direction) ?? refuse('翻页方向无效')
   const table = tableOf(model)
   // Without a record on the page, "next" begins at the first one and "prev" at the last.
@@ -231,7 +233,7 @@ function keyValue(
   }
   // Nobody sees the blanks around it that would tell the two apart.
   const twin = db.one(
-    `select 1 from ${tableOf(model)} where "${model.key}" in (?, ?) and keyid <> ?`,
+    `select 1 from ${tableOf(model)} where ${quoteName(model.key)} in (?, ?) and keyid <> ?`,
     value,
     typeof value === 'string' ? value.trim() : value,
     stored?.keyid ?? '',
@@ -292,7 +294,7 @@ function lastPlace(db: Db, table: string, headid: string): number {
 }
 
 function insert(db: Db, table: string, values: Map<string, SqlValue>): void {
-  const names = [...values.keys()].map((name) => `"${name}"`)
+  const names = [...values.keys()].map(quoteName)
   db.run(
     `insert into ${table} (${names.join(', ')}) values (${names.map(() => '?').join(', ')})`,
     ...values.values(),
@@ -301,6 +303,6 @@ function insert(db: Db, table: string, values: Map<string, SqlValue>): void {
 
 function update(db: Db, table: string, keyName: string, key: SqlValue, values: Map<string, SqlValue>): void {
   if (!values.size) return
-  const changes = [...values.keys()].map((name) => `"${name}" = ?`).join(', ')
+  const changes = [...values.keys()].map((name) => `${quoteName(name)} = ?`).join(', ')
   db.run(`update ${table} set ${changes} where ${keyName} = ?`, ...values.values(), key)
 }

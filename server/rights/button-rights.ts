@@ -1,3 +1,4 @@
+import { departmentsWithin } from '../company/departments'
 import type { Db } from '../core/database'
 import type { User } from '../core/operation'
 import { mayUse } from '../core/rights'
@@ -20,12 +21,13 @@ export function mayPress(form: Form, button: string, db: Db, user: User | undefi
 /** Rights to buttons are records of their own: each line names a person, or a department with those below it. */
 function isGranted(db: Db, form: string, button: string, { code }: User): boolean {
   const found = db.one(
-    `select 1 from vb_button_right_lines l join vo_button_right h on h.keyid = l.headid
-     where h.cform = ? and l.cbutton = ? and (l.cperson = ? or (l.cdepartment <> '' and
-       instr((select department from people where code = ?), l.cdepartment) = 1))`,
+    `with granted as (
+       select l.cperson, l.cdepartment from vb_button_right_lines l join vo_button_right h on h.keyid = l.headid
+       where h.cform = ? and l.cbutton = ?
+     ) select 1 from people where code = ? and (code in (select cperson from granted)
+         or department in (${departmentsWithin('code in (select cdepartment from granted)')}))`,
     form,
     button,
-    code,
     code,
   )
   return found !== undefined

@@ -1,6 +1,7 @@
 import type { ServerAction, ServerMethod } from '../company/company'
 import { tableOf } from '../company/model'
 import { refuse } from '../core/operation'
+import { quoteName } from '../core/quote-name'
 import { allowedModel, mayRead } from '../rights/forms'
 
 /** What forms and scripts of every company may have the server do. */
@@ -12,7 +13,7 @@ export const actions = new Map<string, ServerAction>(
       run({ model: code = '', name = '' }, { db, user }) {
         const model = allowedModel(code, { db, user })
         const found = db.one<{ keyid: string }>(
-          `select keyid from ${tableOf(model)} where "${model.key}" = ?`,
+          `select keyid from ${tableOf(model)} where ${quoteName(model.key)} = ?`,
           name,
         )
         return found && mayRead(code, found.keyid, { db, user }) ? found.keyid : ''

@@ -1,7 +1,7 @@
 import type { Condition } from '../../common/condition/parse'
 import { companyOf } from '../company/company'
 import { bindParameters } from '../company/parameters'
-import { findField, whereOf } from '../company/where'
+import { columnOf, findField, whereOf } from '../company/where'
 import type { Db } from '../core/database'
 import { guest } from '../core/operation'
 
@@ -15,10 +15,10 @@ export function checkSources(db: Db): void {
         if (stranger !== undefined) throw new Error(`"condition" names no field: "${stranger}"`)
         const rows = bindParameters(source, guest)
         const where = whereOf([source.condition], source.fields)
-        // In these quotes an unknown name is a fault, not a text.
-        const columns = [...source.fields.keys()].map((name) => `\`${name}\``).join(', ')
+        // Behind "m." an unknown name is a fault, not a text.
+        const columns = [...source.fields.values()].map((field) => `m.${columnOf(field)}`).join(', ')
         db.all(
-          `select ${columns} from ${rows.text} where ${where.text || 1} limit 0`,
+          `select ${columns} from ${rows.text} m where ${where.text || 1} limit 0`,
           ...rows.values,
           ...where.values,
         )

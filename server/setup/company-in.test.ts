@@ -145,6 +145,14 @@ it.each<[file: string, content: unknown, fault: string]>([
   ['refers/loan.json', { title: 'L', fields: [text('keyid')], sql: ['select key from vo_loan'] }, 'key'],
   ['rows/loan.json', [{ ccode: 'EL1', dreturn: '31.12.2026' }], 'dreturn'],
   ['company/departments.json', [{ code: '1', name: 'One', head: 'x' }], '"x"'],
+  [
+    'company/departments.json',
+    [
+      { code: '1', name: 'One', parent: '2' },
+      { code: '2', name: 'Two', parent: '1' },
+    ],
+    '"1" is below itself',
+  ],
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
   ['company/menu.json', [{ code: 'abcd', name: 'A', items: [{ code: 'abcd', name: 'B' }] }], '"abcd"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {

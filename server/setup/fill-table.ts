@@ -3,6 +3,7 @@ import { bodyTableOf, tableOf } from '../company/model'
 import type { DataModel, ModelField } from '../company/model'
 import { emptyValue, stateFieldsOf } from '../company/tables'
 import type { Db } from '../core/database'
+import { quoteName } from '../core/quote-name'
 
 /** Stores records to begin with. Those without a key of their own are "order-1", "order-2" and so on. */
 export function fillTable(db: Db, model: DataModel, rows: StartRow[]): void {
@@ -38,7 +39,7 @@ const keyFields = (names: string[]): Column[] => names.map((name) => ({ name, ty
 function insertAll(db: Db, table: string, columns: Column[], rows: StartRow[]): void {
   const values = rows.map((row) => columns.map(({ name, type }) => row[name] ?? emptyValue(type)))
   db.run(
-    `insert into ${table} (${columns.map(({ name }) => `"${name}"`).join(', ')})
+    `insert into ${table} (${columns.map(({ name }) => quoteName(name)).join(', ')})
      select ${columns.map((_, index) => `value ->> ${index}`).join(', ')} from json_each(?)`,
     JSON.stringify(values),
   )

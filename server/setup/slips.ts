@@ -2,6 +2,7 @@ import { companyOf } from '../company/company'
 import { recordColumns, tableOf, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
 import type { Db } from '../core/database'
+import { quoteName } from '../core/quote-name'
 import { formsOf, type Form } from '../rights/stored-forms'
 import { missingPages } from './first-pages'
 
@@ -30,7 +31,7 @@ function hiddenValues(db: Db, model: DataModel): string[] {
     .all<{ name: string }>('select name from pragma_table_xinfo(?)', table)
     .filter(({ name }) => !known.has(name))
     .filter(({ name }) =>
-      db.one(`select 1 from ${table} where coalesce("${name}", '') not in ('', 0) limit 1`),
+      db.one(`select 1 from ${table} where coalesce(${quoteName(name)}, '') not in ('', 0) limit 1`),
     )
     .map(
       ({ name }) =>

@@ -1,0 +1,2 @@
+/** The name of a column or table as a statement takes it: in quotes "order" and "group" are names like any other. */
+export const quoteName = (name: string): string => `"${name.replaceAll('"', '""')}"`

@@ -1,0 +1,47 @@
+import { fileURLToPath } from 'node:url'
+import { afterAll, expect, it } from 'vitest'
+import type { Department } from '../../common/wire/approval'
+import { companyIn } from '../setup/company-in'
+import { startTestServer } from '../testing'
+import { mayPress } from './button-rights'
+import { formsOf } from './stored-forms'
+
+// D2 and D3 are below D1, D3 in another company. D10 has nothing to do with them.
+const server = startTestServer({}, {}, companyIn(fileURLToPath(new URL('../odd-company', import.meta.url))))
+const { db } = server
+afterAll(server.stop)
+
+async function ask<Result>(name: string, values: Record<string, string> = {}): Promise<Result> {
+  return (await server.ask(name, values, server.signIn('ada'))).json<{ result: Result }>().result
+}
+
+it.each([
+  ['D1', ['ada', 'dee', 'ulf']],
+  ['D2', ['dee', 'ulf']],
+  ['D10', ['bo']],
+])('%s stands for the people of %j', async (department, people) => {
+  const { data } = await ask<{ data: { copercode: string }[] }>('sysrun_getpersonjson', { dep: department })
+  expect(data.map(({ copercode }) => copercode).sort()).toEqual(people)
+
+  db.run('delete from vo_button_right')
+  db.run("insert into vo_button_right (keyid, cform) values ('1', 'place')")
+  db.run(
+    "insert into vb_button_right_lines (headid, cbutton, cdepartment) values ('1', 'remove', ?)",
+    department,
+  )
+  const [stored] = formsOf(db).values()
+  if (!stored) throw new Error('There is no form')
+  const form = { ...stored, id: 'place', buttonRights: {}, guardedButtons: new Map([['remove', ['remove']]]) }
+  const mayRemove = ['ada', 'bo', 'dee', 'ulf'].filter((code) =>
+    mayPress(form, 'remove', db, { code, name: '', rights: ['user'], company: '' }),
+  )
+  expect(mayRemove).toEqual(people)
+})
+
+it('shows each department below the one that it answers to, and in its own company', async () => {
+  const namesOf = ({ value, items = [] }: Department): unknown => [value, ...items.map(namesOf)]
+  expect((await ask<Department[]>('sysrun_getdeptreejson')).map(namesOf)).toEqual([
+    ['company:north', ['D1', ['D2', ['D3']]], ['D10']],
+    ['company:south', ['D3']],
+  ])
+})
