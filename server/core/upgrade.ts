@@ -88,13 +88,14 @@ const isReferredTo = (db: Raw, table: string) =>
 /** A key can't be changed in place. Under a wider one all rows find room. */
 function makeAnew(data: Raw, fresh: Raw, table: string): void {
   const names = columnsOf(data, table)
-    .map(({ name }) => `"${name}"`)
+    .map(({ name }) => quoteName(String(name)))
     .join()
+  const [now, before] = [table, `${table} before`].map(quoteName)
   const sql = tablesOf(fresh).find(({ name }) => name === table)?.sql
-  data.exec(`alter table "${table}" rename to "${table} before"`)
+  data.exec(`alter table ${now} rename to ${before}`)
   data.exec(String(sql))
-  data.exec(`insert into "${table}" (${names}) select ${names} from "${table} before" order by rowid`)
-  data.exec(`drop table "${table} before"`)
+  data.exec(`insert into ${now} (${names}) select ${names} from ${before} order by rowid`)
+  data.exec(`drop table ${before}`)
 }
 
 function upgradeIndexes(data: Raw, fresh: Raw): void {
