@@ -1,5 +1,15 @@
 export type DesignKind =
-  'form' | 'component' | 'data' | 'part' | 'screen' | 'approval' | 'process' | 'task' | 'map' | 'rules'
+  | 'form'
+  | 'component'
+  | 'data'
+  | 'part'
+  | 'screen'
+  | 'approval'
+  | 'process'
+  | 'task'
+  | 'map'
+  | 'rules'
+  | 'frame'
 
 interface DesignKindEntry {
   title: string
@@ -11,6 +21,8 @@ interface DesignKindEntry {
    * list, none is begun by itself.
    */
   begins?: readonly ('code' | 'title' | 'model')[]
+  /** What stands around everybody's work is listed for administrators alone. */
+  forAdmins?: boolean
 }
 
 /** What designers make, in the order in which its list offers it. */
@@ -30,6 +42,13 @@ export const designKinds: Record<DesignKind, DesignKindEntry> = {
     page: 'srvrule',
     parameter: 'flowcode',
     begins: ['code', 'title', 'model'],
+  },
+  frame: {
+    title: '主框架',
+    page: 'mainformset',
+    parameter: 'key',
+    begins: ['code', 'title'],
+    forAdmins: true,
   },
 }
 
@@ -57,6 +76,8 @@ export interface DesignPage {
   rows: ListedDesign[]
   /** How many fit the search, by kind. */
   counts: Partial<Record<DesignKind, number>>
+  /** Whether the list holds what is for administrators. */
+  isAdmin: boolean
 }
 
 export const designPageSize = 50

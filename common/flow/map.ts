@@ -60,6 +60,18 @@ export interface ListedField {
   bhead: string
   /** "数字" for numbers. */
   cdbtype: string
+  /** "是" for the field that names a record. */
+  bkey?: string
+}
+
+/** How a node lists the records of its model until a designer says otherwise. Many servers know the number as `ccode`. */
+export function usualTemplate(fields: readonly ListedField[] = []): string {
+  const key = fields.find(({ bkey }) => bkey === '是')?.cfieldname ?? 'ccode'
+  if (key === 'ccode') return '单据编号:{ccode}'
+  const name = fields.find(
+    ({ cfieldname, bhead, cdbtype }) => bhead === '是' && cdbtype === '文本' && cfieldname !== key,
+  )
+  return name ? `{${key}} {${name.cfieldname}}` : `{${key}}`
 }
 
 /** What stands at a node, as the server has found it. */

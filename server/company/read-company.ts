@@ -76,7 +76,7 @@ export function readCompany(path: string): CompanyFiles {
     documentTemplates: new Map(
       Object.entries(readOr<Record<string, DocumentTemplate>>('documents/templates.json', {})),
     ),
-    connections: readOr<Connection[]>('connections/connections.json', []),
+    connections: readOr<Connection[]>('connections/connections.json', [], shapes.connectionsFile),
     samples: folder.read<Samples>('samples.json'),
   }
 }

@@ -92,6 +92,14 @@ const tiles: Check = (value, place) =>
 
 export const mobileMenuFile = listOf(record({ id: filled, text: filled, children: tiles }))
 
+/** The code names a file of the data folder. "company" stands for the company's own records. */
+const connectionCode = simple(
+  'the name of a file without ".db", and not "company"',
+  (value) => typeof value === 'string' && /^[^/\\]+$/.test(value) && value !== 'company',
+)
+
+export const connectionsFile = listOf(record({ code: connectionCode, name: filled }))
+
 export const companiesFile = listOf(record({ code: filled, name: filled }, { head: text }))
 
 export const departmentsFile = listOf(

@@ -35,9 +35,11 @@ export interface Db {
   close(): void
 }
 
+export const databaseFile = (folder: string): string => join(folder, 'platform.db')
+
 /** Opens the database of a data folder and makes its tables at the first start. Later ones add what is new. */
 export function openDatabase(folder: string, schema: string): Db {
-  const file = join(folder, 'platform.db')
+  const file = databaseFile(folder)
   const raw = openFile(folder, file)
   const db = wrap(raw, createQueryPool(file))
   // "full": a save is on the disk before it is acknowledged, so it survives a power cut too.

@@ -7,7 +7,7 @@ import { shownStates } from '../company/tables'
 import type { Db } from '../core/database'
 import { operation, text } from '../core/operation'
 import { checkDesignReader } from '../forms/designs'
-import { dataSetsOf, formsOf } from '../rights/stored-forms'
+import { dataSetsInUse, formsOf } from '../rights/stored-forms'
 import { gridFor, inputFor, inputsFor, shownByReference } from './field-controls'
 
 /** A data set with its fields; where its model, list or reference is gone, without any. */
@@ -118,8 +118,10 @@ export const dataModelOperations = [
     ({ formid }, { db, user }) => {
       checkDesignReader(formid, { db, user })
       const filters = filterNames(db, formid)
+      const { definitions, unused } = dataSetsInUse(db, formid)
       return JSON.stringify({
-        list: dataSetsOf(db, formid).map((definition) => entryOf(companyOf(db), definition, filters)),
+        list: definitions.map((definition) => entryOf(companyOf(db), definition, filters)),
+        unused: unused.map(({ cdscode }) => cdscode),
       })
     },
   ),

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { ConditionFault } from '../../common/condition/parse'
+import { clashOf } from '../../common/data-set-clash'
 import { isOn } from '../../common/design'
 import { dataSetTypes, type DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf } from '../company/company'
@@ -106,6 +107,9 @@ export const dataSetOperations = [
       const id = definition.id || randomUUID()
       if (db.one('select 1 from form_data_sets where id = ? and form <> ?', id, formid))
         refuse('这个数据集属于另一张窗体')
+      const others = dataSetsOf(db, formid).filter((other) => other.id !== id)
+      const clash = clashOf(definition, others)
+      if (clash) refuse(clash)
       const columns = { form: formid, definition: JSON.stringify({ ...definition, id }) }
       const next = saveShared(dataSetRow(id), columns, String(stamp ?? ''), { db, user, now })
       rereadForm(db, formid)

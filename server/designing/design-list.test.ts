@@ -14,12 +14,14 @@ interface Answer {
 
 const call = async (name: string, values: Record<string, string>, person = 'sheji') =>
   (await server.ask(name, values, server.signIn(person))).json<Answer>()
-const list = async (values: Record<string, string> = {}) =>
-  (await call('sysrun_getdesigns', { order: 'saved', descending: '1', ...values })).result
+const list = async (values: Record<string, string> = {}, person?: string) =>
+  (await call('sysrun_getdesigns', { order: 'saved', descending: '1', ...values }, person)).result
 
 it('lists every kind of design, for designers alone', async () => {
-  const { counts } = await list()
-  expect(Object.keys(counts).sort()).toEqual(Object.keys(designKinds).sort())
+  const kindsFor = async (person: string) => Object.keys((await list({}, person)).counts).sort()
+  const all = Object.keys(designKinds).sort()
+  expect(await kindsFor('admin')).toEqual(all)
+  expect(await kindsFor('sheji')).toEqual(all.filter((kind) => kind !== 'frame'))
   for (const name of ['sysrun_getdesigns', 'sysrun_newdesign']) {
     const sent = { order: 'saved', kind: 'task', code: 'night', title: '夜间' }
     expect(await call(name, sent, 'sunyue')).toMatchObject({ bsuc: false })
@@ -41,20 +43,26 @@ it('finds a design by name or code, and leaves none out between its pages', asyn
   expect((await list({ search: '拜访', kind: 'form' })).counts).toEqual({ form: 120 })
 })
 
-it.each<[DesignKind, opening: string, key: string]>([
+it.each<[DesignKind, opening: string, key: string, person?: string]>([
   ['process', 'sysrun_getpro', 'code'],
   ['task', 'sysrun_getproflow', 'code'],
   ['map', 'sysrun_getflowmap', 'flowcode'],
   ['rules', 'sysrun_getruleflow', 'flowcode'],
+  ['frame', 'vue_getmainform', 'key', 'admin'],
 ])(
   'a new %s is in the list at once and can be opened; nobody takes its code again',
-  async (kind, opening, key) => {
+  async (kind, opening, key, person) => {
     const code = `new_${kind}`
-    const begin = () => call('sysrun_newdesign', { kind, code, title: '季度盘点', model: 'order' })
+    const begin = () => call('sysrun_newdesign', { kind, code, title: '季度盘点', model: 'order' }, person)
+    if (person) {
+      const sent = { kind, code, title: '季度盘点' }
+      expect((await call('sysrun_newdesign', sent)).msg).toContain('没有使用这项功能的权限')
+    }
     expect(await begin()).toMatchObject({ bsuc: true })
-    const listed = { kind, code, title: '季度盘点', state: 'undrawn', saver: '沈若溪' }
-    expect((await list({ search: code })).rows).toMatchObject([listed])
-    expect(await call(opening, { [key]: code })).toMatchObject({ bsuc: true })
+    const state = person ? {} : { state: 'undrawn', saver: '沈若溪' }
+    const listed = { kind, code, title: '季度盘点', ...state }
+    expect((await list({ search: code }, person)).rows).toMatchObject([listed])
+    expect(await call(opening, { [key]: code, design: '1' }, person)).toMatchObject({ bsuc: true })
     expect(await begin()).toMatchObject({ bsuc: false })
   },
 )

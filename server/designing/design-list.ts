@@ -1,4 +1,5 @@
 import {
+  designKinds,
   designPageSize,
   type DesignKind,
   type DesignOrder,
@@ -6,13 +7,13 @@ import {
   type ListedDesign,
 } from '../../common/designs'
 import { companyOf, findModel } from '../company/company'
-import type { Db } from '../core/database'
 import { count } from '../core/fields'
 import { flag, operation, refuse, required, text, type CallContext } from '../core/operation'
+import { mayUse } from '../core/rights'
 import { saveShared, type SharedRow } from '../core/stamps'
 import { namePart } from '../forms/portal-parts'
 
-/** Wherever designs are stored. `?1` are the data models whose records are approved. */
+/** Wherever designs are stored. `?1` are the data models whose records are approved, `?3` lists main frames too. */
 const designs = `designs (kind, code, title, state, saver, saved) as (
   select kind, id, title, iif(suspended, 'suspended', ''), saver, saved from forms
   union all
@@ -33,6 +34,8 @@ const designs = `designs (kind, code, title, state, saver, saved) as (
   from processing_flows
   union all
   select kind, code, title, iif(graph = '', 'undrawn', ''), saver, saved from flow_maps
+  union all
+  select 'frame', key, coalesce(config ->> 'title', ''), '', saver, saved from main_frames where ?3
 )`
 
 /** `?2` is looked for. */
@@ -52,28 +55,34 @@ interface Question {
   page: number
 }
 
-function listDesigns(db: Db, { search, kind, order, descending, page }: Question): DesignPage {
+function listDesigns(
+  { db, user }: Pick<CallContext, 'db' | 'user'>,
+  { search, kind, order, descending, page }: Question,
+): DesignPage {
   if (!orders.includes(order)) refuse('排序方式无效')
   const approved = [...companyOf(db).models.values()].filter(({ flow }) => flow)
   const models = JSON.stringify(approved.map(({ code, title }) => ({ code, title })))
+  const isAdmin = mayUse(user, 'admin')
   const counts = db.all<{ kind: DesignKind; designs: number }>(
     `${found} select kind, count(*) as designs from found group by kind`,
     models,
     search,
+    Number(isAdmin),
   )
   const rows = db.all<ListedDesign>(
     `${found} select found.*, coalesce(
          (select name from people join design_edits on person = people.code where form = found.code
             and found.kind in ('form', 'data', 'part', 'screen')), '') as holder
-     from found where ?3 in ('', kind)
-     order by ${order} collate nocase ${descending ? 'desc' : ''}, title, code, kind limit ?4 offset ?5`,
+     from found where ?4 in ('', kind)
+     order by ${order} collate nocase ${descending ? 'desc' : ''}, title, code, kind limit ?5 offset ?6`,
     models,
     search,
+    Number(isAdmin),
     kind,
     designPageSize,
     (page - 1) * designPageSize,
   )
-  return { rows, counts: Object.fromEntries(counts.map((entry) => [entry.kind, entry.designs])) }
+  return { rows, counts: Object.fromEntries(counts.map((entry) => [entry.kind, entry.designs])), isAdmin }
 }
 
 interface NewDesign {
@@ -83,7 +92,7 @@ interface NewDesign {
 }
 
 /** The new row of a design whose designer opens what is stored. */
-function beginFlow(
+function beginRow(
   row: SharedRow,
   columns: Record<string, string>,
   context: Pick<CallContext, 'db' | 'user' | 'now'>,
@@ -103,7 +112,7 @@ type Beginner = (design: NewDesign, context: CallContext) => void
 const processing =
   (kind: DesignKind): Beginner =>
   ({ code, title }, context) =>
-    beginFlow({ table: 'processing_flows', key: { kind, code }, part: 'header_' }, { name: title }, context)
+    beginRow({ table: 'processing_flows', key: { kind, code }, part: 'header_' }, { name: title }, context)
 
 /** Those that are stored before anybody has drawn them. */
 const beginners: Partial<Record<DesignKind, Beginner>> = {
@@ -111,11 +120,13 @@ const beginners: Partial<Record<DesignKind, Beginner>> = {
   process: processing('process'),
   task: processing('task'),
   map: ({ code, title }, context) =>
-    beginFlow({ table: 'flow_maps', key: { code } }, { kind: 'map', title }, context),
+    beginRow({ table: 'flow_maps', key: { code } }, { kind: 'map', title }, context),
   rules({ code, title, model }, context) {
     findModel(context.db, model)
-    beginFlow({ table: 'flow_maps', key: { code } }, { kind: 'rules', title, model }, context)
+    beginRow({ table: 'flow_maps', key: { code } }, { kind: 'rules', title, model }, context)
   },
+  frame: ({ code, title }, context) =>
+    beginRow({ table: 'main_frames', key: { key: code } }, { config: JSON.stringify({ title }) }, context),
 }
 
 export const designListOperations = [
@@ -125,7 +136,7 @@ export const designListOperations = [
       fields: { search: text, kind: text, order: required, descending: flag, page: count },
       right: 'designer',
     },
-    ({ page, ...question }, { db }) => listDesigns(db, { ...question, page: Math.max(page ?? 1, 1) }),
+    ({ page, ...question }, context) => listDesigns(context, { ...question, page: Math.max(page ?? 1, 1) }),
   ),
 
   operation(
@@ -133,6 +144,8 @@ export const designListOperations = [
     { fields: { kind: required, code: required, title: required, model: text }, right: 'designer' },
     ({ kind, ...design }, context) => {
       const begin = beginners[kind as DesignKind] ?? refuse(`不能新建[${kind.slice(0, 100)}]`)
+      if (designKinds[kind as DesignKind].forAdmins && !mayUse(context.user, 'admin'))
+        refuse('没有使用这项功能的权限')
       begin(design, context)
     },
   ),

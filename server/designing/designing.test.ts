@@ -319,6 +319,7 @@ it('a query reads the data connection that it names, for whoever may open its fo
     [{ csql: 'delete from customers returning code' }, '一条 select'],
     [{ csql: "select readfile('/etc/passwd')" }, '[readfile]'],
     [{ cconncode: '../platform' }, '不存在'],
+    [{ cconncode: 'company', csql: 'select name from people' }, '不能读取[people]'],
   ] as const)
     expect(await store(settings)).toMatchObject({ msg: expect.stringContaining(msg) as unknown })
 })

@@ -591,15 +591,65 @@ describe('SQL of designers only reads its own connection', () => {
     `select readfile('${platform}')`,
     'delete from orders returning code',
     'pragma query_only = 0',
-  ])('%s', async (sql) => {
-    const data = JSON.stringify({ name: 'sqlin', conncode: 'trade', sql })
+  ])('%s', (sql) => expectRefused(sql, 'trade', 'orders', 'code'))
+
+  // The company's own has more than its records.
+  it.each([
+    `select 1; attach '${platform}' as p`,
+    `vacuum into '${stolen}'`,
+    `select readfile('${platform}')`,
+    'delete from vo_order returning ccode',
+    'select count(*) from people',
+    'select count(*) from sessions',
+    'select count(*) from web_messages',
+    'select count(*) from files',
+    'select sql from sqlite_master',
+    'select hex(data) from sqlite_dbpage',
+  ])('%s, of the company', (sql) => expectRefused(sql, 'company', 'vo_order', 'ccode'))
+
+  async function expectRefused(sql: string, conncode: string, tablename: string, column: string) {
+    const data = JSON.stringify({ name: 'sqlin', conncode, sql })
     expect((await call('datacore_schema', { data })).bsuc).toBe(false)
-    expect((await tryOut({ n: query(sql) })).bsuc).toBe(false)
-    expect((await tryOut({ t: table('orders', { where: `1 = (${sql})` }) })).bsuc).toBe(false)
-    const named = field(`code>a" from orders where (${sql}) --`)
-    expect((await tryOut({ t: table('orders', { fields: [named] }) })).bsuc).toBe(false)
+    expect((await tryOut({ n: query(sql, conncode) })).bsuc).toBe(false)
+    const of = (settings: Partial<EtlMeta>) => table(tablename, { conncode, ...settings })
+    expect((await tryOut({ t: of({ where: `1 = (${sql})` }) })).bsuc).toBe(false)
+    const named = field(`${column}>a" from ${tablename} where (${sql}) --`)
+    expect((await tryOut({ t: of({ fields: [named] }) })).bsuc).toBe(false)
+    const deflink = `a, b where 1 = (${sql})`
+    const joined = await faultsOf({
+      a: of({}),
+      b: of({}),
+      j: ['link', 'a b', { linktype: 'userdef', deflink }],
+    })
+    expect(joined).toMatch(/节点\[j\]：./)
     expect(existsSync(stolen)).toBe(false)
-  })
+  }
+})
+
+it("joins the company's own records with other connections, and writes nothing into them", async () => {
+  const own = { conncode: 'company' }
+  const nodes = {
+    p: table('VO_Product', { ...own, where: "ccode < 'P02'", fields: [field('ccode'), field('iprice')] }),
+    l: query('select cproduct, iquantity from vb_order_lines', 'company'),
+    t: table('products', { fields: [field('code'), field('name')] }),
+    j: ['link1', 'p l t', join('p', { l: 'ccode=cproduct', t: 'ccode=code' })],
+    s: [
+      'sum1',
+      'j',
+      { fields: [field('p_ccode>code', { bgroup: '1' }), field('l_iquantity>sold', { sumtype: 'sum' })] },
+    ],
+    r: ['sort1', 's', { sortfields: [field('code', { sorttype: 'asc' })] }],
+  } satisfies Record<string, Node>
+  const expected = server.db.all(`select ccode as code, sum(iquantity) as sold from vo_product
+    left join vb_order_lines on cproduct = ccode where ccode < 'P02' group by ccode order by ccode`)
+  expect(expected.length).toBeGreaterThan(1)
+  expect(await rowsOf(nodes)).toEqual(expected)
+
+  expect(await faultsOf({ t: table('people', own) })).toContain('没有表或视图[people]')
+  expect(await faultsOf({ t: table('order', own) })).toContain('的表名是 vo_order')
+  const target = { name: 'tableout', tablename: 'vo_order', ...own }
+  expect(await faultsOf({ t: table('orders'), out: ['tableout', 't', target] })).toContain('只能读取')
+  expect((await call('datacore_schema', { data: JSON.stringify(target) })).msg).toContain('只能读取')
 })
 
 it('tells the columns of tables, queries and targets', async () => {

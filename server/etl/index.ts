@@ -1,5 +1,5 @@
 import type { ProcessTrial } from '../../common/etl/process'
-import { companyOf } from '../company/company'
+import { allConnections, ownConnection } from '../company/connections'
 import { bare, operation, rawText, record, refuse, remark, reply, text } from '../core/operation'
 import { saveShared, stampOf } from '../core/stamps'
 import {
@@ -28,7 +28,11 @@ const publishable = (flow: ProcessingFlow) => ({ result1: Number(mayPublish(flow
 
 export const etlOperations = [
   operation('sysrun_conninfo', { right: 'designer' }, (_, { db }) =>
-    companyOf(db).connections.map(({ code, name }) => ({ cdscode: code, cdsname: name })),
+    allConnections(db).map(({ code, name }) => ({
+      cdscode: code,
+      cdsname: name,
+      ...(code === ownConnection.code && { breadonly: 1 }),
+    })),
   ),
 
   operation('sysrun_getpro', { fields: { code: text }, right: 'designer' }, ({ code }, { db }) => {

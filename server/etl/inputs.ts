@@ -1,5 +1,6 @@
 import type { EtlMeta, EtlNode, FieldRecord } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
+import { ownConnection } from '../company/connections'
 import { numberText } from '../company/where'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
@@ -46,6 +47,8 @@ async function queryOffer({ conncode, sql = '' }: EtlMeta, { reader, bind }: Sou
 
 /** The columns that a node can read or write. */
 export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Column[]> {
+  if (meta.name === 'tableout' && meta.conncode === ownConnection.code)
+    refuse(`${ownConnection.name}只能读取，不能写入`)
   if (meta.name === 'sqlin') return (await queryOffer(meta, source)).columns
   if (meta.name === 'tablein' || meta.name === 'tableout') return (await tableOffer(meta, source)).columns
   if (meta.name === 'prod') {

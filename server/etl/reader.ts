@@ -1,10 +1,10 @@
 import type { FieldRecord } from '../../common/etl/process'
-import { companyOf } from '../company/company'
-import { fileOfConnection } from '../company/connections'
+import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import type { Db, Row, Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
-import { checkOnlyReads, longestProgram, type Instruction } from '../lists/designer-sql'
+import { checkConnectionProgram, longestProgram, tableHint, type Instruction } from '../lists/designer-sql'
+import { recordTables } from '../lists/readable'
 import { identifier, type Column } from './columns'
 
 const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }
@@ -14,11 +14,13 @@ const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }
  * over, is a refusal.
  */
 export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20_000) {
-  const { connections } = companyOf(db)
+  const connections = allConnections(db)
+  /** Queries over the company's own records that read nothing else. */
+  const checked = new Set<string>()
   const end = Date.now() + mostTime
   const fileOf = (connection: string) => fileOfConnection(db, connection)
 
-  async function read(query: Query, within: Partial<QueryLimits> = {}): Promise<Row[]> {
+  async function send(query: Query, within: Partial<QueryLimits> = {}): Promise<Row[]> {
     const left = end - Date.now()
     if (left <= 0) refuse('用时太长，请缩小查询范围')
     try {
@@ -29,10 +31,23 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     }
   }
 
-  /** Refuses SQL of a designer that does more than read. */
-  async function check({ text, ...query }: Query): Promise<void> {
-    const program = await read({ ...query, text: `explain ${text}` }, { mostRows: longestProgram })
-    checkOnlyReads(program as unknown as Instruction[])
+  /** Refuses SQL of a designer that does more than read what it may. */
+  async function check({ text, values, file }: Query): Promise<void> {
+    const explain = { text: `explain ${text}`, values, ...(file !== undefined && { file }) }
+    const program = (await send(explain, { mostRows: longestProgram })) as unknown as Instruction[]
+    checkConnectionProgram(db, program, explain)
+  }
+
+  /** Whatever a query is made of, of the company's own database it sees the records alone. */
+  async function read(query: Query, within?: Partial<QueryLimits>): Promise<Row[]> {
+    // Tables without a file read those before them.
+    const parts = query.tables ? query.tables.filter(({ file }) => file !== undefined) : [query]
+    for (const part of parts) {
+      if (!readsOwnDatabase(db, part) || checked.has(part.text)) continue
+      await check(part)
+      checked.add(part.text)
+    }
+    return send(query, within)
   }
 
   async function columnsOf(query: Query): Promise<Column[]> {
@@ -58,14 +73,20 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     connectionNamed,
     /** A table or view as the connection spells it. */
     async tableNamed(connection: string, name = ''): Promise<string> {
-      if (!name.trim()) refuse('表名未填写')
-      const [found] = await read({
-        text: `select name from sqlite_master where type in ('table', 'view') and lower(name) = lower(?)`,
-        values: [name.trim()],
-        file: fileOf(connection),
-      })
+      const wanted = name.trim() || refuse('表名未填写')
+      const isOwn = connection === ownConnection.code
+      const found = isOwn
+        ? recordTables(db).find((table) => table === wanted.toLowerCase())
+        : (
+            await read({
+              text: `select name from sqlite_master where type in ('table', 'view') and lower(name) = lower(?)`,
+              values: [wanted],
+              file: fileOf(connection),
+            })
+          )[0]?.name
       const { name: title } = connections.find(({ code }) => code === connection) ?? { name: connection }
-      return String(found?.name ?? refuse(`${title}中没有表或视图[${name.slice(0, 100)}]`))
+      const hint = isOwn ? tableHint(db, wanted) : ''
+      return String(found ?? refuse(`${title}中没有表或视图[${wanted.slice(0, 100)}]${hint}`))
     },
   }
 }

@@ -1,7 +1,8 @@
 import { mostShown, type EtlGraph, type EtlMeta, type EtlNode, type LinkMeta } from '../../common/etl/process'
 import { inputsOf } from '../../common/etl/sources'
 import { nodesOnCycles, readGraph } from '../../common/flow/graph'
-import { companyOf, type Connection } from '../company/company'
+import type { Connection } from '../company/company'
+import { allConnections } from '../company/connections'
 import type { Row } from '../core/database'
 import { Refused, refuse, type CallContext } from '../core/operation'
 import { connectionsOf, printedQuery, runnableQuery, waysTo, wholeQuery, type DataSet } from './data-set'
@@ -47,7 +48,7 @@ export async function runTrial(
     ...parameterValues(parametersOf(flow), { user, now }),
     aliases: new Set(graph.nodeList.map((node) => nameOf(node).toLowerCase())),
   })
-  const { connections } = companyOf(db)
+  const connections = allConnections(db)
   const onCycles = nodesOnCycles(graph)
   const runs = new Map<EtlNode, Run>()
   let room = mostSize

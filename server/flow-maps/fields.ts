@@ -10,7 +10,10 @@ const listed = (field: ModelField, table: string, isHead: boolean): ListedField 
 })
 
 /** The fields of a model's head and bodies, as flow designers know them. */
-export const listedFields = ({ title, fields, bodies = [] }: DataModel): ListedField[] => [
-  ...fields.map((field) => listed(field, title, true)),
+export const listedFields = ({ title, key, fields, bodies = [] }: DataModel): ListedField[] => [
+  ...fields.map((field) => ({
+    ...listed(field, title, true),
+    ...(field.name === key && { bkey: '是' }),
+  })),
   ...bodies.flatMap((body) => body.fields.map((field) => listed(field, body.title, false))),
 ]

@@ -1,4 +1,10 @@
-import type { FlowMap, MapLink, MapNode, NodeRecords } from '../../common/flow/map'
+import {
+  usualTemplate,
+  type FlowMap,
+  type MapLink,
+  type MapNode,
+  type NodeRecords,
+} from '../../common/flow/map'
 import { shortened } from '../../common/shortened'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
@@ -9,6 +15,7 @@ import { refuse, Refused, type CallContext } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { shownRecords } from './access'
+import { listedFields } from './fields'
 import { tiedRecords } from './links'
 
 type Caller = Pick<CallContext, 'db' | 'user' | 'now'>
@@ -107,7 +114,7 @@ const [longestTemplate, longestLine, mostText] = [10_000, 1000, 10_000_000]
 function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords['viewdata'] {
   const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
   if (!model) return []
-  const template = (meta.viewtmp ?? '').slice(0, longestTemplate)
+  const template = templateFor(model, (meta.viewtmp ?? '').slice(0, longestTemplate))
   const columns = Array.from(recordFields(model).values(), (field) => beginningOf(field, longestLine))
   return db
     .all(
@@ -119,6 +126,13 @@ function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords
       key: String(record.keyid),
       data: shortened(lineOf(template, model, record).trim() || String(record[model.key] ?? ''), longestLine),
     }))
+}
+
+/** Stored maps name the number `ccode`, whatever field has it. */
+function templateFor(model: DataModel, stored: string): string {
+  if (stored.trim() === usualTemplate()) return usualTemplate(listedFields(model))
+  const hasCode = model.fields.some(({ name }) => name === 'ccode')
+  return hasCode ? stored : stored.replaceAll('{ccode}', `{${model.key}}`)
 }
 
 function lineOf(template: string, { fields }: DataModel, record: Record<string, unknown>): string {

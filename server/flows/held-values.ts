@@ -110,7 +110,10 @@ const listed = (choices: readonly Choice[], isClosed: boolean): HeldValues => ({
 function chosenRows(caller: Caller, inputs: readonly FieldInput[]): HeldValues | undefined {
   const { lists, refers } = companyOf(caller.db)
   for (const { form, choiceRows } of inputs) {
-    const set = form.definitions.find(({ cdscode }) => cdscode === choiceRows?.dataSet)
+    // A data model may have the same code.
+    const set = form.definitions.find(
+      ({ cdscode, ctype }) => cdscode === choiceRows?.dataSet && ctype !== 'datamodel',
+    )
     const { ctype, clistcode = '', crefertype = '' } = set ?? {}
     const source =
       ctype === 'datalist'

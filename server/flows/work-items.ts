@@ -2,7 +2,7 @@ import { fixedText } from '../../common/rounding'
 import { shortened } from '../../common/shortened'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
-import { tableOf, type DataModel } from '../company/model'
+import { tableOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
 
 /** A record that its way through a flow has brought before somebody. */
@@ -49,5 +49,8 @@ export function describeRecord(
   return { state: String(record.cstate ?? ''), summary }
 }
 
-const summaryFields = ({ fields, summary = fields.slice(1, 4).map(({ name }) => name) }: DataModel) =>
-  summary.flatMap((name) => fields.find((field) => field.name === name) ?? [])
+/** What a record is about: what its model says, or else its first fields behind the one that names it. */
+function summaryFields({ key, fields, summary }: DataModel): ModelField[] {
+  if (!summary) return fields.filter(({ name }) => name !== key).slice(0, 3)
+  return summary.flatMap((name) => fields.find((field) => field.name === name) ?? [])
+}

@@ -24,7 +24,7 @@ import { findForm, type Caller } from '../rights/forms'
 import {
   addDataSet,
   addParameter,
-  dataSetsOf,
+  dataSetsInUse,
   formsOf,
   parametersOf,
   rereadForm,
@@ -169,6 +169,11 @@ export const designOperations = [
     async ({ formid, formtype, state, formctl, btnstatus, stamp }, { db, user, now }) => {
       const { title, isSuspended } = await readDesign(formctl)
       if (btnstatus && !Array.isArray(await parseSent(btnstatus))) refuse('按钮状态机格式无效，没有保存')
+      const { unused } = dataSetsInUse(db, formid)
+      if (unused.length)
+        refuse(
+          `只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode).join('、')}`,
+        )
       const next = storeDesign(
         {
           id: formid,
@@ -226,7 +231,8 @@ export const designOperations = [
           user.code,
           formid,
         )
-        for (const definition of dataSetsOf(db, formid)) addDataSet(db, { ...definition, formid: copy })
+        for (const definition of dataSetsInUse(db, formid).definitions)
+          addDataSet(db, { ...definition, formid: copy })
         for (const definition of parametersOf(db, formid)) addParameter(db, { ...definition, formid: copy })
         copyGrants(db, formid, copy)
       })

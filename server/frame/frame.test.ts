@@ -143,6 +143,8 @@ test('only administrators change the record of a main frame', async () => {
   expect(await read()).toEqual({})
   const change = { key: 'new', config: JSON.stringify({ title: '工作台' }) }
   expect((await call('sheji', 'vue_savemainform', change)).bsuc).toBe(false)
+  // Told before anybody has drawn.
+  expect((await call('sheji', 'vue_getmainform', { key: 'new', design: '1' })).msg).toContain('权限')
   expect(await read()).toEqual({})
   expect((await call('admin', 'vue_savemainform', change)).bsuc).toBe(true)
   expect(await read()).toEqual({ title: '工作台' })

@@ -1,15 +1,26 @@
-import { operation, record, reply, required, text } from '../core/operation'
+import { operation, record, refuse, reply, required, text } from '../core/operation'
+import { mayUse } from '../core/rights'
 import { saveShared, stampOf } from '../core/stamps'
+import { refuseStranger } from '../rights/forms'
 
 const frameRow = (key: string) => ({ table: 'main_frames', key: { key } })
 
 export const frameOperations = [
   // Asked before the sign-in too: the record says where that is.
-  operation('vue_getmainform', { fields: { key: required }, right: 'open' }, ({ key }, { db }) => {
-    const found = db.one<{ config: string }>('select config from main_frames where key = ?', key)
-    const result = found ? (JSON.parse(found.config) as unknown) : ''
-    return reply({ result, stamp: stampOf(db, frameRow(key)) })
-  }),
+  operation(
+    'vue_getmainform',
+    { fields: { key: required, design: text }, right: 'open' },
+    ({ key, design }, { db, user }) => {
+      // Who could not save it is told before drawing.
+      if (design && !mayUse(user, 'admin')) {
+        if (!user) refuseStranger()
+        refuse('没有使用这项功能的权限')
+      }
+      const found = db.one<{ config: string }>('select config from main_frames where key = ?', key)
+      const result = found ? (JSON.parse(found.config) as unknown) : ''
+      return reply({ result, stamp: stampOf(db, frameRow(key)) })
+    },
+  ),
   operation(
     'vue_savemainform',
     { fields: { key: required, config: record, stamp: text }, right: 'admin' },

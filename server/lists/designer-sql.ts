@@ -1,12 +1,12 @@
 import { companyOf } from '../company/company'
-import { fileOfConnection } from '../company/connections'
+import { fileOfConnection, readsOwnDatabase } from '../company/connections'
 import { bodyTableOf, tableOf } from '../company/model'
 import { bindParameters, tokensOf, type StoredQuery } from '../company/parameters'
 import type { Db, Row } from '../core/database'
 import { refuse } from '../core/operation'
 import { QueryFault, type Query } from '../core/query-pool'
 import type { Caller } from '../rights/forms'
-import { allowedFunctions, readableColumns } from './readable'
+import { allowedFunctions, readableColumns, recordsAlone, type Readable } from './readable'
 
 export const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }
 export const longestProgram = 20_000
@@ -40,9 +40,8 @@ export async function checkDesignerSql(
   const explain = { ...checked, text: `explain ${checked.text}` }
   const found = await readOrRefuse(caller, explain, { ...limits, mostRows: longestProgram })
   const program = found as unknown as Instruction[]
-  // A connection holds nothing that designers may not read.
-  if (connection) checkOnlyReads(program)
-  else checkProgram(caller.db, program)
+  if (connection) checkConnectionProgram(caller.db, program, checked)
+  else checkProgram(caller.db, program, readableColumns)
   return checked
 }
 
@@ -52,19 +51,18 @@ async function readOrRefuse({ db, user }: Caller, query: Query, within: typeof l
   } catch (error) {
     if (!(error instanceof QueryFault)) throw error
     const [, name = ''] = /^(?:no such table: |near ")([^"]+)/.exec(error.message) ?? []
-    const table = query.file ? undefined : tableMeant(db, name)
-    const hint = table ? `（数据模型[${name}]的表名是 ${table}）` : ''
+    const hint = readsOwnDatabase(db, query) ? tableHint(db, name) : ''
     return refuse(`查询语句有误：${error.message.slice(0, 200)}${hint}`)
   }
 }
 
-/** The table of a data model or body that a query names by its code. */
-function tableMeant(db: Db, name: string): string | undefined {
+/** For who names a data model or body by its code where its table is meant. */
+export function tableHint(db: Db, name: string): string {
   const { models } = companyOf(db)
   const model = models.get(name)
-  if (model) return tableOf(model)
   const body = [...models.values()].flatMap(({ bodies = [] }) => bodies).find((each) => each.name === name)
-  return body && bodyTableOf(body)
+  const table = model ? tableOf(model) : body && bodyTableOf(body)
+  return table ? `（数据模型[${name}]的表名是 ${table}）` : ''
 }
 
 const refuseStatement = () => refuse('查询语句只能是一条 select 语句')
@@ -84,8 +82,14 @@ export interface Instruction {
   p4: string | null
 }
 
+/** Refuses what does more than read a connection. Other databases hold nothing that designers may not read. */
+export function checkConnectionProgram(db: Db, program: Instruction[], query: Pick<Query, 'file'>): void {
+  if (readsOwnDatabase(db, query)) checkProgram(db, program, recordsAlone)
+  else checkOnlyReads(program)
+}
+
 /** Refuses what does more than read tables and compute. */
-export function checkOnlyReads(program: Instruction[]): void {
+function checkOnlyReads(program: Instruction[]): void {
   if (program.some(({ opcode, p2 }) => opcode === 'Transaction' && p2)) refuseStatement()
   for (const { opcode, p4 } of program) {
     if (opcode === 'VOpen') refuse('查询语句不能使用虚拟表')
@@ -97,7 +101,7 @@ export function checkOnlyReads(program: Instruction[]): void {
 }
 
 /** The program names all that is really read, however the text reaches it: by views, indexes or other spellings. */
-function checkProgram(db: Db, program: Instruction[]): void {
+function checkProgram(db: Db, program: Instruction[], readable: Readable): void {
   checkOnlyReads(program)
   const opened = new Map<number, Set<number>>()
   for (const { opcode, p1: cursor, p2: page, p3: database } of program) {
@@ -108,20 +112,20 @@ function checkProgram(db: Db, program: Instruction[]): void {
   }
   for (const [page, cursors] of opened) {
     const reads = program.filter(({ opcode, p1 }) => opcode === 'Column' && cursors.has(p1))
-    checkTableOrIndex(db, page, new Set(reads.map(({ p2 }) => p2)))
+    checkTableOrIndex(db, page, new Set(reads.map(({ p2 }) => p2)), readable)
   }
 }
 
 const refuseTable = (name: string) => refuse(`查询语句不能读取[${name}]`)
 
 /** `places` are those of the columns that are read from it. */
-function checkTableOrIndex(db: Db, page: number, places: Set<number>): void {
+function checkTableOrIndex(db: Db, page: number, places: Set<number>, readableIn: Readable): void {
   const { name, table } =
     db.one<{ name: string; table: string }>(
       'select name, tbl_name as "table" from sqlite_master where rootpage = ?',
       page,
     ) ?? refuseTable('sqlite_master')
-  const readable = readableColumns(db, table) ?? refuseTable(table)
+  const readable = readableIn(db, table) ?? refuseTable(table)
   if (readable === 'all') return
   type Column = { cid: number; name: string | null }
   // An index gives its columns away by its order alone.

@@ -13,13 +13,20 @@ const partlyReadable = new Map([
   ['people', words('code name department position position_name mobile email lang kind')],
 ])
 
+/** Those that hold the records of data models. */
+export const recordTables = (db: Db): string[] =>
+  [...companyOf(db).models.values()].flatMap((model) => [
+    tableOf(model),
+    ...(model.bodies ?? []).map(bodyTableOf),
+  ])
+
 /** The columns of a table that may be read: all, some, or nothing for a closed table. */
-export function readableColumns(db: Db, table: string): 'all' | ReadonlySet<string> | undefined {
-  const holdsRecords = [...companyOf(db).models.values()].some(
-    (model) => tableOf(model) === table || model.bodies?.some((body) => bodyTableOf(body) === table),
-  )
-  return holdsRecords || platformTables.has(table) ? 'all' : partlyReadable.get(table)
-}
+export type Readable = (db: Db, table: string) => 'all' | ReadonlySet<string> | undefined
+
+export const recordsAlone: Readable = (db, table) => (recordTables(db).includes(table) ? 'all' : undefined)
+
+export const readableColumns: Readable = (db, table) =>
+  recordsAlone(db, table) ?? (platformTables.has(table) ? 'all' : partlyReadable.get(table))
 
 /** Those that only compute. The library has others that read and write files, or run statements of their own. */
 export const allowedFunctions: ReadonlySet<string> = words(`

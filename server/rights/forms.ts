@@ -25,7 +25,7 @@ export function findForm(id: string, caller: Caller<User | undefined>): Form | '
   return caller.user?.code ? 'forbidden' : refuseStranger()
 }
 
-const refuseStranger = () => refuse('没有登录或登录已失效，请重新登录', { nosession: true })
+export const refuseStranger = () => refuse('没有登录或登录已失效，请重新登录', { nosession: true })
 
 /** For what serves the data sets of a form. A suspended form is there for its designers alone. */
 export function checkInUse({ isSuspended }: Form): void {

@@ -22,7 +22,7 @@ export interface Form {
   definitions: DataSetDefinition[]
   /** The data sets as they are sent. */
   dataSets: DataSetEntry[]
-  /** The data models whose records it edits. */
+  /** The data model whose records it edits, if it has one. */
   models: string[]
   /** The lists that it shows. */
   lists: string[]
@@ -80,7 +80,7 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
   const company = companyOf(db)
   const isSame = before?.stamp === stamp
   const design = isSame ? undefined : designOf(db, id)
-  const definitions = dataSetsOf(db, id)
+  const { definitions } = dataSetsInUse(db, id)
   const parameters = parametersOf(db, id)
   const sourcesOf = (type: DataSetType, setting: 'cvoucherno' | 'clistcode') =>
     definitions.filter(({ ctype }) => ctype === type).map((definition) => String(definition[setting]))
@@ -118,6 +118,19 @@ export function dataSetsOf(db: Db, form: string): DataSetDefinition[] {
   return db
     .all<{ definition: string }>('select definition from form_data_sets where form = ? order by rowid', form)
     .map(({ definition }) => JSON.parse(definition) as DataSetDefinition)
+}
+
+/** A form has one record. Of several data models the first counts that is there, for clients as for this server. */
+export function dataSetsInUse(
+  db: Db,
+  form: string,
+): { definitions: DataSetDefinition[]; unused: DataSetDefinition[] } {
+  const stored = dataSetsOf(db, form)
+  const { models } = companyOf(db)
+  const ofModels = stored.filter(({ ctype }) => ctype === 'datamodel')
+  const own = ofModels.find(({ cvoucherno = '' }) => models.has(cvoucherno)) ?? ofModels[0]
+  const unused = ofModels.filter((definition) => definition !== own)
+  return { definitions: stored.filter((definition) => !unused.includes(definition)), unused }
 }
 
 export function parametersOf(db: Db, form: string): ParameterDefinition[] {

@@ -83,6 +83,7 @@ export function storeFormFile(db: Db, id: string, file: FormFile): void {
   } = file
   const { design } = file
   checkDesign(title, design)
+  if (datasets.filter((set) => set.kind === 'datamodel').length > 1) throw new Error('has two data models')
   const form = { title, ...(css.length && { css: css.join('\n') }), ...design.form }
   db.transaction(() => {
     for (const table of ['form_data_sets', 'form_parameters'])

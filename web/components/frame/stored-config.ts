@@ -10,9 +10,10 @@ interface StoredConfig {
   stamp?: string | undefined
 }
 
-/** The stored record of a configured frame. */
-export async function loadFrameConfig(key: string): Promise<StoredConfig> {
-  const reply = await callOperation<StampedReply<FrameConfig | string>>('vue_getmainform', { key })
+/** The stored record of a configured frame; a designer's page is refused where it could not save it. */
+export async function loadFrameConfig(key: string, design = false): Promise<StoredConfig> {
+  const asked = { key, ...(design && { design: '1' }) }
+  const reply = await callOperation<StampedReply<FrameConfig | string>>('vue_getmainform', asked)
   const { result, stamp } = accepted(reply)
   if (!result) return { stamp }
   try {

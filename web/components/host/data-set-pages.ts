@@ -1,4 +1,5 @@
 import type { PageState } from '@/lib/actions/row-window'
+import { sourceOf } from './bodies'
 import type { Host } from './host'
 import { pageSize, type ListControl } from './list-query'
 import type { ListOptions, ListResult } from './lists'
@@ -19,8 +20,9 @@ export function pageLoader(
   control: ListControl,
 ): ((options: ListOptions) => Promise<ListResult>) | undefined {
   const { datasource = '' } = control
-  const { DataType = '' } = host.dsconfig.find(({ DsCode }) => DsCode === datasource) ?? {}
-  if (!(DataType in loaders)) return undefined
+  // Models and lists may have the code of a query.
+  const found = host.dsconfig.find(({ DsCode, DataType }) => DsCode === datasource && DataType in loaders)
+  if (!found || host.bodyitems[sourceOf(control)]) return undefined
   return async ({ start, sort }) => {
     const kept = host.remotefilter[datasource] as PageState | undefined
     const page: PageState = {
@@ -32,7 +34,7 @@ export function pageLoader(
     }
     host.remotefilter[datasource] = page as ListOptions
     let hasCome = false
-    const load = loaders[DataType as keyof typeof loaders]
+    const load = loaders[found.DataType as keyof typeof loaders]
     await host[load](datasource, lastParameters(host, datasource), () => (hasCome = true))
     return hasCome ? { bsuc: true } : { bsuc: false, msg: '' }
   }

@@ -7,7 +7,7 @@ import { textOf } from '@/lib/format/text'
 import { gridsOf } from './bodies'
 import { filterMeaning } from './filter-meaning'
 import type { Host, RowSource } from './host'
-import { limitValues } from './limit-values'
+import { listLimitValues } from './limit-values'
 import type { ListFilter, ListOptions } from './lists'
 
 /** What the queries know of their host. */
@@ -94,7 +94,7 @@ export function listQuery(
     sort: sortText(filter),
     filtermemo: encode(filterMemo(host)),
     lockwhere: encode(condition(filter, openersLock(host, dataSource))),
-    ...limitValues(host, ({ DsCode }) => DsCode === source.dscode),
+    ...listLimitValues(host, dataSource),
   }
 }
 

@@ -99,6 +99,16 @@ test('a list is asked for its page with everything that narrows it', async () =>
   expect(decode(asked().lockwhere)).toBe('a=1')
 })
 
+test('a list tells the parameters that restrict it, whatever else has the code of its data set', async () => {
+  const dsconfig = [
+    { DataType: 'datamodel', DsCode: 'ds1', TargetCode: 'order', LimitParams: ['kind'] },
+    { DataType: 'datalist', DsCode: 'ds1', TargetCode: 'people', LimitParams: ['age'] },
+    { DataType: 'datalist', DsCode: 'ds1', TargetCode: 'orders', LimitParams: ['city'] },
+  ]
+  await load(makeHost({ dsconfig, datapara: { kind: 'a', age: 7, city: 'Oslo' } }), 'a')
+  expect(asked().limitvalues).toBe('{"city":"Oslo"}')
+})
+
 test.each([
   ['inner', { start: 2 }, { limit: '1000000', start: '0' }],
   ['card', { start: 2 }, { limit: '100', start: '100', selfields: '*' }],

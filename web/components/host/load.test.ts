@@ -102,6 +102,8 @@ test('a form stands with its record on the way, and its lists follow its own fir
         bsuc: 1,
         result: JSON.stringify([
           orderModel,
+          // A form has one record.
+          { ...orderModel, DsCode: 'other', TargetCode: 'OTH', bodyitems: [{ name: 'others', item: {} }] },
           list('orders'),
           list('later', { NotAutoLoad: 'true' }),
           { DataType: 'filter', DsCode: 'f', Items: { cname: '', city_ds_orders: '' }, bodyitems: null },

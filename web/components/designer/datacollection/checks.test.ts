@@ -14,6 +14,7 @@ const cases: [fault: string | undefined, draft: Partial<DataSetDefinition>][] = 
   ['返回对象未定义', { creqtype: '3td' }],
   [undefined, { creqtype: '3td', cscript: 'return obj' }],
   ['单据类型重复', { ctype: 'datamodel', cvoucherno: 'order' }],
+  ['只能存在一个数据模型', { ctype: 'datamodel', cvoucherno: 'visit' }],
   // Its own record is no other one, and another type may have the same code.
   [undefined, { id: '1', ctype: 'datamodel', cvoucherno: 'order' }],
   [undefined, { ctype: 'datalist', clistcode: 'order' }],

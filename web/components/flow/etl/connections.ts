@@ -5,7 +5,7 @@ import { tellFailure } from '@/lib/tell-failure'
 
 /** The databases that nodes can read from and write to. */
 export interface Connections {
-  connInfo: { cdscode: string; cdsname: string }[]
+  connInfo: { cdscode: string; cdsname: string; breadonly?: unknown }[]
   getConnInfo(): Promise<void>
 }
 

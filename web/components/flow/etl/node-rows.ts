@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { datePatterns } from '@common/etl/date-patterns'
+import { isOn } from '@common/design'
 import { followAliases } from '@common/etl/joins'
 import type { EtlMeta } from '@common/etl/process'
 import { is } from '@/components/designer/panel/conditions'
@@ -32,11 +33,17 @@ const fields = (label: string, page: EtlPage): PanelRow => ({
 
 const parameterNote = '参数写作 {参数名}，如 order_date >= {开始日期}'
 
-const connection = (page: EtlPage): PanelRow => ({
+const connection = (page: EtlPage, mayWrite = false): PanelRow => ({
   label: '数据连接编号',
   path: 'conncode',
   placeholder: '请选择',
-  editor: select(() => page.connInfo.map(({ cdscode, cdsname }) => [cdscode, cdsname]), { clearable: true }),
+  editor: select(
+    () =>
+      page.connInfo
+        .filter(({ breadonly }) => !(mayWrite && isOn(breadonly)))
+        .map(({ cdscode, cdsname }) => [cdscode, cdsname]),
+    { clearable: true },
+  ),
 })
 
 const webApi = (page: EtlPage): PanelRow[] => [
@@ -121,7 +128,7 @@ const settings: Partial<Record<string, (page: EtlPage) => readonly PanelRow[]>> 
     fields('字段集合', page),
   ],
   tableout: (page) => [
-    connection(page),
+    connection(page, true),
     { label: '表名', path: 'tablename', editor: text() },
     {
       label: '添加方式',
@@ -136,7 +143,7 @@ const settings: Partial<Record<string, (page: EtlPage) => readonly PanelRow[]>> 
     fields('字段列表', page),
   ],
   prod: (page) => [
-    connection(page),
+    connection(page, true),
     { label: '存储过程名称', path: 'prodname', editor: text() },
     { label: '结果集游标名称(Oracle)', path: 'curname', editor: text() },
     {

@@ -1,5 +1,5 @@
 import { h, type FunctionalComponent } from 'vue'
-import type { MapLinkMeta, MapMeta } from '@common/flow/map'
+import { usualTemplate, type MapLinkMeta, type MapMeta } from '@common/flow/map'
 import { textOf } from '@/lib/format/text'
 import { on } from '@/components/designer/panel/conditions'
 import type { Panel } from '@/components/designer/panel/panel'
@@ -35,11 +35,14 @@ const modelField: FunctionalComponent<OwnProps> = (props) =>
     async onPick({ ccode, ctitle }) {
       const meta = metaOf(props.target)
       const data = (meta.data ??= {})
+      const isUsual = !meta.viewtmp || meta.viewtmp === usualTemplate(data.fields)
       meta.title = ctitle
-      meta.viewtmp ||= '单据编号:{ccode}'
+      if (isUsual) meta.viewtmp = usualTemplate()
       data.opentype ||= 'modal'
       props.panel.touch()
-      if (await takeModel(data, ccode)) props.panel.touch()
+      if (!(await takeModel(data, ccode))) return
+      if (isUsual && meta.viewtmp === usualTemplate()) meta.viewtmp = usualTemplate(data.fields)
+      props.panel.touch()
     },
   })
 

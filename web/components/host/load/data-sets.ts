@@ -130,7 +130,11 @@ export function ajaxDataSet(
 
 /** Builds the record and the data sets, then starts those that load by themselves, all in their order. */
 export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> = builders): void {
-  const loads = definitionsOf(host).flatMap((definition) => {
+  const definitions = definitionsOf(host)
+  // A form has one record: a second model would send it into another table.
+  const model = definitions.find(({ DataType }) => DataType === 'datamodel')
+  const inUse = definitions.filter((each) => each.DataType !== 'datamodel' || each === model)
+  const loads = inUse.flatMap((definition) => {
     const load = guarded(definition, () => kinds[definition.DataType]?.(host, definition))
     return load && !waits(definition) ? { definition, load } : []
   })

@@ -7,7 +7,7 @@ import { tellFailure } from '@/lib/tell-failure'
 import { gridsOf, sourceOf } from '../bodies'
 import { runCallback } from '../callbacks'
 import type { HostFeature, Row } from '../host'
-import { limitValues } from '../limit-values'
+import { listLimitValues } from '../limit-values'
 import { listLoader, listOperation } from '../list-loader'
 import type { ListResult } from '../lists'
 
@@ -56,7 +56,7 @@ export const lightLists =
         typeid: dataSource,
         listkey: list.guid,
         filtermemo: '',
-        ...limitValues(host, ({ DsCode }) => DsCode === known.dscode),
+        ...listLimitValues(host, dataSource),
         ...asked,
         limit: asked.limit ?? 100,
         ...(isOnly && where ? { where } : {}),

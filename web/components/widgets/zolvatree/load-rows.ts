@@ -6,7 +6,10 @@ import type { Host, Row } from '@/components/host'
  * they may be shared with other data sets and so are replaced, not changed. Nothing after a refusal, which the user reads.
  */
 export async function loadRows(form: Host, code: string, parent: unknown): Promise<Row[] | undefined> {
-  const kind = form.dsconfig.find(({ DsCode }) => DsCode === code)?.DataType
+  // Models and lists may have the same code.
+  const kind = form.dsconfig.find(
+    ({ DsCode, DataType }) => DsCode === code && ['userdef', 'ajax'].includes(DataType),
+  )?.DataType
   if (kind === 'userdef') {
     const params = { ...(form.filterpara[code] as Row | undefined), code: parent }
     form.filterpara[code] = params

@@ -1,0 +1,29 @@
+import type { DataSetDefinition } from './wire/data-set'
+
+type Source = 'crefertype' | 'clistcode' | 'cvoucherno'
+
+/** Why a data set can't stand beside the others of its design, if so. */
+export function clashOf(
+  definition: DataSetDefinition,
+  others: readonly DataSetDefinition[],
+): string | undefined {
+  const { ctype, cdscode } = definition
+  const alike = others.filter((other) => other.ctype === ctype)
+  // Servers know lists and references by small letters.
+  const nameOf = (set: DataSetDefinition, source: Source) => String(set[source] ?? '').toLowerCase()
+  const isRepeated = (source: Source) =>
+    alike.some((other) => nameOf(other, source) === nameOf(definition, source))
+  switch (ctype) {
+    case 'refer':
+      return isRepeated('crefertype') ? '参照类型编号重复' : undefined
+    case 'datalist':
+      return isRepeated('clistcode') ? '列表编号重复' : undefined
+    case 'datamodel':
+      if (isRepeated('cvoucherno')) return '单据类型重复'
+      return alike.length ? '只能存在一个数据模型' : undefined
+    case 'datamaster':
+      return alike.some((other) => other.cdscode !== cdscode) ? '只能存在一个主数据集' : undefined
+    default:
+      return undefined
+  }
+}
