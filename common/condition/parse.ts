@@ -49,6 +49,12 @@ signs.set('<>', '!=')
 const reserved = new Set(['and', 'or', 'not', 'like', 'between', 'in', 'is', 'null'])
 const deepest = 100
 
+/** A name that can stand behind "m." as it is. */
+export const isWord = (name: string): boolean => /^[\p{L}_][\p{L}\p{N}_$]*$/u.test(name)
+
+/** A name that can stand alone: conditions have no word like it. */
+export const isPlainName = (name: string): boolean => isWord(name) && !reserved.has(name.toLowerCase())
+
 /**
  * Reads a condition over the fields of a list, such as `m.ccity = N'…' and ({iprice} >= 5 or cname like '%…%')`.
  * It may begin with the connector that would join it to another one. An empty text gives nothing.

@@ -1,4 +1,4 @@
-import type { Condition } from './parse'
+import { isPlainName, isWord, type Condition } from './parse'
 
 /** A value can never end the constant that it stands in. */
 const inside = (value: string) => value.replaceAll("'", "''")
@@ -6,8 +6,12 @@ const quoted = (value: string) => `'${inside(value)}'`
 
 export const printConstant = (value: string): string => `N${quoted(value)}`
 
+/** A field as people write it. In braces it is one whatever it is called. */
+export const printName = (field: string): string => (isPlainName(field) ? field : `{${field}}`)
+
 /** A list's own field, or any other column of its data set. */
-export const printField = (field: string, isOwn: boolean): string => (isOwn ? `m.${field}` : `{${field}}`)
+export const printField = (field: string, isOwn: boolean): string =>
+  isOwn && isWord(field) ? `m.${field}` : `{${field}}`
 
 /** Letters that stand for others in a pattern stand for themselves in brackets. */
 const literal = (value: string) => value.replace(/[[%_]/g, '[$&]')
@@ -29,13 +33,13 @@ export function printCondition(condition: Condition): string {
     case 'not':
       return `not (${printCondition(condition.part)})`
     case 'compare':
-      return `${condition.field} ${condition.comparison} ${quoted(condition.value)}`
+      return `${printName(condition.field)} ${condition.comparison} ${quoted(condition.value)}`
     case 'between':
-      return `${condition.field} between ${quoted(condition.from)} and ${quoted(condition.to)}`
+      return `${printName(condition.field)} between ${quoted(condition.from)} and ${quoted(condition.to)}`
     case 'in':
-      return `${condition.field} in (${condition.values.map(quoted).join(', ')})`
+      return `${printName(condition.field)} in (${condition.values.map(quoted).join(', ')})`
     case 'null':
-      return `${condition.field} is null`
+      return `${printName(condition.field)} is null`
     case 'nothing':
       return 'false'
   }

@@ -10,6 +10,7 @@ import { followWaiting } from '@/lib/waiting'
 import { gridsOf, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import { pageLoader } from './data-set-pages'
+import { dataSetCodes, splitFilterKey } from './filter-keys'
 import type { Host, HostFeature, RowSource } from './host'
 import {
   listLoader,
@@ -244,20 +245,19 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     }
   }
 
-  /** One control for each list of the data set that the name ends with; those of one list show the same rows. */
-  function filteredLists(name: string): ListControl[] {
-    const parts = name.toLowerCase().split('_')
-    const isFrom = (rest: string) => (grid: ListControl) => {
-      const dataSource = sourceOf(grid)
-      return [dataSource, host.bodyitems[dataSource]?.dscode.toLowerCase()].includes(rest)
-    }
-    const controls: ListControl[] = [...host.gridControls, ...host.cardControls, ...drawn.values()]
-    for (let from = 1; from < parts.length; from++) {
-      const found = controls.filter(isFrom(parts.slice(from).join('_')))
-      if (found.length)
-        return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
-    }
-    return []
+  /** One control for each list that a filter's key names, by its data set or itself; those of one list show the same rows. */
+  function filteredLists(key: string): ListControl[] {
+    const lower = (names: Iterable<string>) => Array.from(names, (name) => name.toLowerCase())
+    const codeOf = (source: string) => host.bodyitems[source]?.dscode ?? ''
+    const sources = Object.keys(host.bodyitems)
+    const meant =
+      splitFilterKey(key.toLowerCase(), lower([...dataSetCodes(host), ...sources.map(codeOf)])) ??
+      splitFilterKey(key.toLowerCase(), lower(sources))
+    if (!meant) return []
+    const found = [...host.gridControls, ...host.cardControls, ...drawn.values()].filter((control) =>
+      lower([sourceOf(control), codeOf(sourceOf(control))]).includes(meant.code),
+    )
+    return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
   }
 
   function loadFirstPages(lists: readonly ListControl[]): void {
