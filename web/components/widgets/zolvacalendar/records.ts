@@ -54,7 +54,11 @@ export function resourcesOf(rows: unknown, config: ControlDescriptor): Resource[
 export function resourcesOfEvents(rows: readonly Row[], config: ControlDescriptor): Resource[] {
   const field = textOf(config.labelfield)
   if (!field || config.resdatasource) return []
-  return [...new Set(rows.map((row) => textOf(row[field])))].map((id) => ({ id, row: { [field]: id }, children: [] }))
+  return [...new Set(rows.map((row) => textOf(row[field])))].map((id) => ({
+    id,
+    row: { [field]: id },
+    children: [],
+  }))
 }
 
 /** Where an event lies in a calendar. */

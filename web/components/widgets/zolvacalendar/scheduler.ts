@@ -162,7 +162,15 @@ function describe<Given extends Info>(info: Given): Given & Described {
       const record = recordOf({ ...info, event })
       const hasEnd = event.extendedProps.hasEnd || lengthOf(event) !== event.extendedProps.length
       return [
-        [name, { ...event, id: textOf(event.extendedProps.id), end: hasEnd ? event.end : null, extendedProps: record }],
+        [
+          name,
+          {
+            ...event,
+            id: textOf(event.extendedProps.id),
+            end: hasEnd ? event.end : null,
+            extendedProps: record,
+          },
+        ],
       ]
     }),
   )
