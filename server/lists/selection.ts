@@ -215,8 +215,9 @@ export async function sumRows(
   const sums = numbers.map(
     (field) => `round(sum(${columnOf(field)}), ${field.precision ?? 6}) as ${columnOf(field)}`,
   )
-  const [{ zolva_count: count = 0, ...rest } = {}] = await db.queries.read(user.code, {
-    text: `select ${['count(*) as zolva_count', ...sums].join(', ')} from ${from.text}`,
+  // No field is called like that.
+  const [{ 'count(*)': count = 0, ...rest } = {}] = await db.queries.read(user.code, {
+    text: `select ${['count(*) as "count(*)"', ...sums].join(', ')} from ${from.text}`,
     values: from.values,
   })
   return { count: Number(count), sums: rest }

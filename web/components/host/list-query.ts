@@ -96,6 +96,7 @@ export function listQuery(
     sort: sortText(filter),
     filtermemo: encode(filterMemo(host, source)),
     lockwhere: encode(condition(filter, openersLock(host, dataSource))),
+    limitvalues: undefined,
     ...limitValues(host, ({ DsCode }) => DsCode === source.dscode),
   }
 }

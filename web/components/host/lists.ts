@@ -10,7 +10,7 @@ import { followWaiting } from '@/lib/waiting'
 import { gridsOf, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import { pageLoader } from './data-set-pages'
-import { dataSetCodes, splitFilterKey } from './filter-keys'
+import { isFilterOf } from './filter-keys'
 import type { Host, HostFeature, RowSource } from './host'
 import {
   listLoader,
@@ -245,18 +245,10 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     }
   }
 
-  /** One control for each list that a filter's key names, by its data set or itself; those of one list show the same rows. */
+  /** One control for each list that a filter is for; those of one list show the same rows. */
   function filteredLists(key: string): ListControl[] {
-    const lower = (names: Iterable<string>) => Array.from(names, (name) => name.toLowerCase())
-    const codeOf = (source: string) => host.bodyitems[source]?.dscode ?? ''
-    const sources = Object.keys(host.bodyitems)
-    const meant =
-      splitFilterKey(key.toLowerCase(), lower([...dataSetCodes(host), ...sources.map(codeOf)])) ??
-      splitFilterKey(key.toLowerCase(), lower(sources))
-    if (!meant) return []
-    const found = [...host.gridControls, ...host.cardControls, ...drawn.values()].filter((control) =>
-      lower([sourceOf(control), codeOf(sourceOf(control))]).includes(meant.code),
-    )
+    const controls: ListControl[] = [...host.gridControls, ...host.cardControls, ...drawn.values()]
+    const found = controls.filter((control) => isFilterOf(host, key, sourceOf(control)))
     return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
   }
 
