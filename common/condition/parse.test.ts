@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { parseCondition, type Condition } from './parse'
-import { printCondition } from './print'
+import { printCondition, printField, printName } from './print'
 
 const is = (field: string, value: string): Condition => ({ kind: 'compare', field, comparison: '=', value })
 
@@ -64,4 +64,11 @@ it.each([
   ['('.repeat(5000), 101, '括号太多'],
 ])('says what is wrong with %s', (text, place, reason) => {
   expect(() => parseCondition(text)).toThrow(new RegExp(`第 ${place} 个字符.*${reason}`))
+})
+
+it.each(['cname', 'in', 'NULL', 'or', '客户 名', '1st'])('reads the field %s as it is written', (field) => {
+  const condition = is(field, "a'b")
+  expect(parseCondition(printCondition(condition))).toEqual(condition)
+  for (const name of [printName(field), printField(field, true), printField(field, false)])
+    expect(parseCondition(`and ${name} = 'x'`)).toEqual(is(field, 'x'))
 })

@@ -46,18 +46,14 @@ const signs = new Map<string, Comparison>(
 )
 signs.set('<>', '!=')
 
-/** Words of a condition: a field of such a name stands in braces. */
-export const reserved: ReadonlySet<string> = new Set([
-  'and',
-  'or',
-  'not',
-  'like',
-  'between',
-  'in',
-  'is',
-  'null',
-])
+const reserved = new Set(['and', 'or', 'not', 'like', 'between', 'in', 'is', 'null'])
 const deepest = 100
+
+/** A name that can stand behind "m." as it is. */
+export const isWord = (name: string): boolean => /^[\p{L}_][\p{L}\p{N}_$]*$/u.test(name)
+
+/** A name that can stand alone: conditions have no word like it. */
+export const isPlainName = (name: string): boolean => isWord(name) && !reserved.has(name.toLowerCase())
 
 /**
  * Reads a condition over the fields of a list, such as `m.ccity = N'…' and ({iprice} >= 5 or cname like '%…%')`.

@@ -1,4 +1,4 @@
-import { reserved, type Condition } from './parse'
+import { isPlainName, isWord, type Condition } from './parse'
 
 /** A value can never end the constant that it stands in. */
 const inside = (value: string) => value.replaceAll("'", "''")
@@ -6,8 +6,12 @@ const quoted = (value: string) => `'${inside(value)}'`
 
 export const printConstant = (value: string): string => `N${quoted(value)}`
 
+/** A field as people write it. In braces it is one whatever it is called. */
+export const printName = (field: string): string => (isPlainName(field) ? field : `{${field}}`)
+
 /** A list's own field, or any other column of its data set. */
-export const printField = (field: string, isOwn: boolean): string => (isOwn ? `m.${field}` : `{${field}}`)
+export const printField = (field: string, isOwn: boolean): string =>
+  isOwn && isWord(field) ? `m.${field}` : `{${field}}`
 
 /** Letters that stand for others in a pattern stand for themselves in brackets. */
 const literal = (value: string) => value.replace(/[[%_]/g, '[$&]')
@@ -15,8 +19,6 @@ const literal = (value: string) => value.replace(/[[%_]/g, '[$&]')
 /** Fills a comparison such as "like N'%*%'": the value takes the place of "*", letter by letter. */
 export const printComparison = (template: string, value: string): string =>
   template.replace('*', () => inside(/^\s*like\b/i.test(template) ? literal(value) : value))
-
-const fieldName = (name: string) => (reserved.has(name.toLowerCase()) ? `{${name}}` : name)
 
 /** A condition as people write it. */
 export function printCondition(condition: Condition): string {
@@ -31,13 +33,13 @@ export function printCondition(condition: Condition): string {
     case 'not':
       return `not (${printCondition(condition.part)})`
     case 'compare':
-      return `${fieldName(condition.field)} ${condition.comparison} ${quoted(condition.value)}`
+      return `${printName(condition.field)} ${condition.comparison} ${quoted(condition.value)}`
     case 'between':
-      return `${fieldName(condition.field)} between ${quoted(condition.from)} and ${quoted(condition.to)}`
+      return `${printName(condition.field)} between ${quoted(condition.from)} and ${quoted(condition.to)}`
     case 'in':
-      return `${fieldName(condition.field)} in (${condition.values.map(quoted).join(', ')})`
+      return `${printName(condition.field)} in (${condition.values.map(quoted).join(', ')})`
     case 'null':
-      return `${fieldName(condition.field)} is null`
+      return `${printName(condition.field)} is null`
     case 'nothing':
       return 'false'
   }

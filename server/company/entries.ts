@@ -2,20 +2,27 @@ import { columnFor, columnTypeOf, isNumber, type ModelField } from './model'
 import type { Source } from './source'
 
 /** A list as a form's data set: its rows are found under the list's name. */
-export function listEntry({ name, fields }: Source) {
+export function listEntry({ name, identity, fields }: Source) {
   const kinds = byName(fields, kindOf)
   return {
     TargetCode: name,
     Items: kinds,
     bodyitems: [
-      { name, item: byName(fields, itemOf), fields: kinds, precisionitem: byName(fields, precisionOf) },
+      {
+        name,
+        identity,
+        item: byName(fields, itemOf),
+        fields: kinds,
+        precisionitem: byName(fields, precisionOf),
+      },
     ],
   }
 }
 
 /** A reference type as a form's data set: its rows are found under the code of the data set, in small letters. */
-export function referEntry({ name, fields }: Source, code: string) {
-  return { ReferType: name, bodyitems: [{ name: code.toLowerCase(), item: byName(fields, itemOf) }] }
+export function referEntry({ name, identity, fields }: Source, code: string) {
+  const rows = { name: code.toLowerCase(), identity, item: byName(fields, itemOf) }
+  return { ReferType: name, bodyitems: [rows] }
 }
 
 function byName<Value>(fields: Source['fields'], valueOf: (field: ModelField) => Value | undefined) {

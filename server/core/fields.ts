@@ -1,4 +1,4 @@
-import type { FilterMeanings } from '../../common/wire/filter-meaning'
+import type { FilterValues } from '../../common/wire/filter-values'
 import { readDay } from './dates'
 import { parseSent, refuse, type CallContext, type Field } from './operation'
 
@@ -31,14 +31,18 @@ function isSortEntry(value: unknown): value is SortEntry {
   )
 }
 
-/** What filter values stand for; nothing when the caller doesn't say it. */
-export const filterMeanings: Field<FilterMeanings | undefined> = async (value, name) => {
-  if (!value) return undefined
-  const parsed = await parseSent(value)
+/** What callers filter by; nothing from those who send plain fields alone. */
+export const filterValues: Field<FilterValues> = async (value, name) => {
+  const parsed = value ? await parseSent(value) : {}
   const isRecord = typeof parsed === 'object' && parsed !== null
-  return isRecord && Object.values(parsed).every(isMeaning)
-    ? (parsed as FilterMeanings)
-    : refuse(`参数 ${name} 不是有效的筛选说明`)
+  return isRecord && Object.values(parsed).every(isFilterValue)
+    ? (parsed as FilterValues)
+    : refuse(`参数 ${name} 不是有效的筛选条件`)
+}
+
+function isFilterValue(entry: unknown): boolean {
+  const { value, meaning } = (entry ?? {}) as Record<string, unknown>
+  return isText(value) && (meaning === undefined || isMeaning(meaning))
 }
 
 const isText = (value: unknown) => typeof value === 'string'

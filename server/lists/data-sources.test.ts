@@ -19,6 +19,13 @@ it('reads data sources by page, with bound values', async () => {
   expect(page).toEqual(all.slice(2, 5))
   expect(page[0]).toMatchObject({ ccity: '云砚市', zolva_totalcount: all.length })
   expect(await read({ search: "' or 1=1 --" })).toEqual([])
+
+  const sql = 'select ccode, count(*) over () as zolva_totalcount from vo_customer where icredit > :limit'
+  const definition =
+    "insert into vo_json_definition (keyid, ccode, csql, cparams, crights) values ('k', 'credit', ?, '', 'user')"
+  server.db.run(definition, sql)
+  const credit = await read({ mcode: 'credit', limit: '1' })
+  expect(credit).toHaveLength(Number((credit[0] as { zolva_totalcount: number }).zolva_totalcount))
 })
 
 it('pages a query that counts its rows, whether it names its window or not', async () => {

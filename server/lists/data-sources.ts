@@ -1,7 +1,7 @@
 import { parseRecord } from '../../common/record-text'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { Access } from '../company/access'
-import type { Parameters, StoredQuery } from '../company/parameters'
+import { parameterNames, type Parameters, type StoredQuery } from '../company/parameters'
 import { count, sortEntries } from '../core/fields'
 import { bare, operation, record, refuse, required } from '../core/operation'
 import { checkAccess } from '../rights/access'
@@ -57,7 +57,11 @@ export const dataSourceOperations = [
     async ({ mcode }, context) => {
       const { rest } = context
       const { start, limit } = rest
-      return bare(await windowedRows(context, allowedDataSource(mcode, context), rest, { start, limit }))
+      const source = allowedDataSource(mcode, context)
+      // Here the window stands among the parameters: a query that has one of its names alone means something else by it.
+      const names = parameterNames(source.sql)
+      const isWindow = names.includes('start') === names.includes('limit')
+      return bare(await windowedRows(context, source, rest, isWindow ? { start, limit } : {}))
     },
   ),
   operation(

@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import type { FilterMeaning } from '../../common/wire/filter-meaning'
+import type { FilterMeaning } from '../../common/wire/filter-values'
 import { readCondition, whereOf } from '../company/where'
 import { demoCompany } from '../demo'
 import { storeFormFile } from '../setup/form-files'
@@ -117,7 +117,7 @@ it('filters by what filter inputs give for its fields', async () => {
 it('takes filter values for what they stand for', async () => {
   server.db.run("update vo_customer set cname = '甲,乙 5_0' where ccode = 'C0001'")
   const total = async (typeid: string, name: string, value: string, meaning: FilterMeaning) =>
-    (await list(typeid, { [name]: value, filtermeanings: JSON.stringify({ [name]: meaning }) })).totalCount
+    (await list(typeid, { filtervalues: JSON.stringify({ [name]: { value, meaning } }) })).totalCount
   const count = (table: string, sql: string) => server.db.all(`select 1 from ${table} where ${sql}`).length
 
   const any = (...values: string[]): FilterMeaning => ({ kind: 'any', values })

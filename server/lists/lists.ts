@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto'
 import type { ModelField } from '../company/model'
 import { readCondition } from '../company/where'
 import { dayOf } from '../core/dates'
-import { count, decodeField, filterMeanings, rowsRequestLimit, sortEntries } from '../core/fields'
+import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
 import { allowedList } from '../rights/forms'
-import { fieldsOf, findSource, readPage, selectionOf, type Selection } from './selection'
+import { fieldsOf, findSource, plainFilters, readPage, selectionOf, type Selection } from './selection'
 import { createMemory } from './memory'
 import { totalsOf } from './totals'
 
@@ -57,7 +57,7 @@ export const listOperations = [
         lockwhere: longText,
         filtermemo: longText,
         limitvalues: record,
-        filtermeanings: filterMeanings,
+        filtervalues: filterValues,
       },
       right: 'user',
       guests: true,
@@ -68,14 +68,14 @@ export const listOperations = [
     async (asked, context) => {
       const { user, rest, now, requestSize } = context
       const source = findSource('lists', asked.typeid, context)
+      const filters = { ...plainFilters(rest), ...asked.filtervalues }
       const given = { ...rest, ...asked.limitvalues }
       const visible = allowedList(asked.typeid.toLowerCase(), context, { formid: asked.formid, given })
       const selection = selectionOf(source, user, {
         conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
         search: asked.filterval,
         sort: asked.sort,
-        given: rest,
-        meanings: asked.filtermeanings,
+        filters,
         visible,
       })
       const seen = {

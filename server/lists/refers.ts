@@ -5,13 +5,13 @@ import { companyOf } from '../company/company'
 import { recordLimit } from '../company/model'
 import { bindParameters } from '../company/parameters'
 import { knownField, readCondition } from '../company/where'
-import { count, decodeField, filterMeanings, rowsRequestLimit, sortEntries } from '../core/fields'
+import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { bare, longText, operation, rawText, refuse, required, text } from '../core/operation'
 import { quoteName } from '../core/quote-name'
 import type { Row } from '../core/database'
 import type { Caller } from '../rights/forms'
 import { pageAsText } from './page-as-text'
-import { countRows, fieldsOf, findSource, readPage, selectionOf, toSentRow } from './selection'
+import { countRows, fieldsOf, findSource, plainFilters, readPage, selectionOf, toSentRow } from './selection'
 
 /** No field is filled from more rows than this; the first counts. */
 const mostMatches = 20
@@ -65,7 +65,7 @@ export const referOperations = [
         lockwhere: longText,
         treewhere: longText,
         treefilter: longText,
-        filtermeanings: filterMeanings,
+        filtervalues: filterValues,
       },
       right: 'user',
       plain: true,
@@ -80,8 +80,7 @@ export const referOperations = [
         conditions: [decodeField(context, 'where', asked.where), tree, asked.treefilter].map(readCondition),
         search: asked.cvalue,
         sort: asked.sort,
-        given: givenOf(rest),
-        meanings: asked.filtermeanings,
+        filters: { ...plainFilters(givenOf(rest)), ...asked.filtervalues },
       })
       const data = await readPage(context, selection, {
         fields: fieldsOf(source, '*'),

@@ -1,5 +1,5 @@
 import type { Condition } from '../../common/condition/parse'
-import type { FilterMeaning, FilterMeanings } from '../../common/wire/filter-meaning'
+import type { FilterMeaning, FilterValues } from '../../common/wire/filter-values'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { isNumber, type ModelField } from '../company/model'
@@ -30,10 +30,8 @@ export interface Asked {
   /** A text that some text field must hold. */
   search?: string
   sort?: SortEntry[]
-  /** The values of a form's filter inputs: for the parameters of the list's query, or for fields of the list. */
-  given?: Record<string, string>
-  /** What they stand for, where the caller knows it. */
-  meanings?: FilterMeanings
+  /** For the parameters of the list's query, or for fields of the list. */
+  filters?: FilterValues
   /** Which rows may be seen at all; without it, every one. */
   visible?: Sql
 }
@@ -71,12 +69,13 @@ export function findSource(kind: keyof typeof kinds, name: string, caller: Calle
 export function selectionOf(
   source: Source,
   user: User,
-  { conditions = [], search = '', sort = [], given = {}, meanings, visible }: Asked,
+  { conditions = [], search = '', sort = [], filters = {}, visible }: Asked,
 ): Selection {
-  const rows = bindParameters(source, user, given)
+  const given = Object.entries(filters).map(([name, { value }]) => [name, value])
+  const rows = bindParameters(source, user, Object.fromEntries(given) as Record<string, string>)
   const tests = [
     whereOf([source.condition, ...conditions], source.fields),
-    ...filtersOf(source, given, meanings),
+    ...filtersOf(source, filters),
     searchOf(search, source.fields),
     ...(visible ? [visible] : []),
   ]
@@ -90,16 +89,15 @@ export function selectionOf(
   }
 }
 
+/** The filters of callers who send each as a plain field. */
+export const plainFilters = (given: Record<string, string>): FilterValues =>
+  Object.fromEntries(Object.entries(given).map(([name, value]) => [name, { value }]))
+
 /** What was given for fields, unless the list's query does something of its own with it. */
-function filtersOf(
-  { fields, params }: Source,
-  given: Record<string, string>,
-  meanings?: FilterMeanings,
-): Sql[] {
-  return Object.entries(given).flatMap(([name, value]) => {
+function filtersOf({ fields, params }: Source, filters: FilterValues): Sql[] {
+  return Object.entries(filters).flatMap(([name, { value, meaning }]) => {
     const field = Object.hasOwn(params, name) ? undefined : findField(fields, name)
-    if (!field || !value.trim()) return []
-    return filterOf(field, value, meanings?.[name] ?? guessed(field, value))
+    return field && value.trim() ? filterOf(field, value, meaning ?? guessed(field, value)) : []
   })
 }
 
@@ -218,8 +216,9 @@ export async function sumRows(
   const sums = numbers.map(
     (field) => `round(sum(${columnOf(field)}), ${field.precision ?? 6}) as ${columnOf(field)}`,
   )
-  const [{ zolva_count: count = 0, ...rest } = {}] = await db.queries.read(user.code, {
-    text: `select ${['count(*) as zolva_count', ...sums].join(', ')} from ${from.text}`,
+  // No field is called like that.
+  const [{ 'count(*)': count = 0, ...rest } = {}] = await db.queries.read(user.code, {
+    text: `select ${['count(*) as "count(*)"', ...sums].join(', ')} from ${from.text}`,
     values: from.values,
   })
   return { count: Number(count), sums: rest }

@@ -1,7 +1,7 @@
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { DateKind } from '@common/read-date'
 import { readDate } from '@common/read-date'
-import type { FilterMeaning } from '@common/wire/filter-meaning'
+import type { FilterMeaning } from '@common/wire/filter-values'
 import { getDate } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { storedDate } from '@/lib/read-value'

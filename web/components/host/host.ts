@@ -158,6 +158,8 @@ export interface BodyItem {
 export interface RowSource {
   type: 'datamodel' | 'datalist' | 'refer'
   dscode: string
+  /** The field of a list that no two rows share. Not every server tells it. */
+  identity?: string
   items: Record<string, BodyItem>
   /** The list's own fields, for "datalist". */
   items1?: unknown

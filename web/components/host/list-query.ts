@@ -2,9 +2,11 @@ import { joinConditions } from '@common/condition/join'
 import { isOn, type ControlDescriptor, type GridColumn, type TableDescriptor } from '@common/design'
 import { designedSort } from '@common/designed-sort'
 import type { Params } from '@common/operations'
+import type { FilterValue, FilterValues } from '@common/wire/filter-values'
 import { decode, encode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { gridsOf } from './bodies'
+import { dataSetCodes, splitFilterKey } from './filter-keys'
 import { filterMeaning } from './filter-meaning'
 import type { Host, RowSource } from './host'
 import { listLimitValues } from './limit-values'
@@ -71,16 +73,16 @@ export function listQuery(
   host: ListState,
   { control, dataSource, source, filter, options }: ListLoad,
 ): Params {
-  const filters = listFilters(host, source.dscode)
+  const filters = listFilters(host, source)
   return {
-    // First, so that no parameter takes the place of a field of the query.
-    ...valuesOf(filters),
+    // First, so that no filter takes the place of a field of the query.
+    ...plainValues(filters),
+    filtervalues: valuesText(filters),
     typeid: dataSource,
     bsearch: filter.bsearch,
     binit: filter.binit,
     listkey: control.guid,
     listflag: host.mainid,
-    filtermeanings: meaningsOf(filters),
     limit: rowLimit(control),
     start: rowOffset(control, filter),
     formid: host.formid,
@@ -92,8 +94,9 @@ export function listQuery(
     repflag: options.repflag || undefined,
     analyse: options.analyse ? 1 : undefined,
     sort: sortText(filter),
-    filtermemo: encode(filterMemo(host)),
+    filtermemo: encode(filterMemo(host, source)),
     lockwhere: encode(condition(filter, openersLock(host, dataSource))),
+    limitvalues: undefined,
     ...listLimitValues(host, dataSource),
   }
 }
@@ -103,9 +106,8 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
   // Openers write the type in small letters.
   const asked = host.formpara.filter?.[type] ?? host.formpara.filter?.[type.toLowerCase()]
   const lock = asked?.lock || openersLock(host, dataSource)
-  const filters = allFilters(host)
   return {
-    ...Object.fromEntries(filters.map(({ name, value }) => ['referfilter_' + name, value])),
+    ...Object.fromEntries(allFilters(host).map(({ name, value }) => ['referfilter_' + name, value])),
     ...filter,
     typeid: type,
     limit: rowLimit(control),
@@ -116,7 +118,7 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
     where: encode(condition(filter, lock)),
     cvalue: decode(filter.cvalue),
     formid: host.formid,
-    filtermeanings: meaningsOf(filters),
+    filtervalues: valuesText(referFilters(host, source)),
   }
 }
 
@@ -154,34 +156,46 @@ function condition(filter: ListFilter, lock: string): string {
   return joinConditions({ lock, lockwhere: decode(filter.lockwhere), where: decode(filter.where) })
 }
 
-interface FilterValue {
+interface Filter {
   name: string
   value: unknown
   /** The input that it comes from. Scripts and openers set others. */
   input: ControlDescriptor | undefined
 }
 
-function allFilters({ form, inputControls }: ListState): FilterValue[] {
+function allFilters({ form, inputControls }: ListState): Filter[] {
   const inputs = new Map([...form.inputControls, ...inputControls].map((input) => [input.field, input]))
   return Object.entries(form.filterdata).map(([name, value]) => ({ name, value, input: inputs.get(name) }))
 }
 
-/** Filter values are kept by the parameter's name, "_" and the code of its data set. */
-function listFilters(host: ListState, code: string): FilterValue[] {
-  const mark = '_' + code
-  const ours = allFilters(host).filter(({ name }) => name.indexOf(mark) > 0)
-  return ours.map((filter) => ({ ...filter, name: filter.name.replace(mark, '') }))
+/** The filters of a list, by the names of its own fields and parameters. */
+function listFilters(host: ListState, { dscode }: RowSource): Filter[] {
+  const codes = dataSetCodes(host).add(dscode)
+  return allFilters(host).flatMap((filter) => {
+    const key = splitFilterKey(filter.name, codes)
+    return key?.code === dscode ? { ...filter, name: key.field } : []
+  })
 }
 
-const valuesOf = (filters: FilterValue[]): Params =>
+/** References also have filters that bear the plain names of their fields. */
+function referFilters(host: ListState, source: RowSource): Filter[] {
+  const codes = dataSetCodes(host).add(source.dscode)
+  const plain = allFilters(host).filter(
+    ({ name }) => Object.hasOwn(source.items, name) || !splitFilterKey(name, codes),
+  )
+  return [...listFilters(host, source), ...plain]
+}
+
+const plainValues = (filters: Filter[]): Params =>
   Object.fromEntries(filters.map(({ name, value }) => [name, textOf(value)]))
 
-/** The text of what they stand for; nothing where no input is filled in. */
-function meaningsOf(filters: FilterValue[]): string | undefined {
-  const known = filters.flatMap(({ name, value, input }) =>
-    input && textOf(value) ? [[name, filterMeaning(input, value)]] : [],
-  )
-  return known.length ? JSON.stringify(Object.fromEntries(known)) : undefined
+/** Nothing where no filter has a value. */
+function valuesText(filters: Filter[]): string | undefined {
+  const given = filters.flatMap(({ name, value, input }): [string, FilterValue][] => {
+    const text = textOf(value)
+    return text ? [[name, { value: text, ...(input && { meaning: filterMeaning(input, value) }) }]] : []
+  })
+  return given.length ? JSON.stringify(Object.fromEntries(given) satisfies FilterValues) : undefined
 }
 
 /** What some grid of the data source wants summed over the whole list. */
@@ -220,9 +234,12 @@ function fieldsOf({ coltype, field, options }: GridColumn): unknown[] {
   ])
 }
 
-/** What the user filters by, for the heads of printed and exported lists. */
-function filterMemo(host: ListState): string {
-  const given = filterInputs(host).filter(({ text }) => text)
+/** What the user filters a list by, for its head when it is printed or exported. */
+function filterMemo(host: ListState, { dscode }: RowSource): string {
+  const codes = dataSetCodes(host).add(dscode)
+  const isOther = ({ field = '' }: ControlDescriptor) =>
+    (splitFilterKey(field, codes)?.code ?? dscode) !== dscode
+  const given = filterInputs(host).filter(({ text, control }) => text && !isOther(control))
   return given.map(({ control, text }) => ` ${control.title ?? ''}:${text}`).join('')
 }
 

@@ -93,7 +93,10 @@ test('a list is asked for its page with everything that narrows it', async () =>
     filterval: 'x',
     sort: JSON.stringify(sort),
     day: '2024/01/01',
-    filtermeanings: '{"day":{"kind":"days","from":"2024/01/01","to":"2024/01/01"}}',
+    filtervalues: JSON.stringify({
+      day: { value: '2024/01/01', meaning: { kind: 'days', from: '2024/01/01', to: '2024/01/01' } },
+      limit: { value: '7' },
+    }),
   })
   await load(host, 'b', { where: '' })
   expect(decode(asked().lockwhere)).toBe('a=1')

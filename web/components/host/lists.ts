@@ -10,6 +10,7 @@ import { followWaiting } from '@/lib/waiting'
 import { gridsOf, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import { pageLoader } from './data-set-pages'
+import { isFilterOf } from './filter-keys'
 import type { Host, HostFeature, RowSource } from './host'
 import {
   listLoader,
@@ -244,20 +245,11 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     }
   }
 
-  /** One control for each list of the data set that the name ends with; those of one list show the same rows. */
-  function filteredLists(name: string): ListControl[] {
-    const parts = name.toLowerCase().split('_')
-    const isFrom = (rest: string) => (grid: ListControl) => {
-      const dataSource = sourceOf(grid)
-      return [dataSource, host.bodyitems[dataSource]?.dscode.toLowerCase()].includes(rest)
-    }
+  /** One control for each list that a filter is for; those of one list show the same rows. */
+  function filteredLists(key: string): ListControl[] {
     const controls: ListControl[] = [...host.gridControls, ...host.cardControls, ...drawn.values()]
-    for (let from = 1; from < parts.length; from++) {
-      const found = controls.filter(isFrom(parts.slice(from).join('_')))
-      if (found.length)
-        return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
-    }
-    return []
+    const found = controls.filter((control) => isFilterOf(host, key, sourceOf(control)))
+    return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
   }
 
   function loadFirstPages(lists: readonly ListControl[]): void {

@@ -29,6 +29,7 @@ export interface Definition extends DataSetEntry {
 
 interface BodyDefinition {
   name: string
+  identity?: string
   item?: Record<string, BodyItem>
   bempty?: string
   cdes?: string
@@ -190,9 +191,9 @@ function addHeadField(host: Host, field: string, item: unknown): void {
 function addRows(
   host: Host,
   { DsCode }: Definition,
-  { name, item }: BodyDefinition,
-  source: Omit<RowSource, 'items' | 'dscode'>,
+  { name, identity, item }: BodyDefinition,
+  source: Omit<RowSource, 'items' | 'dscode' | 'identity'>,
 ): void {
   host.data[name] = source.type === 'datamodel' ? [] : untilAnswered([])
-  host.bodyitems[name] = { items: item ?? {}, dscode: DsCode, ...source }
+  host.bodyitems[name] = { items: item ?? {}, dscode: DsCode, ...(identity && { identity }), ...source }
 }

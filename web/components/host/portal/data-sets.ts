@@ -16,10 +16,15 @@ export interface PortalDataSets {
 export function portalBuilders({ emptyRows }: PortalDataSets): Partial<Record<string, Build>> {
   return {
     datalist(host, { DsCode, bodyitems = [] }) {
-      for (const { name, item = {} } of bodyitems) {
+      for (const { name, identity, item = {} } of bodyitems) {
         const list = name.toLowerCase()
         host[emptyRows][list] = untilAnswered([])
-        host.bodyitems[list] = { type: 'datalist', dscode: DsCode, items: item }
+        host.bodyitems[list] = {
+          type: 'datalist',
+          dscode: DsCode,
+          ...(identity && { identity }),
+          items: item,
+        }
       }
       return undefined
     },

@@ -1,5 +1,5 @@
 import { isOn } from '@common/design'
-import { printComparison } from '@common/condition/print'
+import { printComparison, printName } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
 import { alertBox, toast } from '@/lib/messages'
 import type { Host } from '@/components/host'
@@ -66,7 +66,7 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
     const choice = captionsOf(column, form.remotedata).find(({ label }) => label === filterText.trim())
     const text = valueText(choice?.value ?? filterText, 'text')
     if (!text) return ''
-    return ` and ${filterfield} ${printComparison(compare, text)}`
+    return ` and ${printName(filterfield)} ${printComparison(compare, text)}`
   }
 
   /** On phones the server searches the text by itself. */

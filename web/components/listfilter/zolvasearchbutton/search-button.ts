@@ -2,6 +2,7 @@ import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { sourceOf, type Host, type Row } from '@/components/host'
+import { isFilterOf } from '@/components/host/filter-keys'
 import { createListFilter, listOf, type FilterProps, type FilterVariant, type ListFilter } from '..'
 
 const variant: FilterVariant = {
@@ -75,9 +76,7 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
   /** The values of the inputs that belong to the grid's list. */
   function inputValues(): FilterSet['data'] {
     const datasource = filter.gridinfo ? sourceOf(filter.gridinfo) : ''
-    const code = form.bodyitems[datasource]?.dscode ?? datasource
-    const isOurs = (name: string) => name.endsWith(datasource) || name.endsWith(`_${code}`)
-    const ours = Object.entries(form.filterdata as Row).filter(([name]) => isOurs(name))
+    const ours = Object.entries(form.filterdata as Row).filter(([name]) => isFilterOf(form, name, datasource))
     return ours.map(([name, value]) => ({ name, value }))
   }
 

@@ -7,7 +7,7 @@ import { textOf } from '@/lib/format/text'
 import { barsOf, type Bar } from './bars'
 import type { ListColumn } from './columns'
 import { hasPlace, timeAxis, type AxisSettings } from './time-axis'
-import { DAY, type GanttTask } from './tasks'
+import { DAY, shownValue, type GanttTask } from './tasks'
 
 export interface ChartSettings extends AxisSettings {
   columns: readonly ListColumn[]
@@ -202,7 +202,7 @@ function libraryColumn({ label, value, width, align, expander, icon }: ListColum
     tree: expander,
     template({ task }: Bar) {
       if (icon) return `<i class="iconfont ${icon}"></i>`
-      const text = textOf(task[value])
+      const text = textOf(shownValue(task, value))
       return /[<&]/.test(text) ? contentMarkup(text) : text
     },
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { barsOf } from './bars'
 import { columnsOf, narrowColumns } from './columns'
-import { DAY, tasksOf, type GanttTask } from './tasks'
+import { DAY, shownValue, tasksOf, type GanttTask } from './tasks'
 import { timeAxis } from './time-axis'
 
 const options = {
@@ -41,6 +41,9 @@ test('rows become tasks, and stay as they are', () => {
     collapsed: false,
   })
   expect(tasks[1]).toMatchObject({ percent: 0, type: 'project', collapsed: true })
+  const [first] = tasks
+  const shown = ['label', 'duration', 'name'].map((field) => first && shownValue(first, field))
+  expect(shown).toEqual(['打样', 2, '打样'])
 })
 
 const task = (id: unknown, parentId?: unknown, start = now) =>

@@ -23,6 +23,15 @@ export interface GanttTask extends Row {
 
 export const DAY = 86_400_000
 
+const rowOf = new WeakMap<GanttTask, Row>()
+const ofChart = ['id', 'label']
+
+/** What a column shows of a field: dates and days as the row has them, where the chart counts in milliseconds. */
+export function shownValue(task: GanttTask, field: string): unknown {
+  const row = rowOf.get(task)
+  return row && field in row && !ofChart.includes(field) ? row[field] : task[field]
+}
+
 export function tasksOf(rows: readonly Row[], config: ControlDescriptor): GanttTask[] {
   const options = config.options ?? {}
   const valueIn = (row: Row, field: unknown): unknown => (field ? row[textOf(field)] : undefined)
@@ -47,6 +56,7 @@ export function tasksOf(rows: readonly Row[], config: ControlDescriptor): GanttT
     const parent = valueIn(row, parentfield)
     if (textOf(parent) !== '') task.parentId = parent
     if (collapsedfield) task.collapsed = !['false', '0'].includes(textOf(valueIn(row, collapsedfield)))
+    rowOf.set(task, row)
     return task
   })
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { eventRecord, resourceRecords, resourcesOfEvents, spanOf } from './records'
+import { calendarEvent, resourcesOf, resourcesOfEvents, spanOf } from './records'
 
 const config = {
   defview: 'resourceTimeline',
@@ -20,7 +20,7 @@ test('an event has its row with the names that calendars know, and the row stays
     subject: 'a',
     room: 'r1',
   })
-  expect(eventRecord(row, config)).toEqual({
+  expect(calendarEvent(row, config).record).toEqual({
     ...row,
     id: 7,
     resourceId: 'r1',
@@ -28,8 +28,8 @@ test('an event has its row with the names that calendars know, and the row stays
     end: '2024-03-02',
     title: 'a',
   })
-  expect(eventRecord(row, { ...config, defview: 'dayGridMonth' })).not.toHaveProperty('resourceId')
-  expect(eventRecord({ ...row, to: row.from }, config)).not.toHaveProperty('end')
+  expect(calendarEvent(row, { ...config, defview: 'dayGridMonth' }).drawn).not.toHaveProperty('resourceId')
+  expect(calendarEvent({ ...row, to: row.from }, config).drawn).not.toHaveProperty('end')
 })
 
 test.each([
@@ -46,20 +46,23 @@ test.each(['', null, undefined, 'soon'])('an event that starts at %j is left out
   expect(spanOf({ start })).toBeUndefined()
 })
 
-test('resources have their id and children at every level, whatever other fields say', () => {
-  const rows = [{ no: 1, title: 'no parts', parts: [{ no: 2, id: 'x' }] }]
-  expect(resourceRecords(rows, config)).toEqual([
-    { id: 1, title: 'no parts', children: [{ id: 2, children: [] }] },
-  ])
+test('fields that bear the calendar’s own names count only where the design names them', () => {
+  const row = { code: 7, from: '2024-03-01', to: '2024-03-01', end: '2030-01-01', color: 'red', title: 'Dr.' }
+  const { drawn } = calendarEvent(row, { idfield: 'code', startfield: 'from', endfield: 'to' })
+  expect(drawn).toEqual({ id: 7, start: '2024-03-01' })
+
+  const rooms = [{ no: 1, children: 3, parts: [{ no: 2, id: 'x' }] }]
+  expect(resourcesOf(rooms, { ...config, childname: '' })).toEqual([{ id: 1, row: rooms[0], children: [] }])
+  expect(resourcesOf(rooms, config)[0]?.children).toEqual([{ id: 2, row: { no: 2, id: 'x' }, children: [] }])
 })
 
 test('a timeline that names a field of its events has a line for each of its values', () => {
   const named = { defview: 'resourceTimelineWeek', labelfield: 'room' }
   const rows = [{ room: 'r1' }, { room: 'r2' }, { room: 'r1' }]
   expect(resourcesOfEvents(rows, named)).toEqual([
-    { room: 'r1', id: 'r1' },
-    { room: 'r2', id: 'r2' },
+    { id: 'r1', row: { room: 'r1' }, children: [] },
+    { id: 'r2', row: { room: 'r2' }, children: [] },
   ])
-  expect(eventRecord({ room: 'r2' }, named)).toMatchObject({ resourceId: 'r2' })
+  expect(calendarEvent({ room: 'r2' }, named).drawn).toMatchObject({ resourceId: 'r2' })
   expect(resourcesOfEvents(rows, { ...named, resdatasource: 'rooms' })).toEqual([])
 })

@@ -3,12 +3,20 @@ import type { Row } from '@/components/host'
 import { get_DateTime, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 
-/** What scripts and templates get of an event: its row, with the names that calendars know beside its own. */
-export function eventRecord(row: Row, config: ControlDescriptor): Row {
-  const record: Row = { ...row }
+/** A row as an event. Whatever its fields are called, the calendar draws only what the design names. */
+export interface CalendarEvent {
+  /** With the names that calendars know. */
+  drawn: Row
+  /** What scripts and templates get: the row, with these names beside its own. */
+  record: Row
+}
+
+export function calendarEvent(row: Row, config: ControlDescriptor): CalendarEvent {
+  // Scripts may bring rows that are events already.
+  const drawn: Row = config.startfield ? {} : { ...row }
   const take = (name: string, setting: string, read = (value: unknown) => value) => {
     const field = textOf(config[setting])
-    if (field) record[name] = read(row[field])
+    if (field) drawn[name] = read(row[field])
   }
   const moment = (value: unknown) => get_DateTime(value as DateValue)
   take('id', 'idfield')
@@ -22,33 +30,35 @@ export function eventRecord(row: Row, config: ControlDescriptor): Row {
   take('backgroundColor', 'bgcolorfield')
   take('borderColor', 'bordercolorfield')
   take('textColor', 'textcolorfield')
-  return record
+  return { drawn, record: { ...row, ...drawn } }
 }
 
 /** A row of the area on the left, with its children. */
-export interface Resource extends Row {
-  id?: unknown
-  children?: Resource[]
+export interface Resource {
+  id: unknown
+  row: Row
+  children: Resource[]
 }
 
-export function resourceRecords(rows: unknown, config: ControlDescriptor): Resource[] {
+export function resourcesOf(rows: unknown, config: ControlDescriptor): Resource[] {
   if (!Array.isArray(rows)) return []
-  const idField = textOf(config.labelfieldid)
   const childField = textOf(config.childname)
-  return (rows as Row[]).map((row) => {
-    const { [idField]: id, [childField]: children, ...rest } = row
-    const record: Resource = rest
-    if (idField) record.id = id
-    if (childField) record.children = resourceRecords(children, config)
-    return record
-  })
+  return (rows as Row[]).map((row) => ({
+    id: row[textOf(config.labelfieldid) || 'id'],
+    row,
+    children: childField ? resourcesOf(row[childField], config) : [],
+  }))
 }
 
 /** For timelines without a data set for the area on the left: what the events have in the field `labelfield`. */
 export function resourcesOfEvents(rows: readonly Row[], config: ControlDescriptor): Resource[] {
   const field = textOf(config.labelfield)
   if (!field || config.resdatasource) return []
-  return [...new Set(rows.map((row) => textOf(row[field])))].map((id) => ({ [field]: id, id }))
+  return [...new Set(rows.map((row) => textOf(row[field])))].map((id) => ({
+    id,
+    row: { [field]: id },
+    children: [],
+  }))
 }
 
 /** Where an event lies in a calendar. */
@@ -64,10 +74,10 @@ export interface Span {
 const isMoment = (text: string) => /^\d{4}-\d\d-\d\d/.test(text)
 const isDay = (text: string) => text.length === 10
 
-/** None for a record without a start, which no calendar can show. */
-export function spanOf(record: Row): Span | undefined {
-  const start = get_DateTime(record.start as DateValue)
-  const end = get_DateTime(record.end as DateValue)
+/** None for an event without a start, which no calendar can show. */
+export function spanOf(drawn: Row): Span | undefined {
+  const start = get_DateTime(drawn.start as DateValue)
+  const end = get_DateTime(drawn.end as DateValue)
   if (!isMoment(start)) return undefined
   const hasEnd = isMoment(end) && end > start
   const allDay = isDay(start) && (!hasEnd || isDay(end))

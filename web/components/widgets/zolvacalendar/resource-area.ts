@@ -1,10 +1,10 @@
-import type { Row } from '@/components/host'
 import { textOf } from '@/lib/format/text'
+import type { Resource } from './records'
 import type { ResourceColumn } from './settings'
 
 /** A resource as the area on the left of a timeline shows it. */
 export interface AreaRow {
-  record: Row
+  resource: Resource
   /** How many signs wide its place in the tree is. */
   indents: number
 }
@@ -12,11 +12,13 @@ export interface AreaRow {
 /** The library has one label for each resource: ours holds the design's columns. */
 export function areaRow(
   columns: readonly ResourceColumn[],
-  { record, indents }: Partial<AreaRow>,
+  { resource, indents }: Partial<AreaRow>,
 ): HTMLElement {
+  // Designs may also say "id" for the field that names a resource.
+  const values = { id: resource?.id, ...resource?.row }
   const row = cells(
     columns,
-    columns.map(({ field }) => textOf(record?.[field])),
+    columns.map(({ field }) => textOf(values[field as keyof typeof values])),
   )
   row.style.setProperty('--indents', String(indents ?? 0))
   return row

@@ -14,7 +14,7 @@ import type { Row } from '@/components/host'
 import { getDate, getTime1 } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { dateLocale, getLang } from '@/lib/translation'
-import { spanOf, type Resource } from './records'
+import { spanOf, type CalendarEvent, type Resource } from './records'
 import { thinOut } from './crowded-days'
 import { areaHeader, areaRow, type AreaRow } from './resource-area'
 import type { CalendarSettings } from './settings'
@@ -46,10 +46,10 @@ export interface SchedulerEvents {
   left(): void
 }
 
-/** A drawn calendar. It knows events and resources as records, and its views by their stored names. */
+/** A drawn calendar. It knows its views by their stored names. */
 export interface Scheduler {
-  setEvents(records: readonly Row[]): void
-  setResources(records: readonly Resource[]): void
+  setEvents(events: readonly CalendarEvent[]): void
+  setResources(resources: readonly Resource[]): void
   /** By one range of the view: 1 forwards, -1 back. */
   move(step: 1 | -1): void
   showToday(): void
@@ -112,9 +112,12 @@ export function createScheduler(
   const now = (change: () => unknown) => void flushSync(change)
 
   return {
-    setEvents: (records) => calendar.setOption('events', records.flatMap(toEvent)),
-    setResources: (records) =>
-      calendar.setOption('resources', toResources(records, settings.isExpanded, isTree(records) ? 0 : -1)),
+    setEvents: (shown) => calendar.setOption('events', shown.flatMap(toEvent)),
+    setResources: (resources) =>
+      calendar.setOption(
+        'resources',
+        toResources(resources, settings.isExpanded, isTree(resources) ? 0 : -1),
+      ),
     move: (step) => now(() => (step > 0 ? calendar.next() : calendar.prev())),
     showToday: () => now(() => calendar.gotoDate(new Date())),
     setView: (name) =>
@@ -159,7 +162,15 @@ function describe<Given extends Info>(info: Given): Given & Described {
       const record = recordOf({ ...info, event })
       const hasEnd = event.extendedProps.hasEnd || lengthOf(event) !== event.extendedProps.length
       return [
-        [name, { ...event, id: textOf(record.id), end: hasEnd ? event.end : null, extendedProps: record }],
+        [
+          name,
+          {
+            ...event,
+            id: textOf(event.extendedProps.id),
+            end: hasEnd ? event.end : null,
+            extendedProps: record,
+          },
+        ],
       ]
     }),
   )
@@ -168,22 +179,22 @@ function describe<Given extends Info>(info: Given): Given & Described {
 
 const lengthOf = ({ start, end }: { start: Date; end: Date }) => end.getTime() - start.getTime()
 
-function toEvent(record: Row): Calendar.EventInput[] {
-  const span = spanOf(record)
+function toEvent({ drawn, record }: CalendarEvent): Calendar.EventInput[] {
+  const span = spanOf(drawn)
   if (!span) return []
   const { hasEnd, ...dates } = span
-  const fill = styleValue(record.backgroundColor) || styleValue(record.color) || colour
-  const border = styleValue(record.borderColor) || styleValue(record.color)
+  const fill = styleValue(drawn.backgroundColor) || styleValue(drawn.color) || colour
+  const border = styleValue(drawn.borderColor) || styleValue(drawn.color)
   const length = dates.allDay ? 86_400_000 : Date.parse(dates.end) - Date.parse(dates.start)
   return [
     {
       ...dates,
-      title: textOf(record.title),
-      resourceIds: textOf(record.resourceId) ? [textOf(record.resourceId)] : [],
+      title: textOf(drawn.title),
+      resourceIds: textOf(drawn.resourceId) ? [textOf(drawn.resourceId)] : [],
       backgroundColor: fill,
-      textColor: styleValue(record.textColor) || undefined,
+      textColor: styleValue(drawn.textColor) || undefined,
       styles: [`--event-colour:${fill}`, ...(border ? [`border-color:${border}`] : [])],
-      extendedProps: { record, hasEnd, length },
+      extendedProps: { record, id: drawn.id, hasEnd, length },
     },
   ]
 }
@@ -191,19 +202,19 @@ function toEvent(record: Row): Calendar.EventInput[] {
 /** Colours of rows become a part of a style: nothing but a colour may come in. */
 const styleValue = (value: unknown) => (/^[\w#%.,()/ -]+$/.test(textOf(value)) ? textOf(value) : '')
 
-const isTree = (records: readonly Resource[]) => records.some(({ children }) => children?.length)
+const isTree = (resources: readonly Resource[]) => resources.some(({ children }) => children.length)
 
 /** `depth` is -1 in a flat list, whose rows have nothing to open. */
 function toResources(
-  records: readonly Resource[],
+  resources: readonly Resource[],
   expanded: boolean,
   depth: number,
 ): Calendar.ResourceInput[] {
-  return records.map((record) => ({
-    id: textOf(record.id),
+  return resources.map((resource) => ({
+    id: textOf(resource.id),
     expanded,
-    extendedProps: { record, indents: depth + 1 } satisfies AreaRow,
-    children: toResources(record.children ?? [], expanded, depth + 1),
+    extendedProps: { resource, indents: depth + 1 } satisfies AreaRow,
+    children: toResources(resource.children, expanded, depth + 1),
   }))
 }
 

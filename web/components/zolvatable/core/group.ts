@@ -3,26 +3,20 @@ import type { Row } from '@/components/host/host'
 import { sumOf } from './sums'
 import { textOf } from '@/lib/format/text'
 
-export interface GroupRow extends Row {
-  sys_zolvaguid: string
-  /** The rows that it stands for. */
-  items: Row[]
-}
-
 export function groupSums(members: readonly Row[], summed: readonly string[]): Row {
   return Object.fromEntries(summed.map((field) => [field, sumOf(members, field) ?? 0]))
 }
 
 /**
- * One row for each combination of values, in the order in which they first come. A group keeps its identity in `known`,
- * so that it stays open while its rows change.
+ * One row for each combination of values, in the order in which they first come, with the rows that it stands for. A group
+ * keeps its identity in `known`, so that it stays open while its rows change.
  */
 export function buildGroups(
   rows: readonly Row[],
   fields: readonly string[],
   summed: readonly string[],
   known: Map<string, string>,
-): GroupRow[] {
+): Map<Row, Row[]> {
   const groups = new Map<string, Row[]>()
   for (const row of rows) {
     const key = JSON.stringify(fields.map((field) => textOf(row[field]).trim()))
@@ -30,10 +24,15 @@ export function buildGroups(
     if (members) members.push(row)
     else groups.set(key, [row])
   }
-  return Array.from(groups, ([key, items]) => {
-    const guid = known.get(key) ?? uuid()
-    known.set(key, guid)
-    const values = Object.fromEntries(fields.map((field) => [field, items[0]?.[field]]))
-    return { ...values, ...groupSums(items, summed), sys_zolvaguid: guid, items }
-  })
+  return new Map(
+    Array.from(groups, ([key, members]) => {
+      const guid = known.get(key) ?? uuid()
+      known.set(key, guid)
+      const first = members[0] ?? {}
+      const values = Object.fromEntries(fields.map((field) => [field, first[field]]))
+      // Scripts find the rows by this name, unless it is that of a field.
+      const forScripts = 'items' in first ? {} : { items: members }
+      return [{ ...forScripts, ...values, ...groupSums(members, summed), sys_zolvaguid: guid }, members]
+    }),
+  )
 }

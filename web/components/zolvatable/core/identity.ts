@@ -30,7 +30,7 @@ export function identify(rows: readonly Row[], start = 0): void {
  * ones keep their order.
  */
 export function recognise(rows: readonly Row[], before: readonly Row[], keyFields: readonly string[]): void {
-  if (!before.length || !rows.some((row) => !row.sys_zolvaguid)) return
+  if (!before.length || !keyFields.length || !rows.some((row) => !row.sys_zolvaguid)) return
   // Comparing whole rows takes too long in a long list.
   if (keyFields.length > 1 && rows.length > pieceLength) return
   const textOfKey = (row: Row) => JSON.stringify(keyFields.map((field) => row[field] ?? null))

@@ -1,7 +1,7 @@
 import { computed, reactive, toRaw, watch } from 'vue'
 import { columnsByField, isOn, type GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
-import { buildGroups, groupSums, type GroupRow } from '../core/group'
+import { buildGroups, groupSums } from '../core/group'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 
@@ -34,7 +34,7 @@ export function groupableColumns({ isPivoted, config }: Grid): GroupColumn[] {
 
 export const groups: GridFeature<Groups> = (grid) => {
   const known = new Map<string, string>()
-  let made: GroupRow[] = []
+  let made = new Map<Row, Row[]>()
   /** Former groups stay known: their lines may be drawn once more before they go. */
   const members = new WeakMap<Row, Row[]>()
 
@@ -46,7 +46,7 @@ export const groups: GridFeature<Groups> = (grid) => {
   watch(
     () => grid.isGrouped && grid.sumsVersion,
     () => {
-      for (const group of made) Object.assign(reactive(group), groupSums(group.items, summed.value))
+      for (const [group, rows] of made) Object.assign(reactive(group), groupSums(rows, summed.value))
     },
   )
 
@@ -62,17 +62,15 @@ export const groups: GridFeature<Groups> = (grid) => {
         field && isOn(isgroupcheck) ? field : [],
       )
       made = buildGroups(grid.pageRows, fields, summed.value, known)
-      for (const group of made) members.set(group, group.items)
-      return made
+      for (const [group, rows] of made) members.set(group, rows)
+      return [...made.keys()]
     }),
     membersOf: (row) => members.get(toRaw(row)),
     setGroup() {
       grid.commitCell()
       const ticked = grid.groupableColumns.flatMap(({ field, isgroupcheck }) => (isgroupcheck ? field : []))
       for (const column of grid.config.cols) column.isgroupcheck = ticked.includes(column.field)
-      const isGrouped = ticked.length > 0
-      Object.assign(grid.config, { keyfield: 'sys_zolvaguid', childrenfield: 'items', istree: isGrouped })
-      grid.isGrouped = isGrouped
+      grid.isGrouped = ticked.length > 0
       grid.groupVisible = false
       grid.resetExpansion()
     },

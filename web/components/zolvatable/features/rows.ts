@@ -1,5 +1,6 @@
 import { computed, toRaw } from 'vue'
 import { uuid } from '@/lib/format/keys'
+import { sourceOf } from '@/components/host/bodies'
 import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
 import { identify, recognise } from '../core/identity'
@@ -45,6 +46,8 @@ type RowFilter = (rows: Row[]) => Row[] | null | undefined
 export interface GridRows {
   /** The rows as they were given. */
   readonly boundRows: readonly Row[]
+  /** The field that no two rows of the list share, where the server tells it. */
+  identityIn(rows: readonly Row[]): string | undefined
   readonly filteredRows: readonly Row[]
   /** The rows that all filters leave. */
   readonly keptRows: readonly Row[]
@@ -78,9 +81,22 @@ export const rows: GridFeature<GridRows> = (grid) => {
   let bound: readonly Row[] = []
   let spared = new WeakSet<Row>()
 
-  /** Lists bring the keys of their records; other rows are known by what the columns show of them. */
-  const keyFields = ([first]: readonly Row[]) =>
-    first && 'keyid' in first ? ['keyid'] : grid.config.cols.flatMap(({ field }) => field || [])
+  /** The page that `bound` was. */
+  let boundPage: unknown
+
+  /**
+   * By which fields rows are known that have been sent again. Without an identity they are so by the keys of their records,
+   * or by what the columns show, which another page may have too.
+   */
+  function keyFields(list: readonly Row[], isSamePage: boolean): string[] {
+    const identity = grid.identityIn(list)
+    if (identity) return [identity]
+    if (!isSamePage) return []
+    const shown = grid.config.cols.flatMap(({ field }) => field || [])
+    if (!list[0] || !('keyid' in list[0])) return shown
+    const isUnique = new Set(list.map(({ keyid }) => keyid)).size === list.length
+    return isUnique ? ['keyid'] : [...new Set(['keyid', ...shown])]
+  }
 
   const passHeaders = (list: readonly Row[]) => filteredRows(list, grid.headerFilters, spared)
 
@@ -97,11 +113,17 @@ export const rows: GridFeature<GridRows> = (grid) => {
     boundRows: computed(() => {
       const { pagetype, innerdata, griddata } = grid.props
       const found = followed((pagetype === 'inner' ? innerdata : griddata) ?? [])
-      if (!grid.isRecordBody) recognise(found, bound, keyFields(found))
+      const page = grid.config.shownpage
+      if (!grid.isRecordBody) recognise(found, bound, keyFields(found, page === boundPage))
       identify(found)
       bound = found
+      boundPage = page
       return found
     }),
+    identityIn([first]) {
+      const field = grid.listHost?.bodyitems[sourceOf(grid.config)]?.identity
+      return field && first && field in first ? field : undefined
+    },
     filteredRows: computed(() => {
       void grid.rowsVersion
       // Header filters are about the body's own columns.

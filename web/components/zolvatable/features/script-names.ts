@@ -230,7 +230,9 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
   getSum: (rows, field) => measureValue(rows, field, !isNumberColumn(grid.columnsByField[field])),
 
   treeprop: computed(() =>
-    grid.isTree ? { children: textOf(grid.config.childrenfield), hasChildren: '' } : {},
+    grid.isTree
+      ? { children: grid.isGrouped ? 'items' : textOf(grid.config.childrenfield), hasChildren: '' }
+      : {},
   ),
   mergeRowMethod: ({ column: { property = '' }, rowIndex }) =>
     isOn(grid.columnsByField[property]?.automerge)

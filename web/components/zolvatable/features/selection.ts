@@ -62,19 +62,21 @@ export const selection: GridFeature<Selecting> = (grid) => {
   /** A group stands for its rows. */
   const recordsOf = (row: Row) => grid.membersOf(row) ?? [toRaw(row)]
 
-  /** By what a picked row is known when the server sends it again: what the list has, and what the reference takes. */
-  const knownBy = () => [
-    ...new Set([
-      ...grid.config.cols.flatMap(({ field }) => field || []),
-      ...referPairs(grid.parent?.formpara.reffield, grid.parent?.formpara.retfield).map(
-        ({ column }) => column,
-      ),
-    ]),
-  ]
+  /**
+   * By what a picked row is known when the server sends it again: its identity, else what the list has and what the
+   * reference takes.
+   */
+  function knownBy(rows: readonly Row[]): string[] {
+    const identity = grid.identityIn(rows)
+    if (identity) return [identity]
+    const { reffield, retfield } = grid.parent?.formpara ?? {}
+    const taken = referPairs(reffield, retfield).map(({ column }) => column)
+    return [...new Set([...grid.config.cols.flatMap(({ field }) => field || []), ...taken])]
+  }
 
   /** Rows that are gone can't stay selected: the next deletion would take them along unseen. */
   function remaining(chosen: readonly Row[], rows: readonly Row[]): readonly Row[] {
-    if (grid.keepsPicks) return foundAgain(chosen, rows, knownBy())
+    if (grid.keepsPicks) return foundAgain(chosen, rows, knownBy(rows))
     const find = finderIn(rows)
     const found = chosen.map(find).filter((row) => row !== undefined)
     return found.length === chosen.length && found.every((row, place) => row === chosen[place])

@@ -52,7 +52,8 @@ export const tree: GridFeature<Tree> = (grid) => {
   const details = new WeakMap<Row, Row>()
   const owners = new WeakMap<Row, Row>()
 
-  const keyOf = (row: Row) => textOf(row[textOf(grid.config.keyfield)]) || textOf(row.sys_zolvaguid)
+  const keyOf = (row: Row) =>
+    (!grid.isGrouped && textOf(row[textOf(grid.config.keyfield)])) || textOf(row.sys_zolvaguid)
 
   function detailOf(row: Row): Row {
     const known = details.get(row)
@@ -92,7 +93,7 @@ export const tree: GridFeature<Tree> = (grid) => {
   queueMicrotask(() => faults().forEach((fault) => toast.warning(fault)))
 
   return {
-    isTree: computed(() => isOn(grid.config.istree)),
+    isTree: computed(() => grid.isGrouped || isOn(grid.config.istree)),
     isTreeUnset: computed(() => faults().length > 0),
     hasDetails: computed(() => grid.config.cols.some(({ coltype }) => coltype === 'expand')),
     visibleRows: computed(() => outline.value?.lines ?? grid.groupedRows),

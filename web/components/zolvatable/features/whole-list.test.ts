@@ -201,3 +201,25 @@ test('rows that are sent again are still selected and under the cursor, others a
   await send(numbered(2, 4))
   expect([grid.rowselection, grid.pageData.some(grid.isHighlighted)]).toEqual([[], false])
 })
+
+test.each([
+  [
+    'its identity',
+    { identity: 'line' },
+    [{ line: 1 }, { line: 2 }],
+    [{ line: 2 }, { line: 3 }],
+    [true, false],
+  ],
+  ['its page', {}, [{}, {}], [{}, {}], [false, false]],
+])('a line that reads like others is known by %s', async (_by, source, first, next, ticked) => {
+  const lines = (list: Row[]) => list.map((row) => ({ ...row, keyid: 'r', n: 1 }))
+  const bodyitems = { lines: { type: 'datalist', dscode: 'lines', items: {}, ...source } }
+  const { grid, send } = open({ shownpage: 1 }, 'datalist', { bodyitems })
+  await send(lines(first))
+  grid.toggleRowSelection(grid.pageData[1] ?? {})
+  await send(lines(first))
+  expect(grid.pageData.map(grid.isSelected)).toEqual([false, true])
+  grid.config.shownpage = 2
+  await send(lines(next))
+  expect(grid.pageData.map(grid.isSelected)).toEqual(ticked)
+})

@@ -1,0 +1,37 @@
+import type { Host } from './host'
+
+export interface FilterKey {
+  field: string
+  /** That of a data set. */
+  code: string
+}
+
+/** A filter's key is a field, "_" and the code of a data set. Both may hold "_", so the longest code counts that ends the key. */
+export function splitFilterKey(key: string, codes: Iterable<string>): FilterKey | undefined {
+  const ending = [...codes].filter((code) => code && key.endsWith(`_${code}`))
+  const [code] = ending.sort((a, b) => b.length - a.length)
+  const field = code && key.slice(0, -code.length - 1)
+  return field ? { field, code } : undefined
+}
+
+/** The data sets that filters on a host are for: its own and those of the host around it. */
+export const dataSetCodes = ({ dsconfig, form }: Pick<Host, 'dsconfig' | 'form'>): Set<string> =>
+  new Set([...dsconfig, ...form.dsconfig].map(({ DsCode }) => DsCode))
+
+/**
+ * Whether a filter's key names a list, by its data set or by itself. Other lists are for other filters, also where their
+ * names end alike.
+ */
+export function isFilterOf(
+  host: Pick<Host, 'dsconfig' | 'form' | 'bodyitems'>,
+  key: string,
+  dataSource: string,
+): boolean {
+  const lower = (names: Iterable<string>) => Array.from(names, (name) => name.toLowerCase())
+  const codeOf = (source: string) => host.bodyitems[source]?.dscode ?? ''
+  const sources = Object.keys(host.bodyitems)
+  const codes = [...dataSetCodes(host), ...sources.map(codeOf)]
+  const meant =
+    splitFilterKey(key.toLowerCase(), lower(codes)) ?? splitFilterKey(key.toLowerCase(), lower(sources))
+  return meant !== undefined && lower([dataSource, codeOf(dataSource)]).includes(meant.code)
+}
