@@ -18,7 +18,7 @@ export type ListState = Pick<
   | 'formpara'
   | 'remotefilter'
   | 'gridControls'
-  | 'inputControls'
+  | 'headInputs'
   | 'form'
   | 'dsconfig'
   | 'datapara'
@@ -161,8 +161,8 @@ interface FilterValue {
   input: ControlDescriptor | undefined
 }
 
-function allFilters({ form, inputControls }: ListState): FilterValue[] {
-  const inputs = new Map([...form.inputControls, ...inputControls].map((input) => [input.field, input]))
+function allFilters({ form, headInputs }: ListState): FilterValue[] {
+  const inputs = new Map([...form.headInputs, ...headInputs].map((input) => [input.field, input]))
   return Object.entries(form.filterdata).map(([name, value]) => ({ name, value, input: inputs.get(name) }))
 }
 
@@ -229,7 +229,7 @@ function filterMemo(host: ListState): string {
 /** Those of the page: what stands in a part on it is filtered with them. */
 function filterInputs({ form }: ListState): { control: ControlDescriptor; text: string }[] {
   return Object.entries(form.filterdata).flatMap(([field, value]) => {
-    const control = form.inputControls.find((input) => input.field === field)
+    const control = form.headInputs.find((input) => input.field === field)
     return control ? [{ control, text: textOf(value).trim() }] : []
   })
 }
