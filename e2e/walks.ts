@@ -3,13 +3,13 @@ import { devices, type Browser, type FrameLocator, type Locator, type Page } fro
 import { afterAll, beforeAll } from 'vitest'
 import { signIn, startBrowser, TestServer } from './harness'
 
-/** For a file of walks: a server and a browser of its own, there from the first walk to the last. */
-export function prepareWalks() {
+/** For a file of walks: a server of these settings and a browser, there from the first walk to the last. */
+export function prepareWalks(settings?: NodeJS.ProcessEnv) {
   const server = new TestServer()
   let browser: Browser
   beforeAll(async () => {
     browser = await startBrowser()
-    await server.start()
+    await server.start(settings)
   })
   afterAll(async () => {
     await browser.close()

@@ -69,6 +69,7 @@ function modelEntry(model: DataModel) {
   return {
     TargetCode: model.code,
     AutoCode: model.numbering ? '1' : '0',
+    KeyField: model.key,
     Items: byName([...model.fields.map(headItem), ...stateItems(model)]),
     bodyitems: (model.bodies ?? []).map((body) => ({
       name: body.name,
@@ -76,7 +77,7 @@ function modelEntry(model: DataModel) {
       bempty: body.required ? '0' : '1',
       item: byName([
         { field: 'linekey', title: '行内码', dbtype: '文本', value: '', iskey: 1 },
-        { field: 'line_sortno', title: '行号', dbtype: '数字', value: '' },
+        { field: 'line_sortno', title: '行号', dbtype: '数字', value: '', issort: 1 },
         ...body.fields.map(bodyItem),
       ]),
     })),

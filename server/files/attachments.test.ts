@@ -161,6 +161,32 @@ it('files of fields and rows go with the last record that uses them', async () =
   expect(db.all('select 1 from files where stored_name = ?', filename)).toEqual([])
 })
 
+it('a file whose key stands in a row stays as long as a row has it', async () => {
+  const place = { field: 'cdrawing' }
+  await upload('of-a-row', '图纸.txt', place)
+  const kept = () => db.all("select 1 from files where record_key = 'of-a-row'").length
+  const save = async (head: object, rows: object[]) => {
+    const values = { vo: 'order', head: JSON.stringify(head), body: JSON.stringify({ order_lines: rows }) }
+    return (await call<{ KeyID: string }>('sysrun_savevodata', values)).result.KeyID
+  }
+  const keyid = await save({}, [{ cproduct: 'P0101', cdrawing: 'of-a-row' }])
+  await save({ keyid, caddress: '新地址' }, [])
+  expect(kept()).toBe(1)
+  const [file] = (
+    await call<{ fileid: string }[]>('sysrun_getfiles', { vo: 'order', key: 'of-a-row', ...place })
+  ).result
+  // The user may still give up the change.
+  await call('sysrun_deletefile', { fileid: file?.fileid ?? '' })
+  expect(kept()).toBe(1)
+  db.run("update vo_order set cstate = '通过' where keyid = ?", keyid)
+  expect(await upload('of-a-row', '太晚.txt', place)).toMatchObject({ bsuc: false })
+  db.run("update vo_order set cstate = '' where keyid = ?", keyid)
+  const { linekey } =
+    db.one<{ linekey: number }>('select linekey from vb_order_lines where headid = ?', keyid) ?? {}
+  await save({ keyid }, [{ linekey, cproduct: 'P0101', cdrawing: '' }])
+  expect(kept()).toBe(0)
+})
+
 it('nobody gets files of records that they may not use', async () => {
   const key = order()
   const { url = '', fileid = '' } = (await upload(key, 'a.txt')).result[0] ?? {}

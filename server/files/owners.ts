@@ -168,19 +168,26 @@ export function ownFiles(db: Db, key: string, files: readonly FileRow[]): FileRo
 export const hasField = ({ fields }: Pick<DataModel, 'fields'>, field: string) =>
   fields.some(({ name }) => name === field)
 
-/** Files are filed under a record's own key or the key in one of its fields. */
-function recordsOf(db: Db, model: DataModel, { record_key, field }: FileOwner): Row[] {
+/** Files are filed under a record's own key or the key in one of its fields or cells. */
+function recordsOf(db: Db, model: DataModel, owner: FileOwner): Row[] {
+  const { record_key, field } = owner
   const column = quoteName(hasField(model, field) ? field : 'keyid')
   return db.all(
-    `select * from ${tableOf(model)} where keyid = ? or ${column} = ? and ${column} <> ''`,
+    `select * from ${tableOf(model)} where keyid = ?1 or ${column} = ?1 and ${column} <> ''
+     or keyid in (select value from json_each(?2))`,
     record_key,
-    record_key,
+    JSON.stringify(holdersOf(db, owner)),
   )
 }
 
-/** The records whose cells hold the name of a stored file. Copied rows and records name the same one. */
-function holdersOf(db: Db, { model, field, stored_name }: FileOwner & Partial<FileRow>): string[] {
-  if (!stored_name) return []
+/**
+ * The records whose cells hold the name of a stored file, or the key that it is filed under. Copied rows and records
+ * hold the same one.
+ */
+function holdersOf(
+  db: Db,
+  { model, field, record_key, stored_name = record_key }: FileOwner & Partial<FileRow>,
+): string[] {
   const bodies =
     companyOf(db)
       .models.get(model)
@@ -188,8 +195,9 @@ function holdersOf(db: Db, { model, field, stored_name }: FileOwner & Partial<Fi
   return bodies
     .flatMap((body) =>
       db.all<{ headid: string }>(
-        `select distinct headid from ${bodyTableOf(body)} where ${quoteName(field)} = ? and ${quoteName(field)} <> ''`,
+        `select distinct headid from ${bodyTableOf(body)} where ${quoteName(field)} in (?, ?) and ${quoteName(field)} <> ''`,
         stored_name,
+        record_key,
       ),
     )
     .map(({ headid }) => headid)
@@ -197,7 +205,7 @@ function holdersOf(db: Db, { model, field, stored_name }: FileOwner & Partial<Fi
 
 export const isInRows = (db: Db, file: FileRow): boolean => holdersOf(db, file).length > 0
 
-/** Those of a model's files that no cell names and no record holds. Each table is searched once for each field. */
+/** Those of a model's files that no cell and no record holds. Each table is searched once for each field. */
 export function unusedOf(db: Db, model: DataModel, files: readonly FileRow[]): FileRow[] {
   const foundIn = (table: string, column: string, values: string[]) =>
     db
@@ -212,10 +220,12 @@ export function unusedOf(db: Db, model: DataModel, files: readonly FileRow[]): F
     const own = files.filter((file) => file.field === field)
     const [names, keys] = [own.map((file) => file.stored_name), own.map((file) => file.record_key)]
     const bodies = (model.bodies ?? []).filter((body) => hasField(body, field))
-    const named = new Set(bodies.flatMap((body) => foundIn(bodyTableOf(body), quoteName(field), names)))
     const columns = hasField(model, field) ? ['keyid', quoteName(field)] : ['keyid']
-    const held = new Set(columns.flatMap((column) => foundIn(tableOf(model), column, keys)))
-    return own.filter(({ stored_name, record_key }) => !named.has(stored_name) && !held.has(record_key))
+    const held = new Set([
+      ...bodies.flatMap((body) => foundIn(bodyTableOf(body), quoteName(field), [...names, ...keys])),
+      ...columns.flatMap((column) => foundIn(tableOf(model), column, keys)),
+    ])
+    return own.filter(({ stored_name, record_key }) => !held.has(stored_name) && !held.has(record_key))
   })
 }
 

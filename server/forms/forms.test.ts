@@ -52,6 +52,7 @@ it('describes the data sets of a form, the rights on its buttons and the layouts
       DataType: 'datamodel',
       TargetCode: 'order',
       AutoCode: '1',
+      KeyField: 'ccode',
       Items: {
         ddate: { type: 'string', value: '@@date' },
         itotal: { type: 'string', dbtype: 'number' },

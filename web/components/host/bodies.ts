@@ -23,6 +23,11 @@ export function gridsOf({ gridControls }: Grids, body: string): TableDescriptor[
   return gridControls.filter((grid) => shows(grid, body))
 }
 
+/** The inputs in cards that show the body's rows. */
+export function lineInputsOf({ lineInputs }: Pick<Host, 'lineInputs'>, body: string): ControlDescriptor[] {
+  return lineInputs.filter((input) => input.body === body.toLowerCase()).map(({ control }) => control)
+}
+
 export function bodyOf(
   { bodyitems }: Pick<Host, 'bodyitems'>,
   control: ControlDescriptor,
@@ -60,9 +65,11 @@ export function keyFieldOf(items: Items): string {
   return lastOf(Object.keys(items).filter((field) => isOn(items[field]?.iskey)))
 }
 
-/** The field by which the rows are sorted, or "". */
+/** The field by which the rows are sorted, or "". Servers that don't tell it have "_sortno" in its name. */
 export function sortFieldOf(items: Items): string {
-  return lastOf(Object.keys(items).filter((field) => field.indexOf('_sortno') > 0))
+  const fields = Object.keys(items)
+  const told = fields.find((field) => isOn(items[field]?.issort))
+  return told ?? lastOf(fields.filter((field) => field.indexOf('_sortno') > 0))
 }
 
 const lastOf = (fields: string[]) => fields.at(-1) ?? ''

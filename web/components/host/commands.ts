@@ -8,12 +8,13 @@ import { getLang } from '@/lib/translation'
 import { gridOf } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { runCallback } from './callbacks'
+import { moveCursor } from './cursor'
 import { confirmLeaving, isEditing, leaveFor } from './edits'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
 import { inputsOnPage } from './on-page'
 import { beginRows } from './record/changes'
-import { firstToFill, moveCursor, startRows } from './record/defaults'
+import { firstToFill, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
 
 /** What the standard buttons do. */
@@ -30,7 +31,7 @@ export interface Commands {
 
 export const commands: FormFeature<Commands> = (host) => {
   /** Puts the cursor where the user goes on in a new record. */
-  const startTyping = () => moveCursor(host.inputControls, firstToFill(inputsOnPage(host), host.data))
+  const startTyping = () => moveCursor(host, firstToFill(inputsOnPage(host), host.data))
 
   async function startBody(body: string, count: number): Promise<void> {
     const grid = gridOf(host, body)

@@ -8,7 +8,7 @@ import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
 import { countUnchanged, isHeadChanged } from './record/changes'
 import { classesOf } from './record/checks'
-import { checkLateDefaults, newHead } from './record/defaults'
+import { checkLateDefaults, keyOf, newHead } from './record/defaults'
 import { mapItems, numbersRead } from './record/read'
 import { bodiesToSave } from './record/request'
 
@@ -86,7 +86,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     host.haveflow = false
     host.vostate = 'add'
     host.formlock = false
-    lockCode(host, autocode)
+    lockKey(host, autocode)
     Object.assign(host.data, newHead(host), Object.fromEntries(bodys.map((body) => [body, []])), {
       keyid: '',
       vofileid: '',
@@ -94,7 +94,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     })
     noteStart()
     const { editkey } = host
-    const inputs = host.inputControls.filter(({ isfilter }) => !isOn(isfilter))
+    const inputs = host.headInputs.filter(({ isfilter }) => !isOn(isfilter))
     checkLateDefaults(host, inputs, host.data, () => host.editkey === editkey)
     for (const body of bodys) {
       const grid = gridOf(host, body)
@@ -114,7 +114,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       host.editkey = uuid()
       noteStart()
     }
-    lockCode(host, true)
+    lockKey(host, true)
   }
 
   return {
@@ -191,9 +191,9 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   }
 }
 
-function lockCode({ inputControls }: FormHost, locked: boolean): void {
-  for (const control of inputControls) {
-    if (control.field === 'ccode') control.options = { ...control.options, locked }
+function lockKey(host: FormHost, locked: boolean): void {
+  for (const control of host.headInputs) {
+    if (control.field === keyOf(host)) control.options = { ...control.options, locked }
   }
 }
 

@@ -147,6 +147,8 @@ export interface BodyItem {
   dbtype?: string
   /** 1 for the field that names a row. */
   iskey?: unknown
+  /** 1 for the field by which the rows are sorted. */
+  issort?: unknown
   precision?: unknown
   brefer?: string
   reftype?: string
@@ -206,7 +208,13 @@ export interface HostState {
   parainfo: Record<string, { info: FormParameter; value: unknown }>
 
   dsconfig: DataSetEntry[]
-  voucherinfo: { voucherno: string; bodys: string[]; autocode: boolean }
+  voucherinfo: {
+    voucherno: string
+    bodys: string[]
+    autocode: boolean
+    /** The head field that names a record, where the server tells it. */
+    keyfield?: string
+  }
   headitems: Record<string, HeadItem>
   bodyitems: Record<string, RowSource>
   ajaxinfo: Record<string, AjaxDataSet>

@@ -20,7 +20,7 @@ export type ListState = Pick<
   | 'formpara'
   | 'remotefilter'
   | 'gridControls'
-  | 'inputControls'
+  | 'headInputs'
   | 'form'
   | 'dsconfig'
   | 'datapara'
@@ -163,8 +163,8 @@ interface Filter {
   input: ControlDescriptor | undefined
 }
 
-function allFilters({ form, inputControls }: ListState): Filter[] {
-  const inputs = new Map([...form.inputControls, ...inputControls].map((input) => [input.field, input]))
+function allFilters({ form, headInputs }: ListState): Filter[] {
+  const inputs = new Map([...form.headInputs, ...headInputs].map((input) => [input.field, input]))
   return Object.entries(form.filterdata).map(([name, value]) => ({ name, value, input: inputs.get(name) }))
 }
 
@@ -246,7 +246,7 @@ function filterMemo(host: ListState, { dscode }: RowSource): string {
 /** Those of the page: what stands in a part on it is filtered with them. */
 function filterInputs({ form }: ListState): { control: ControlDescriptor; text: string }[] {
   return Object.entries(form.filterdata).flatMap(([field, value]) => {
-    const control = form.inputControls.find((input) => input.field === field)
+    const control = form.headInputs.find((input) => input.field === field)
     return control ? [{ control, text: textOf(value).trim() }] : []
   })
 }

@@ -137,9 +137,9 @@ function nameForm(host: FormHost, { title }: FormSettings): void {
 }
 
 /** Filter inputs begin with what the page's address says of them. */
-function takeFilterValues({ formpara, filterdata, inputControls }: FormHost): void {
+function takeFilterValues({ formpara, filterdata, headInputs }: FormHost): void {
   const { urlquery = {} } = formpara
-  const inputs = inputControls.filter(({ isfilter }) => isOn(isfilter)).map(({ field = '' }) => field)
+  const inputs = headInputs.filter(({ isfilter }) => isOn(isfilter)).map(({ field = '' }) => field)
   for (const field of new Set([...Object.keys(filterdata), ...inputs])) {
     if (field in urlquery) filterdata[field] = decoded(String(urlquery[field]))
   }

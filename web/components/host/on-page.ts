@@ -15,10 +15,10 @@ export function followHidden(host: Host, hidden: Hidden): void {
 }
 
 /**
- * The input controls that the user has on the page, also where a tab, panel or drawer has to be opened for them. Those
+ * The inputs that the user has on the page, also where a tab, panel or drawer has to be opened for them. Those
  * that are hidden, or stand in something hidden, are none.
  */
-export function inputsOnPage(host: Host, inputs = host.inputControls): ControlDescriptor[] {
+export function inputsOnPage(host: Host, inputs = host.headInputs): ControlDescriptor[] {
   const hidden = new Set<ControlDescriptor>()
   for (const hiddenBy of hiddenByItems.get(toRaw(host)) ?? []) {
     for (const control of walkControls(hiddenBy())) hidden.add(toRaw(control))

@@ -206,7 +206,7 @@ export async function fillReferences(
     written.push(...(row ? fillFrom(head, pairs, row, headKeep(host)) : clearFilled(head, pairs)))
   }
   if (fields) return written
-  const controls = host.inputControls.filter(
+  const controls = host.headInputs.filter(
     ({ field = '', isfilter }) => !isOn(isfilter) && !isOn(host.headitems[field]?.brefer),
   )
   return [...written, ...(await fillFromDefaults(host, controls, head, isLeft))]

@@ -87,7 +87,10 @@ export interface VideoWidget {
  */
 export interface Registries {
   tbrefs: Record<string, GridHandle | undefined>
-  /** "upload_" and a class or a control's name: the control; "att_" and a class: its rule. */
+  /**
+   * "upload_" and a class or a control's name: the control; "att_" and a class: its rule. Those of lines have names of
+   * their own.
+   */
   attachment: Record<string, UploadControl | AttachmentRule | undefined>
   headattachment: Record<string, AttachmentRule>
   docrefs: Record<string, DocumentControl | undefined>

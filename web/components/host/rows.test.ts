@@ -56,6 +56,15 @@ test('new rows have their defaults, and scripts see them before their references
   expect(host.setReferFieldValues).toHaveBeenCalledWith(false, null, 'grid', added)
 })
 
+test('a field that is only called like the one for sorting keeps what it begins with', async () => {
+  const told = { l_sortno: { ...items.l_sortno, issort: 1 }, own_sortno: { field: 'own_sortno', value: 'a' } }
+  const host = formOf(numbered(3), {
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items: { ...items, ...told } } },
+  })
+  await host.addRow('grid')
+  expect(linesOf(host)[1]).toMatchObject({ l_sortno: 10, own_sortno: 'a' })
+})
+
 test.each([260, '260'])('number columns begin with numbers, also by the default %j', async (value) => {
   const priced = { price: { field: 'price', dbtype: '数字', value } }
   const host = fakeHost([rows], {

@@ -1,5 +1,5 @@
 import { isBlank } from '@common/blank'
-import { isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { isClosedToApprover } from './approval/step-rules'
@@ -34,13 +34,10 @@ export interface Rules {
 }
 
 export const rules: HostFeature<Rules> = (host) => {
-  /** Filter inputs hold no value of the record; lists check them when they load. Those in a card of rows edit the rows. */
-  function headInputs(): ControlDescriptor[] {
-    const inRows = rowControls(walkControls(host.controls.list))
-    return host.inputControls.filter((control) => !isOn(control.isfilter) && !inRows.has(control))
-  }
+  /** Filter inputs hold no value of the record; lists check them when they load. */
+  const recordInputs = () => host.headInputs.filter(({ isfilter }) => !isOn(isfilter))
 
-  const openInputs = () => headInputs().filter(({ field = '' }) => !isClosedToApprover(host, field))
+  const openInputs = () => recordInputs().filter(({ field = '' }) => !isClosedToApprover(host, field))
 
   const note = (finding: string) => {
     if (!host.formError.includes(finding)) host.formError.push(finding)
@@ -48,7 +45,7 @@ export const rules: HostFeature<Rules> = (host) => {
 
   /** Nobody can fill a field whose controls are all hidden. Scripts have rules for fields without controls, too. */
   function hiddenFields(): Set<string | undefined> {
-    const inputs = headInputs()
+    const inputs = recordInputs()
     const hidden = new Set(inputs.map(({ field }) => field))
     for (const { field } of inputsOnPage(host, inputs)) hidden.delete(field)
     return hidden
@@ -66,7 +63,7 @@ export const rules: HostFeature<Rules> = (host) => {
   }
 
   function setOption(name: string, value: boolean, concerns: (control: ControlDescriptor) => boolean) {
-    for (const control of host.inputControls) {
+    for (const control of host.headInputs) {
       if (concerns(control)) (control.options ??= {})[name] = value
     }
   }

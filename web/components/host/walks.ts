@@ -1,12 +1,28 @@
 import { computed, type ComputedRef } from 'vue'
-import { childLists, walkControls, type ControlDescriptor, type TableDescriptor } from '@common/design'
+import {
+  childLists,
+  rowControls,
+  walkControls,
+  type ControlDescriptor,
+  type TableDescriptor,
+} from '@common/design'
 import type { Host, HostFeature, Provided } from './host'
+
+/** An input in a card that is drawn for each line. */
+export interface LineInput {
+  control: ControlDescriptor
+  /** Where the lines come from, in small letters. */
+  body: string
+}
 
 /** Lists of the design's controls; they follow every change of the design. */
 export interface Walks {
   readonly gridControls: TableDescriptor[]
-  /** Controls that edit a field. */
+  /** All controls with a field, for scripts. The system's own code asks for those of the head, or of lines. */
   readonly inputControls: ControlDescriptor[]
+  /** Those that edit the head, and the filters. */
+  readonly headInputs: ControlDescriptor[]
+  readonly lineInputs: LineInput[]
   readonly buttonControls: ControlDescriptor[]
   readonly cardControls: ControlDescriptor[]
   readonly userControls: ControlDescriptor[]
@@ -25,6 +41,7 @@ function walksOf(host: Host, gridTypes: readonly string[]): Provided<Walks> {
   const controls = computed(() => [...walkControls(host.controls.list)])
   const ofType = (...types: string[]) =>
     computed(() => controls.value.filter(({ type }) => type !== undefined && types.includes(type)))
+  const bodies = computed(() => rowControls(controls.value))
   /** Of controls with one name the last counts. */
   const byName = computed(() => new Map(controls.value.map((control) => [control.name, control])))
 
@@ -32,6 +49,13 @@ function walksOf(host: Host, gridTypes: readonly string[]): Provided<Walks> {
     gridControls: ofType(...gridTypes) as ComputedRef<TableDescriptor[]>,
     inputControls: computed(() =>
       [...walkAround(gridTypes, host.controls.list)].filter(({ coltype, field }) => !coltype && field),
+    ),
+    headInputs: computed(() => host.inputControls.filter((control) => !bodies.value.has(control))),
+    lineInputs: computed(() =>
+      host.inputControls.flatMap((control) => {
+        const body = bodies.value.get(control)
+        return body === undefined ? [] : [{ control, body }]
+      }),
     ),
     buttonControls: ofType('button', 'dropdownbtn'),
     cardControls: ofType('card'),

@@ -114,8 +114,8 @@ export const values: Pick<ItemValues, 'filtering' | 'target' | 'unbound' | 'zolv
   },
   unbound: undefined,
   get zolva_precision() {
-    const head = this.filtering ? undefined : this.form.headitems[this.config.field ?? '']
-    if (head?.dbtype === 'number' && !isBlank(head.precision)) return Number(head.precision)
+    const item = this.filtering ? undefined : modelItem(this)
+    if (isNumberItem(item) && !isBlank(item?.precision)) return Number(item?.precision)
     return this.config.options?.precision
   },
   get valueForm() {

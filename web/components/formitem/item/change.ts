@@ -1,12 +1,13 @@
 import { nextTick } from 'vue'
+import type { ControlDescriptor } from '@common/design'
 import { isMovedByMask } from '@/kit/keyboard-hold'
 import { confirm } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
+import { enterCard, goOnInCard, moveCursor } from '@/components/host/cursor'
 import { inputsOnPage } from '@/components/host/on-page'
-import { moveCursor } from '@/components/host/record/defaults'
 import { asNumber, isNumberItem } from '@/components/host/record/field-values'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
 import { modelItem, rowSource } from './model'
@@ -75,14 +76,17 @@ export const changes: ItemChange & ThisType<FormItem> = {
   },
 
   keyEnterEvent() {
-    const inputs = inputsOnPage(this.form)
-    const here = inputs.map(({ name }) => name).lastIndexOf(this.config.name)
-    const next = inputs.slice(Math.max(here, 0) + 1).find((input) => {
-      const { disabled, allowedit, breadonly, locked } = optionsOf(input)
-      const isForbidden = !isBlank(allowedit) && Number(allowedit) === 0
-      return !isForbidden && ![disabled, breadonly, locked].some(isOn)
-    })
-    moveCursor(this.form.inputControls, next)
+    const { form, parentrow, config } = this
+    if (parentrow && goOnInCard(form, this)) return
+    const lines = form.lineInputs.map(({ control }) => control)
+    const inputs = inputsOnPage(form, form.inputControls)
+    const here = inputs.map(({ name }) => name).lastIndexOf(config.name)
+    for (const input of inputs.slice(Math.max(here, 0) + 1)) {
+      if (lines.includes(input)) {
+        if (enterCard(form, input, this)) return
+      } else if (!isForbidden(input)) return moveCursor(form, input)
+    }
+    moveCursor(form)
   },
 
   autoListFilter(field) {
@@ -114,6 +118,11 @@ export const changes: ItemChange & ThisType<FormItem> = {
       tellClickFault(error)
     }
   },
+}
+
+function isForbidden(input: ControlDescriptor): boolean {
+  const { disabled, allowedit, breadonly, locked } = optionsOf(input)
+  return (!isBlank(allowedit) && Number(allowedit) === 0) || [disabled, breadonly, locked].some(isOn)
 }
 
 /** What a field keeps of an entered value; nothing when it takes none of it. The user is told what it has changed. */

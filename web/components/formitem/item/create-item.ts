@@ -2,6 +2,7 @@ import { nextTick, onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import { unloadedLists } from '@/components/host/asked-lists'
+import { followLineItem } from '@/components/host/cursor'
 import { followHidden } from '@/components/host/on-page'
 import type { Renderers } from '../renderers'
 import { access } from './access'
@@ -122,20 +123,19 @@ function follow(item: FormItem): void {
       { immediate: true },
     )
   }
-  if (item.control.takesFocus) {
-    // At once: the mark may be taken away and set again in one step.
-    watch(
-      () => item.config.iscurrent,
-      (isCurrent) => {
-        if (!isCurrent) return
-        const stopsSave = Boolean(item.form.fieldErrors?.[item.config.field ?? ''])
-        goTo(item, stopsSave)
-        if (!stopsSave) return
-        // Closed cards, tabs and panels around it open themselves.
-        document.getElementById(item.id)?.dispatchEvent(new Event('reveal', { bubbles: true }))
-        void nextTick(() => item.config.iscurrent && goTo(item, stopsSave))
-      },
-      { flush: 'sync' },
-    )
+  if (!item.control.takesFocus) return
+  const takeCursor = (stopsSave: boolean, isMeant = () => true) => {
+    goTo(item, stopsSave)
+    if (!stopsSave) return
+    // Closed cards, tabs and panels around it open themselves.
+    document.getElementById(item.id)?.dispatchEvent(new Event('reveal', { bubbles: true }))
+    void nextTick(() => isMeant() && goTo(item, stopsSave))
   }
+  if (item.parentrow) return followLineItem(item.form, { item, takeCursor })
+  // At once: the mark may be taken away and set again in one step.
+  watch(
+    () => item.config.iscurrent,
+    (isCurrent) => isCurrent && takeCursor(Boolean(item.fault), () => Boolean(item.config.iscurrent)),
+    { flush: 'sync' },
+  )
 }

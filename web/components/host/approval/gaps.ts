@@ -3,8 +3,8 @@ import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
 import { gridOf, rowsOf } from '../bodies'
+import { moveCursor, moveToLine } from '../cursor'
 import type { Host, Row } from '../host'
-import { moveCursor } from '../record/defaults'
 import { shownControl, stepRules } from './step-rules'
 
 interface Gap {
@@ -44,9 +44,10 @@ export function leadToGap(host: Host): boolean {
   host.editVoucher?.('button_edit')
   const grid = body && gridOf(host, body)
   if (grid) host.tbrefs[grid.name]?.leadTo(row, field)
+  else if (body) moveToLine(host, row, field)
   else {
-    if (!body) host.validateField?.(field)
-    moveCursor(host.inputControls, control)
+    host.validateField?.(field)
+    moveCursor(host, control)
   }
   return true
 }

@@ -1,13 +1,6 @@
-import {
-  columnsByField,
-  isOff,
-  isOn,
-  rowControls,
-  walkControls,
-  type ControlDescriptor,
-} from '@common/design'
+import { columnsByField, isOff, isOn, type ControlDescriptor } from '@common/design'
 import type { FieldRules } from '@common/wire/approval'
-import { gridOf } from '../bodies'
+import { gridOf, lineInputsOf } from '../bodies'
 import type { Host } from '../host'
 import { inputsOnPage } from '../on-page'
 
@@ -28,10 +21,8 @@ export function isClosedToApprover(host: Host, field: string, body?: string): bo
 export function shownControl(host: Host, field: string, body?: string): ControlDescriptor | undefined {
   const column = columnsByField((body && gridOf(host, body)?.cols) || [])[field]
   if (column) return isOff(column.visible) ? undefined : column
-  const bodies = rowControls(walkControls(host.controls.list))
-  return inputsOnPage(host).find(
-    (input) => input.field === field && !isOn(input.isfilter) && bodies.get(input) === body?.toLowerCase(),
-  )
+  const inputs = body === undefined ? host.headInputs : lineInputsOf(host, body)
+  return inputsOnPage(host, inputs).find((input) => input.field === field && !isOn(input.isfilter))
 }
 
 /** What the approver must fill in before a save. Fields that aren't on the page stop them only when they agree. */

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { rowControls, walkControls } from '@common/design'
+import { walkControls } from '@common/design'
 import type { ApprovalState } from '../approval'
 import type { FormFeature } from '../host'
 import { stepRules } from './step-rules'
@@ -30,8 +30,11 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
 
   /** The inputs with what the step says of their fields: those of the head, or of the rows that they stand in. */
   function inputRules() {
-    const bodies = rowControls(walkControls(host.controls.list))
-    return host.inputControls.map((control) => [control, stepRules(host, bodies.get(control))] as const)
+    const inHead = stepRules(host, undefined)
+    return [
+      ...host.headInputs.map((control) => [control, inHead] as const),
+      ...host.lineInputs.map(({ control, body }) => [control, stepRules(host, body)] as const),
+    ]
   }
 
   const isOnTask = () => {

@@ -16,6 +16,7 @@ export interface Definition extends DataSetEntry {
   NotAutoLoad?: unknown
   TargetCode?: string
   AutoCode?: unknown
+  KeyField?: string
   ReferType?: string
   AjaxPara?: unknown
   AjaxMethod?: string
@@ -43,9 +44,10 @@ export type Build = (host: Host, definition: Definition) => (() => unknown) | un
 /** Those of forms. */
 export const builders = {
   datamodel(host, definition) {
-    const { TargetCode = '', AutoCode, Items = {}, bodyitems = [] } = definition
+    const { TargetCode = '', AutoCode, KeyField, Items = {}, bodyitems = [] } = definition
     host.voucherinfo.voucherno = TargetCode
     host.voucherinfo.autocode = isOn(AutoCode)
+    if (KeyField) host.voucherinfo.keyfield = KeyField
     for (const [field, item] of Object.entries(Items)) addHeadField(host, field, item)
     for (const body of bodyitems) {
       host.voucherinfo.bodys.push(body.name)

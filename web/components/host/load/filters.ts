@@ -1,13 +1,12 @@
 import { isBlank } from '@common/blank'
-import { isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
+import { isOn, type ControlDescriptor } from '@common/design'
 import type { Host, Row } from '../host'
 import { checkLateDefaults, defaultOf, hasDefault } from '../record/defaults'
 import { fillFromDefaults } from '../references'
 
 /** Lists are filtered from their first load on, whether an input is drawn already or waits in a tab or a drawer. */
 export function enterFilters(host: Host): void {
-  const inRows = rowControls(walkControls(host.controls.list))
-  const filters = host.inputControls.filter((control) => isOn(control.isfilter) && !inRows.has(control))
+  const filters = host.headInputs.filter(({ isfilter }) => isOn(isfilter))
   for (const filter of filters) enterFilter(host, filter, host.filterdata)
 }
 

@@ -1,6 +1,7 @@
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import { callOperation } from '@/lib/request/operation'
 import type { RequestTracker } from '@/lib/request/tracking'
+import { lineInputsOf } from '../bodies'
 import type { FormHost } from '../host'
 
 /** Readies the form for work: opens the record that it was opened with and runs the form's own first script. */
@@ -33,16 +34,19 @@ async function reportFields(host: FormHost): Promise<void> {
 
 const typeNames: Record<string, string> = { number: '数字', date: '日期', datetime: '日期' }
 
-function fieldList({ voucherinfo, inputControls, gridControls }: FormHost): object[] {
+function fieldList({ voucherinfo, headInputs, lineInputs, gridControls }: FormHost): object[] {
   const cvo = voucherinfo.voucherno
-  const head = inputControls.map(({ field, type = '', options }) => ({
+  const inputOf = ({ field, type = '', options }: ControlDescriptor, body = '') => ({
     cvo,
-    bhead: '1',
+    bhead: body ? '0' : '1',
     cfield: field,
     cdbtype: typeNames[type] ?? '文本',
     idigital: type === 'number' ? (options?.precision ?? '') : '',
-    cbodyname: '',
-  }))
+    cbodyname: body,
+  })
+  const lines = voucherinfo.bodys.flatMap((body) =>
+    lineInputsOf({ lineInputs }, body).map((input) => inputOf(input, body)),
+  )
   const body = gridControls
     .filter(({ datasource }) => voucherinfo.bodys.includes(datasource))
     .flatMap(({ datasource, cols }) =>
@@ -56,7 +60,7 @@ function fieldList({ voucherinfo, inputControls, gridControls }: FormHost): obje
           cbodyname: datasource,
         })),
     )
-  return [...head, ...body]
+  return [...headInputs.map((input) => inputOf(input)), ...body, ...lines]
 }
 
 function columnType(column: GridColumn): { cdbtype: string; idigital: unknown } {

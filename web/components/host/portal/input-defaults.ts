@@ -6,8 +6,8 @@ import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record
 import { fillFromDefaults } from '../references'
 
 /** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
-export function addFields({ form, inputControls }: Host): void {
-  for (const { field = '', isfilter } of inputControls) {
+export function addFields({ form, headInputs }: Host): void {
+  for (const { field = '', isfilter } of headInputs) {
     if (isOn(isfilter)) form.filterdata[field] ??= null
     else if (!form.voucherinfo.voucherno && !(field in form.data)) form.data[field] = null
   }
@@ -18,9 +18,9 @@ export function addFields({ form, inputControls }: Host): void {
  * added. A stored one is as its people left it. A box that is not ticked has `unticked`.
  */
 export function enterDefaults(host: Host, unticked?: string): void {
-  const { form, inputControls } = host
-  for (const control of inputControls) if (takesCursor(control)) control.iscurrent = false
-  const inputs = inputControls.filter(hasDefault)
+  const { form, headInputs } = host
+  for (const control of headInputs) if (takesCursor(control)) control.iscurrent = false
+  const inputs = headInputs.filter(hasDefault)
   const isStored = ({ field = '', isfilter }: ControlDescriptor) =>
     Boolean(form.voucherinfo.voucherno) && !isOn(isfilter) && field in form.headitems
   enter(

@@ -10,11 +10,12 @@ import { longestText } from '@common/input-limits'
 import { getLang } from '@/lib/translation'
 import { demandedFields, isClosedToApprover } from '../approval/step-rules'
 import { keyFieldOf, rowsOf, uploadOf } from '../bodies'
+import { moveCursor } from '../cursor'
 import type { BodyRow, FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
 import type { AttachmentRule, UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
-import { moveCursor } from './defaults'
+import { missingLineFiles } from './line-files'
 import type { SavedBody } from './request'
 
 type Check = (host: FormHost, bodies: readonly SavedBody[]) => Iterable<string>
@@ -26,6 +27,7 @@ const checks: readonly Check[] = [
   longTexts,
   brokenUploads,
   headAttachments,
+  lineAttachments,
   attachmentClasses,
 ]
 
@@ -44,7 +46,7 @@ function* headRules(host: FormHost): Generator<string> {
 /** As with the cells of a grid, the cursor goes to the first field that stops the save. */
 function leadToFault(host: FormHost): void {
   const isWrong = ({ field = '' }: ControlDescriptor) => host.fieldErrors[field]
-  moveCursor(host.inputControls, inputsOnPage(host).find(isWrong))
+  moveCursor(host, inputsOnPage(host).find(isWrong))
 }
 
 /** What the approver at work has to fill in. */
@@ -121,8 +123,8 @@ function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
 }
 
 /** What the server would refuse after megabytes were sent. What was there before may stay. */
-function* longTexts({ data, headbefore, headitems, inputControls }: FormHost): Generator<string> {
-  const titles = new Map(inputControls.map((control) => [control.field, control.title]))
+function* longTexts({ data, headbefore, headitems, headInputs }: FormHost): Generator<string> {
+  const titles = new Map(headInputs.map((control) => [control.field, control.title]))
   for (const [field, { title, length = longestText }] of Object.entries(headitems)) {
     const value = data[field]
     if (typeof value !== 'string' || value.length <= length || value === headbefore[field]) continue
@@ -137,9 +139,10 @@ function labelOf({ cols }: TableDescriptor, field: string): string {
 }
 
 function cellProblem(title: string, place: number, label: string): string {
-  const row = phrase(getLang('第'), String(place + 1), getLang('行'))
-  return phrase(getLang('表体'), title, row, `[${getLang(label)}]`, getLang('不能为空'))
+  return phrase(getLang('表体'), title, lineAt(place), `[${getLang(label)}]`, getLang('不能为空'))
 }
+
+const lineAt = (place: number) => phrase(getLang('第'), String(place + 1), getLang('行'))
 
 /** Chinese needs no spaces between the pieces of a message. */
 function phrase(...pieces: string[]): string {
@@ -148,7 +151,7 @@ function phrase(...pieces: string[]): string {
 
 /** The saved record would lack a file that the user sees on the page. */
 function* brokenUploads({ attachment }: FormHost): Generator<string> {
-  for (const control of Object.values(attachment)) {
+  for (const control of new Set(Object.values(attachment))) {
     const broken = control && 'sending' in control && control.sending?.find(({ fault }) => fault)
     if (broken)
       yield getLang('附件“{0}”没有上传成功，请重新上传或移除后再保存').replace('{0}', () => broken.file.name)
@@ -160,6 +163,11 @@ function* headAttachments(host: FormHost): Generator<string> {
     if (notempty && isBlank(host.data[field]) && !isClosedToApprover(host, field))
       yield phrase(getLang('附件'), getLang(title), getLang('未上传'))
   }
+}
+
+function* lineAttachments(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
+  for (const { title, place } of missingLineFiles(host, bodies))
+    yield phrase(lineAt(place), getLang('附件'), getLang(title), getLang('未上传'))
 }
 
 function* attachmentClasses(host: FormHost): Generator<string> {

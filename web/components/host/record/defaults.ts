@@ -114,7 +114,7 @@ export function newHead(host: FormHost): Row {
     ...mapItems(host.headitems, (item, field) => startValue(host, item, field)),
     ...Object.fromEntries(Object.keys(host.headattachment).map((field) => [field, ''])),
   }
-  for (const control of host.inputControls) {
+  for (const control of host.headInputs) {
     const { field = '', type, isfilter } = control
     // The design of a step has its number, the record its title.
     if (isOn(isfilter) || type === 'step') continue
@@ -132,25 +132,26 @@ export function newHead(host: FormHost): Row {
 }
 
 function startValue(host: FormHost, item: HeadItem, field: string): unknown {
-  if (field === 'ccode') {
-    return host.voucherinfo.autocode && host.headitems.ctypecode?.value ? awaitsNumber : ''
-  }
+  if (field === keyOf(host)) return awaitsOwnNumber(host) ? awaitsNumber : ''
   if (holdsList(item) || Array.isArray(host.data[field])) return []
   const value = host.transLateValue(item.value ?? '')
-  if (!isNumberItem(item) && field !== 'itotal') return value
+  // Some servers don't say what it is, and scripts add it up.
+  const isNumber = item.dbtype ? isNumberItem(item) : field === 'itotal'
+  if (!isNumber) return value
   return value === '' ? undefined : asNumber(value)
 }
+
+/** The head field that names the record. Servers that don't tell it call it `ccode`. */
+export const keyOf = ({ voucherinfo }: Pick<Host, 'voucherinfo'>) => voucherinfo.keyfield ?? 'ccode'
+
+/** Those servers number only records of a type. */
+const awaitsOwnNumber = ({ voucherinfo: { autocode, keyfield }, headitems }: FormHost) =>
+  autocode && Boolean(keyfield ?? headitems.ctypecode?.value)
 
 /** How many rows each body of a new record starts with: the pressed button may say so. */
 export function startRows(buttons: readonly ControlDescriptor[], pressed: string): number {
   const button = buttons.find(({ name, btnfun }) => btnfun === pressed || name === pressed)
   return isBlank(button?.newrowcount) ? 10 : Number(button?.newrowcount)
-}
-
-/** Takes the cursor from where it is to a control, when there is one. */
-export function moveCursor(controls: readonly ControlDescriptor[], to?: ControlDescriptor): void {
-  for (const control of controls) if (control.iscurrent) control.iscurrent = false
-  if (to) to.iscurrent = true
 }
 
 /** The control in which typing goes on: the first that is open and empty. */

@@ -72,6 +72,6 @@ export function keepIn(
 
 /** The same for the fields of a form's head, or for its filters. */
 export function headKeep(host: Host, isFilter = false, onLimited?: Parameters<typeof keepIn>[2]): Keep {
-  const controls = host.inputControls.filter(({ isfilter }) => isOn(isfilter) === isFilter)
+  const controls = host.headInputs.filter(({ isfilter }) => isOn(isfilter) === isFilter)
   return keepIn(isFilter ? {} : host.headitems, controls, onLimited)
 }

@@ -6,7 +6,8 @@ const head = (field: string, dbtype?: string) => ({ field, title: '', type: 'str
 const model = {
   headitems: { rate: head('rate', 'number'), rest: head('rest', 'number'), note: head('note') },
   bodyitems: { lines: { type: 'datamodel' as const, dscode: '', items } },
-  inputControls: [],
+  headInputs: [],
+  lineInputs: [],
   gridControls: [],
 }
 
@@ -26,7 +27,7 @@ test('texts hold numbers where numbers are typed into them', () => {
   const cols = [{ field: 'note', edittype: 'number' as const }]
   const typed = {
     ...model,
-    inputControls: [
+    headInputs: [
       { type: 'number', field: 'note' },
       { type: 'number', field: 'other', isfilter: true },
     ],

@@ -1,10 +1,10 @@
 import { isBlank } from '@common/blank'
-import { isOn } from '@common/design'
-import { gridsOf } from '../bodies'
+import { isOn, type ControlDescriptor } from '@common/design'
+import { gridsOf, lineInputsOf } from '../bodies'
 import type { BodyItem, HeadItem, Host, Row } from '../host'
 import { withNumbers } from './field-values'
 
-type Model = Pick<Host, 'headitems' | 'bodyitems' | 'inputControls' | 'gridControls'>
+type Model = Pick<Host, 'headitems' | 'bodyitems' | 'headInputs' | 'lineInputs' | 'gridControls'>
 
 /** A record as the server sends it: its head, none or one row, and the rows of each body. */
 export type RecordData = Record<string, Row[] | undefined>
@@ -30,27 +30,29 @@ export function numbersRead<Values extends Row>(model: Model, values: Values): V
     const rows = values[name]
     if (!Array.isArray(rows)) return []
     const columns = gridsOf(model, name).flatMap(({ cols }) => cols)
-    const typed = columns.filter(({ edittype }) => edittype === 'number').map(({ field }) => field)
+    const typed = [
+      ...columns.filter(({ edittype }) => edittype === 'number'),
+      ...lineInputsOf(model, name).filter(({ type }) => type === 'number'),
+    ]
     const numbers = withTyped(items, typed)
     return [[name, (rows as Row[]).map((row) => withNumbers(numbers, row))]]
   })
   return withNumbers(headItemsOf(model), { ...values, ...(Object.fromEntries(bodies) as Row) })
 }
 
-function headItemsOf({ headitems, inputControls }: Model): Record<string, HeadItem> {
-  const typed = inputControls.filter(({ type, isfilter }) => type === 'number' && !isOn(isfilter))
+function headItemsOf({ headitems, headInputs }: Model): Record<string, HeadItem> {
   return withTyped(
     headitems,
-    typed.map(({ field }) => field),
+    headInputs.filter(({ type, isfilter }) => type === 'number' && !isOn(isfilter)),
   )
 }
 
 /** Fields that numbers are typed into hold numbers, whatever their columns are made for. */
 function withTyped<Item extends HeadItem | BodyItem>(
   items: Record<string, Item>,
-  typed: readonly (string | undefined)[],
+  typed: readonly ControlDescriptor[],
 ): Record<string, Item> {
-  const numbers = typed.flatMap((field = '') => {
+  const numbers = typed.flatMap(({ field = '' }) => {
     const item = items[field]
     return item ? [[field, { ...item, dbtype: 'number' }] as const] : []
   })

@@ -35,14 +35,14 @@ function referenceOf(field: string, settings: Settings): Reference {
 
 /** The references of the listed head fields, or of all that the data model declares. */
 export function headReferences(
-  { headitems, inputControls }: Pick<FormHost, 'headitems' | 'inputControls'>,
+  { headitems, headInputs }: Pick<FormHost, 'headitems' | 'headInputs'>,
   fields?: readonly string[] | null,
 ): Reference[] {
   const names = fields ?? Object.keys(headitems)
   return names.flatMap((field) => {
     const item = headitems[field]
     if (isOn(item?.brefer)) return [referenceOf(field, item ?? {})]
-    const control = fields ? inputControls.find((control) => isRefer(control, field)) : undefined
+    const control = fields ? headInputs.find((control) => isRefer(control, field)) : undefined
     return control ? [referenceOf(field, control.options ?? {})] : []
   })
 }

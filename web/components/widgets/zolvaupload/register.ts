@@ -13,7 +13,11 @@ const pageNames = new WeakMap<object, string>()
 export const pageNameOf = (upload: Upload) => pageNames.get(toRaw(upload)) ?? ''
 
 /** Lets the phone app, the host and its scripts find a control. The function that it returns is for the control's end. */
-export function register(host: Host, upload: Upload, isDesigned: boolean): () => void {
+export function register(
+  host: Host,
+  upload: Upload,
+  { isDesigned, isInLine }: { isDesigned: boolean; isInLine: boolean },
+): () => void {
   const { config, settings } = upload
   const { name = '', title = '', field = '', key = '' } = config
   if (!settings.isClass && !field) {
@@ -29,6 +33,14 @@ export function register(host: Host, upload: Upload, isDesigned: boolean): () =>
       if (Reflect.get(window, pageName) === upload) Reflect.deleteProperty(window, pageName)
   }
   if (isDesigned) return leavePage
+
+  if (isInLine) {
+    host.attachment[ownName] = upload
+    return () => {
+      leavePage()
+      Reflect.deleteProperty(host.attachment, ownName)
+    }
+  }
 
   const { classCode, className } = settings
   if (!settings.isClass) {

@@ -25,6 +25,8 @@ export interface UploadProps {
   formlock?: unknown
   /** Shown in a designer. */
   bdev?: boolean
+  /** The file is that of one line among others, whose controls have the same name. */
+  isInLine?: boolean
   /** What the files belong to in place of the form's data model. */
   myvoucherno?: string
 }
@@ -163,7 +165,7 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
 
   let leave = () => {}
   onMounted(() => {
-    leave = register(host, upload, isDesigned())
+    leave = register(host, upload, { isDesigned: isDesigned(), isInLine: given.isInLine ?? false })
     addHooks(upload, given.config)
     // The record may be there before its controls are.
     if (first && upload.value === first) void upload.loadImageList()

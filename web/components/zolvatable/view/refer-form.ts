@@ -33,8 +33,8 @@ export function referForm(grid: Grid, list: Ref<HTMLElement | null>, move: (rows
   watch(() => parent.formpara, begin)
 }
 
-function enterSearch({ inputControls }: Host): void {
-  const search = inputControls.find(({ isfilter }) => isOn(isfilter))
+function enterSearch({ headInputs }: Host): void {
+  const search = headInputs.find(({ isfilter }) => isOn(isfilter))
   if (!search) return
   search.iscurrent = false
   search.iscurrent = true

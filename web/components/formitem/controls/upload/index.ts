@@ -1,7 +1,10 @@
 import { watch } from 'vue'
+import { followLineFile } from '@/components/host/record/line-files'
 import { enterRule } from '@/components/widgets/zolvaupload/rule'
 import { defineControl } from '../../control'
+import { isOn, optionsOf } from '../../item/item'
 import { lazily } from '../lazily'
+import { hasNoPlace, fileFieldOf } from './line-file'
 
 export const upload = defineControl({
   type: 'upload',
@@ -10,6 +13,23 @@ export const upload = defineControl({
   created(item) {
     const { form, config } = item
     if (form.design) return
+    if (item.parentrow) {
+      followLineFile(form, {
+        get row() {
+          return item.formdata
+        },
+        get field() {
+          return fileFieldOf(item)
+        },
+        get title() {
+          return item.config.title ?? ''
+        },
+        get isAsked() {
+          return isOn(optionsOf(item.config).notempty) && item.isShown && !hasNoPlace(item)
+        },
+      })
+      return
+    }
     watch(
       () => item.isShown,
       (isShown, _before, onCleanup) => {

@@ -1,0 +1,92 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { h } from 'vue'
+import type { ControlDescriptor } from '@common/design'
+import type { Row, UploadControl } from '@/components/host'
+import { saveProblems } from '@/components/host/record/checks'
+import { rules } from '@/components/host/rules'
+import { fakeHost } from '@/components/host/testing'
+import FormItem from '../../FormItem.vue'
+import { show } from '../../item/testing'
+
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: () => Promise.resolve({ bsuc: true, result: [] }),
+}))
+beforeEach(() => (document.body.innerHTML = ''))
+
+const input = (field: string, more: ControlDescriptor = {}): ControlDescriptor => ({
+  ...{ type: 'text', key: field, name: field, field, title: field },
+  ...more,
+})
+
+/** Two lines in a card, between two fields of the head. */
+async function open(cols: ControlDescriptor[]) {
+  const host = fakeHost([rules], { ismobile: false, isapproving: false, formlock: false })
+  const hours = { field: 'hours', dbtype: '数字', precision: 4 }
+  const items = { hours, what: { field: 'what' }, file: { field: 'file' } }
+  host.bodyitems.steps = { type: 'datamodel', dscode: '', items }
+  host.headitems.hours = { field: 'hours', title: '', type: 'string', dbtype: 'number', precision: 2 }
+  host.data.steps = [{}, {}]
+  const card = { type: 'card', key: 'card', name: 'card', databind: 1, datasource: 'steps', cols }
+  host.controls.list = [input('before'), card, input('after')]
+  const page = show(host, () => host.controls.list.map((config) => h(FormItem, { config })), {})
+  await host.whenReady()
+  return { host, page, lines: host.data.steps as Row[] }
+}
+
+test('Enter leads through one line after the other, and on behind the last', async () => {
+  const { host, page, lines } = await open([
+    input('what'),
+    input('locked', { options: { locked: 1 } }),
+    input('hours', { type: 'number', options: { precision: 0 } }),
+  ])
+  const inputs = [...page.querySelectorAll('input')]
+  inputs[0]?.focus()
+  const visited = ['', 'wash', '1.23456', 'feed', '2', ''].map((text) => {
+    const at = document.activeElement as HTMLInputElement
+    if (text) at.value = text
+    for (const name of text ? ['input', 'change'] : []) at.dispatchEvent(new Event(name, { bubbles: true }))
+    at.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+    return inputs.indexOf(at)
+  })
+  expect(visited).toEqual([0, 1, 3, 4, 6, 7])
+  // With the decimals of the line's own field.
+  expect(lines).toMatchObject([
+    { what: 'wash', hours: 1.2346 },
+    { what: 'feed', hours: 2 },
+  ])
+  expect(host.data.what).toBeUndefined()
+})
+
+test('each line answers for its own file', async () => {
+  const options = { multiple: false, notempty: true }
+  const { host, lines } = await open([input('file', { type: 'upload', options })])
+  const uploads = () => Object.values(host.attachment) as UploadControl[]
+  await vi.waitFor(() => expect(uploads()).toHaveLength(2))
+  const problems = () => [
+    ...saveProblems(host, [
+      {
+        ...{ name: 'steps', grid: undefined, isSent: true, deleted: [], all: lines },
+        rows: lines.map((row, place) => ({ row, place, sent: row })),
+      },
+    ]),
+  ]
+  expect(problems()).toEqual(['第1行附件file未上传', '第2行附件file未上传'])
+  Object.assign(lines[0] ?? {}, { file: 'a' })
+  expect(problems()).toEqual(['第2行附件file未上传'])
+  Object.assign(lines[1] ?? {}, { file: 'b' })
+  const [first] = uploads()
+  if (first) first.sending = [{ file: { name: 'c.png' }, fault: '上传失败' }]
+  expect(problems()).toEqual(['附件“c.png”没有上传成功，请重新上传或移除后再保存'])
+  lines.shift()
+  await vi.waitFor(() => expect(problems()).toEqual([]))
+})
+
+test('lines take no files that no save would keep', async () => {
+  const { page } = await open([input('', { type: 'upload', options: { multiple: true } })])
+  await vi.waitFor(() => expect(page.textContent).toContain('明细行不能保存多文件附件'))
+  expect(page.querySelector('[type=file]')).toBeNull()
+})
