@@ -14,11 +14,11 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
   }
   const files: Record<string, () => void> = {
     companies() {
-      checkCodes(companies)
+      checkSome(companies)
       for (const { code, head } of companies) check(code, 'person', head)
     },
     departments() {
-      checkCodes(departments)
+      checkSome(departments)
       for (const { code, company, parent, head, leader } of departments) {
         check(code, 'company', company)
         check(code, 'department', parent)
@@ -26,7 +26,11 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
       }
     },
     people() {
-      checkCodes(people)
+      checkSome(people)
+      // Sessions are named by the code, "&" and a key, and blanks around a typed name are left out.
+      const stranger = people.find(({ code }) => code.includes('&') || code !== code.trim())
+      if (stranger)
+        throw new Error(`nobody can sign in as "${stranger.code}": leave out "&" and blanks around it`)
       for (const { code, department, otherCompanies = [] } of people) {
         check(code, 'department', department)
         for (const company of otherCompanies) check(code, 'company', company)
@@ -41,11 +45,15 @@ interface Coded {
   items?: Coded[]
 }
 
-const codesOf = (entries: Coded[]): string[] =>
+export const codesOf = (entries: Coded[]): string[] =>
   entries.flatMap(({ code, items = [] }) => [code, ...codesOf(items)])
 
-export function checkCodes(entries: Coded[]): void {
+function checkSome(entries: Coded[]): void {
   if (!entries.length) throw new Error('there must be at least one entry')
+  checkCodes(entries)
+}
+
+export function checkCodes(entries: Coded[]): void {
   const codes = codesOf(entries)
   const twin = codes.find((code, place) => codes.indexOf(code) < place)
   if (twin !== undefined) throw new Error(`two entries have the code "${twin}"`)

@@ -126,6 +126,44 @@ it('lets made pages follow their model, and tells which designed ones ask for wh
   save('')
 })
 
+it('numbers the first records of a model that does so, and names those that share a key', async () => {
+  const { write, start } = newFolder()
+  const numbering = { prefix: 'L', digits: 2 }
+  const rows = [{ cdevice: 'Camera' }, { ccode: 'L20270101' }, { cdevice: 'Drill' }]
+  write({ 'models/loan.json': { ...loan, numbering }, 'rows/loan.json': rows, 'models/tool.json': loan })
+  const { db } = start()
+  await prepareCompany(db, '', new Date(2027, 0, 31))
+  const numbers = db.all('select ccode from vo_loan order by rowid').map(({ ccode }) => ccode)
+  expect(numbers).toEqual(['L20270102', 'L20270101', 'L20270103'])
+  db.close()
+
+  write({ 'models/spare.json': loan, 'rows/spare.json': [{ ccode: 'A' }, { ccode: 'B' }, { ccode: 'A' }] })
+  const second = start().db
+  await expect(prepareCompany(second, '', new Date())).rejects.toThrow(
+    /rows\/spare\.json: entries 1 and 3 .*"A"/,
+  )
+  second.close()
+})
+
+it('gives a list and the records of its model a page each, also where both have one name', async () => {
+  const { write, start } = newFolder()
+  const page = { code: 'loan', name: 'Loans', page: '#/show?formid=loan' }
+  write({
+    ...files,
+    'lists/loan.json': { title: 'Loans', model: 'loan' },
+    'company/menu.json': [{ code: '1001', name: 'G', items: [page] }],
+  })
+  for (const time of ['first', 'second']) {
+    const { db } = start()
+    await prepareCompany(db, '', new Date())
+    const forms = formsOf(db)
+    expect(forms.get('loan'), time).toMatchObject({ lists: ['loan'], models: [] })
+    expect(forms.get('loan-record'), time).toMatchObject({ lists: [], models: ['loan'] })
+    expect(db.one("select 1 from forms where id = 'loan' and instr(design, 'loan-record')")).toBeDefined()
+    db.close()
+  }
+})
+
 it.each<[file: string, content: unknown, fault: string]>([
   ['models/loan.json', '{ "title": "Loan",\n  "key" }', 'line 2'],
   [
@@ -139,6 +177,20 @@ it.each<[file: string, content: unknown, fault: string]>([
     '"device"',
   ],
   ['models/Loan.json', loan, '"Loan"'],
+  ['models/loan.json', { ...loan, bodies: [{ name: 'cdevice', title: 'D', fields: [] }] }, '"cdevice"'],
+  ['models/loan.json', { ...loan, bodies: [{ name: 'head', title: 'H', fields: [] }] }, '"head"'],
+  ['models/loan.json', { ...loan, fields: [text('ccode'), text('constructor')] }, '"constructor"'],
+  [
+    'models/loan.json',
+    {
+      ...loan,
+      fields: [text('ccode'), text('n', { type: 'integer', choices: [{ code: 'low', name: 'L' }] })],
+    },
+    '"low"',
+  ],
+  ['models/loan_of_maker.json', loan, '"loan_of_maker"'],
+  ['lists/loanList.json', { title: 'Loans', model: 'loan' }, '"loanList"'],
+  ['refers/person.json', { title: 'Members', model: 'loan' }, 'another name'],
   ['lists/loan_list.json', { title: 'Loans', modell: 'loan' }, '"modell"'],
   ['lists/loan_list.json', { title: 'Loans', model: 'loans' }, '"loans"'],
   ['lists/loan_list.json', { title: 'Loans', model: 'loan', condition: 'cname = 1' }, 'cname'],
@@ -146,6 +198,7 @@ it.each<[file: string, content: unknown, fault: string]>([
   ['rows/loan.json', [{ ccode: 'EL1', dreturn: '31.12.2026' }], 'dreturn'],
   ['company/departments.json', [{ code: '1', name: 'One', head: 'x' }], '"x"'],
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
+  ['company/people.json', [{ code: 'a&b', name: 'Ana' }], '"a&b"'],
   ['company/menu.json', [{ code: 'abcd', name: 'A', items: [{ code: 'abcd', name: 'B' }] }], '"abcd"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {
   const { write, start } = newFolder()

@@ -1,7 +1,9 @@
 import { companyOf, type Company, type MenuEntry } from '../company/company'
 import type { Db } from '../core/database'
 import type { Tile } from '../../common/wire/frame'
-import { followDesign, type FormFile } from './form-files'
+import type { DataModel } from '../company/model'
+import { formsOf } from '../rights/stored-forms'
+import { followDesign, isMade, madePath, type FormFile } from './form-files'
 import { listForm, referenceForm } from './list-forms'
 import { recordForm } from './record-form'
 
@@ -12,13 +14,22 @@ import { recordForm } from './record-form'
 export function makeFirstPages(db: Db): void {
   const company = companyOf(db)
   const { models, lists, refers } = company
-  const make = (id: string, form: FormFile) => followDesign(db, `first/${id}`, id, form)
-  for (const id of formsInMenus(company)) {
+  const named = formsInMenus(company)
+  const make = (id: string, form: FormFile) => followDesign(db, madePath(id), id, form)
+
+  /** Records have the form that is called like their model, unless menus mean the list of that name. */
+  function formOf({ code }: DataModel): string {
+    const isList = named.has(code) && lists.has(code)
+    const isTheirs = !isMade(db, code) && formsOf(db).get(code)?.models.includes(code)
+    return isList && !isTheirs ? `${code}-record` : code
+  }
+
+  for (const id of named) {
     const list = lists.get(id)
-    if (list) make(id, listForm(list))
     // A list opens its records in the form of their model.
     const model = list?.model ?? models.get(id)
-    if (model) make(model.code, recordForm(model))
+    if (list) make(id, listForm(list, model && formOf(model)))
+    if (model) make(formOf(model), recordForm(model))
   }
   for (const refer of refers.values()) {
     const { name, rights } = refer

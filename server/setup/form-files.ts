@@ -54,6 +54,13 @@ const isDesigned = (db: Db, form: string): boolean =>
     ),
   )
 
+/** Whether the start has made the form and nobody has designed it since. */
+export const isMade = (db: Db, id: string): boolean =>
+  Boolean(db.one('select 1 from taken_files where path = ?', madePath(id))) && !isDesigned(db, id)
+
+/** Under which it is noted what a made form was made of. */
+export const madePath = (id: string) => `first/${id}`
+
 /**
  * Stores a design that comes with the company, and again when that has changed, until a designer saves it: then it is
  * theirs, also to delete. Rights that somebody has given in the database alone stay.

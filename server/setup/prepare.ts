@@ -14,7 +14,7 @@ export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean
     renewStaff(db)
     renewMenu(db)
     renewTranslations(db)
-    takeFiles(db, count)
+    takeFiles(db, count, now)
     makeFirstPages(db)
     if (isNew) companyOf(db).begin?.(db, now)
     return { isNew }
