@@ -55,7 +55,8 @@ export function sourceOf(
   const { identity = 'keyid' } = definition
   const model = code === undefined ? undefined : models.get(code)
   if (code !== undefined && !model) throw new Error(`there is no data model "${code}" in models/`)
-  const rows = sql ? `(${sql.join('\n')})` : model && tableOf(model)
+  // The query may end with ";" or a comment.
+  const rows = sql ? `(${sql.join('\n').replace(/;\s*$/, '')}\n)` : model && tableOf(model)
   if (!rows) throw new Error('there is neither a "model" nor "sql"')
   const fields = new Map([
     ...(model ? modelFields(model) : []),

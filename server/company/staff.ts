@@ -19,7 +19,10 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
     },
     departments() {
       checkSome(departments)
+      const parents = new Map(departments.map(({ code, parent }) => [code, parent]))
       for (const { code, company, parent, head, leader } of departments) {
+        if (leadsBack(code, parents))
+          throw new Error(`"${code}" is its own "parent", or the parent of one above it`)
         check(code, 'company', company)
         check(code, 'department', parent)
         for (const person of [head, leader]) check(code, 'person', person)
@@ -38,6 +41,15 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
     },
   }
   for (const [name, work] of Object.entries(files)) folder.within(`company/${name}.json`, work)
+}
+
+function leadsBack(code: string, parents: ReadonlyMap<string, string | undefined>): boolean {
+  const seen = new Set<string>()
+  for (let above = parents.get(code); above && !seen.has(above); above = parents.get(above)) {
+    if (above === code) return true
+    seen.add(above)
+  }
+  return false
 }
 
 interface Coded {

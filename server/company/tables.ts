@@ -58,7 +58,10 @@ export function checkModel(model: DataModel): DataModel {
       checkFields(body.fields, rowColumns)
     })
   }
-  if (!known.includes(key)) throw new Error(`"key" names no field: "${key}"`)
+  const keyField = fields.find(({ name }) => name === key)
+  if (!keyField) throw new Error(`"key" names no field: "${key}"`)
+  if (model.numbering && keyField.type !== 'text')
+    throw new Error(`"numbering" needs a text, and the field "${key}" is none`)
   const stranger = summary.find((name) => !known.includes(name))
   if (stranger !== undefined) throw new Error(`"summary" names no field: "${stranger}"`)
   return model
@@ -89,6 +92,7 @@ function checkFields(fields: ModelField[], reserved: readonly string[]): void {
     checkName(name, reserved)
     if (names.indexOf(name) < place) throw new Error(`there are two fields "${name}"`)
     checkChoices(field)
+    checkFirstValue(field)
     if (!refer) continue
     const targets = refer.to.split(',')
     const stranger = targets.find((to) => !names.includes(to))
@@ -121,6 +125,15 @@ function checkChoices({ name, type, choices, value }: ModelField): void {
     throw new Error(`field "${name}": the code "${stranger.code}" of its "choices" must be ${rule}`)
   if (value !== undefined && !choices.some(({ code }) => code === String(value)))
     throw new Error(`field "${name}": its "value" is none of its "choices": "${value}"`)
+}
+
+/** A new record that begins with something else couldn't be saved. Macros begin with "@@". */
+function checkFirstValue({ name, type, value }: ModelField): void {
+  if (value === undefined || value === '' || String(value).startsWith('@@')) return
+  if (isNumber({ type }) && !Number.isFinite(Number(value)))
+    throw new Error(`field "${name}": its "value" must be a number, not "${value}"`)
+  if ((type === 'date' || type === 'datetime') && Number.isNaN(Date.parse(String(value))))
+    throw new Error(`field "${name}": its "value" must be a day such as "2027-01-31", not "${value}"`)
 }
 
 /** What fields are filled from has to be there. */

@@ -113,6 +113,12 @@ it('lets made pages follow their model, and tells which designed ones ask for wh
   write({ 'lists/loan_list.json': { ...given, title: 'All loans' } })
   expect(rightsOf(await restart(), 'loan_list')).toBe('admin')
 
+  const titleOf = async () => formsOf(await restart()).get('loan_list')?.title
+  write({ 'forms/loan_list.json': { title: 'Drawn by hand', design: { form: {}, list: [] } } })
+  expect(await titleOf()).toBe('Drawn by hand')
+  write({ 'lists/loan_list.json': { ...given, title: 'Every loan' } })
+  expect(await titleOf()).toBe('Drawn by hand')
+
   designed.run("update forms set saver = 'ana' where id = 'loan'")
   write({ 'models/loan.json': loan })
   const db = await restart()
@@ -124,6 +130,14 @@ it('lets made pages follow their model, and tells which designed ones ask for wh
   }
   expect(() => save('here')).toThrow('cplace')
   save('')
+})
+
+it('says which entry no longer fits the data', () => {
+  const { write, start } = newFolder()
+  write(files)
+  start().db.close()
+  write({ 'models/loan.json': { ...loan, key: 'cdevice' } })
+  expect(start).toThrow('"key" in models/loan.json')
 })
 
 it('numbers the first records of a model that does so, and names those that share a key', async () => {
@@ -198,6 +212,7 @@ it.each<[file: string, content: unknown, fault: string]>([
   ['rows/loan.json', [{ ccode: 'EL1', dreturn: '31.12.2026' }], 'dreturn'],
   ['company/departments.json', [{ code: '1', name: 'One', head: 'x' }], '"x"'],
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
+  ['company/departments.json', [{ code: '1', name: 'One', parent: '1' }], '"parent"'],
   ['company/people.json', [{ code: 'a&b', name: 'Ana' }], '"a&b"'],
   ['company/menu.json', [{ code: 'abcd', name: 'A', items: [{ code: 'abcd', name: 'B' }] }], '"abcd"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {

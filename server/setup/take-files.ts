@@ -138,7 +138,10 @@ export function takeFiles(db: Db, count?: number, now = new Date()): void {
         fillTable(db, model, make(count), now)
       })
   }
-  if (folder.find(attendance) && isNew(attendance)) fillAttendance(db, folder.read(attendance))
+  if (folder.find(attendance) && isNew(attendance))
+    folder.within(attendance, () => {
+      fillAttendance(db, folder.read(attendance))
+    })
   for (const [name, path] of Object.entries(texts)) {
     const file = folder.find(path)
     if (file && isNew(path)) storeText(db, name, readFileSync(file, 'utf8'))
