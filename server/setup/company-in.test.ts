@@ -53,7 +53,7 @@ it('keeps what people have entered when models, people and menus change', async 
   first.db.run("insert into vo_loan (keyid, ccode, cdevice) values ('2', 'EL2', 'Drill')")
   first.db.close()
 
-  const person = { code: 'eva', name: 'Eva' }
+  const person = { code: 'eva', name: 'Eva', rights: 'designer' }
   write({
     'models/loan.json': { ...loan, fields: [...loan.fields, { ...text('idays'), type: 'integer' }] },
     'company/people.json': [...files['company/people.json'].slice(0, 1), person],
@@ -72,7 +72,7 @@ it('keeps what people have entered when models, people and menus change', async 
   expect(people).toEqual([
     { code: 'ana', rights: 'user,designer', own: 1, closed: 0 },
     { code: 'ben', rights: '', own: 0, closed: 1 },
-    { code: 'eva', rights: 'user', own: 0, closed: 0 },
+    { code: 'eva', rights: 'user,designer', own: 0, closed: 0 },
   ])
   expect(db.all("select id from forms where id like 'loan%' order by id")).toEqual([
     { id: 'loan' },
@@ -176,6 +176,13 @@ it('gives a list and the records of its model a page each, also where both have 
     expect(db.one("select 1 from forms where id = 'loan' and instr(design, 'loan-record')")).toBeDefined()
     db.close()
   }
+
+  const entry = { ...page, page: '#/show?formid=loan&isnew=1' }
+  write({ 'company/menu.json': [{ code: '1001', name: 'G', items: [entry] }] })
+  const { db } = start()
+  await prepareCompany(db, '', new Date())
+  expect(formsOf(db).get('loan')?.models).toEqual(['loan'])
+  db.close()
 })
 
 it.each<[file: string, content: unknown, fault: string]>([

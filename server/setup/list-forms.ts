@@ -11,8 +11,8 @@ export function listForm(list: Source, recordForm = list.model?.code): FormFile 
     dialogScript(recordForm ?? '', model?.title ?? '', para, more)
   const fields = shownFields(list)
   const columns = withTitle(columnsFor({ title, datasource: name, fields }), list).flatMap((column) =>
-    // A link is filtered and sorted by the hidden column of its field. The key's is always there, names may be missing.
-    model && (column.btitle || column.field === model.key)
+    // A link is filtered and sorted by the hidden column of its field.
+    model && column.btitle
       ? [
           { ...column, coltype: 'link' },
           { ...column, ...hidden },
