@@ -5,7 +5,7 @@ import { openDatabase, type Db, type SqlValue } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
 import type { Access } from './access'
 import type { CompanyFolder } from './folder'
-import type { DataModel } from './model'
+import { bodyTableOf, tableOf, type DataModel } from './model'
 import type { Sources } from './source'
 import { sortingIndexes, tableSql } from './tables'
 
@@ -176,10 +176,22 @@ export function openCompany(dataFolder: string, company: Company): Db {
   const platformTables = readFileSync(new URL('../schema.sql', import.meta.url), 'utf8')
   const recordTables = [...company.models.values()].map(tableSql)
   const schema = [platformTables, ...recordTables, ...sortingIndexes(company.lists.values())].join('\n')
-  const db = openDatabase(dataFolder, schema)
+  const db = openDatabase(dataFolder, schema, (name) => placeIn(company, name))
   companies.set(db, company)
   dataFolders.set(db, dataFolder)
   return db
+}
+
+/** The file and entry behind a table, or a column of one, such as "vo_loan.cdevice". */
+function placeIn({ models }: Company, name: string): string {
+  const [table, column] = name.split('.')
+  for (const model of models.values()) {
+    const file = `models/${model.code}.json`
+    if (table === tableOf(model)) return `"${column ?? 'key'}" in ${file}`
+    const body = model.bodies?.find((one) => table === bodyTableOf(one))
+    if (body) return `"${[body.name, column].filter(Boolean).join('.')}" in ${file}`
+  }
+  return name
 }
 
 /** The company whose database this is. */

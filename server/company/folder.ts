@@ -13,6 +13,8 @@ export interface CompanyFolder {
   filesIn(subfolder: string): string[]
   /** Where a file or folder lies: the company's own comes first. */
   find(path: string): string | undefined
+  /** Whether the company has written a file that every company has. */
+  isReplaced(path: string): boolean
   read<Content>(path: string, check?: Check): Content
   /** A file that may be in both: first the one that every company has. */
   readBoth<Content>(path: string, check?: Check): Content[]
@@ -39,6 +41,7 @@ export function companyFolder(own: string): CompanyFolder {
       return [...new Set(files)].sort().map((file) => `${subfolder}/${file}`)
     },
     find,
+    isReplaced: (path) => placesOf(path).length > 1,
     read: (path, check) => readJson(placeOf(path), check),
     readBoth: (path, check) =>
       placesOf(path)

@@ -16,9 +16,21 @@ import type { Check } from './checks'
 import { companyFolder, type CompanyFolder } from './folder'
 import { withShortNames, type DataModel } from './model'
 import * as shapes from './shapes'
+import { mergeMenus } from './menu'
 import { sourceOf, type SourceFile } from './source'
 import { checkCodes, checkStaff } from './staff'
-import { checkBodies, checkModel, checkReferences } from './tables'
+import {
+  checkBodies,
+  checkModel,
+  checkReferences,
+  checkTables,
+  indexNames,
+  sortingIndexes,
+  tableSql,
+} from './tables'
+
+/** The pages of the server itself work with what it has in these. */
+const neverReplaced = new Set(['models', 'lists', 'refers'])
 
 /** Reads a company from its folder, and finds what is wrong in the files that it writes itself. */
 export function readCompany(path: string): CompanyFiles {
@@ -37,7 +49,14 @@ export function readCompany(path: string): CompanyFiles {
       .filter((file) => file.endsWith('.json'))
       .map((file) => {
         const name = file.slice(subfolder.length + 1, -'.json'.length)
-        return [name, folder.within(file, () => make(folder.read<Content>(file, check), name))]
+        return [
+          name,
+          folder.within(file, () => {
+            if (neverReplaced.has(subfolder) && folder.isReplaced(file))
+              throw new Error('the server has one of this name itself: choose another name')
+            return make(folder.read<Content>(file, check), name)
+          }),
+        ]
       })
   }
 
@@ -60,13 +79,21 @@ export function readCompany(path: string): CompanyFiles {
     })
   }
 
+  const lists = readSources('lists', () => 'user')
+  const indexes = indexNames([...[...models.values()].map(tableSql), ...sortingIndexes(lists.values())])
+  for (const model of models.values()) {
+    folder.within(`models/${model.code}.json`, () => {
+      checkTables(model, indexes)
+    })
+  }
+
   return {
     folder,
     staff: readStaff(folder),
     menu: readMenu(folder),
     languages: folder.readBoth<Language[]>('company/translations.json', shapes.translationsFile).flat(),
     models,
-    lists: readSources('lists', () => 'user'),
+    lists,
     refers,
     mobileMenu: folder.readBoth<Tile[]>('company/mobile-menu.json', shapes.mobileMenuFile).flat(),
     imageMenus: new Map(readAll<ImageMenu>('image-menus')),
@@ -92,13 +119,11 @@ function readStaff(folder: CompanyFolder): Staff {
   return staff
 }
 
-/** The company's own functions, and behind them those that every company has, unless its own have their code. */
 function readMenu(folder: CompanyFolder): MenuEntry[] {
   const file = 'company/menu.json'
   const [standard = [], own = []] = folder.readBoth<MenuEntry[]>(file, shapes.menuFile)
-  const menu = [...own, ...standard.filter(({ code }) => !own.some((entry) => entry.code === code))]
   folder.within(file, () => {
-    checkCodes(menu)
+    checkCodes(own)
   })
-  return menu
+  return mergeMenus(own, standard)
 }

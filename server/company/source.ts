@@ -32,6 +32,8 @@ export interface Source extends StoredQuery {
   title: string
   /** The field that no two rows share. */
   identity: string
+  /** Settles the order of rows that are equal in what they are sorted by. */
+  last: SortEntry
   /** The field by which people know a row. */
   key: string
   fields: ReadonlyMap<string, ModelField>
@@ -48,11 +50,13 @@ export function sourceOf(
   definition: SourceFile,
   models: ReadonlyMap<string, DataModel>,
 ): Source {
+  if (name !== name.toLowerCase()) throw new Error(`"${name}" is no valid name: write it in small letters`)
   const { title, model: code, sql, params = {}, condition = '', sort = [], rights } = definition
   const { identity = 'keyid' } = definition
   const model = code === undefined ? undefined : models.get(code)
   if (code !== undefined && !model) throw new Error(`there is no data model "${code}" in models/`)
-  const rows = sql ? `(${sql.join('\n')})` : model && tableOf(model)
+  // The query may end with ";" or a comment.
+  const rows = sql ? `(${sql.join('\n').replace(/;\s*$/, '')}\n)` : model && tableOf(model)
   if (!rows) throw new Error('there is neither a "model" nor "sql"')
   const fields = new Map([
     ...(model ? modelFields(model) : []),
@@ -65,6 +69,8 @@ export function sourceOf(
     title,
     model,
     identity,
+    // Records stand in the order in which they were entered, the newest first. Queries don't know it.
+    last: sql ? { property: identity, direction: 'asc' } : { property: '_rowid_', direction: 'desc' },
     key: model?.key ?? identity,
     fields,
     condition: parseCondition(condition),

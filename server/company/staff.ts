@@ -14,20 +14,26 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
   }
   const files: Record<string, () => void> = {
     companies() {
-      checkCodes(companies)
+      checkSome(companies)
       for (const { code, head } of companies) check(code, 'person', head)
     },
     departments() {
-      checkCodes(departments)
+      checkSome(departments)
+      const parents = new Map(departments.map(({ code, parent }) => [code, parent]))
       for (const { code, company, parent, head, leader } of departments) {
+        if (leadsBack(code, parents))
+          throw new Error(`"${code}" is its own "parent", or the parent of one above it`)
         check(code, 'company', company)
         check(code, 'department', parent)
         for (const person of [head, leader]) check(code, 'person', person)
       }
-      checkTree(departments)
     },
     people() {
-      checkCodes(people)
+      checkSome(people)
+      // Sessions are named by the code, "&" and a key, and blanks around a typed name are left out.
+      const stranger = people.find(({ code }) => code.includes('&') || code !== code.trim())
+      if (stranger)
+        throw new Error(`nobody can sign in as "${stranger.code}": leave out "&" and blanks around it`)
       for (const { code, department, otherCompanies = [] } of people) {
         check(code, 'department', department)
         for (const company of otherCompanies) check(code, 'company', company)
@@ -37,15 +43,13 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
   for (const [name, work] of Object.entries(files)) folder.within(`company/${name}.json`, work)
 }
 
-function checkTree(departments: Staff['departments']): void {
-  const parents = new Map(departments.map(({ code, parent }) => [code, parent]))
-  for (const { code } of departments) {
-    const passed = new Set<string>()
-    for (let above = parents.get(code); above && !passed.has(above); above = parents.get(above)) {
-      if (above === code) throw new Error(`"${code}" is below itself`)
-      passed.add(above)
-    }
+function leadsBack(code: string, parents: ReadonlyMap<string, string | undefined>): boolean {
+  const seen = new Set<string>()
+  for (let above = parents.get(code); above && !seen.has(above); above = parents.get(above)) {
+    if (above === code) return true
+    seen.add(above)
   }
+  return false
 }
 
 interface Coded {
@@ -53,11 +57,15 @@ interface Coded {
   items?: Coded[]
 }
 
-const codesOf = (entries: Coded[]): string[] =>
+export const codesOf = (entries: Coded[]): string[] =>
   entries.flatMap(({ code, items = [] }) => [code, ...codesOf(items)])
 
-export function checkCodes(entries: Coded[]): void {
+function checkSome(entries: Coded[]): void {
   if (!entries.length) throw new Error('there must be at least one entry')
+  checkCodes(entries)
+}
+
+export function checkCodes(entries: Coded[]): void {
   const codes = codesOf(entries)
   const twin = codes.find((code, place) => codes.indexOf(code) < place)
   if (twin !== undefined) throw new Error(`two entries have the code "${twin}"`)

@@ -41,32 +41,59 @@ export function shownStates(model: DataModel): ModelField[] {
     }))
 }
 
+/** What a record holds beside its fields and bodies. */
+const ownNames = [...recordColumns, 'cversion', 'cstate', 'cvery', 'vofileid']
+
 /** Finds what would break tables, forms or references made from a model, and gives the model back. */
 export function checkModel(model: DataModel): DataModel {
   const { bodies = [], fields, key, summary = [] } = model
-  for (const name of [model.code, ...bodies.map((body) => body.name)]) checkName(name)
-  checkFields(fields, [...recordColumns, 'cversion', 'cstate', 'cvery', 'vofileid'])
-  for (const body of bodies) checkFields(body.fields, rowColumns)
+  checkName(model.code)
+  checkFields(fields, ownNames)
   const known = fields.map(({ name }) => name)
-  if (!known.includes(key)) throw new Error(`"key" names no field: "${key}"`)
+  for (const body of bodies) {
+    // A record comes with its fields in "head", beside its bodies.
+    checkName(body.name, [...ownNames, 'head'])
+    if (known.includes(body.name))
+      throw new Error(`a field and a body have the same name "${body.name}", and a record keeps one of them`)
+    within(`body "${body.name}"`, () => {
+      checkFields(body.fields, rowColumns)
+    })
+  }
+  const keyField = fields.find(({ name }) => name === key)
+  if (!keyField) throw new Error(`"key" names no field: "${key}"`)
+  if (model.numbering && keyField.type !== 'text')
+    throw new Error(`"numbering" needs a text, and the field "${key}" is none`)
   const stranger = summary.find((name) => !known.includes(name))
   if (stranger !== undefined) throw new Error(`"summary" names no field: "${stranger}"`)
   return model
 }
 
-function checkName(name: string, reserved: readonly string[] = []): void {
-  if (reserved.includes(name)) throw new Error(`the name "${name}" is taken by the server itself`)
+function within(place: string, work: () => void): void {
+  try {
+    work()
+  } catch (error) {
+    throw new Error(`${place}: ${(error as Error).message}`, { cause: error })
+  }
+}
+
+/** Clients keep marks of their own in records, in which scripts also find a "constructor", and SQL has two constants. */
+const isTaken = (name: string) => name.includes('zolva') || name in {} || name === 'true' || name === 'false'
+
+export function checkName(name: string, reserved: readonly string[] = []): void {
+  if (reserved.includes(name) || isTaken(name))
+    throw new Error(`the name "${name}" is taken by the server itself`)
   if (!identifier.test(name))
     throw new Error(`"${name}" is no valid name: a small letter, then small letters, digits and "_"`)
 }
 
 function checkFields(fields: ModelField[], reserved: readonly string[]): void {
   const names = fields.map((field) => field.name)
-  for (const [place, { name, refer, choices, value }] of fields.entries()) {
+  for (const [place, field] of fields.entries()) {
+    const { name, refer } = field
     checkName(name, reserved)
     if (names.indexOf(name) < place) throw new Error(`there are two fields "${name}"`)
-    if (choices && value !== undefined && !choices.some(({ code }) => code === value))
-      throw new Error(`field "${name}": its "value" is none of its "choices": "${value}"`)
+    checkChoices(field)
+    checkFirstValue(field)
     if (!refer) continue
     const targets = refer.to.split(',')
     const stranger = targets.find((to) => !names.includes(to))
@@ -75,6 +102,39 @@ function checkFields(fields: ModelField[], reserved: readonly string[]): void {
     if (targets.length !== refer.from.split(',').length)
       throw new Error(`field "${name}": its "refer" names more fields on one side than on the other`)
   }
+}
+
+/** As a number's column gives it back: "1.0" would never be found again. */
+const isPlainNumber = (code: string) => Number.isFinite(Number(code)) && String(Number(code)) === code
+
+/** What codes of choices must be, where a type doesn't take any text. */
+const codeRules: Partial<
+  Record<ModelField['type'], readonly [rule: string, holds: (code: string) => boolean]>
+> = {
+  number: ['a number', isPlainNumber],
+  integer: ['a whole number', (code) => isPlainNumber(code) && Number.isInteger(Number(code))],
+  flag: ['1 or 0', (code) => code === '1' || code === '0'],
+  list: ['a text without ","', (code) => !code.includes(',')],
+}
+
+function checkChoices({ name, type, choices, value }: ModelField): void {
+  if (!choices) return
+  if (type === 'date' || type === 'datetime') throw new Error(`field "${name}": a ${type} has no "choices"`)
+  const [rule = '', holds = () => true] = codeRules[type] ?? []
+  const stranger = choices.find(({ code }) => !holds(code))
+  if (stranger)
+    throw new Error(`field "${name}": the code "${stranger.code}" of its "choices" must be ${rule}`)
+  if (value !== undefined && !choices.some(({ code }) => code === String(value)))
+    throw new Error(`field "${name}": its "value" is none of its "choices": "${value}"`)
+}
+
+/** A new record that begins with something else couldn't be saved. Macros begin with "@@". */
+function checkFirstValue({ name, type, value }: ModelField): void {
+  if (value === undefined || value === '' || String(value).startsWith('@@')) return
+  if (isNumber({ type }) && !Number.isFinite(Number(value)))
+    throw new Error(`field "${name}": its "value" must be a number, not "${value}"`)
+  if ((type === 'date' || type === 'datetime') && Number.isNaN(Date.parse(String(value))))
+    throw new Error(`field "${name}": its "value" must be a day such as "2027-01-31", not "${value}"`)
 }
 
 /** What fields are filled from has to be there. */
@@ -144,19 +204,20 @@ function bodySql(body: ModelBody, headTable: string): string {
 
 /**
  * A list opens with its first page in its own order, of all records or of those that its reader has made: without these
- * indexes every record would be read for it.
+ * indexes every record would be read for it. Each ends with the order of entry by itself.
  */
 export function sortingIndexes(lists: Iterable<Source>): string[] {
   const indexes = [...lists].flatMap(({ model, sort }) => {
     const names = sort.map(({ property }) => property)
     const isStored = names.every((name) => model?.fields.some((field) => field.name === name))
-    if (!model || !isStored || !names.length || names[0] === model.key) return []
-    const last = sort.at(-1)?.direction ?? 'asc'
-    const columns = [...sort, { property: 'keyid', direction: last }].map(
-      // An index is read from either end.
+    if (!model || !isStored || names[0] === model.key) return []
+    const table = tableOf(model)
+    if (!names.length) return [`create index if not exists ${table}_of_maker on ${table} (zolva_maker);`]
+    const last = sort.at(-1)?.direction
+    // An index is read from either end.
+    const columns = sort.map(
       ({ property, direction }) => `${quoteName(property)} ${direction === last ? 'asc' : 'desc'}`,
     )
-    const table = tableOf(model)
     const name = `${table}_by_${names.join('_')}`
     return [
       `create index if not exists ${name} on ${table} (${columns.join(', ')});`,
@@ -164,6 +225,21 @@ export function sortingIndexes(lists: Iterable<Source>): string[] {
     ]
   })
   return [...new Set(indexes)]
+}
+
+export const indexNames = (sql: string[]): ReadonlySet<string> =>
+  new Set(
+    Array.from(sql.join('\n').matchAll(/create index (?:if not exists )?(\w+)/g), ([, name = '']) => name),
+  )
+
+/** The database knows tables and indexes by name alone: "loan_number" could be either. */
+export function checkTables(model: DataModel, indexes: ReadonlySet<string>): void {
+  const parts = [
+    { name: model.code, table: tableOf(model) },
+    ...(model.bodies ?? []).map((body) => ({ name: body.name, table: bodyTableOf(body) })),
+  ]
+  const twin = parts.find(({ table }) => indexes.has(table))
+  if (twin) throw new Error(`the name "${twin.name}" is taken by an index of another model or body`)
 }
 
 const columnSql = ({ name, type }: ModelField) => `${quoteName(name)} ${columnTypes[type]}`

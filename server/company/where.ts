@@ -203,9 +203,9 @@ const sharingTest = (field: ModelField, text: string) =>
 
 /** Rows whose field has one of these texts among its own, which are joined by ",". */
 export function sharingOf(field: ModelField, texts: string[]): Sql {
+  // The columns of "json_each" would hide fields called "key", "value" or "type".
   return {
-    // "json_each" has columns such as "type" and "key", which would stand for fields of that name.
-    text: `exists (select 1 from (select value as "a choice" from json_each(?)) where ${sharingTest(field, '"a choice"')})`,
+    text: `exists (select 1 from (select value as _chosen from json_each(?)) where ${sharingTest(field, '_chosen')})`,
     values: [JSON.stringify(texts)],
   }
 }

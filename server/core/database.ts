@@ -37,8 +37,11 @@ export interface Db {
 
 export const databaseFile = (folder: string): string => join(folder, 'platform.db')
 
-/** Opens the database of a data folder and makes its tables at the first start. Later ones add what is new. */
-export function openDatabase(folder: string, schema: string): Db {
+/**
+ * Opens the database of a data folder and makes its tables at the first start. Later ones add what is new, or say what
+ * can't be changed: `placeOf` tells where people find a table or column.
+ */
+export function openDatabase(folder: string, schema: string, placeOf = (name: string) => name): Db {
   const file = databaseFile(folder)
   const raw = openFile(folder, file)
   const db = wrap(raw, createQueryPool(file))
@@ -54,23 +57,26 @@ export function openDatabase(folder: string, schema: string): Db {
       db.run('insert into schema_state values (?)', fingerprint)
     })
   } else if (!db.one('select 1 from schema_state where fingerprint = ?', fingerprint)) {
-    upgrade(db, raw, { folder, schema, fingerprint })
+    upgrade(db, raw, { folder, schema, fingerprint, placeOf })
   }
   return db
 }
 
+interface Upgrade {
+  folder: string
+  schema: string
+  fingerprint: string
+  placeOf: (name: string) => string
+}
+
 /** The data of an older version stays, with whatever is new beside it. */
-function upgrade(
-  db: Db,
-  raw: Database.Database,
-  { folder, schema, fingerprint }: { folder: string; schema: string; fingerprint: string },
-): void {
+function upgrade(db: Db, raw: Database.Database, { folder, schema, fingerprint, placeOf }: Upgrade): void {
   try {
     db.transaction(() => {
       const inTheWay = upgradeTables(raw, schema)
       if (inTheWay.length)
         throw new StartFailure(
-          `The data in ${folder} is kept otherwise: ${inTheWay.join(', ')}. Fields keep their types, so give them back the old one or a new name. "npm run reset" lays all data aside and begins afresh`,
+          `The data in ${folder} is kept otherwise: ${inTheWay.map(placeOf).join(', ')}. Fields keep their types and models their key, so give them back the old one or a new name. "npm run reset" lays all data aside and begins afresh`,
         )
       db.run('update schema_state set fingerprint = ?', fingerprint)
     })

@@ -14,10 +14,11 @@ type InputType = 'text' | 'number' | 'date' | 'datetime' | 'switch' | 'select' |
 
 function inputTypeOf({ type, choices, refer }: ModelField): InputType {
   if (refer) return 'refer'
-  if (isNumber({ type })) return 'number'
   if (type === 'flag') return 'switch'
   if (type === 'list') return 'checkboxgroup'
-  return type === 'text' ? (choices ? 'select' : 'text') : (type as 'date' | 'datetime')
+  if (choices) return 'select'
+  if (isNumber({ type })) return 'number'
+  return type as 'text' | 'date' | 'datetime'
 }
 
 /** A number whose model says nothing of decimals is no whole number yet: a price must not lose its cents. */

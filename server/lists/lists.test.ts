@@ -1,7 +1,8 @@
 import { afterAll, expect, it } from 'vitest'
 import type { FilterMeaning } from '../../common/wire/filter-values'
-import { readCondition, whereOf } from '../company/where'
+import { readCondition, sharingOf, whereOf } from '../company/where'
 import { demoCompany } from '../demo'
+import { companyIn } from '../setup/company-in'
 import { storeFormFile } from '../setup/form-files'
 import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
@@ -36,6 +37,24 @@ it.each([...demoCompany.lists.values(), ...demoCompany.refers.values()])(
     expect(found.map(({ name }) => name)).toEqual(expect.arrayContaining([...fields.keys()]))
   },
 )
+
+it('shows what was entered last first, unless it has an order of its own', async () => {
+  const odd = startTestServer({}, {}, companyIn('server/odd-company'))
+  const codes = async (sort = '') => {
+    const reply = await odd.ask('sysrun_getvolistdata', { typeid: 'place_list', sort }, odd.signIn('bo'))
+    return reply.json<ListReply>().data.map(({ code }) => code)
+  }
+  expect(await codes()).toEqual(['D1', '11', '10', '1'])
+  // Of those without beds the first comes first, as the order goes up.
+  expect(await codes('[{"property":"children","direction":"asc"}]')).toEqual(['11', 'D1', '1', '10'])
+  await odd.stop()
+})
+
+it.each(['key', 'value', 'type'])('finds one of several choices in a field called "%s"', (name) => {
+  const { text, values } = sharingOf({ name, title: '', type: 'list' }, ['b', 'x'])
+  const rows = `(select 'a,b' as "${name}" union select 'ab')`
+  expect(server.db.all(`select * from ${rows} where ${text}`, ...values)).toEqual([{ [name]: 'a,b' }])
+})
 
 it('is for those who may open a form that shows it', async () => {
   const datasets = [{ kind: 'datalist', code: 'own', list: 'order_line_list' } as const]

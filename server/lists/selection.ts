@@ -126,15 +126,15 @@ function filterOf(field: ModelField, value: string, meaning: FilterMeaning): Sql
 }
 
 /** Rows that are equal in what is sorted by keep their places from page to page. */
-function orderOf({ fields, identity }: Source, sort: SortEntry[]): string {
+function orderOf({ fields, last }: Source, sort: SortEntry[]): string {
   const entries = sort.map(({ property, direction }) => ({
     name: knownField(fields, property).name,
     direction: String(direction).toLowerCase() === 'desc' ? 'desc' : 'asc',
   }))
-  const last = { name: identity, direction: entries.at(-1)?.direction ?? 'asc' }
+  entries.push({ name: last.property, direction: entries.at(-1)?.direction ?? last.direction })
   // A column that is named again changes nothing, and the database takes only so many.
-  const first = new Map<string, typeof last>()
-  for (const entry of [...entries, last]) if (!first.has(entry.name)) first.set(entry.name, entry)
+  const first = new Map<string, (typeof entries)[number]>()
+  for (const entry of entries) if (!first.has(entry.name)) first.set(entry.name, entry)
   // Named as the row's own, because results of the same name can be shortened.
   return [...first.values()].map((entry) => `m.${columnOf(entry)} ${entry.direction}`).join(', ')
 }

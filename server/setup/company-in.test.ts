@@ -53,7 +53,7 @@ it('keeps what people have entered when models, people and menus change', async 
   first.db.run("insert into vo_loan (keyid, ccode, cdevice) values ('2', 'EL2', 'Drill')")
   first.db.close()
 
-  const person = { code: 'eva', name: 'Eva' }
+  const person = { code: 'eva', name: 'Eva', rights: 'designer' }
   write({
     'models/loan.json': { ...loan, fields: [...loan.fields, { ...text('idays'), type: 'integer' }] },
     'company/people.json': [...files['company/people.json'].slice(0, 1), person],
@@ -72,7 +72,7 @@ it('keeps what people have entered when models, people and menus change', async 
   expect(people).toEqual([
     { code: 'ana', rights: 'user,designer', own: 1, closed: 0 },
     { code: 'ben', rights: '', own: 0, closed: 1 },
-    { code: 'eva', rights: 'user', own: 0, closed: 0 },
+    { code: 'eva', rights: 'user,designer', own: 0, closed: 0 },
   ])
   expect(db.all("select id from forms where id like 'loan%' order by id")).toEqual([
     { id: 'loan' },
@@ -113,6 +113,12 @@ it('lets made pages follow their model, and tells which designed ones ask for wh
   write({ 'lists/loan_list.json': { ...given, title: 'All loans' } })
   expect(rightsOf(await restart(), 'loan_list')).toBe('admin')
 
+  const titleOf = async () => formsOf(await restart()).get('loan_list')?.title
+  write({ 'forms/loan_list.json': { title: 'Drawn by hand', design: { form: {}, list: [] } } })
+  expect(await titleOf()).toBe('Drawn by hand')
+  write({ 'lists/loan_list.json': { ...given, title: 'Every loan' } })
+  expect(await titleOf()).toBe('Drawn by hand')
+
   designed.run("update forms set saver = 'ana' where id = 'loan'")
   write({ 'models/loan.json': loan })
   const db = await restart()
@@ -124,6 +130,59 @@ it('lets made pages follow their model, and tells which designed ones ask for wh
   }
   expect(() => save('here')).toThrow('cplace')
   save('')
+})
+
+it('says which entry no longer fits the data', () => {
+  const { write, start } = newFolder()
+  write(files)
+  start().db.close()
+  write({ 'models/loan.json': { ...loan, key: 'cdevice' } })
+  expect(start).toThrow('"key" in models/loan.json')
+})
+
+it('numbers the first records of a model that does so, and names those that share a key', async () => {
+  const { write, start } = newFolder()
+  const numbering = { prefix: 'L', digits: 2 }
+  const rows = [{ cdevice: 'Camera' }, { ccode: 'L20270101' }, { cdevice: 'Drill' }]
+  write({ 'models/loan.json': { ...loan, numbering }, 'rows/loan.json': rows, 'models/tool.json': loan })
+  const { db } = start()
+  await prepareCompany(db, '', new Date(2027, 0, 31))
+  const numbers = db.all('select ccode from vo_loan order by rowid').map(({ ccode }) => ccode)
+  expect(numbers).toEqual(['L20270102', 'L20270101', 'L20270103'])
+  db.close()
+
+  write({ 'models/spare.json': loan, 'rows/spare.json': [{ ccode: 'A' }, { ccode: 'B' }, { ccode: 'A' }] })
+  const second = start().db
+  await expect(prepareCompany(second, '', new Date())).rejects.toThrow(
+    /rows\/spare\.json: entries 1 and 3 .*"A"/,
+  )
+  second.close()
+})
+
+it('gives a list and the records of its model a page each, also where both have one name', async () => {
+  const { write, start } = newFolder()
+  const page = { code: 'loan', name: 'Loans', page: '#/show?formid=loan' }
+  write({
+    ...files,
+    'lists/loan.json': { title: 'Loans', model: 'loan' },
+    'company/menu.json': [{ code: '1001', name: 'G', items: [page] }],
+  })
+  for (const time of ['first', 'second']) {
+    const { db } = start()
+    await prepareCompany(db, '', new Date())
+    const forms = formsOf(db)
+    expect(forms.get('loan'), time).toMatchObject({ lists: ['loan'], models: [] })
+    expect(forms.get('loan-record'), time).toMatchObject({ lists: [], models: ['loan'] })
+    expect(db.one("select 1 from forms where id = 'loan' and instr(design, 'loan-record')")).toBeDefined()
+    db.close()
+  }
+
+  const entry = { ...page, page: '#/show?formid=loan&isnew=1' }
+  write({ 'company/menu.json': [{ code: '1001', name: 'G', items: [entry] }] })
+  const { db } = start()
+  await prepareCompany(db, '', new Date())
+  expect(formsOf(db).get('loan')?.models).toEqual(['loan'])
+  db.close()
 })
 
 it.each<[file: string, content: unknown, fault: string]>([
@@ -139,6 +198,20 @@ it.each<[file: string, content: unknown, fault: string]>([
     '"device"',
   ],
   ['models/Loan.json', loan, '"Loan"'],
+  ['models/loan.json', { ...loan, bodies: [{ name: 'cdevice', title: 'D', fields: [] }] }, '"cdevice"'],
+  ['models/loan.json', { ...loan, bodies: [{ name: 'head', title: 'H', fields: [] }] }, '"head"'],
+  ['models/loan.json', { ...loan, fields: [text('ccode'), text('constructor')] }, '"constructor"'],
+  [
+    'models/loan.json',
+    {
+      ...loan,
+      fields: [text('ccode'), text('n', { type: 'integer', choices: [{ code: 'low', name: 'L' }] })],
+    },
+    '"low"',
+  ],
+  ['models/loan_of_maker.json', loan, '"loan_of_maker"'],
+  ['lists/loanList.json', { title: 'Loans', model: 'loan' }, '"loanList"'],
+  ['refers/person.json', { title: 'Members', model: 'loan' }, 'another name'],
   ['lists/loan_list.json', { title: 'Loans', modell: 'loan' }, '"modell"'],
   ['lists/loan_list.json', { title: 'Loans', model: 'loans' }, '"loans"'],
   ['lists/loan_list.json', { title: 'Loans', model: 'loan', condition: 'cname = 1' }, 'cname'],
@@ -154,6 +227,8 @@ it.each<[file: string, content: unknown, fault: string]>([
     '"1" is below itself',
   ],
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
+  ['company/departments.json', [{ code: '1', name: 'One', parent: '1' }], '"parent"'],
+  ['company/people.json', [{ code: 'a&b', name: 'Ana' }], '"a&b"'],
   ['company/menu.json', [{ code: 'abcd', name: 'A', items: [{ code: 'abcd', name: 'B' }] }], '"abcd"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {
   const { write, start } = newFolder()

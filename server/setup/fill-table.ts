@@ -4,10 +4,21 @@ import type { DataModel, ModelField } from '../company/model'
 import { emptyValue, stateFieldsOf } from '../company/tables'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
+import { dayOf } from '../core/dates'
+import { nextNumber } from '../records/numbers'
 
-/** Stores records to begin with. Those without a key of their own are "order-1", "order-2" and so on. */
-export function fillTable(db: Db, model: DataModel, rows: StartRow[]): void {
-  const records = rows.map((row, index): StartRow => ({ keyid: `${model.code}-${index + 1}`, ...row }))
+/**
+ * Stores records to begin with. Those without a key of their own are "order-1", "order-2" and so on, and those without a
+ * number get one where the model numbers its records.
+ */
+export function fillTable(db: Db, model: DataModel, rows: StartRow[], now = new Date()): void {
+  const records = withNumbers(
+    db,
+    model,
+    rows.map((row, index): StartRow => ({ keyid: `${model.code}-${index + 1}`, ...row })),
+    now,
+  )
+  for (const name of ['keyid', model.key]) checkKeys(records, name)
   const bodies = model.bodies ?? []
   const own = ['keyid', 'zolva_maker', ...stateFieldsOf(model)]
   const names = [...own, ...model.fields.map((field) => field.name)]
@@ -26,6 +37,31 @@ export function fillTable(db: Db, model: DataModel, rows: StartRow[]): void {
       })),
     )
     insertAll(db, bodyTableOf(body), [...keyFields(['headid', 'line_sortno']), ...body.fields], lines)
+  }
+}
+
+function withNumbers(db: Db, model: DataModel, records: StartRow[], now: Date): StartRow[] {
+  const { key, numbering } = model
+  if (!numbering) return records
+  const given = new Set(records.map((record) => record[key]))
+  const freeNumber = (): string => {
+    const number = nextNumber(db, model, numbering, dayOf(now))
+    return given.has(number) ? freeNumber() : number
+  }
+  return records.map((record) => (isMissing(record[key]) ? { ...record, [key]: freeNumber() } : record))
+}
+
+const isMissing = (value: unknown) => value === undefined || value === null || value === ''
+
+/** Records are known by these, so each has one of its own. */
+function checkKeys(records: StartRow[], name: string): void {
+  const known = new Map<unknown, number>()
+  for (const [index, { [name]: value }] of records.entries()) {
+    if (isMissing(value))
+      throw new Error(`entry ${index + 1} lacks "${name}", by which people know the record`)
+    const twin = known.get(value)
+    if (twin) throw new Error(`entries ${twin} and ${index + 1} have the same "${name}": "${String(value)}"`)
+    known.set(value, index + 1)
   }
 }
 

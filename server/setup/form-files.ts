@@ -54,6 +54,13 @@ const isDesigned = (db: Db, form: string): boolean =>
     ),
   )
 
+/** Whether the start has made the form and nobody has designed it since. */
+export const isMade = (db: Db, id: string): boolean =>
+  Boolean(db.one('select 1 from taken_files where path = ?', madePath(id))) && !isDesigned(db, id)
+
+/** Under which it is noted what a made form was made of. */
+export const madePath = (id: string) => `first/${id}`
+
 /**
  * Stores a design that comes with the company, and again when that has changed, until a designer saves it: then it is
  * theirs, also to delete. Rights that somebody has given in the database alone stay.
@@ -61,11 +68,15 @@ const isDesigned = (db: Db, form: string): boolean =>
 export function followDesign(db: Db, path: string, id: string, file: FormFile): boolean {
   const rights = file.open ? 'open' : (file.rights ?? 'user')
   const content = `${createHash('sha256').update(JSON.stringify(file)).digest('hex')} ${rights}`
-  const taken = db.one<{ content: string }>('select content from taken_files where path = ?', path)
   const stored = db.one<{ rights: string }>('select rights from forms where id = ?', id)
+  const takenFrom = (source: string) =>
+    db.one<{ content: string }>('select content from taken_files where path = ?', source)
+  // A file of the company takes the place of a page that was made for want of one.
+  const taken = takenFrom(path) ?? (stored && takenFrom(madePath(id)))
   if (taken ? !stored || taken.content === content || isDesigned(db, id) : stored) return false
   const isGiven = stored && stored.rights !== taken?.content.split(' ')[1]
   storeFormFile(db, id, isGiven ? { ...file, open: false, rights: stored.rights } : file)
+  db.run('delete from taken_files where path = ?', madePath(id))
   db.run('insert or replace into taken_files (path, content) values (?, ?)', path, content)
   return true
 }

@@ -1,16 +1,17 @@
 import type { ControlDescriptor, GridColumn } from '../../common/design'
-import type { DataModel } from '../company/model'
 import type { Source } from '../company/source'
 import type { FormFile } from './form-files'
 import { columnsFor } from './form-fields'
 import { button, grid, keyed, numberColumn, selectionColumn, toolbar } from './form-parts'
 
-/** The rows of a list. One over a data model opens its records, in the form that is named as the model is. */
-export function listForm(list: Source): FormFile {
+/** The rows of a list. One over a data model opens its records in their form. */
+export function listForm(list: Source, recordForm = list.model?.code): FormFile {
   const { name, title, model } = list
+  const openRecord = (para: string, more = '') =>
+    dialogScript(recordForm ?? '', model?.title ?? '', para, more)
   const fields = shownFields(list)
   const columns = withTitle(columnsFor({ title, datasource: name, fields }), list).flatMap((column) =>
-    // Lists are filtered and sorted by columns, not by links.
+    // A link is filtered and sorted by the hidden column of its field.
     model && column.btitle
       ? [
           { ...column, coltype: 'link' },
@@ -33,9 +34,7 @@ export function listForm(list: Source): FormFile {
         page({
           header: [
             toolbar([
-              ...(model
-                ? [button('new', '新增', openRecord(model, '{ isnew: 1 }'), { btntype: 'primary' })]
-                : []),
+              ...(model ? [button('new', '新增', openRecord('{ isnew: 1 }'), { btntype: 'primary' })] : []),
               button('export', '导出', `this.form.doExportList(${quoted(name)})`),
               button('columns', '设置列', `this.form.tbrefs[${quoted(name)}].setFieldVisible()`, {
                 mobilehidden: 1,
@@ -48,7 +47,7 @@ export function listForm(list: Source): FormFile {
             summarytype: 'server',
             ...(model && {
               rowclick: 'if (zolvatable.ismobile) zolvatable.rowdblclick(row)',
-              rowdblclick: openRecord(model, '{ key: row.keyid }', ` + ' ' + row.${model.key}`),
+              rowdblclick: openRecord('{ key: row.keyid }', ` + ' ' + row.${model.key}`),
               custombtnclick: 'this.rowdblclick(row)',
             }),
           },
@@ -145,13 +144,24 @@ const shownFields = ({ fields, identity }: Source) =>
 
 const hidden = { visible: false, btitle: 0, bmobileshow: 0 }
 
+/** The field that holds the name of what a row is about: one called so, or else the first that approvers read. */
+function nameField({ fields, model }: Source): string | undefined {
+  const names = [...fields.values()]
+    .filter(({ name, type, choices, refer }) => type === 'text' && !choices && !refer && name !== model?.key)
+    .map(({ name }) => name)
+  return (
+    names.find((name) => /^c?(name|title)$/.test(name)) ?? names.find((name) => name === model?.summary?.[0])
+  )
+}
+
 /**
  * The columns with the one by which people know a row: numbered records by their number, others by their name if they
  * have one. It heads the row's card on phones, which shows the first columns and the approval.
  */
-function withTitle(columns: GridColumn[], { key, model }: Source): GridColumn[] {
-  const find = (name: string) => columns.find(({ field }) => field === name)
-  const name = model?.numbering ? undefined : find('cname')
+function withTitle(columns: GridColumn[], source: Source): GridColumn[] {
+  const { key, model } = source
+  const find = (name: string | undefined) => columns.find(({ field }) => field === name)
+  const name = model?.numbering ? undefined : find(nameField(source))
   const title = name ?? find(key) ?? columns[0]
   return columns.map((column, place) => ({
     ...column,
@@ -162,9 +172,9 @@ function withTitle(columns: GridColumn[], { key, model }: Source): GridColumn[] 
   }))
 }
 
-/** Opens the form of a record in a tab of its own; in `para` and `more` stands script. */
-function openRecord({ code, title }: DataModel, para: string, more = ''): string {
-  return `this.form.showDialog({ id: '${code}', name: '${code}', title: ${quoted(title)}${more}, newwin: 1, appwindow: 1, reload: true, width: '100%', height: '100%', formpara: ${para} })`
+/** Opens a record in a tab of its own; in `para` and `more` stands script. */
+function dialogScript(form: string, title: string, para: string, more: string): string {
+  return `this.form.showDialog({ id: '${form}', name: '${form}', title: ${quoted(title)}${more}, newwin: 1, appwindow: 1, reload: true, width: '100%', height: '100%', formpara: ${para} })`
 }
 
 const quoted = (text: string) => JSON.stringify(text)

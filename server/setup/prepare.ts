@@ -17,7 +17,7 @@ export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean
     renewTranslations(db)
     // Before pages are made anew: their keys say where it belongs.
     assignToForms(db)
-    takeFiles(db, count)
+    takeFiles(db, count, now)
     makeFirstPages(db)
     if (isNew) companyOf(db).begin?.(db, now)
     return { isNew }

@@ -42,7 +42,9 @@ export function renewStaff(db: Db): void {
 }
 
 function renewPerson(db: Db, person: Person, positionName: string, index: number): void {
-  const { code, name, department = '', position = '', rights = 'user', kind = 'inner' } = person
+  const { code, name, department = '', position = '', kind = 'inner' } = person
+  // Designers and administrators are users, too, whether their entry says it or not.
+  const rights = [...new Set(['user', ...(person.rights?.split(',') ?? [])])].join(',')
   // No real number begins like this.
   const { mobile = `100000000${String(index + 1).padStart(2, '0')}`, email = `${code}@example.com` } = person
   db.run(

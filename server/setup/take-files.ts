@@ -113,7 +113,7 @@ function takeDesign(
 const texts = { css: 'company/global.css', snippets: 'company/snippets.json' }
 
 /** Stores every file that was not there at an earlier start. What people have stored or deleted stays so. */
-export function takeFiles(db: Db, count?: number): void {
+export function takeFiles(db: Db, count?: number, now = new Date()): void {
   const { folder, rows } = companyOf(db)
   const isNew = (path: string) =>
     db.run('insert or ignore into taken_files (path) values (?)', path).changes > 0
@@ -133,9 +133,15 @@ export function takeFiles(db: Db, count?: number): void {
   for (const [code, make] of rows) {
     const model = findModel(db, code)
     const isEmpty = !db.one(`select 1 from ${tableOf(model)} limit 1`)
-    if (isNew(`models/${code}`) && isEmpty) fillTable(db, model, make(count))
+    if (isNew(`models/${code}`) && isEmpty)
+      folder.within(`rows/${code}.json`, () => {
+        fillTable(db, model, make(count), now)
+      })
   }
-  if (folder.find(attendance) && isNew(attendance)) fillAttendance(db, folder.read(attendance))
+  if (folder.find(attendance) && isNew(attendance))
+    folder.within(attendance, () => {
+      fillAttendance(db, folder.read(attendance))
+    })
   for (const [name, path] of Object.entries(texts)) {
     const file = folder.find(path)
     if (file && isNew(path)) storeText(db, name, readFileSync(file, 'utf8'))

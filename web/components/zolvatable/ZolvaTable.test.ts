@@ -252,6 +252,17 @@ test('a whole code in a searched list counts, although the user goes on before t
   await vi.waitFor(() => expect(lines[0]).toMatchObject({ a: 'P1', b: 'Desk', sys_zolvaflag: '1' }))
 })
 
+test('a link is sorted by the hidden column of its field, and not without one', async () => {
+  const links = ['a', 'b'].map((field) => text(field, { coltype: 'link', sortable: true }))
+  const cols = [...links, text('a', { sortable: true, visible: false })]
+  const { cells, page } = await show({ cols }, [{ a: '1' }, { a: '2' }])
+  const heads = page.querySelectorAll<HTMLElement>('th button.label')
+  expect(heads).toHaveLength(1)
+  heads[0]?.click()
+  heads[0]?.click()
+  await vi.waitFor(() => expect(cells().map(([a]) => a?.textContent)).toEqual(['2', '1']))
+})
+
 test('an edit stays with its row while the rows are sorted, and a cleared number is stored as null', async () => {
   const cols = [text('a', { sortable: true }), text('b', { edittype: 'number' })]
   const { cells, input, lines, grid } = await show({ cols }, [

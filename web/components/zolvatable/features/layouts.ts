@@ -110,8 +110,9 @@ export const layouts: GridFeature<Layouts> = (grid) => {
 
   /** A filter goes with its column: nothing would show it, and nobody could reset it. */
   function dropHiddenFilters(): void {
+    const shownFields = new Set(grid.visibleColumns.map(({ column }) => column.field))
     for (const [type, filter] of Object.entries(grid.headerFilters)) {
-      if (filter && isOff(grid.columnsByField[type]?.visible)) grid.resetChange({ type })
+      if (filter && !shownFields.has(type)) grid.resetChange({ type })
     }
   }
 

@@ -6,8 +6,21 @@ import { boldWidth, boldWords, cellPadding, wordRoom } from '../core/figure'
 import { hasBounds } from '../core/filter'
 import type { Grid } from '../grid'
 
-export const isFilterable = (grid: Grid, { coltype, field, disablefilter }: GridColumn) =>
-  !grid.isPivoted && !coltype && !!field && !isOn(disablefilter)
+/** The column whose values a header sorts and filters: for a link that is the hidden one of its field, if there is one. */
+function valuesUnder(grid: Grid, column: GridColumn): GridColumn {
+  const values = column.coltype === 'link' ? grid.columnsByField[column.field ?? ''] : undefined
+  return values && !grid.colVisible(values) ? values : column
+}
+
+export function isSortable(grid: Grid, column: GridColumn): boolean {
+  const values = valuesUnder(grid, column)
+  return !values.coltype && grid.colSortable(values)
+}
+
+export function isFilterable(grid: Grid, column: GridColumn): boolean {
+  const { coltype, field, disablefilter } = valuesUnder(grid, column)
+  return !grid.isPivoted && !coltype && !!field && !isOn(disablefilter)
+}
 
 /** Whether the sign for the filter always stands in a header. Otherwise it comes with the mouse, which fingers haven't. */
 export const keepsFilterSign = (grid: Grid, column: GridColumn) =>
@@ -30,5 +43,5 @@ export function headWidth(grid: Grid, column: GridColumn, fontSize: number): num
   const star = isOn(column.editable) ? 0.5 : 0
   const line = hasSign ? Math.min(textWidth(label) + Number(isOn(column.editable)), longestLine) : 0
   const name = Math.ceil(Math.max(line * boldWidth, (word + star) * boldWords) * fontSize)
-  return name + (grid.colSortable(column) ? sortWidth : 0) + (hasSign ? signWidth : 0) + cellPadding
+  return name + (isSortable(grid, column) ? sortWidth : 0) + (hasSign ? signWidth : 0) + cellPadding
 }

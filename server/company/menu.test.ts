@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest'
+import type { MenuEntry } from './company'
+import { mergeMenus } from './menu'
+
+const platform: MenuEntry[] = [
+  {
+    code: '5001',
+    name: 'Platform',
+    items: [
+      { code: '500101', name: 'Tasks', page: '#/mywork' },
+      { code: '02', name: 'Settings', page: '#/settings?mcode=02' },
+    ],
+  },
+]
+const pages = (entries: MenuEntry[]): string[] =>
+  entries.flatMap(({ code, page, items = [] }) => [...(page ? [`${code} ${page}`] : []), ...pages(items)])
+
+it('keeps the functions of the platform, whatever codes the company gives its own', () => {
+  const items = ['01', '02', '500101', '0c', '03'].map((code) => ({ code, name: code, page: `#/${code}` }))
+  const menu = mergeMenus([{ code: '5001', name: 'Yard', items }], platform)
+  expect(menu.map(({ code, name }) => `${code} ${name}`)).toEqual(['500b Yard', '5001 Platform'])
+  expect(pages(menu)).toEqual([
+    ...['0b #/01', '0d #/02', '50010b #/500101', '0c #/0c', '03 #/03'],
+    ...['500101 #/mywork', '02 #/settings?mcode=02'],
+  ])
+})
+
+it('lets a group that offers functions of the platform take the place of its group', () => {
+  const own = [{ code: '5001', name: 'Office', items: [{ code: '500101', name: 'To do', page: '#/mywork' }] }]
+  expect(mergeMenus(own, platform)).toEqual(own)
+})

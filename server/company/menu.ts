@@ -1,0 +1,54 @@
+import type { MenuEntry } from './company'
+import { codesOf } from './staff'
+
+/** What the main frame itself opens and shows under codes of its own. */
+const frameCodes = [
+  ...['01', '02', 'bootmenu', 'changpwd', 'chat', 'myinfo', 'sys_homepage'],
+  ...['fav01', 'fav02', 'myfavorite'],
+]
+
+/**
+ * The company's own functions, and behind them those that every company has. Clients know the latter by their codes, so
+ * an own entry that meets one gets another code. An own group takes the place of one only when it offers its functions.
+ */
+export function mergeMenus(own: MenuEntry[], standard: MenuEntry[]): MenuEntry[] {
+  const replaced = standard.filter((group) => own.some((entry) => offersFunctionsOf(entry, group)))
+  const kept = standard.filter((group) => !replaced.includes(group))
+  const platform = new Set(functionsIn(replaced))
+  const taken = new Set([...codesOf(kept), ...frameCodes])
+  const used = new Set([...taken, ...codesOf(own)])
+
+  function freeCode(code: string): string {
+    let free = code
+    while (used.has(free)) free = nextCode(free)
+    used.add(free)
+    return free
+  }
+  const withFreeCodes = (entries: MenuEntry[]): MenuEntry[] =>
+    entries.map((entry) => ({
+      ...entry,
+      ...(taken.has(entry.code) && !platform.has(functionKey(entry)) && { code: freeCode(entry.code) }),
+      ...(entry.items && { items: withFreeCodes(entry.items) }),
+    }))
+
+  return [...withFreeCodes(own), ...kept]
+}
+
+const functionKey = ({ code, page = '' }: MenuEntry) => `${code} ${page}`
+
+const functionsIn = (entries: MenuEntry[]): string[] =>
+  entries.flatMap((entry) => [...(entry.page ? [functionKey(entry)] : []), ...functionsIn(entry.items ?? [])])
+
+function offersFunctionsOf(entry: MenuEntry, group: MenuEntry): boolean {
+  const offered = new Set(functionsIn([entry]))
+  return entry.code === group.code && functionsIn([group]).some((key) => offered.has(key))
+}
+
+/** For a digit its letter, with which no code of the platform ends, and then those behind it. */
+function nextCode(code: string): string {
+  const last = code.slice(-1)
+  const place = /\d/.test(last) ? Number(last) : letters.indexOf(last) + 1
+  return code.slice(0, -1) + letters.charAt(place % letters.length)
+}
+
+const letters = 'abcdefghijklmnopqrstuvwxyz'
