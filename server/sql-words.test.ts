@@ -211,7 +211,7 @@ it.each<[string, Row, found: string[]]>([
   ['by one of several choices', { lockwhere: cipher.encode("m.type = '1'") }, ['first']],
   [
     'by some of several choices',
-    { type: '1,10', filtermeanings: { type: { kind: 'any', values: ['1'] } } },
+    { filtervalues: { type: { value: '1,10', meaning: { kind: 'any', values: ['1'] } } } },
     ['first'],
   ],
   ['by any text', { filterval: 'secon' }, ['second']],

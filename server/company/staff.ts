@@ -21,8 +21,7 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
       checkSome(departments)
       const parents = new Map(departments.map(({ code, parent }) => [code, parent]))
       for (const { code, company, parent, head, leader } of departments) {
-        if (leadsBack(code, parents))
-          throw new Error(`"${code}" is its own "parent", or the parent of one above it`)
+        if (leadsBack(code, parents)) throw new Error(`"${code}" is below itself`)
         check(code, 'company', company)
         check(code, 'department', parent)
         for (const person of [head, leader]) check(code, 'person', person)
