@@ -9,6 +9,7 @@ import { filterMeaning } from './filter-meaning'
 import type { Host, RowSource } from './host'
 import { limitValues } from './limit-values'
 import type { ListFilter, ListOptions } from './lists'
+import { listName } from './record-names'
 
 /** What the queries know of their host. */
 export type ListState = Pick<
@@ -75,7 +76,7 @@ export function listQuery(
   return {
     // First, so that no parameter takes the place of a field of the query.
     ...valuesOf(filters),
-    typeid: dataSource,
+    typeid: listName(dataSource),
     bsearch: filter.bsearch,
     binit: filter.binit,
     listkey: control.guid,

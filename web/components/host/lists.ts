@@ -31,6 +31,7 @@ import {
   type ListLoad,
   type ListState,
 } from './list-query'
+import { listName, sumsName } from './record-names'
 
 /** What a data source was filtered with last. The conditions and the search text are kept encoded. */
 export interface ListFilter {
@@ -159,7 +160,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   function show({ control, dataSource }: List, query: Params, page: ListPage): void {
     const { data, summary, totalCount } = page
     host.data[dataSource] = data ?? []
-    if (summary) host.data[dataSource + '_summary'] = summary
+    if (summary) host.data[sumsName(host, dataSource)] = summary
     // The rows are those of every grid of the data source, and so are their number and the page.
     for (const shown of new Set([control, ...gridsOf(host, dataSource)])) {
       shown.totalcount = Number(totalCount ?? 0)
@@ -249,7 +250,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     const parts = name.toLowerCase().split('_')
     const isFrom = (rest: string) => (grid: ListControl) => {
       const dataSource = sourceOf(grid)
-      return [dataSource, host.bodyitems[dataSource]?.dscode.toLowerCase()].includes(rest)
+      return [listName(dataSource), host.bodyitems[dataSource]?.dscode.toLowerCase()].includes(rest)
     }
     const controls: ListControl[] = [...host.gridControls, ...host.cardControls, ...drawn.values()]
     for (let from = 1; from < parts.length; from++) {

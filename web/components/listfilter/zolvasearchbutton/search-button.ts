@@ -2,6 +2,7 @@ import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { sourceOf, type Host, type Row } from '@/components/host'
+import { listName } from '@/components/host/record-names'
 import { createListFilter, type FilterProps, type FilterVariant, type ListFilter } from '..'
 
 const variant: FilterVariant = {
@@ -78,7 +79,7 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
   function inputValues(): FilterSet['data'] {
     const datasource = filter.gridinfo ? sourceOf(filter.gridinfo) : ''
     const code = form.bodyitems[datasource]?.dscode ?? datasource
-    const isOurs = (name: string) => name.endsWith(datasource) || name.endsWith(`_${code}`)
+    const isOurs = (name: string) => name.endsWith(listName(datasource)) || name.endsWith(`_${code}`)
     const ours = Object.entries(form.filterdata as Row).filter(([name]) => isOurs(name))
     return ours.map(([name, value]) => ({ name, value }))
   }
