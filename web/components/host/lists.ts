@@ -1,4 +1,4 @@
-import { onScopeDispose, toRaw } from 'vue'
+import { onScopeDispose } from 'vue'
 import type { Params } from '@common/operations'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
@@ -31,6 +31,7 @@ import {
   type ListLoad,
   type ListState,
 } from './list-query'
+import { partsOn } from './parts'
 import { listName, sumsName } from './record-names'
 
 /** What a data source was filtered with last. The conditions and the search text are kept encoded. */
@@ -140,17 +141,7 @@ export const lists =
   (host) =>
     listsOf(host, rules)
 
-/** The parts on each host: their lists are filtered by the inputs around them. */
-const partsOn = new WeakMap<object, Set<Host>>()
-
-function followFilters(part: Host, form: Host): void {
-  const parts = partsOn.get(toRaw(form)) ?? new Set()
-  partsOn.set(toRaw(form), parts.add(part))
-  onScopeDispose(() => parts.delete(part))
-}
-
 function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
-  if (toRaw(host.form) !== toRaw(host)) followFilters(host, host.form)
   const loader = listLoader(host, rules)
   /** What stands for the grids of the lists that have none. */
   const drawn = new Map<string, ListControl>()
@@ -304,11 +295,11 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       host.loadListData(gridName, { ...options, export: exportFlag, analyse: exportFlag }, onLoaded)
     },
     autoListFilter(name) {
-      for (const part of partsOn.get(toRaw(host)) ?? []) part.autoListFilter(name)
+      for (const part of partsOn(host)) part.autoListFilter(name)
       loadFirstPages(filteredLists(name))
     },
     followFilter(name) {
-      for (const part of partsOn.get(toRaw(host)) ?? []) part.followFilter(name)
+      for (const part of partsOn(host)) part.followFilter(name)
       if (missingInput(host)) return
       const isOther = (list: ListControl) =>
         !lastLoads.has(sourceOf(list)) || host.hasQueryChanged(sourceOf(list))
