@@ -57,7 +57,10 @@ export function dataSetNear(
   const hosts = [part, form].filter((host) => host !== null)
   const known = new Set(hosts.flatMap((host) => [toRaw(host.data), toRaw(host.remotedata)]))
   const around = [formdata, remotedata].filter((record) => record && !known.has(toRaw(record)))
-  const places = [() => findDataSet(around, code), ...hosts.map((host) => () => dataSetOn(host, code, recordFirst))]
+  const places = [
+    () => findDataSet(around, code),
+    ...hosts.map((host) => () => dataSetOn(host, code, recordFirst)),
+  ]
   for (const find of places) {
     const found = find()
     if (found !== undefined) return found

@@ -167,7 +167,9 @@ const dataSetsOf = (
  */
 function takeMasterRow(host: Host, row: Row, keyBefore: string): void {
   const record = recordNames(host)
-  const others = Object.entries(row).filter(([name]) => !isOfRecord(record, name) && !(name in host.bodyitems))
+  const others = Object.entries(row).filter(
+    ([name]) => !isOfRecord(record, name) && !(name in host.bodyitems),
+  )
   const head = Object.entries(host.headitems).filter(([field]) => field in row)
   const isOther = Boolean(host.data.keyid) && host.data.keyid !== keyBefore
   Object.assign(host.data, Object.fromEntries(others), !isOther && headValues(Object.fromEntries(head), row))

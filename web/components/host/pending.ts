@@ -138,7 +138,7 @@ export function createPending(host?: Host): Pending {
     return true
   }
 
-  const grids = () => host ? withParts(host).flatMap(({ tbrefs }) => Object.values(tbrefs)) : []
+  const grids = () => (host ? withParts(host).flatMap(({ tbrefs }) => Object.values(tbrefs)) : [])
 
   async function settle(): Promise<Wholeness> {
     const { rejections } = ledger

@@ -100,7 +100,9 @@ function isOfList(
   const settings = JSON.stringify(control)
   // The columns of a body say whose they are.
   if (settings.includes(`"modelcode":${JSON.stringify(model)}`)) return false
-  const shown = new Set(Array.from(settings.matchAll(/"\w*(?:field|\wname)":"([^"]*)"/g), ([, field]) => field))
+  const shown = new Set(
+    Array.from(settings.matchAll(/"\w*(?:field|\wname)":"([^"]*)"/g), ([, field]) => field),
+  )
   const showsOnly = (one: NamedRows, other: NamedRows) =>
     one.fields.some((field) => shown.has(field) && !other.fields.includes(field))
   if (showsOnly(body, list)) return false

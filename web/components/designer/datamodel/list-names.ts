@@ -1,6 +1,12 @@
 import type { ControlDescriptor } from '@common/design'
 import type { DataModelEntry, DataModelField } from '@common/wire/data-model'
-import { listName, listSource, nameLists, type NamedRows, type RecordNames } from '@/components/host/record-names'
+import {
+  listName,
+  listSource,
+  nameLists,
+  type NamedRows,
+  type RecordNames,
+} from '@/components/host/record-names'
 
 const fieldsOf = (fields: readonly (ControlDescriptor & Pick<DataModelField, 'Items'>)[] = []) =>
   fields.flatMap(({ field = '', Items = [] }) => [field, ...Items.map((item) => item.field ?? '')])
@@ -11,7 +17,10 @@ function recordOf(entries: readonly DataModelEntry[]): RecordNames {
   return {
     model: model?.voucherno ?? '',
     head: tables('1').flatMap(({ fields }) => fieldsOf(fields)),
-    bodies: tables('-1').map(({ modelcode: name = '', fields }) => ({ name, fields: fieldsOf(fields[0]?.cols) })),
+    bodies: tables('-1').map(({ modelcode: name = '', fields }) => ({
+      name,
+      fields: fieldsOf(fields[0]?.cols),
+    })),
   }
 }
 

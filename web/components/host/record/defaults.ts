@@ -114,7 +114,9 @@ export function newHead(host: FormHost): Row {
   const head: Row = {
     ...mapItems(host.headitems, (item, field) => startValue(host, item, field)),
     ...Object.fromEntries(
-      withParts(host).flatMap(({ headattachment }) => Object.keys(headattachment).map((field) => [field, ''])),
+      withParts(host).flatMap(({ headattachment }) =>
+        Object.keys(headattachment).map((field) => [field, '']),
+      ),
     ),
   }
   for (const control of host.inputControls) {

@@ -14,9 +14,7 @@ export function screenText(item: Pick<FormItem, 'config' | 'remotedata' | 'form'
   const isOfCard = isOn(isbindparent)
   if (!isOfCard && !isOn(isbind)) return getLang(textOf(text))
 
-  const data = isOfCard
-    ? remotedata
-    : dataSetNear(item, datasource, false)
+  const data = isOfCard ? remotedata : dataSetNear(item, datasource, false)
   const value = figureText(firstRow(data)?.[textOf(field)])
   return stringFormat(getLang(textOf(formatter)) || '{value}', asMarkup(isOfCard ? value : getLang(value)))
 }
