@@ -227,7 +227,6 @@ it.each<[file: string, content: unknown, fault: string]>([
     '"1" is below itself',
   ],
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
-  ['company/departments.json', [{ code: '1', name: 'One', parent: '1' }], '"parent"'],
   ['company/people.json', [{ code: 'a&b', name: 'Ana' }], '"a&b"'],
   ['company/menu.json', [{ code: 'abcd', name: 'A', items: [{ code: 'abcd', name: 'B' }] }], '"abcd"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {

@@ -7,6 +7,7 @@ import type { Host, HostOptions, HostState, Provided } from './host'
 import { lists } from './lists'
 import { look } from './look'
 import { members } from './members'
+import { emptyRegistries, enterPart } from './parts'
 import { pending } from './pending'
 import { readiness } from './readiness'
 import type { Registries } from './registries'
@@ -65,7 +66,7 @@ export function createHost<const Features extends readonly AnyFeature[]>({
   const scope = markRaw(effectScope(true))
   const state: Omit<HostState, 'form'> & Registries = {
     ...emptyState(),
-    ...emptyRegistries(),
+    ...emptyRegistries(() => host),
     ...(options.marks ?? { basenode: '1' }),
     options,
     name: options.name,
@@ -76,9 +77,12 @@ export function createHost<const Features extends readonly AnyFeature[]>({
     formpara: options.formpara,
     scope,
   }
-  const host = reactive(Object.assign(Object.create(library) as object, state)) as Host & MembersOf<Features>
+  const host: Host & MembersOf<Features> = reactive(
+    Object.assign(Object.create(library) as object, state),
+  ) as never
   host.form = options.form ?? host
   scope.run(() => {
+    if (options.form) enterPart(host)
     const all = [...Object.values({ ...commonFeatures, ...common }), ...features]
     for (const feature of all) Object.assign(host, feature(host))
   })
@@ -143,25 +147,5 @@ function emptyState(): Omit<
     visible: false,
     documentTitle: '',
     mainid: uuid(),
-  }
-}
-
-function emptyRegistries(): Registries {
-  return {
-    tbrefs: {},
-    attachment: {},
-    headattachment: {},
-    docrefs: {},
-    docinstance: {},
-    zolvatreerefs: {},
-    maps: {},
-    calendar: {},
-    videorefs: {},
-    treerefs: {},
-    comprefs: {},
-    iframerefs: {},
-    usertmpobj: {},
-    bindcards: {},
-    timerrefs: {},
   }
 }

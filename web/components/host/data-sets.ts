@@ -17,6 +17,8 @@ import type { Script } from '@/lib/scripts/compile'
 import { askUser, takeUser, type LoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
+import { headValues } from './record/read'
+import { isOfRecord, recordNames } from './record-names'
 
 type OnData = (data?: unknown) => void
 
@@ -92,10 +94,11 @@ const dataSetsOf = (
 
   async loadMasterData(code, parameters, onData) {
     const question = ask(host, code, parameters ?? host.filterpara[code] ?? {})
+    const { keyid } = host.data
     try {
       const rows = await userDefRows(host, code, question)
       if (rows === undefined) return
-      if (question.take()) Object.assign(host.data, (rows as Row[])[0])
+      if (question.take()) takeMasterRow(host, (rows as Row[])[0] ?? {}, keyid)
       onData?.()
     } catch (error) {
       tellFault(host, code, () => tell(error), error)
@@ -157,6 +160,20 @@ const dataSetsOf = (
       .finally(onLoaded)
   },
 })
+
+/**
+ * Fills the head fields of the same names, unless another record has come since the question, and puts other values
+ * beside them. The record's key and all rows stay as they are.
+ */
+function takeMasterRow(host: Host, row: Row, keyBefore: string): void {
+  const record = recordNames(host)
+  const others = Object.entries(row).filter(
+    ([name]) => !isOfRecord(record, name) && !(name in host.bodyitems),
+  )
+  const head = Object.entries(host.headitems).filter(([field]) => field in row)
+  const isOther = Boolean(host.data.keyid) && host.data.keyid !== keyBefore
+  Object.assign(host.data, Object.fromEntries(others), !isOther && headValues(Object.fromEntries(head), row))
+}
 
 /** These loaders answer by callback, so nobody else could tell what failed. */
 function tell(error: unknown): void {

@@ -13,6 +13,7 @@ import { confirmLeaving } from './edits'
 import { draftText, readDraft } from './record/draft-text'
 import { bodiesToSave } from './record/request'
 import type { FormFeature, Row } from './host'
+import { withParts } from './parts'
 import type { DocumentControl } from './registries'
 
 export interface StoredFile {
@@ -94,8 +95,9 @@ export const drafts: FormFeature<Drafts> = (host) => {
     },
 
     getVoucherAttachment() {
-      const classes = Object.keys(host.attachment).filter((name) => name.startsWith('att_'))
-      return classes.map((name) => {
+      const names = withParts(host).flatMap(({ attachment }) => Object.keys(attachment))
+      const classes = new Set(names.filter((name) => name.startsWith('att_')))
+      return Array.from(classes, (name) => {
         const attclass = name.slice('att_'.length)
         return { attclass, filelist: uploadOf(host, attclass)?.fileList ?? [] }
       })

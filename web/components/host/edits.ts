@@ -11,6 +11,7 @@ import { classesOf } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
 import { mapItems, numbersRead } from './record/read'
 import { bodiesToSave } from './record/request'
+import { withoutLists } from './record-names'
 
 /** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. Deleted rows are noted by who deletes them. */
 interface EditState {
@@ -135,7 +136,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         Object.assign(
           host.data,
           mapItems(host.headitems, () => undefined),
-          numbersRead(host, what.data),
+          numbersRead(host, withoutLists(host, what.data)),
         )
         noteStart()
         countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))

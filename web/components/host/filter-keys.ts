@@ -1,4 +1,5 @@
 import type { Host } from './host'
+import { listName } from './record-names'
 
 export interface FilterKey {
   field: string
@@ -32,6 +33,7 @@ export function isFilterOf(
   const sources = Object.keys(host.bodyitems)
   const codes = [...dataSetCodes(host), ...sources.map(codeOf)]
   const meant =
-    splitFilterKey(key.toLowerCase(), lower(codes)) ?? splitFilterKey(key.toLowerCase(), lower(sources))
-  return meant !== undefined && lower([dataSource, codeOf(dataSource)]).includes(meant.code)
+    splitFilterKey(key.toLowerCase(), lower(codes)) ??
+    splitFilterKey(key.toLowerCase(), lower(sources.map(listName)))
+  return meant !== undefined && lower([listName(dataSource), codeOf(dataSource)]).includes(meant.code)
 }

@@ -11,6 +11,7 @@ import { tellFailure } from '@/lib/tell-failure'
 import { isChinese } from '@/lib/translation'
 import type { HostFeature, Row } from './host'
 import type { ListResult } from './lists'
+import { listName } from './record-names'
 
 export interface ListExport {
   /** Has the server make a workbook of a list and opens its download. */
@@ -57,7 +58,7 @@ function downloadAddress({ datasource, guid }: TableDescriptor, columns: string,
   const { baseUrl, edition } = server()
   const language = isChinese() ? '' : `&lang=${addressPart(store.get('zolva_lang'))}`
   if (edition === 'framework') {
-    const list = `id=${addressPart(datasource)}&listkey=${addressPart(guid)}`
+    const list = `id=${addressPart(listName(datasource))}&listkey=${addressPart(guid)}`
     return `${baseUrl}sysplat/Download.aspx?type=list&pdf=0&${list}&cols=${encodeURIComponent(encode(columns))}${language}`
   }
   const { fname, datename, guidname } = parseRecord<Row>(reply)

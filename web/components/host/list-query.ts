@@ -11,6 +11,7 @@ import { filterMeaning } from './filter-meaning'
 import type { Host, RowSource } from './host'
 import { listLimitValues } from './limit-values'
 import type { ListFilter, ListOptions } from './lists'
+import { listName } from './record-names'
 
 /** What the queries know of their host. */
 export type ListState = Pick<
@@ -78,7 +79,7 @@ export function listQuery(
     // First, so that no filter takes the place of a field of the query.
     ...plainValues(filters),
     filtervalues: valuesText(filters),
-    typeid: dataSource,
+    typeid: listName(dataSource),
     bsearch: filter.bsearch,
     binit: filter.binit,
     listkey: control.guid,
@@ -97,7 +98,7 @@ export function listQuery(
     filtermemo: encode(filterMemo(host, source)),
     lockwhere: encode(condition(filter, openersLock(host, dataSource))),
     limitvalues: undefined,
-    ...listLimitValues(host, dataSource),
+    ...listLimitValues(host, listName(dataSource)),
   }
 }
 

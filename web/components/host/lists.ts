@@ -1,4 +1,4 @@
-import { onScopeDispose, toRaw } from 'vue'
+import { onScopeDispose } from 'vue'
 import type { Params } from '@common/operations'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
@@ -32,6 +32,8 @@ import {
   type ListLoad,
   type ListState,
 } from './list-query'
+import { partsOn } from './parts'
+import { sumsName } from './record-names'
 
 /** What a data source was filtered with last. The conditions and the search text are kept encoded. */
 export interface ListFilter {
@@ -140,17 +142,7 @@ export const lists =
   (host) =>
     listsOf(host, rules)
 
-/** The parts on each host: their lists are filtered by the inputs around them. */
-const partsOn = new WeakMap<object, Set<Host>>()
-
-function followFilters(part: Host, form: Host): void {
-  const parts = partsOn.get(toRaw(form)) ?? new Set()
-  partsOn.set(toRaw(form), parts.add(part))
-  onScopeDispose(() => parts.delete(part))
-}
-
 function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
-  if (toRaw(host.form) !== toRaw(host)) followFilters(host, host.form)
   const loader = listLoader(host, rules)
   /** What stands for the grids of the lists that have none. */
   const drawn = new Map<string, ListControl>()
@@ -160,7 +152,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   function show({ control, dataSource }: List, query: Params, page: ListPage): void {
     const { data, summary, totalCount } = page
     host.data[dataSource] = data ?? []
-    if (summary) host.data[dataSource + '_summary'] = summary
+    if (summary) host.data[sumsName(host, dataSource)] = summary
     // The rows are those of every grid of the data source, and so are their number and the page.
     for (const shown of new Set([control, ...gridsOf(host, dataSource)])) {
       shown.totalcount = Number(totalCount ?? 0)
@@ -295,11 +287,11 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       host.loadListData(gridName, { ...options, export: exportFlag, analyse: exportFlag }, onLoaded)
     },
     autoListFilter(name) {
-      for (const part of partsOn.get(toRaw(host)) ?? []) part.autoListFilter(name)
+      for (const part of partsOn(host)) part.autoListFilter(name)
       loadFirstPages(filteredLists(name))
     },
     followFilter(name) {
-      for (const part of partsOn.get(toRaw(host)) ?? []) part.followFilter(name)
+      for (const part of partsOn(host)) part.followFilter(name)
       if (missingInput(host)) return
       const isOther = (list: ListControl) =>
         !lastLoads.has(sourceOf(list)) || host.hasQueryChanged(sourceOf(list))

@@ -4,6 +4,7 @@ import { withBusy } from '@/lib/busy'
 import { confirm } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
+import { withParts } from './parts'
 import { onBehalfOf, runNow, type Run } from './run'
 import { lensOf } from './script-view'
 
@@ -137,7 +138,7 @@ export function createPending(host?: Host): Pending {
     return true
   }
 
-  const grids = () => Object.values(host?.tbrefs ?? {})
+  const grids = () => (host ? withParts(host).flatMap(({ tbrefs }) => Object.values(tbrefs)) : [])
 
   async function settle(): Promise<Wholeness> {
     const { rejections } = ledger

@@ -13,6 +13,7 @@ import { isEditing } from './edits'
 import type { FormFeature, FormHost, Row } from './host'
 import { exportedFields } from './list-export'
 import type { ListResult } from './lists'
+import { listName } from './record-names'
 
 /** Gets the address of a PDF; false keeps the print window closed. */
 type OnPdf = (address: string) => unknown
@@ -106,7 +107,7 @@ export const printing: FormFeature<Printing> = (host) => {
       const vo = voucherType || host.voucherinfo.voucherno
       host.isprintpdf = flag(pdf)
       host.gridname = gridName ?? ''
-      host.printlistcode = grid?.datasource ?? ''
+      host.printlistcode = listName(grid?.datasource ?? '')
       host.batchkey = ''
       if (grid) {
         host.printtype = 'list'

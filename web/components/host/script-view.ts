@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import type { Lens } from '@/lib/scripts/compile'
 import type { Host, Row } from './host'
+import { isSeenFromPart } from './parts'
 import { onBehalfOf, runNow, type Run } from './run'
 
 /** What brings another record to the page. A script that asks for it goes on with that one. */
@@ -64,8 +65,9 @@ function viewFrom(host: Host, run: Run): Lens {
     if (typeof value !== 'object' || value === null || originals.has(value)) return value
     if (toRaw<object>(value) === toRaw(host.data)) return record as Shown
     if (!belongs(value)) return value
-    const view = views.get(toRaw(value)) ?? viewOf(value)
-    views.set(toRaw(value), view)
+    const original = isSeenFromPart(value) ? value : toRaw<object>(value)
+    const view = views.get(original) ?? viewOf(value)
+    views.set(original, view)
     return view as Shown
   }
 

@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import { bMobile } from '@/lib/environment'
 import { library } from '@/lib/scripts/library'
+import { sourceOf } from '@/components/host/bodies'
 import type { Host } from '@/components/host/host'
 import { createPending } from '@/components/host/pending'
 import { textOf } from '@/lib/format/text'
@@ -79,7 +80,7 @@ const features: readonly GridFeature<object>[] = [
 export function createGrid(props: GridProps, host: Host | null, part: Host | null = null): Grid {
   // A table set up by hand may have no columns yet.
   props.config.cols ??= []
-  const state: Omit<GridState, 'mytable' | 'isPhoneList' | 'isRecordBody' | 'uiSize'> = {
+  const state: Omit<GridState, 'mytable' | 'isPhoneList' | 'rowHost' | 'isRecordBody' | 'uiSize'> = {
     tableflag: '1',
     config: props.config,
     props,
@@ -95,7 +96,8 @@ export function createGrid(props: GridProps, host: Host | null, part: Host | nul
   Object.assign(grid, {
     config: computed(() => reactive(props.config)),
     isPhoneList: computed(() => showsCards(grid.config.mobiletype, grid.isPhone)),
-    isRecordBody: computed(() => !!host?.voucherinfo.bodys.includes(props.config.datasource)),
+    rowHost: computed(() => (part && sourceOf(props.config) in part.bodyitems ? part : host)),
+    isRecordBody: computed(() => !!grid.rowHost?.voucherinfo.bodys.includes(props.config.datasource)),
     uiSize: computed(() => textOf((grid.isPhone && grid.config.size1) || (grid.config.size ?? 'medium'))),
   })
   for (const feature of features) Object.assign(start, feature(grid))

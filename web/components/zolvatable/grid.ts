@@ -140,6 +140,8 @@ export interface GridState {
   listHost: Host | null
   /** Scripts know the table control by this name: it is the grid. */
   mytable: Grid
+  /** Whose data set its rows are: that of the part, or of the host around it. */
+  readonly rowHost: Host | null
   /** The page has the phone's layout. */
   isPhone: boolean
   /** There the rows are a list of cards, unless the design wants the table. */

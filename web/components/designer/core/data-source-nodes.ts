@@ -10,9 +10,12 @@ export function dataSourceNodes(entries: readonly DataModelEntry[]): DataSource[
 
 function nodesOf(entry: DataModelEntry, before: readonly DataSource[]): DataSource[] {
   const { modelcode } = entry
-  const plain = (type: DataSource['type'], label: string, cols: readonly DataSourceField[] = []) => [
-    { type, sourcecode: modelcode, dscode: modelcode, title: `${label}:${modelcode}`, cols },
-  ]
+  const plain = (
+    type: DataSource['type'],
+    label: string,
+    cols: readonly DataSourceField[] = [],
+    sourcecode = modelcode,
+  ) => [{ type, sourcecode, dscode: modelcode, title: `${label}:${modelcode}`, cols }]
   switch (entry.modeltype) {
     case 'datalist':
       return listNodes(entry, before)
@@ -22,8 +25,10 @@ function nodesOf(entry: DataModelEntry, before: readonly DataSource[]): DataSour
       return plain('ajax', '异步请求')
     case 'script':
       return plain('ajax', '函数')
-    case 'refer':
-      return plain('refer', '参照', entry.list[0]?.fields[0]?.cols)
+    case 'refer': {
+      const [grid] = entry.list[0]?.fields ?? []
+      return plain('refer', '参照', grid?.cols, grid?.datasource)
+    }
     case 'userdef':
       return plain('userdef', '自定义查询')
     default:

@@ -2,7 +2,7 @@ import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '@/components/host'
-import { dataSetAt, rowsIn } from '@/components/host/data-set-at'
+import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
 
 const isTrue = (flag: unknown) => ['1', 'true'].includes(textOf(flag).toLowerCase())
@@ -17,6 +17,10 @@ function readRows(value: unknown, field = ''): Row[] {
   }
 }
 
+/** Scripts may also leave a text of rows as their data set. */
+const dataSetRows = (item: FormItem, code: unknown): Row[] =>
+  readRows(dataSetNear(item, code) ?? item.remotedata?.[textOf(code)])
+
 function toChoices(rows: Row[], { valuename, labelname }: Record<string, unknown>): Choice[] {
   return rows.map((row) => ({ value: row[textOf(valuename)], label: textOf(row[textOf(labelname)]) }))
 }
@@ -26,9 +30,9 @@ const searches = new WeakMap<object, ReturnType<typeof latest>>()
 export const lists: ItemLists & ThisType<FormItem> = {
   get itemdata() {
     const { browdata, datasourcefield, datasource } = optionsOf(this.config)
-    const record = this.formdata ?? this.form.data
-    if (browdata) return readRows(record[textOf(datasourcefield)], this.config.field)
-    return readRows(dataSetAt(record, datasource) ?? dataSetAt(this.remotedata, datasource))
+    if (browdata)
+      return readRows((this.formdata ?? this.form.data)[textOf(datasourcefield)], this.config.field)
+    return dataSetRows(this, datasource)
   },
   get groupItems() {
     const options = optionsOf(this.config)
@@ -38,7 +42,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
   get transferdata() {
     const { datasource = '', ckey, clabel, cdisabled } = this.config
     const [key, label, disabled] = [ckey, clabel, cdisabled].map((name) => textOf(name).trim())
-    return readRows(this.remotedata?.[datasource]).map((row) => ({
+    return dataSetRows(this, datasource).map((row) => ({
       key: row[key ?? ''],
       label: row[label ?? ''],
       disabled: isTrue(row[disabled ?? '']),

@@ -6,6 +6,7 @@ import { failureText } from '@/lib/request/failure'
 import { untilAnswered } from '../data-set-at'
 import { dataSetEvent } from '../events'
 import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
+import { isOfRecord, listSource, nameLists, recordNames } from '../record-names'
 import { addScripts } from '../scripts'
 import { readStored } from './stored'
 
@@ -111,7 +112,7 @@ export const builders = {
   datamaster(host, definition) {
     const { DsCode: code } = definition
     host.userdefinfo[code] = { params: {} }
-    host.data[code] = emptyData(definition)
+    if (!isOfRecord(recordNames(host), code)) host.data[code] = emptyData(definition)
     return () => host.loadMasterData(code, host.datapara)
   },
 } satisfies Record<string, Build>
@@ -131,16 +132,22 @@ export function ajaxDataSet(
   }
 }
 
-/** Builds the record and the data sets, then starts those that load by themselves, all in their order. */
+/** Builds the record, then the data sets, which leave it its names, and starts those that load by themselves. */
 export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> = builders): void {
   const definitions = definitionsOf(host)
+  const isModel = ({ DataType }: Definition) => DataType === 'datamodel'
   // A form has one record: a second model would send it into another table.
-  const model = definitions.find(({ DataType }) => DataType === 'datamodel')
-  const inUse = definitions.filter((each) => each.DataType !== 'datamodel' || each === model)
-  const loads = inUse.flatMap((definition) => {
+  const model = definitions.filter(isModel).slice(0, 1)
+  const loads = [...model, ...definitions.filter((one) => !isModel(one))].flatMap((definition) => {
     const load = guarded(definition, () => kinds[definition.DataType]?.(host, definition))
     return load && !waits(definition) ? { definition, load } : []
   })
+  const lists = definitions.flatMap(({ DataType, bodyitems = [] }) =>
+    ['datalist', 'refer'].includes(DataType)
+      ? bodyitems.map(({ name, item = {} }) => ({ name, fields: Object.keys(item) }))
+      : [],
+  )
+  nameLists(host.controls.list, recordNames(host), lists)
   for (const { definition, load } of loads) guarded(definition, load)
 }
 
@@ -160,7 +167,10 @@ export function waitingLists(host: Host): Set<string> {
   const lists = definitionsOf(host).filter(
     (definition) => definition.DataType === 'datalist' && waits(definition),
   )
-  return new Set(lists.flatMap(({ DsCode, bodyitems }) => [DsCode, bodyitems?.[0]?.name ?? DsCode]))
+  const record = recordNames(host)
+  return new Set(
+    lists.flatMap(({ DsCode, bodyitems }) => [DsCode, listSource(record, bodyitems?.[0]?.name ?? DsCode)]),
+  )
 }
 
 /** What servers leave empty is left out. */
@@ -196,6 +206,8 @@ function addRows(
   { name, identity, item }: BodyDefinition,
   source: Omit<RowSource, 'items' | 'dscode' | 'identity'>,
 ): void {
-  host.data[name] = source.type === 'datamodel' ? [] : untilAnswered([])
-  host.bodyitems[name] = { items: item ?? {}, dscode: DsCode, ...(identity && { identity }), ...source }
+  const isList = source.type !== 'datamodel'
+  const key = isList ? listSource(recordNames(host), name) : name
+  host.data[key] = isList ? untilAnswered([]) : []
+  host.bodyitems[key] = { items: item ?? {}, dscode: DsCode, ...(identity && { identity }), ...source }
 }

@@ -2,6 +2,7 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import { encode } from '@/lib/encoding'
 import { sourceOf } from '../bodies'
 import type { FormHost } from '../host'
+import { listName } from '../record-names'
 import { waitingLists } from './data-sets'
 
 /** The first pages of a form's lists. A second call loads nothing again. */
@@ -56,7 +57,7 @@ export function planFirstLists(host: FormHost): FirstLists {
 /** Keeps the opener's conditions and filter values for a list; tells whether there is a condition. */
 function takeOpenerFilter(host: FormHost, gridName: string, source: string): boolean {
   const { filter = {} } = host.formpara
-  const asked = filter[gridName] ?? filter[source]
+  const asked = filter[gridName] ?? filter[listName(source)]
   if (!asked) return false
   const { lock, init } = asked
   if (lock) host.remotefilter[source + '_lockwhere'] = encode(lock)

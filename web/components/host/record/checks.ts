@@ -13,6 +13,7 @@ import { keyFieldOf, rowsOf, uploadOf } from '../bodies'
 import { moveCursor } from '../cursor'
 import type { BodyRow, FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
+import { withParts } from '../parts'
 import type { AttachmentRule, UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
 import { missingLineFiles } from './line-files'
@@ -150,8 +151,8 @@ function phrase(...pieces: string[]): string {
 }
 
 /** The saved record would lack a file that the user sees on the page. */
-function* brokenUploads({ attachment }: FormHost): Generator<string> {
-  for (const control of new Set(Object.values(attachment))) {
+function* brokenUploads(host: FormHost): Generator<string> {
+  for (const control of withParts(host).flatMap(({ attachment }) => Object.values(attachment))) {
     const broken = control && 'sending' in control && control.sending?.find(({ fault }) => fault)
     if (broken)
       yield getLang('附件“{0}”没有上传成功，请重新上传或移除后再保存').replace('{0}', () => broken.file.name)
@@ -159,7 +160,8 @@ function* brokenUploads({ attachment }: FormHost): Generator<string> {
 }
 
 function* headAttachments(host: FormHost): Generator<string> {
-  for (const [field, { notempty, title }] of Object.entries(host.headattachment)) {
+  const rules = withParts(host).flatMap(({ headattachment }) => Object.entries(headattachment))
+  for (const [field, { notempty, title }] of rules) {
     if (notempty && isBlank(host.data[field]) && !isClosedToApprover(host, field))
       yield phrase(getLang('附件'), getLang(title), getLang('未上传'))
   }
@@ -182,11 +184,13 @@ interface AttachmentClass {
   control: UploadControl | undefined
 }
 
-export function classesOf(host: Pick<FormHost, 'attachment'>): AttachmentClass[] {
-  return Object.entries(host.attachment).flatMap(([name, rule]) => {
-    if (!name.startsWith('att_') || !rule || !('notempty' in rule)) return []
-    return { rule, control: uploadOf(host, name.slice('att_'.length)) }
-  })
+export function classesOf(host: FormHost): AttachmentClass[] {
+  return withParts(host).flatMap((owner) =>
+    Object.entries(owner.attachment).flatMap(([name, rule]) => {
+      if (!name.startsWith('att_') || !rule || !('notempty' in rule)) return []
+      return { rule, control: uploadOf(owner, name.slice('att_'.length)) }
+    }),
+  )
 }
 
 const isEmpty = (value: unknown) => isBlank(value) || (Array.isArray(value) && !value.length)

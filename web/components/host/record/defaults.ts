@@ -9,6 +9,7 @@ import { isDate, timestampOf, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { readValue, storedDate } from '@/lib/read-value'
 import type { FormHost, HeadItem, Host, Row } from '../host'
+import { withParts } from '../parts'
 import { asNumber, dateKindOf, isNumberItem, tickEndsOf } from './field-values'
 import { amongChoices, amongPaths, offeredBy, takesRows } from './offered'
 import { holdsList, mapItems } from './read'
@@ -112,7 +113,11 @@ export function checkLateDefaults(
 export function newHead(host: FormHost): Row {
   const head: Row = {
     ...mapItems(host.headitems, (item, field) => startValue(host, item, field)),
-    ...Object.fromEntries(Object.keys(host.headattachment).map((field) => [field, ''])),
+    ...Object.fromEntries(
+      withParts(host).flatMap(({ headattachment }) =>
+        Object.keys(headattachment).map((field) => [field, '']),
+      ),
+    ),
   }
   for (const control of host.headInputs) {
     const { field = '', type, isfilter } = control

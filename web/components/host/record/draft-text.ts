@@ -1,12 +1,13 @@
 import { parseRecord } from '@common/record-text'
 import type { BodyRow, FormHost, FormRecord, Row } from '../host'
+import { withoutLists } from '../record-names'
 import type { SavedBody } from './request'
 import { storedRow } from './row-texts'
 
 type DeletedRows = Record<string, BodyRow[]>
 
 /** A draft holds the whole record as the next save would store it, and under a key of its own what was deleted from it. */
-export function draftText({ data, bodydeldata }: FormHost, bodies: readonly SavedBody[]): string {
+export function draftText(host: FormHost, bodies: readonly SavedBody[]): string {
   const rowsOf = ({ rows, all }: SavedBody) => {
     const sent = new Map(rows.map((row) => [row.place, row.sent]))
     return all.map((row, place) => sent.get(place) ?? row)
@@ -14,9 +15,9 @@ export function draftText({ data, bodydeldata }: FormHost, bodies: readonly Save
   const byName = (rowsIn: (body: SavedBody) => BodyRow[]) =>
     Object.fromEntries(bodies.map((body) => [body.name, rowsIn(body)]))
   const record = {
-    ...data,
+    ...withoutLists(host, host.data),
     ...byName(rowsOf),
-    sys_bodydel: { ...bodydeldata, ...byName(({ deleted }) => deleted) },
+    sys_bodydel: { ...host.bodydeldata, ...byName(({ deleted }) => deleted) },
   }
   return JSON.stringify(record, (_key, value: unknown) =>
     Array.isArray(value) ? value.map(storedEntry) : value,

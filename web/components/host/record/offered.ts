@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import { readValue, type Choice, type ValueForm } from '@/lib/read-value'
-import { dataSetAt, isUnanswered } from '../data-set-at'
+import { dataSetOn, isUnanswered } from '../data-set-at'
 import type { Host, Row } from '../host'
 
 const listing = ['select', 'radiogroup', 'checkboxgroup']
@@ -20,7 +20,7 @@ export function takesRows({ type = '', options = {} }: ControlDescriptor): boole
  * theirs or take them from the record, and as long as their data set has not come.
  */
 export function offeredBy(
-  { data, remotedata }: Pick<Host, 'data' | 'remotedata'>,
+  host: Pick<Host, 'data' | 'remotedata' | 'headitems'>,
   control: ControlDescriptor,
 ): readonly unknown[] | undefined {
   const { type = '', options = {} } = control
@@ -28,7 +28,7 @@ export function offeredBy(
     const isFixed = listing.includes(type) && !isOn(options.bremote) && !options.browdata
     return isFixed && Array.isArray(options.options) ? (options.options as unknown[]) : undefined
   }
-  const rows = dataSetAt(data, options.datasource) ?? dataSetAt(remotedata, options.datasource)
+  const rows = dataSetOn(host, options.datasource)
   if (!Array.isArray(rows) || isUnanswered(rows)) return undefined
   if (type === 'cascader') return rows as unknown[]
   const [value, label] = [textOf(options.valuename), textOf(options.labelname)]

@@ -59,7 +59,8 @@ function withTyped<Item extends HeadItem | BodyItem>(
   return { ...items, ...Object.fromEntries(numbers) }
 }
 
-function headValues(items: Record<string, HeadItem>, row: Row): Row {
+/** The values of a head as the page has them. */
+export function headValues(items: Record<string, HeadItem>, row: Row): Row {
   return mapItems(items, (item, field) => {
     const value = row[field]
     if (holdsList(item)) return isBlank(value) ? [] : String(value).split(',')

@@ -92,7 +92,6 @@ const itself: HostFeature<{ part: Host }> = (part) => ({ part })
 /** What a part leaves to the host around it. */
 type OfForm = Pick<
   Host,
-  | 'tbrefs'
   | 'valueChanged'
   | 'showDialog'
   | 'closeDialog'
@@ -105,7 +104,6 @@ type OfForm = Pick<
 >
 
 const ofForm: HostFeature<OfForm> = ({ form }) => ({
-  tbrefs: form.tbrefs,
   valueChanged: (field, value) => form.valueChanged(field, value),
   showDialog: (options) => form.showDialog(options),
   closeDialog: (id) => form.closeDialog(id),

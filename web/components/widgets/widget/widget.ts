@@ -1,10 +1,10 @@
-import { computed, markRaw, toRaw, type ComputedRef, type InjectionKey } from 'vue'
+import { computed, markRaw, type ComputedRef, type InjectionKey } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { compileEvents, type EventScript } from '@/lib/scripts/events'
 import { textOf } from '@/lib/format/text'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
-import { findDataSet, isUnanswered, rowsIn } from '@/components/host/data-set-at'
+import { dataSetNear, isUnanswered, rowsIn } from '@/components/host/data-set-at'
 import type { StartSteps, WidgetEntry } from './entry'
 
 /** What whoever places a widget hands to it. */
@@ -55,7 +55,8 @@ export function createWidget(
 ): Widget {
   const rows = computed(() => {
     const { code, recordFirst } = entry.rows ?? {}
-    return dataAt({ formdata: given.formdata, form, part }, settingAt(given.config, code), recordFirst)
+    const { config, formdata } = given
+    return dataSetNear({ formdata, form, part }, settingAt(config, code), recordFirst ?? false)
   })
   const state = {
     config: computed(() => given.config),
@@ -73,28 +74,12 @@ export function createWidget(
   return widget
 }
 
-/** The nearest data set of that code: of the row of the card around the widget, of its part, of its host. */
-function dataAt(
-  { formdata, form, part }: Pick<Widget, 'formdata' | 'form' | 'part'>,
-  code: unknown,
-  recordFirst = false,
-): unknown {
-  const isRow = toRaw(formdata) !== toRaw(form?.data)
-  const places = [part, form].map((host) =>
-    recordFirst ? [host?.data, host?.remotedata] : [host?.remotedata, host?.data],
-  )
-  for (const records of [isRow ? [formdata] : [], ...places]) {
-    const found = findDataSet(records, code)
-    if (found !== undefined) return found
-  }
-  return undefined
-}
-
 /** The rows that a widget draws. */
 export const rowsOf = ({ rows }: Widget): Row[] => rowsIn(rows)
 
 /** The rows of a second data set. */
-export const rowsAt = (widget: Widget, code: unknown): Row[] => rowsIn(dataAt(widget, code))
+export const rowsAt = ({ formdata, form, part }: Widget, code: unknown): Row[] =>
+  rowsIn(dataSetNear({ formdata, form, part }, code, false))
 
 /** For what a widget shows without rows: whether they may still be on their way. */
 export const awaitsRowsKey: InjectionKey<ComputedRef<boolean>> = Symbol('awaitsRows')

@@ -9,7 +9,7 @@ import { pictureAddress } from '@/lib/files/picture-address'
 import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
-import { findDataSet, rowsIn } from '@/components/host/data-set-at'
+import { dataSetOn, rowsIn } from '@/components/host/data-set-at'
 import { mapEvents } from './events'
 import { marksOf, nearMarks, pairOf, pointOf, type Mark } from './marks'
 
@@ -83,7 +83,7 @@ export function addScripts(map: MapControl): void {
 /** The rows that the map shows: those of a body of the record, or of a data set. */
 export function shownMarks({ form, config }: MapControl): Mark[] {
   const { showmarker, datasource } = config
-  const rows = findDataSet([form?.data, form?.remotedata], datasource)
+  const rows = form && dataSetOn(form, datasource)
   return isOn(showmarker) ? marksOf(rowsIn(rows), config) : []
 }
 

@@ -13,8 +13,8 @@ export interface SourceField extends ModelField {
 }
 
 /** The fields of the data source, shown or not. */
-export function sourceFields({ parent, config }: Grid): SourceField[] {
-  const items: Record<string, unknown> = parent?.bodyitems[config.datasource]?.items ?? {}
+export function sourceFields({ rowHost, config }: Grid): SourceField[] {
+  const items: Record<string, unknown> = rowHost?.bodyitems[config.datasource]?.items ?? {}
   return Object.entries(items).map(([field, label]) => {
     const title = label && typeof label === 'object' ? (label as { title?: unknown }).title : label
     return { field, label, title: textOf(title) }

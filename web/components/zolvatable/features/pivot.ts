@@ -117,7 +117,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   function writeBack(): void {
     grid.commitCell()
     if (grid.isRecordBody && isRecordLocked(grid)) return
-    const edits = editsOf(keyFieldOf(grid.parent?.bodyitems[grid.config.datasource]?.items ?? {}))
+    const edits = editsOf(keyFieldOf(grid.rowHost?.bodyitems[grid.config.datasource]?.items ?? {}))
     if (!edits) return
     const list = bodyList()
     for (const [line, values] of edits.written) Object.assign(reactive(line), values)

@@ -6,6 +6,7 @@ import { confirm } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import type { ListResult } from '@/components/host/lists'
+import { listName } from '@/components/host/record-names'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import { wholeList } from './whole-list'
@@ -68,7 +69,7 @@ export const report: GridFeature<Report> = (grid) => {
       grid.commitCell()
       const found = await withBusy('数据处理中', rowsToReport)
       if (!found) return
-      const address = reportAddress(grid.config.datasource, found)
+      const address = reportAddress(listName(grid.config.datasource), found)
       // After a long wait browsers block new windows until the user clicks again.
       if (!window.open(address) && (await confirm('分析已准备好，是否打开？'))) window.open(address)
     },

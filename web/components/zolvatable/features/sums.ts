@@ -4,6 +4,7 @@ import type { GridColumn } from '@common/design'
 import { shownNumber } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
+import { sumsName } from '@/components/host/record-names'
 import { columnOf } from '../core/event-column'
 import { isSummed, sumOf, sumsOf, sumText } from '../core/sums'
 import type { EventColumn, GridFeature } from '../grid'
@@ -43,7 +44,7 @@ export const sums: GridFeature<Sums> = (grid) => {
   function wholeSum(column: GridColumn): string {
     const { field = '' } = column
     const { listHost, config, isPartOfList, isFiltered, keptRows } = grid
-    const found = listHost?.data[`${config.datasource}_summary`] as Row | undefined
+    const found = (listHost && listHost.data[sumsName(listHost, config.datasource)]) as Row | undefined
     if (isPartOfList) return isBlank(found?.[field]) ? none : shownSum(column, found?.[field])
     return shownSum(column, (isFiltered ? undefined : found?.[field]) ?? sumOf(keptRows, field) ?? 0)
   }

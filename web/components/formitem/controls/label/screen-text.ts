@@ -1,5 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
-import { dataSetAt } from '@/components/host/data-set-at'
+import { dataSetNear } from '@/components/host/data-set-at'
 import { figureText } from '@/components/screencontrol/figures'
 import { firstRow } from '@/components/screencontrol/screen-widget'
 import { asMarkup } from '@/kit/escape'
@@ -8,14 +8,13 @@ import { getLang } from '@/lib/translation'
 import { isOn, textOf, type FormItem } from '../../item/item'
 
 /** What a label of a big screen shows, as markup: its own text, or a value of a data set or of the card around it. */
-export function screenText({ config, remotedata, form }: Pick<FormItem, 'config' | 'remotedata' | 'form'>) {
+export function screenText(item: Pick<FormItem, 'config' | 'remotedata' | 'form' | 'part'>) {
+  const { config, remotedata } = item
   const { isbindparent, isbind, datasource, field, formatter, text } = config
   const isOfCard = isOn(isbindparent)
   if (!isOfCard && !isOn(isbind)) return getLang(textOf(text))
 
-  const data = isOfCard
-    ? remotedata
-    : (dataSetAt(remotedata, datasource) ?? dataSetAt(form.remotedata, datasource))
+  const data = isOfCard ? remotedata : dataSetNear(item, datasource, false)
   const value = figureText(firstRow(data)?.[textOf(field)])
   return stringFormat(getLang(textOf(formatter)) || '{value}', asMarkup(isOfCard ? value : getLang(value)))
 }

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import type { ControlDescriptor } from '@common/design'
+import type { DataModelEntry } from '@common/wire/data-model'
+import { dataSourceNodes } from '../core/data-source-nodes'
+import { keepListsApart } from './list-names'
+
+const columns = (...fields: string[]) => fields.map((field) => ({ field }))
+const grid = (datasource: string, fields: string[], more: object = {}) => ({
+  type: 'table',
+  datasource,
+  cols: columns(...fields),
+  ...more,
+})
+const list = (name: string): DataModelEntry => ({
+  modeltype: 'datalist',
+  modelcode: `set_${name}`,
+  listcode: name,
+  list: [{ fields: [grid(name, ['what', 'owner'])] }],
+})
+const entries = (): DataModelEntry[] => [
+  list('lines'),
+  list('label'),
+  list('others'),
+  {
+    modeltype: 'datamodel',
+    modelcode: 'visit',
+    voucherno: 'visit',
+    list: [
+      { bhead: '1', modelcode: 'visit', fields: columns('label') },
+      { bhead: '-1', modelcode: 'lines', fields: [grid('lines', ['what', 'left'])] },
+    ],
+  },
+]
+
+test('lists that are called like something of the record have names of their own in the designer', () => {
+  const sets = entries()
+  expect(keepListsApart(sets, [])).toEqual(['list:lines', 'list:label'])
+  expect(
+    dataSourceNodes(sets).flatMap(({ type, sourcecode }) => (type === 'filter' ? [] : sourcecode)),
+  ).toEqual(['list:lines', 'list:label', 'others', 'visit', 'lines'])
+})
+
+test.each<[string, ControlDescriptor, string]>([
+  ['a grid with fields of the list', grid('lines', ['what', 'owner']), 'list:lines'],
+  ['one with fields of the record', grid('Lines', ['what', 'left'], { pagetype: 'remote' }), 'Lines'],
+  [
+    'one whose fields both have, paged by the server',
+    grid('lines', ['what'], { pagetype: 'remote' }),
+    'list:lines',
+  ],
+  ['one whose fields both have', grid('lines', ['what'], { align: 'owner' }), 'lines'],
+  [
+    'one with columns of the record’s model',
+    grid('lines', ['owner'], { pagetype: 'remote', options: { modelcode: 'visit' } }),
+    'lines',
+  ],
+  [
+    'a drop-down over a list that is called like a field',
+    { type: 'select', datasource: 'label' },
+    'list:label',
+  ],
+  ['what is named after a pair that is no more', grid('list:others', ['what']), 'others'],
+])('%s', (_what, control, source) => {
+  keepListsApart(entries(), [control])
+  expect(control.datasource).toBe(source)
+})
