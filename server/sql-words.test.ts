@@ -48,7 +48,9 @@ const files = {
         ],
       }),
       field('value', 'number', { precision: 2 }),
-      field('limit', 'integer'),
+      field('limit', 'integer', {
+        choices: [7, 9].map((code) => ({ code: `${code}`, name: `No. ${code}` })),
+      }),
       field('from', 'date'),
       field('to', 'datetime'),
       field('check', 'flag'),
@@ -222,13 +224,13 @@ it.each<[string, Row, found: string[]]>([
 
 it('sums and exports lists', async () => {
   const { summary, guidname } = await list({
-    ...{ summarytype: 'server', summarycols: 'value,limit', export: '1', cols: 'order,group,value' },
+    ...{ summarytype: 'server', summarycols: 'value,limit', export: '1', cols: 'order,value,limit' },
   })
   expect(summary).toMatchObject({ value: 3.75, limit: 16 })
   const url = `/file/DownList?filename=x&date=x&guid=${guidname}`
   const book = new excel.Workbook()
   await book.xlsx.load(Uint8Array.from((await app.inject({ url, headers: people.ada })).rawPayload).buffer)
-  expect(book.worksheets[0]?.getRow(2).values).toEqual([undefined, 'second', undefined, 1.5])
+  expect(book.worksheets[0]?.getRow(2).values).toEqual([undefined, 'second', 1.5, 'No. 9'])
 })
 
 it('finds what references offer', async () => {

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { createCipher } from '../common/encoding'
 import { createApp, type AppOptions } from './app'
 import { openCompany, type Company } from './company/company'
@@ -8,6 +9,7 @@ import { startSession } from './core/sessions'
 import { readSettings } from './core/settings'
 import { demoCompany } from './demo'
 import { operations } from './operations'
+import { companyIn } from './setup/company-in'
 import { takeCompany } from './setup/prepare'
 
 /** A server of its own for a test file, with the demo company in a temporary folder. */
@@ -58,3 +60,7 @@ export function startTestServer(
     },
   }
 }
+
+/** The same with a small company whose names and codes are unlike those of the demo. */
+export const startOddServer = () =>
+  startTestServer({}, {}, companyIn(fileURLToPath(new URL('odd-company', import.meta.url))))

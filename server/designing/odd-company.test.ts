@@ -1,13 +1,10 @@
-import { fileURLToPath } from 'node:url'
 import { afterAll, expect, it } from 'vitest'
 import type { FlowMap, NodeRecords } from '../../common/flow/map'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import { addDataSet, rereadForm } from '../rights/stored-forms'
-import { companyIn } from '../setup/company-in'
-import { startTestServer } from '../testing'
+import { startOddServer } from '../testing'
 
-const company = companyIn(fileURLToPath(new URL('../odd-company', import.meta.url)))
-const server = startTestServer({}, {}, company)
+const server = startOddServer()
 const { db } = server
 afterAll(server.stop)
 

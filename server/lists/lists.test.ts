@@ -2,10 +2,9 @@ import { afterAll, expect, it } from 'vitest'
 import type { FilterMeaning } from '../../common/wire/filter-values'
 import { readCondition, sharingOf, whereOf } from '../company/where'
 import { demoCompany } from '../demo'
-import { companyIn } from '../setup/company-in'
 import { storeFormFile } from '../setup/form-files'
 import { formsOf } from '../rights/stored-forms'
-import { startTestServer } from '../testing'
+import { startOddServer, startTestServer } from '../testing'
 
 const server = startTestServer()
 const forms = formsOf(server.db)
@@ -39,7 +38,7 @@ it.each([...demoCompany.lists.values(), ...demoCompany.refers.values()])(
 )
 
 it('shows what was entered last first, unless it has an order of its own', async () => {
-  const odd = startTestServer({}, {}, companyIn('server/odd-company'))
+  const odd = startOddServer()
   const codes = async (sort = '') => {
     const reply = await odd.ask('sysrun_getvolistdata', { typeid: 'place_list', sort }, odd.signIn('bo'))
     return reply.json<ListReply>().data.map(({ code }) => code)

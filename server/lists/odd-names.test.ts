@@ -1,11 +1,8 @@
-import { fileURLToPath } from 'node:url'
 import { afterAll, expect, it } from 'vitest'
 import type { FilterValue } from '../../common/wire/filter-values'
-import { companyIn } from '../setup/company-in'
-import { startTestServer } from '../testing'
+import { startOddServer } from '../testing'
 
-const company = companyIn(fileURLToPath(new URL('../odd-company', import.meta.url)))
-const server = startTestServer({}, {}, company)
+const server = startOddServer()
 afterAll(() => server.stop())
 
 const day: FilterValue = {

@@ -53,7 +53,7 @@ function cellOf(field: ModelField, value: SqlValue): SheetValue {
   if (value === null || value === '') return undefined
   // Sheets know no time zone: what stands in the cell are the date's UTC parts.
   if (formats[field.type]) return dayNumberOf(new Date(String(value).replace(/ (.+)/, 'T$1Z')))
-  if (typeof value === 'number' && field.type !== 'flag') return value
+  if (typeof value === 'number' && field.type !== 'flag' && !field.choices) return value
   return shownText(field, value)
 }
 
@@ -65,7 +65,7 @@ export function shownText({ type, choices, precision }: ModelField, value: SqlVa
   if (value === null) return ''
   if (type === 'flag' && !choices) return value ? yes : ''
   if (type === 'date' || type === 'datetime') return String(value).replaceAll('-', '/')
-  if (type === 'number' && precision !== undefined) return fixedText(Number(value), precision)
+  if (type === 'number' && precision !== undefined && !choices) return fixedText(Number(value), precision)
   if (!choices) return String(value)
   const names = new Map(choices.map(({ code, name }) => [code, name]))
   return String(value)

@@ -1,13 +1,11 @@
-import { fileURLToPath } from 'node:url'
 import { afterAll, expect, it } from 'vitest'
 import type { Department } from '../../common/wire/approval'
-import { companyIn } from '../setup/company-in'
-import { startTestServer } from '../testing'
+import { startOddServer } from '../testing'
 import { mayPress } from './button-rights'
 import { formsOf } from './stored-forms'
 
 // D2 and D3 are below D1, D3 in another company. D10 has nothing to do with them.
-const server = startTestServer({}, {}, companyIn(fileURLToPath(new URL('../odd-company', import.meta.url))))
+const server = startOddServer()
 const { db } = server
 afterAll(server.stop)
 

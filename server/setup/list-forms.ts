@@ -74,8 +74,8 @@ export function referenceForm(refer: Source): FormFile {
       form: {
         checklogin: 1,
         padding: '12px 16px',
-        aftervoucherinit: `if (!this.refinputval) return\nthis.filterdata.search = this.refinputval\n${load('this.refinputval')}`,
-        headChange: `if (field === 'search') ${load('value')}`,
+        aftervoucherinit: `if (!this.refinputval) return\nthis.filterdata.${searchField} = this.refinputval\n${load('this.refinputval')}`,
+        headChange: `if (field === '${searchField}') ${load('value')}`,
       },
       list: keyed([
         page({
@@ -117,10 +117,13 @@ export function referenceForm(refer: Source): FormFile {
 /** Of a reference: its window is narrow, and designers can show the others. */
 const mostColumns = 6
 
+/** No field of a reference is called like that. */
+const searchField = 'zolva_search'
+
 const searchInput = {
   type: 'text',
   name: 'search',
-  field: 'search',
+  field: searchField,
   title: '',
   isfilter: 1,
   options: { placeholder: '输入关键字后按回车查找' },

@@ -38,8 +38,14 @@ export const groups: GridFeature<Groups> = (grid) => {
   /** Former groups stay known: their lines may be drawn once more before they go. */
   const members = new WeakMap<Row, Row[]>()
 
+  const grouped = computed(() =>
+    grid.config.cols.flatMap(({ field, isgroupcheck }) => (field && isOn(isgroupcheck) ? field : [])),
+  )
+  /** A group shows the value that its rows share, not its sum. */
   const summed = computed(() =>
-    grid.allColumns.flatMap(({ field, autosum }) => (field && isOn(autosum) ? field : [])),
+    grid.allColumns.flatMap(({ field, autosum }) =>
+      field && isOn(autosum) && !grouped.value.includes(field) ? field : [],
+    ),
   )
 
   // A group's sums follow the values of its rows.
@@ -58,10 +64,7 @@ export const groups: GridFeature<Groups> = (grid) => {
       if (!grid.isGrouped) return grid.pageRows
       // An edited row may belong to another group.
       void grid.rowsVersion
-      const fields = grid.config.cols.flatMap(({ field, isgroupcheck }) =>
-        field && isOn(isgroupcheck) ? field : [],
-      )
-      made = buildGroups(grid.pageRows, fields, summed.value, known)
+      made = buildGroups(grid.pageRows, grouped.value, summed.value, known)
       for (const [group, rows] of made) members.set(group, rows)
       return [...made.keys()]
     }),
