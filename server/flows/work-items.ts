@@ -42,8 +42,9 @@ export function describeRecord(
     .filter(({ name }) => (record[name] ?? '') !== '')
     .map(({ name, title, choices, precision }) => {
       const stored = record[name]
+      const chosen = choices?.find(({ code }) => code === String(stored))
       const value = precision && typeof stored === 'number' ? fixedText(stored, precision) : String(stored)
-      return `${title}：${choices?.find(({ code }) => code === value)?.name ?? shortened(value, longestPart)}`
+      return `${title}：${chosen?.name ?? shortened(value, longestPart)}`
     })
     .join('，')
   return { state: String(record.cstate ?? ''), summary }
