@@ -20,7 +20,7 @@ it('keeps the functions of the platform, whatever codes the company gives its ow
   const menu = mergeMenus([{ code: '5001', name: 'Yard', items }], platform)
   expect(menu.map(({ code, name }) => `${code} ${name}`)).toEqual(['500b Yard', '5001 Platform'])
   expect(pages(menu)).toEqual([
-    ...['0b #/01', '0d #/02', '50010b #/500101', '0c #/0c', '03 #/03'],
+    ...['own01 #/01', 'own02 #/02', 'own500101 #/500101', '0c #/0c', '03 #/03'],
     ...['500101 #/mywork', '02 #/settings?mcode=02'],
   ])
 })

@@ -18,20 +18,20 @@ export function mergeMenus(own: MenuEntry[], standard: MenuEntry[]): MenuEntry[]
   const taken = new Set([...codesOf(kept), ...frameCodes])
   const used = new Set([...taken, ...codesOf(own)])
 
-  function freeCode(code: string): string {
+  function freeCode(code: string, next: (code: string) => string): string {
     let free = code
-    while (used.has(free)) free = nextCode(free)
+    while (used.has(free)) free = next(free)
     used.add(free)
     return free
   }
-  const withFreeCodes = (entries: MenuEntry[]): MenuEntry[] =>
+  const withFreeCodes = (entries: MenuEntry[], next: (code: string) => string): MenuEntry[] =>
     entries.map((entry) => ({
       ...entry,
-      ...(taken.has(entry.code) && !platform.has(functionKey(entry)) && { code: freeCode(entry.code) }),
-      ...(entry.items && { items: withFreeCodes(entry.items) }),
+      ...(taken.has(entry.code) && !platform.has(functionKey(entry)) && { code: freeCode(entry.code, next) }),
+      ...(entry.items && { items: withFreeCodes(entry.items, ownCode) }),
     }))
 
-  return [...withFreeCodes(own), ...kept]
+  return [...withFreeCodes(own, nextGroupCode), ...kept]
 }
 
 const functionKey = ({ code, page = '' }: MenuEntry) => `${code} ${page}`
@@ -44,8 +44,13 @@ function offersFunctionsOf(entry: MenuEntry, group: MenuEntry): boolean {
   return entry.code === group.code && functionsIn([group]).some((key) => offered.has(key))
 }
 
-/** For a digit its letter, with which no code of the platform ends, and then those behind it. */
-function nextCode(code: string): string {
+/** The same whatever other entries there are: people's favourites and start pages go by it. */
+const ownCode = (code: string): string => `own${code}`
+
+/**
+ * Groups keep to 4 characters: for a digit its letter, with which no code of the platform ends, and then those behind it.
+ */
+function nextGroupCode(code: string): string {
   const last = code.slice(-1)
   const place = /\d/.test(last) ? Number(last) : letters.indexOf(last) + 1
   return code.slice(0, -1) + letters.charAt(place % letters.length)

@@ -65,10 +65,10 @@ export function readCompany(path: string): CompanyFiles {
       withShortNames(checkModel({ ...model, code })),
     ),
   )
-  const readSources = (subfolder: string, defaultRights: (name: string) => SourceFile['rights']) =>
+  const readSources = (subfolder: string, defaultRights?: (name: string) => SourceFile['rights']) =>
     new Map(
       readAll(subfolder, shapes.sourceFile, (file: SourceFile, name) =>
-        sourceOf(name, { rights: defaultRights(name), ...file }, models),
+        sourceOf(name, { rights: defaultRights?.(name), ...file }, models),
       ),
     )
   const refers = readSources('refers', (name) => ({ form: `form_refer_${name}` }))
@@ -79,7 +79,7 @@ export function readCompany(path: string): CompanyFiles {
     })
   }
 
-  const lists = readSources('lists', () => 'user')
+  const lists = readSources('lists')
   const indexes = indexNames([...[...models.values()].map(tableSql), ...sortingIndexes(lists.values())])
   for (const model of models.values()) {
     folder.within(`models/${model.code}.json`, () => {

@@ -59,16 +59,16 @@ it.each(kinds)('$save keeps it for the grid of one form', async ({ save, read, s
   expect(await kept('copied', 'clients')).toEqual(['a'])
 })
 
-it('gives what was kept before to the form that is meant, and to none where that is open', async () => {
+it('gives what was kept before to every form where it showed, unless something newer is there', async () => {
   db.run('delete from grid_layouts')
   for (const key of ['own', 'copied', 'k7'])
     db.run("insert into grid_layouts (person, grid, layout) values ('chenhai', ?, '[1]')", key)
+  db.run(
+    "insert into grid_layouts (person, form, grid, layout) values ('chenhai', 'devices', 'copied', '[2]')",
+  )
   assignToForms(db)
-  expect(db.all('select form, grid from grid_layouts order by grid')).toEqual([
-    { form: '', grid: 'copied' },
-    { form: '', grid: 'k7' },
-    { form: 'clients', grid: 'own' },
-  ])
-  expect(await call('sysrun_formdata', { formid: 'clients' })).toMatchObject({ result2: { own: '[1]' } })
-  expect(await call('sysrun_formdata', { formid: 'devices' })).toMatchObject({ result2: {} })
+  expect(await call('sysrun_formdata', { formid: 'clients' })).toMatchObject({
+    result2: { own: '[1]', copied: '[1]', k7: '[1]' },
+  })
+  expect(await call('sysrun_formdata', { formid: 'devices' })).toMatchObject({ result2: { copied: '[2]' } })
 })

@@ -1,3 +1,5 @@
+import { isOff, isOn, recordsIn, walkStored, type ControlDescriptor } from '../../common/design'
+import { parseRecord } from '../../common/record-text'
 import type { Db } from '../core/database'
 import { formsOf } from '../rights/stored-forms'
 
@@ -8,19 +10,128 @@ const countedKey = /^k\d+$/
 export const formOf = (db: Db, { formid, gridkey }: { formid: string; gridkey: string }): string =>
   formid || formWithGrid(db, gridkey)
 
+const formsWithGrid = (db: Db, grid: string): string[] =>
+  [...formsOf(db).values()].filter(({ uses }) => uses.grids.has(grid)).map(({ id }) => id)
+
 /** The form in which a grid stands that is known by its key alone; none where it may be any of several. */
 function formWithGrid(db: Db, grid: string): string {
-  if (countedKey.test(grid)) return ''
-  const found = [...formsOf(db).values()].filter(({ uses }) => uses.grids.has(grid))
-  return found.length === 1 ? String(found[0]?.id) : ''
+  const [form = '', ...others] = countedKey.test(grid) ? [] : formsWithGrid(db, grid)
+  return others.length ? '' : form
 }
 
-/** What people kept for grids before their forms counted goes to the one form that is meant, if there is one. */
+/** What people keep for grids, with the statement that copies it to another form. */
+const copies = {
+  grid_layouts: `insert or ignore into grid_layouts (person, grid, form, layout)
+    select person, grid, ?1, layout from grid_layouts`,
+  filter_sets: `insert or ignore into filter_sets (person, grid, form, sets)
+    select person, grid, ?1, sets from filter_sets`,
+  filter_solutions: `insert or ignore into filter_solutions (id, person, grid, form, shared, solution)
+    select id || '-' || ?1, person, grid, ?1, shared, json_set(solution, '$.id', id || '-' || ?1)
+    from filter_solutions`,
+}
+const tables = Object.keys(copies) as (keyof typeof copies)[]
+
+/**
+ * What people kept for grids before their forms counted goes to every form with such a grid, since it showed in all of
+ * them. What somebody has kept there since then stays.
+ */
 export function assignToForms(db: Db): void {
-  for (const table of ['grid_layouts', 'filter_solutions', 'filter_sets']) {
+  for (const table of tables) {
     for (const { grid } of db.all<{ grid: string }>(`select distinct grid from ${table} where form = ''`)) {
-      const form = formWithGrid(db, grid)
-      if (form) db.run(`update or replace ${table} set form = ? where grid = ? and form = ''`, form, grid)
+      const [first, ...others] = formsWithGrid(db, grid)
+      if (first === undefined) continue
+      for (const form of others) db.run(`${copies[table]} where grid = ?2 and form = ''`, form, grid)
+      db.run(`update or ignore ${table} set form = ? where grid = ? and form = ''`, first, grid)
+      db.run(`delete from ${table} where grid = ? and form = ''`, grid)
     }
+  }
+}
+
+/** Before a form gets another design: what people keep for its grids follows them, whatever their new keys are. */
+export function followGrids(db: Db, form: string, design: { list: unknown }): void {
+  const stored = db.one<{ design: string }>('select design from forms where id = ?', form)?.design
+  if (!stored) return
+  const [before, after] = [parseRecord<{ list?: unknown }>(stored).list, design.list].map(gridsIn)
+  const keys = new Set(after?.map(({ key }) => key))
+  for (const [grid, next] of successorsOf(before, after)) {
+    const place = [form, String(grid.key)]
+    if (next) followColumns(db, place, successorsOf(columnsOf(grid), columnsOf(next)))
+    for (const table of tables) {
+      // Two grids may have changed their keys for each other's: the mark keeps them apart until all have moved.
+      if (next) db.run(`update ${table} set grid = ? where form = ? and grid = ?`, `>${next.key}`, ...place)
+      else if (keys.has(grid.key)) db.run(`delete from ${table} where form = ? and grid = ?`, ...place)
+    }
+  }
+  for (const table of tables)
+    db.run(`update or replace ${table} set grid = substr(grid, 2) where form = ? and grid like '>%'`, form)
+  db.run("update filter_solutions set solution = json_set(solution, '$.gridkey', grid) where form = ?", form)
+}
+
+const gridsIn = (list: unknown) =>
+  [...walkStored(list)].filter(({ type, key, cols }) => type && key && Array.isArray(cols))
+
+const columnsOf = ({ cols }: ControlDescriptor) => recordsIn<ControlDescriptor>(cols).filter(({ key }) => key)
+
+type Successors = Map<ControlDescriptor, ControlDescriptor | undefined>
+
+/** Which controls of a new design stand for those of the old one: by their fields or names, or else by their keys. */
+function successorsOf(before: ControlDescriptor[] = [], after: ControlDescriptor[] = []): Successors {
+  const next = bySubject(after)
+  const found: Successors = new Map(
+    [...bySubject(before)].map(([subject, control]) => [control, next.get(subject)]),
+  )
+  const others = after.filter((control) => ![...found.values()].includes(control))
+  for (const [control, successor] of found)
+    if (!successor)
+      found.set(
+        control,
+        others.find(({ key }) => key === control.key),
+      )
+  return found
+}
+
+/** Several controls for the same count up. */
+function bySubject(controls: readonly ControlDescriptor[]): Map<string, ControlDescriptor> {
+  const found = new Map<string, ControlDescriptor>()
+  for (const control of controls) {
+    const { type = '', field, name, coltype } = control
+    const subject = JSON.stringify([type, field ?? name ?? coltype])
+    let twin = 0
+    while (found.has(`${subject} ${twin}`)) twin++
+    found.set(`${subject} ${twin}`, control)
+  }
+  return found
+}
+
+interface ColumnRecord {
+  key?: unknown
+  field: unknown
+  visible?: unknown
+  useradded?: unknown
+}
+
+/** Layouts name columns by their keys. Those of columns that are gone must not meet others. */
+function followColumns(db: Db, place: string[], successors: Successors): void {
+  const columns = new Map([...successors].map((entry) => [String(entry[0].key), entry]))
+
+  function follow(record: ColumnRecord): ColumnRecord[] {
+    const [column, next] = columns.get(String(record.field)) ?? []
+    if (isOn(record.useradded) || !column) return [record]
+    if (!next) return []
+    // What the design alone has hidden is shown as soon as it does so.
+    const isShownNow = isOff(column.visible) && !isOff(next.visible)
+    return [{ ...record, field: next.key, key: next.key, ...(isShownNow && { visible: true }) }]
+  }
+
+  const found = db.all<{ person: string; layout: string }>(
+    'select person, layout from grid_layouts where form = ? and grid = ?',
+    ...place,
+  )
+  for (const { person, layout } of found) {
+    const records = recordsIn<ColumnRecord>(JSON.parse(layout)).flatMap(follow)
+    db.run(
+      'update grid_layouts set layout = ? where person = ? and form = ? and grid = ?',
+      ...[JSON.stringify(records), person, ...place],
+    )
   }
 }

@@ -1,9 +1,9 @@
-import { companyOf } from '../company/company'
 import { operation, text } from '../core/operation'
+import { tilesOf } from './menu-pages'
 
 export const mobileOperations = [
   operation('getappmenulist1', { fields: { mcode: text }, right: 'user' }, ({ mcode }, { db }) =>
-    companyOf(db).mobileMenu.filter(({ id }) => !mcode || id === mcode),
+    tilesOf(db).filter(({ id }) => !mcode || id === mcode),
   ),
   operation('appimg', { right: 'open' }, () => ({
     imglist: ['../upload/b1.jpg', '../upload/b2.jpg'],

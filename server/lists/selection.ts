@@ -62,7 +62,8 @@ export function findSource(kind: keyof typeof kinds, name: string, caller: Calle
     companyOf(caller.db)[kind].get(name.toLowerCase()) ??
     refuse(`${kinds[kind]}[${name.slice(0, 100)}]不存在`)
   // What everybody may use, a stranger may where an open form shows it: see `allowedList`.
-  if (caller.user !== guest || source.rights !== 'user') checkAccess(source.rights, caller)
+  const { rights = 'user' } = source
+  if (caller.user !== guest || rights !== 'user') checkAccess(rights, caller)
   return source
 }
 

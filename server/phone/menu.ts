@@ -1,7 +1,7 @@
 import type { Tile } from '../../common/wire/frame'
-import { companyOf } from '../company/company'
 import { operation, text } from '../core/operation'
 import { checkSelf } from '../core/self'
+import { tilesOf } from '../frame/menu-pages'
 
 /** The app reads all of these from every entry. */
 type Entry = Required<Pick<Tile, 'id' | 'text' | 'url' | 'imgurl'>> & { children: Entry[] }
@@ -20,7 +20,7 @@ export const phoneMenuOperations = [
     { fields: { userid: text }, right: 'user', plain: true },
     ({ userid }, { db, user }) => {
       checkSelf(user, userid)
-      return companyOf(db).mobileMenu.map(entryOf)
+      return tilesOf(db).map(entryOf)
     },
   ),
 ]

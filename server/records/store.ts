@@ -47,6 +47,9 @@ export function checkRowCount(count: number): void {
 export function readRecord(db: Db, model: DataModel, key: string): StoredRecord | undefined {
   const head = readHead(db, model, key)
   if (!head) return undefined
+  // A model that has lost its approval or audit keeps the columns.
+  for (const name of ['cversion', 'cstate', 'cvery'] as const)
+    if (!stateFieldsOf(model).includes(name)) delete head[name]
   const bodies = (model.bodies ?? []).map((body) => [
     body.name,
     db.all(`select * from ${bodyTableOf(body)} where headid = ? order by line_sortno, linekey`, key),
@@ -200,8 +203,8 @@ export const settledStates = ['提交', '审批中', '通过']
 
 /** What others approve, have approved or have audited is not changed under their hands. */
 export function checkOpen(model: DataModel, stored: Row): void {
-  if (stored.cvery) refuse(`这张${model.title}已审核，不能修改或删除`)
-  if (settledStates.includes(String(stored.cstate))) {
+  if (model.audit && stored.cvery) refuse(`这张${model.title}已审核，不能修改或删除`)
+  if (model.flow && settledStates.includes(String(stored.cstate))) {
     const advice = stored.cstate === '通过' ? '' : '。请提交人撤销后再试'
     refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能修改或删除${advice}`)
   }

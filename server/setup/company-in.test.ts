@@ -2,14 +2,18 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
+import { walkControls, type FormDesign } from '../../common/design'
 import { findModel, openCompany } from '../company/company'
 import type { Db } from '../core/database'
-import { refuseLost } from '../records/store'
+import { readRecord, refuseLost, saveRecord } from '../records/store'
 import { formsOf } from '../rights/stored-forms'
 import { checkSources } from './check-sources'
 import { companyIn } from './company-in'
 import { prepareCompany } from './prepare'
 import { slipsIn } from './slips'
+
+const designOf = (db: Db, id: string) =>
+  (JSON.parse(String(db.one('select design from forms where id = ?', id)?.design)) as FormDesign).list
 
 const text = (name: string, more = {}) => ({ name, title: name, type: 'text', ...more })
 const loan = { title: 'Loan', key: 'ccode', fields: [text('ccode'), text('cdevice')] }
@@ -159,29 +163,141 @@ it('numbers the first records of a model that does so, and names those that shar
   second.close()
 })
 
-it('gives a list and the records of its model a page each, also where both have one name', async () => {
+const menuOf = (...pages: [code: string, address: string][]) => ({
+  'company/menu.json': [
+    {
+      code: '1001',
+      name: 'G',
+      items: pages.map(([code, address]) => ({ code, name: address, page: `#/show?formid=${address}` })),
+    },
+  ],
+})
+const sameName = { 'lists/loan.json': { title: 'Loans', model: 'loan' } }
+
+it.each([
+  ['at the first start', {}],
+  ['later', menuOf(['a', 'loan_list'])],
+])('keeps the form of records when a list has the name of their model %s', async (_, before) => {
   const { write, start } = newFolder()
-  const page = { code: 'loan', name: 'Loans', page: '#/show?formid=loan' }
-  write({
-    ...files,
-    'lists/loan.json': { title: 'Loans', model: 'loan' },
-    'company/menu.json': [{ code: '1001', name: 'G', items: [page] }],
-  })
-  for (const time of ['first', 'second']) {
+  const restart = async (contents: Record<string, unknown>) => {
+    write(contents)
     const { db } = start()
     await prepareCompany(db, '', new Date())
-    const forms = formsOf(db)
-    expect(forms.get('loan'), time).toMatchObject({ lists: ['loan'], models: [] })
-    expect(forms.get('loan-record'), time).toMatchObject({ lists: [], models: ['loan'] })
-    expect(db.one("select 1 from forms where id = 'loan' and instr(design, 'loan-record')")).toBeDefined()
+    const pages = db.all("select page from menu where page like '%loan%' order by code")
+    const forms = new Map([...formsOf(db)].map(([id, { lists, models }]) => [id, [...lists, '/', ...models]]))
     db.close()
+    return { pages: pages.map(({ page }) => String(page).replace('#/show?formid=', '')), forms }
   }
+  if ('company/menu.json' in before) await restart({ ...files, ...before })
+  for (const entries of [
+    [['a', 'loan']],
+    [
+      ['a', 'loan'],
+      ['b', 'loan&isnew=1'],
+    ],
+  ] as [string, string][][]) {
+    const { pages, forms } = await restart({ ...files, ...sameName, ...menuOf(...entries) })
+    expect(pages).toEqual(['loan-list', 'loan&isnew=1'].slice(0, entries.length))
+    expect(forms.get('loan')).toEqual(['/', 'loan'])
+    expect(forms.get('loan-list')).toEqual(['loan', '/'])
+  }
+})
 
-  const entry = { ...page, page: '#/show?formid=loan&isnew=1' }
-  write({ 'company/menu.json': [{ code: '1001', name: 'G', items: [entry] }] })
+it('takes over what people and designers have made of the pages of an earlier version', async () => {
+  const { write, start } = newFolder()
+  const restart = async () => {
+    const { db } = start()
+    await prepareCompany(db, '', new Date())
+    return db
+  }
+  write({
+    ...files,
+    'lists/other_list.json': { title: 'Others', model: 'loan' },
+    ...menuOf(['11', 'loan_list'], ['12', 'other_list']),
+  })
+  const earlier = await restart()
+  // Its keys were counted on each page, and no form stood beside them.
+  const column = (key: string, field: string) => ({ key, field, visible: true })
+  const grid = {
+    type: 'table',
+    key: 'k7',
+    name: 'loan_list',
+    cols: [column('k8', 'ccode'), column('k9', 'cdevice')],
+  }
+  const design = JSON.stringify({ form: {}, list: [grid] })
+  earlier.run(
+    "update forms set design = ?, saver = iif(id = 'loan_list', '', 'ana') where id in ('loan_list', 'other_list')",
+    design,
+  )
+  earlier.run("update taken_files set content = 'earlier user' where path = 'first/loan_list'")
+  earlier.run("delete from taken_files where path = 'forms of grids'")
+  const layout = JSON.stringify([
+    { field: 'k9', visible: false, width: 70 },
+    { field: 'k8', visible: true },
+  ])
+  earlier.run("insert into grid_layouts (person, grid, layout) values ('ana', 'k7', ?)", layout)
+  earlier.run(
+    "insert into grid_layouts (person, grid, form, layout) values ('ana', 'k7', 'other_list', '[]')",
+  )
+  earlier.run(
+    `insert into filter_solutions (id, person, grid, shared, solution) values ('s', 'ana', 'k7', 1, '{"gridkey":"k7"}')`,
+  )
+  earlier.run("insert into menu_use (person, menu, favourite) values ('ana', '11', 1), ('ana', '12', 0)")
+  earlier.run(
+    `insert into form_parameters (id, form, name, definition, saver)
+     values ('p', 'loan_list', 'place', '{"cparaname":"place"}', 'ana')`,
+  )
+  earlier.close()
+
+  write(menuOf(['12', 'loan_list'], ['01', 'other_list']))
+  const db = await restart()
+  const [made] = [...walkControls(designOf(db, 'loan_list'))].filter(({ type }) => type === 'table')
+  const keyOf = (field: string) => made?.cols?.find((one) => one.field === field)?.key
+  const layouts = db.all<{ form: string; grid: string; layout: string }>(
+    'select form, grid, layout from grid_layouts order by form',
+  )
+  expect(layouts.map(({ form, grid: key }) => [form, key])).toEqual([
+    ['loan_list', made?.key],
+    ['other_list', 'k7'],
+  ])
+  expect(layouts.map((one) => JSON.parse(one.layout) as unknown)).toEqual([
+    [
+      { field: keyOf('cdevice'), key: keyOf('cdevice'), visible: false, width: 70 },
+      { field: keyOf('ccode'), key: keyOf('ccode'), visible: true },
+    ],
+    [],
+  ])
+  expect(db.all("select form, solution ->> 'gridkey' as grid from filter_solutions order by form")).toEqual([
+    { form: 'loan_list', grid: made?.key },
+    { form: 'other_list', grid: 'k7' },
+  ])
+  expect(db.all('select menu, favourite from menu_use order by menu')).toEqual([
+    { menu: '12', favourite: 1 },
+    { menu: 'own01', favourite: 0 },
+  ])
+  expect(formsOf(db).get('loan_list')?.parameters).toEqual([{ cparaname: 'place' }])
+  db.close()
+})
+
+it('opens submitted and audited records again when their model has no approval or audit any more', () => {
+  const { write, start } = newFolder()
+  write({ ...files, 'models/loan.json': { ...loan, flow: true, audit: true } })
+  const first = start().db
+  first.run("insert into vo_loan (keyid, ccode, cstate, cvery) values ('1', 'EL1', '通过', 'Ana')")
+  first.close()
+  write(files)
   const { db } = start()
-  await prepareCompany(db, '', new Date())
-  expect(formsOf(db).get('loan')?.models).toEqual(['loan'])
+  const model = findModel(db, 'loan')
+  const head = { keyid: '1', cdevice: 'Drill' }
+  saveRecord(
+    db,
+    model,
+    { head, bodies: {}, deleted: {} },
+    { person: 'ana', now: new Date(), businessDate: '' },
+  )
+  expect(readRecord(db, model, '1')?.head).toMatchObject(head)
+  expect(readRecord(db, model, '1')?.head).not.toHaveProperty('cstate')
+  expect(slipsIn(db).join()).toMatch(/no "flow" any more.*no "audit" any more/)
   db.close()
 })
 

@@ -4,7 +4,8 @@ import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/d
 import type { DataSetEntry, FormParameter } from '../../common/wire/form'
 import { companyOf, type Company } from '../company/company'
 import type { Db } from '../core/database'
-import { addDataSet, addParameter, formsOf, rereadForm } from '../rights/stored-forms'
+import { followGrids } from '../forms/kept-for-grids'
+import { addDataSet, addParameter, formsOf, parametersOf, rereadForm } from '../rights/stored-forms'
 import { definitionOf } from './json-definitions'
 
 /** A form as its file tells it. */
@@ -97,8 +98,11 @@ export function storeFormFile(db: Db, id: string, file: FormFile): void {
   if (datasets.filter((set) => set.kind === 'datamodel').length > 1) throw new Error('has two data models')
   const form = { title, ...(css.length && { css: css.join('\n') }), ...design.form }
   db.transaction(() => {
-    for (const table of ['form_data_sets', 'form_parameters'])
-      db.run(`delete from ${table} where form = ?`, id)
+    followGrids(db, id, design)
+    db.run('delete from form_data_sets where form = ?', id)
+    // Designers add parameters without saving the design.
+    db.run("delete from form_parameters where form = ? and saver = ''", id)
+    const kept = new Set(parametersOf(db, id).map(({ cparaname }) => cparaname))
     db.run(
       `insert or replace into forms (id, kind, title, rights, button_rights, filters, design, button_states)
        values (?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -113,7 +117,8 @@ export function storeFormFile(db: Db, id: string, file: FormFile): void {
     )
     for (const definition of datasets.flatMap((set) => definitionsOf(companyOf(db), id, set)))
       addDataSet(db, definition)
-    for (const parameter of parameters) addParameter(db, parameterOf(id, parameter))
+    for (const parameter of parameters)
+      if (!kept.has(parameter.cparaname)) addParameter(db, parameterOf(id, parameter))
   })
   formsOf(db).delete(id)
   rereadForm(db, id)

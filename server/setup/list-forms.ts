@@ -137,7 +137,7 @@ else if (column.property) zolvatable.toggleRowSelection(row)`
 
 /** Where only the right of a form is asked, that may be the very form that is made. */
 const rightsOf = ({ rights, model }: Source) =>
-  typeof rights === 'string' && rights !== 'user' ? rights : (model?.rights ?? 'user')
+  typeof rights === 'string' ? rights : (model?.rights ?? 'user')
 
 /** Running numbers tell people nothing. */
 const shownFields = ({ fields, identity }: Source) =>

@@ -6,19 +6,19 @@ import type { Db } from '../core/database'
 import { assignToForms } from '../forms/kept-for-grids'
 import { makeFirstPages } from './first-pages'
 import { renewMenu, renewStaff, renewTranslations } from './renew'
-import { takeFiles } from './take-files'
+import { isNewFile, takeFiles } from './take-files'
 
 /** Brings the database up to what the company's files say, all of it or nothing; `count` limits the rows that are made up. */
 export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean } {
   return db.transaction(() => {
     const isNew = !db.one('select 1 from people limit 1')
     renewStaff(db)
-    renewMenu(db)
     renewTranslations(db)
     // Before pages are made anew: their keys say where it belongs.
-    assignToForms(db)
+    if (isNewFile(db, 'forms of grids')) assignToForms(db)
     takeFiles(db, count, now)
     makeFirstPages(db)
+    renewMenu(db)
     if (isNew) companyOf(db).begin?.(db, now)
     return { isNew }
   })

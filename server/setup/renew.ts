@@ -1,6 +1,7 @@
 /** What the company's files say anew at each start: nobody changes it on the server. */
 import { companyOf, type MenuEntry, type Person } from '../company/company'
 import type { Db } from '../core/database'
+import { pageOf } from '../frame/menu-pages'
 
 /** Adds new people, and renews what the files tell of the others. Who is in them no more can't sign in. */
 export function renewStaff(db: Db): void {
@@ -64,7 +65,17 @@ function renewPerson(db: Db, person: Person, positionName: string, index: number
 }
 
 export function renewMenu(db: Db): void {
+  const before = functionsIn(db)
   const codes = renewEntries(db, companyOf(db).menu, { code: '', rights: 'user' })
+  const now = functionsIn(db).filter(({ code }) => codes.includes(code))
+  followFunctions(
+    db,
+    before.flatMap(({ code, name, page }) => {
+      const same = now.filter((entry) => entry.page === pageOf(db, page))
+      const next = same.find((entry) => entry.name === name) ?? same[0]
+      return next && !same.some((entry) => entry.code === code) ? [[code, next.code]] : []
+    }),
+  )
   for (const [table, column] of [
     ['menu_use', 'menu'],
     ['menu', 'code'],
@@ -73,6 +84,30 @@ export function renewMenu(db: Db): void {
       `delete from ${table} where ${column} not in (select value from json_each(?))`,
       JSON.stringify(codes),
     )
+}
+
+const functionsIn = (db: Db) =>
+  db.all<{ code: string; name: string; page: string }>("select code, name, page from menu where page <> ''")
+
+/** What people made of a function stays with its page when it gets another code. */
+function followFunctions(db: Db, moves: [from: string, to: string][]): void {
+  const codes = new Map(moves)
+  const uses = db
+    .all<{ person: string; menu: string; uses: number; favourite: number; start_place: number }>(
+      'select * from menu_use',
+    )
+    .filter(({ menu }) => codes.has(menu))
+  // All of them first: functions may have changed their codes for each other's.
+  for (const { person, menu } of uses)
+    db.run('delete from menu_use where person = ? and menu = ?', person, menu)
+  for (const { person, menu, uses: count, favourite, start_place: place } of uses) {
+    db.run(
+      `insert into menu_use (person, menu, uses, favourite, start_place) values (?, ?, ?, ?, ?)
+       on conflict do update set uses = uses + excluded.uses, favourite = max(favourite, excluded.favourite),
+         start_place = max(start_place, excluded.start_place)`,
+      ...[person, codes.get(menu) ?? menu, count, favourite, place],
+    )
+  }
 }
 
 /** Gives the codes of all entries that there are. */
@@ -85,7 +120,8 @@ function renewEntries(db: Db, entries: MenuEntry[], above: { code: string; right
        on conflict do update set name = excluded.name, page = excluded.page, open_type = excluded.open_type,
          parent = excluded.parent, rights = excluded.rights, sort = excluded.sort, icon = excluded.icon,
          work_item = excluded.work_item`,
-      ...[code, name, page, openType, above.code, rights, index + 1, icon, Number(entry.workItem ?? false)],
+      ...[code, name, pageOf(db, page), openType, above.code, rights, index + 1, icon],
+      Number(entry.workItem ?? false),
     )
     return [code, ...renewEntries(db, items, { code, rights })]
   })

@@ -112,11 +112,14 @@ function takeDesign(
 /** Texts of which there is one for the whole platform. */
 const texts = { css: 'company/global.css', snippets: 'company/snippets.json' }
 
+/** Whether no earlier start has noted this; from now on it is noted. */
+export const isNewFile = (db: Db, path: string): boolean =>
+  db.run('insert or ignore into taken_files (path) values (?)', path).changes > 0
+
 /** Stores every file that was not there at an earlier start. What people have stored or deleted stays so. */
 export function takeFiles(db: Db, count?: number, now = new Date()): void {
   const { folder, rows } = companyOf(db)
-  const isNew = (path: string) =>
-    db.run('insert or ignore into taken_files (path) values (?)', path).changes > 0
+  const isNew = (path: string) => isNewFile(db, path)
   const nameOf = (path: string) => path.replace(/^[^/]+\/|\.json$/g, '')
   for (const [subfolder, kind] of Object.entries(designKinds)) {
     for (const path of folder.filesIn(subfolder)) {
