@@ -1,8 +1,8 @@
 import { longestName } from '../../common/input-limits'
 import { companyOf } from '../company/company'
-import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { bodyTableOf, tableOf, type DataModel, type ModelBody } from '../company/model'
 import { recordFields } from '../company/tables'
-import type { Db } from '../core/database'
+import type { Db, Row } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { readHead } from '../records/store'
 import { hasField, unusedOf, type FileRow } from './owners'
@@ -22,8 +22,11 @@ export function claimFiles(db: Db, model: DataModel, fileKey: string, key: strin
   db.run('insert or replace into file_keys values (?, ?, ?, ?)', model.code, fileKey, person, key)
 }
 
-/** Head fields that hold the key of files of their own. From one to the next, past all the files of each. */
-export function fileFields(db: Db, model: string): string[] {
+/**
+ * Fields of a model, in its head or its rows, that hold the key of files of their own. From one to the next, past all the
+ * files of each.
+ */
+function fileFields(db: Db, model: string): string[] {
   const next = (than: string) => `(select min(field) from files where model = ?1 and field > ${than})`
   return db
     .all<{ field: string }>(
@@ -33,6 +36,27 @@ export function fileFields(db: Db, model: string): string[] {
       model,
     )
     .map(({ field }) => field)
+}
+
+/** Empties what names files in a head, or in the rows of a body. Both may have a field of that name, and one no files. */
+export function dropFileKeys(
+  db: Db,
+  model: DataModel,
+  owner: DataModel | ModelBody,
+  rows: readonly Row[],
+): void {
+  const table = 'key' in owner ? tableOf(owner) : bodyTableOf(owner)
+  for (const field of fileFields(db, model.code)) {
+    if (!hasField(owner, field)) continue
+    const column = `t.${quoteName(field)}`
+    const holdsKeys = db.one(
+      `select 1 from files f join ${table} t on ${column} in (f.record_key, f.stored_name) and ${column} <> ''
+       where f.model = ? and f.field = ? limit 1`,
+      model.code,
+      field,
+    )
+    if (holdsKeys) for (const row of rows) row[field] = ''
+  }
 }
 
 /**

@@ -187,9 +187,17 @@ it('files the attachments of a new record under its key, and only those of its w
   await call('sysrun_deletevo', { vo: 'order', key: KeyID }, 'admin')
   expect(db.all('select id from files')).toEqual([{ id: 'other' }])
 
-  db.run("update files set field = 'caddress'")
-  const { data } = (await call('sysrun_copyvouher', { vo: 'order', key: 'order-1' })).result
-  expect(data.head).toMatchObject([{ caddress: '' }])
+  // In the lines alone "cmemo" names a file.
+  const fileOf = (field: string) => db.run('update files set field = ?', field)
+  const copied = async () => {
+    const head = { caddress: 'new-files', cmemo: 'call first' }
+    const saved = await save(head, [{ ...line, cmemo: 'new-files' }])
+    return (await call('sysrun_copyvouher', { vo: 'order', key: saved.result.KeyID })).result.data
+  }
+  fileOf('caddress')
+  expect(await copied()).toMatchObject({ head: [{ caddress: '', cmemo: 'call first' }] })
+  fileOf('cmemo')
+  expect(await copied()).toMatchObject({ head: [{ cmemo: 'call first' }], order_lines: [{ cmemo: '' }] })
 })
 
 it.each(['new', 'stored'])(

@@ -6,7 +6,7 @@ import type { Row } from '../core/database'
 import { operation, record, refuse, reply, required, text, type Field } from '../core/operation'
 import { dropStored } from '../files'
 import type { FileRow } from '../files/owners'
-import { claimFiles, fileFields, filesOf, forgetUnused } from '../files/record-files'
+import { claimFiles, dropFileKeys, filesOf, forgetUnused } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { removeRecordData } from '../record-data/removal'
 import { noteAction, noteView } from '../records/log'
@@ -189,9 +189,14 @@ export const recordOperations = [
       if (!head) return refuse(`这张${model.title}已被删除`)
       // The copy is a new record: with a number, rows, files and an approval of its own.
       delete head.zolva_timstamp
-      for (const name of ['keyid', ...stateFieldsOf(model), ...fileFields(db, vo)]) head[name] = ''
+      for (const name of ['keyid', ...stateFieldsOf(model)]) head[name] = ''
+      dropFileKeys(db, model, model, [head])
       head[model.key] = model.numbering ? awaitsNumber : ''
-      for (const { name } of model.bodies ?? []) for (const row of data[name] ?? []) row.linekey = ''
+      for (const body of model.bodies ?? []) {
+        const rows = data[body.name] ?? []
+        dropFileKeys(db, model, body, rows)
+        for (const row of rows) row.linekey = ''
+      }
       return { data }
     },
   ),

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { isOn, type ControlDescriptor, type TableDescriptor } from '@common/design'
 import type { BodyRow, Host, Row, RowSource } from './host'
+import { partsOn } from './parts'
 import type { DocumentControl, UploadControl } from './registries'
 
 /** Designs write the name of a body in either case. */
@@ -22,6 +23,24 @@ export function gridOf({ gridControls }: Grids, body: string): TableDescriptor |
 export function gridsOf({ gridControls }: Grids, body: string): TableDescriptor[] {
   return gridControls.filter((grid) => shows(grid, body))
 }
+
+/**
+ * The grids on the page in which the body's rows are edited. Those of parts only show them without an editable column, or
+ * have a data set of their own by that name.
+ */
+export function editingGrids(host: Host, body: string): TableDescriptor[] {
+  const ofParts = [...partsOn(host)].flatMap((part) =>
+    body.toLowerCase() in part.bodyitems ? [] : gridsOf(part, body),
+  )
+  return [
+    ...gridsOf(host, body),
+    ...ofParts.filter(({ cols }) => cols.some(({ editable }) => isOn(editable))),
+  ]
+}
+
+/** Whether anything on the page edits the body's rows. */
+export const isEditedOnPage = (host: Host, body: string): boolean =>
+  editingGrids(host, body).length > 0 || host.repeaters.some((repeater) => shows(repeater, body))
 
 /** The inputs in cards that show the body's rows. */
 export function lineInputsOf({ lineInputs }: Pick<Host, 'lineInputs'>, body: string): ControlDescriptor[] {

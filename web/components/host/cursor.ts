@@ -1,6 +1,7 @@
 import { onScopeDispose, toRaw } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Host, Row } from './host'
+import { headInputsOf } from './parts'
 
 /** An input in one line of a card. All lines share its descriptor, whose mark `iscurrent` can't say which is meant. */
 interface LineItem {
@@ -39,8 +40,8 @@ function linePlaces(host: Host): CursorPlace[] {
 }
 
 /** Takes the cursor from where it is to an input of the head. */
-export function moveCursor({ headInputs }: Pick<Host, 'headInputs'>, to?: ControlDescriptor): void {
-  for (const control of headInputs) if (control.iscurrent) control.iscurrent = false
+export function moveCursor(host: Pick<Host, 'headInputs'>, to?: ControlDescriptor): void {
+  for (const control of headInputsOf(host)) if (control.iscurrent) control.iscurrent = false
   if (to) to.iscurrent = true
 }
 

@@ -56,6 +56,19 @@ test('a record and the rows deleted from it come back from a draft', async () =>
   expect([other.data.name, other.mytmpkeyid]).toEqual(['乙', 'old'])
 })
 
+test.each([
+  ['a new record is one wherever it is opened', 'edit', '', ['add', false]],
+  ['a stored record keeps its key', 'add', '7', ['edit', true]],
+] as const)('the draft of %s', async (_, vostate, keyid, expected) => {
+  const code = { type: 'text', field: 'code', options: { locked: vostate === 'edit' } }
+  const host = formOf({ vostate, controls: { form: {}, list: [code] } })
+  host.voucherinfo.keyfield = 'code'
+  host.data.keyid = '9'
+  await host.loadTempData1(draft('d', { keyid, code: 'P1' }))
+  expect([host.vostate, host.headInputs[0]?.options?.locked]).toEqual(expected)
+  expect([host.data.keyid, host.formlock]).toEqual([keyid, false])
+})
+
 test('several drafts are listed; a deleted one is not stored again', async () => {
   const host = formOf({ mytmpkeyid: 'a' })
   const [one, two] = [draft('a', {}), draft('b', {})]

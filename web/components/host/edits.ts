@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { isOn } from '@common/design'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import { confirm } from '@/lib/messages'
 import { hasNotes } from '@/lib/unsaved'
@@ -11,6 +11,7 @@ import { classesOf } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
 import { mapItems, numbersRead } from './record/read'
 import { bodiesToSave } from './record/request'
+import { followParts, headInputsOf } from './parts'
 import { withoutLists } from './record-names'
 
 /** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. Deleted rows are noted by who deletes them. */
@@ -63,6 +64,16 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   const linesOf = (body: string) => rowsOf(toRaw(host.data), body)
   /** The edit whose start is noted. */
   let begun = ''
+  /** Nobody types the key: it numbers itself, or names a stored record. */
+  let isKeyLocked: boolean | undefined
+
+  function lockKey(locked: boolean): void {
+    isKeyLocked = locked
+    lockKeyIn(host, headInputsOf(host), locked)
+  }
+  followParts(host, ({ headInputs }) => {
+    if (isKeyLocked !== undefined) lockKeyIn(host, headInputs, isKeyLocked)
+  })
 
   /** Here one record ends and the next begins: what was kept for the save of the first must not reach the other's. */
   function replaceRecord(draft = '', deleted: EditState['bodydeldata'] = {}): void {
@@ -79,15 +90,20 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     host.rowsbefore = Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, [...linesOf(body)]]))
   }
 
-  function addRecord(): void {
-    const { bodys, autocode } = host.voucherinfo
+  /** What is entered from here on becomes a record of its own. */
+  function openNew(): void {
     if (host.vostate !== 'add') host.oldkeyid = host.data.keyid
-    replaceRecord()
     host.outdated = false
     host.haveflow = false
     host.vostate = 'add'
     host.formlock = false
-    lockKey(host, autocode)
+    lockKey(host.voucherinfo.autocode)
+  }
+
+  function addRecord(): void {
+    const { bodys } = host.voucherinfo
+    openNew()
+    replaceRecord()
     Object.assign(host.data, newHead(host), Object.fromEntries(bodys.map((body) => [body, []])), {
       keyid: '',
       vofileid: '',
@@ -115,7 +131,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       host.editkey = uuid()
       noteStart()
     }
-    lockKey(host, true)
+    lockKey(true)
   }
 
   return {
@@ -131,6 +147,10 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
 
     beginEdit(what) {
       if (typeof what === 'object') {
+        if (what.data.keyid) {
+          host.vostate = 'edit'
+          lockKey(true)
+        } else openNew()
         replaceRecord(what.draft, what.deleted)
         // Numbers that were empty are missing in the draft.
         Object.assign(
@@ -138,6 +158,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
           mapItems(host.headitems, () => undefined),
           numbersRead(host, withoutLists(host, what.data)),
         )
+        if (!host.isapproving) host.formlock = false
         noteStart()
         countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
         for (const control of recordDocuments(host)) {
@@ -192,9 +213,10 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   }
 }
 
-function lockKey(host: FormHost, locked: boolean): void {
-  for (const control of host.headInputs) {
-    if (control.field === keyOf(host)) control.options = { ...control.options, locked }
+function lockKeyIn(host: FormHost, inputs: readonly ControlDescriptor[], locked: boolean): void {
+  for (const control of inputs) {
+    if (control.field === keyOf(host) && !isOn(control.isfilter))
+      control.options = { ...control.options, locked }
   }
 }
 

@@ -29,17 +29,12 @@ export function isUnfilledOrZero(value: unknown): boolean {
 
 export function ruleOf(control: ControlDescriptor, { required, mustFill, isEmpty, note }: Demands): Rule {
   const title = control.title ?? ''
-
-  function problemOf(value: unknown): string {
-    if (mustFill && isEmpty(value)) return '不能为空'
-    return matches(control, value) ? '' : '格式不正确'
-  }
   return {
     required,
     trigger: 'blur',
     type: control.type === 'number' ? 'number' : 'string',
     validator(_rule, value, callback) {
-      const problem = problemOf(value)
+      const problem = mustFill && isEmpty(value) ? '不能为空' : formFault(control, value)
       if (!problem) return callback()
       const [name, found] = [getLang(title), getLang(problem)]
       note(`[${name}] ${found}`)
@@ -47,6 +42,10 @@ export function ruleOf(control: ControlDescriptor, { required, mustFill, isEmpty
     },
   }
 }
+
+/** What is wrong with the form of a value by the pattern of its input. */
+export const formFault = (control: ControlDescriptor, value: unknown): string =>
+  matches(control, value) ? '' : '格式不正确'
 
 /** A pattern that can't be read is the designer's fault and stops nobody. */
 function matches({ regex, title = '' }: ControlDescriptor, value: unknown): boolean {

@@ -5,6 +5,7 @@ import type { ControlDescriptor } from '@common/design'
 import { edits } from './edits'
 import type { FormHost } from './host'
 import { numbersRead } from './record/read'
+import { references } from './references'
 import { rules } from './rules'
 import { fakeHost } from './testing'
 
@@ -19,7 +20,7 @@ function tripForm(voucherinfo: Partial<FormHost['voucherinfo']> = {}) {
     { type: 'number', field: 'size' },
   ]
   const card = { type: 'card', databind: 1, datasource: 'Steps', cols: line }
-  const host = fakeHost([edits, rules], {
+  const host = fakeHost([edits, rules, references], {
     controls: { form: {}, list: [...names.map((field) => ({ type: 'text', field })), card] },
     voucherinfo: { voucherno: 'trip', bodys: ['steps'], autocode: true, keyfield: 'cno', ...voucherinfo },
     headitems: Object.fromEntries(
@@ -55,4 +56,23 @@ test.each([
   const { host, having } = tripForm(voucherinfo as object)
   host.beginEdit('add')
   expect([having('locked')[0], host.data[locked ?? 'cno'], host.data.size]).toEqual([locked, begun, ''])
+})
+
+test('a new record begins with what the data model says, also for its key and for several values', async () => {
+  const { host } = tripForm({ autocode: false })
+  const refer = { brefer: '1', reftype: 'place', referfield: 'code,name', retfield: 'ccode,size' }
+  Object.assign(host.headitems, {
+    cno: head('cno', 'P-'),
+    ccode: { ...head('ccode'), ...refer },
+    size: head('size', 'any'),
+    langs: { ...head('langs', '1,10'), type: 'list' },
+  })
+  // As a new group of boxes stands in its form.
+  host.controls.list.push({ type: 'checkboxgroup', field: 'langs', options: { defaultValue: [] } })
+  host.beginEdit('add')
+  await host.setReferFieldValues(true)
+  expect(host.data).toMatchObject({ cno: 'P-', size: 'any', langs: ['1', '10'] })
+  // Emptied by somebody, the reference takes along what it fills.
+  await host.setReferFieldValues(true, ['ccode'])
+  expect(host.data.size).toBe('')
 })

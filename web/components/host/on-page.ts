@@ -1,6 +1,7 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { walkControls, type ControlDescriptor } from '@common/design'
-import type { Host } from './host'
+import type { Host, Row } from './host'
+import { headInputsOf } from './parts'
 
 /** The controls that an item hides: its own, or some inside it. */
 type Hidden = () => readonly ControlDescriptor[]
@@ -18,10 +19,41 @@ export function followHidden(host: Host, hidden: Hidden): void {
  * The inputs that the user has on the page, also where a tab, panel or drawer has to be opened for them. Those
  * that are hidden, or stand in something hidden, are none.
  */
-export function inputsOnPage(host: Host, inputs = host.headInputs): ControlDescriptor[] {
+export function inputsOnPage(host: Host, inputs = headInputsOf(host)): ControlDescriptor[] {
   const hidden = new Set<ControlDescriptor>()
   for (const hiddenBy of hiddenByItems.get(toRaw(host)) ?? []) {
     for (const control of walkControls(hiddenBy())) hidden.add(toRaw(control))
   }
   return inputs.filter((control) => !hidden.has(toRaw(control)))
+}
+
+/** An item in one line of a card, and what it hides. */
+interface LineItem {
+  readonly formdata?: Row | undefined
+  readonly hidden: readonly ControlDescriptor[]
+}
+
+const lineItems = new WeakMap<object, Set<LineItem>>()
+
+/** Called while an item of a line is set up, which answers until it ends. */
+export function followHiddenInLine(host: Host, item: LineItem): void {
+  const items = lineItems.get(toRaw(host)) ?? new Set()
+  lineItems.set(toRaw(host), items.add(item))
+  onScopeDispose(() => items.delete(item))
+}
+
+/** Lines share their descriptors, and scripts may give one a copy. */
+const identityOf = (control: ControlDescriptor) => control.key ?? toRaw(control)
+
+/** Tells which of the inputs are hidden in a single line; on pages that are not drawn none is. */
+export function hiddenInLines(host: Host): (line: Row, input: ControlDescriptor) => boolean {
+  const hidden = new Map<Row, Set<unknown>>()
+  for (const item of lineItems.get(toRaw(host)) ?? []) {
+    const line = toRaw(item.formdata)
+    if (!line) continue
+    const found = hidden.get(line) ?? new Set()
+    for (const control of walkControls(item.hidden)) found.add(identityOf(control))
+    if (found.size) hidden.set(line, found)
+  }
+  return (line, input) => Boolean(hidden.get(toRaw(line))?.has(identityOf(input)))
 }

@@ -1,4 +1,5 @@
-import { onScopeDispose, shallowReactive, toRaw } from 'vue'
+import { onScopeDispose, shallowReactive, toRaw, watch } from 'vue'
+import type { ControlDescriptor } from '@common/design'
 import type { Host } from './host'
 import type { Registries } from './registries'
 
@@ -12,7 +13,7 @@ type Registry = Exclude<keyof Registries, 'refergrid'>
 const partsOfHosts = new WeakMap<object, Set<Host>>()
 
 /** The parts on a host, in the order in which they came. */
-export function partsOn(host: Host): Set<Host> {
+export function partsOn(host: object): Set<Host> {
   const parts = partsOfHosts.get(toRaw(host)) ?? shallowReactive(new Set<Host>())
   partsOfHosts.set(toRaw(host), parts)
   return parts
@@ -26,7 +27,27 @@ export function enterPart(part: Host): void {
 }
 
 /** Whoever looks after the whole record asks the controls of all of them. */
-export const withParts = <One extends Host>(host: One): (One | Host)[] => [host, ...partsOn(host)]
+export const withParts = <One extends object>(host: One): (One | Host)[] => [host, ...partsOn(host)]
+
+/** All inputs on the page that edit the record's head, and the filters: the host's own, then those of its parts. */
+export const headInputsOf = (host: Pick<Host, 'headInputs'>): ControlDescriptor[] =>
+  withParts(host).flatMap(({ headInputs }) => headInputs)
+
+/** Tells each part once it has its controls, which come from the server and may be late for what the host has set. */
+export function followParts(host: Host, take: (part: Host) => void): void {
+  const taken = new WeakSet<object>()
+  watch(
+    () => [...partsOn(host)].filter(({ controls }) => controls.list.length),
+    (parts) => {
+      for (const part of parts) {
+        const design = toRaw(part.controls)
+        if (taken.has(design)) continue
+        taken.add(design)
+        take(part)
+      }
+    },
+  )
+}
 
 const isPart = (host: Host) => toRaw(host.form) !== toRaw(host)
 

@@ -7,12 +7,14 @@ import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
+import { createHost } from './create-host'
 import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
 import { save } from './save'
 import type { DocumentControl } from './registries'
 import { fakeHost } from './testing'
+import { walks } from './walks'
 
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
@@ -378,21 +380,44 @@ test('what stands in an open cell is saved, and what its script makes of it', as
   expect(JSON.parse(requests()[0]?.[1].body ?? '')).toMatchObject({ lines: [{ qty: '2', amount: '20' }] })
 })
 
-test('a pivoted grid gives its rows itself, cards are sent too, and a body that nothing shows is not', async () => {
+test('a pivoted grid gives its rows itself, what cards, repeats and parts edit is sent, and nothing else', async () => {
   const col2row = () => [{ goods: 'F' }, { goods: 'G', sys_zolvaflag: '1' }]
   const host = editing(
     {
       gridControls: [{ ...grid, bpivot: 1 }],
-      cardControls: [{ type: 'card', databind: 1, datasource: 'Cards' }],
+      controls: {
+        form: {},
+        list: [
+          { type: 'card', databind: 1, datasource: 'Cards' },
+          { type: 'repeat', datasource: 'repeated' },
+        ],
+      },
       tbrefs: { grid: { col2row, commitCell: vi.fn() } as never },
     },
-    { other: [row({})], cards: [{ a: 1, sys_zolvaflag: '1' }, { a: 2 }] },
+    {
+      other: [row({})],
+      read: [row({})],
+      cards: [{ a: 1, sys_zolvaflag: '1' }, { a: 2 }],
+      repeated: [row({})],
+      inpart: [row({})],
+    },
   )
-  host.voucherinfo.bodys = ['lines', 'other', 'cards']
+  const part = createHost({ form: host, features: [], common: { walks: walks(['tableview']) } })
+  const tableOf = (datasource: string, editable: number) => ({
+    type: 'tableview',
+    name: datasource,
+    datasource,
+    cols: [{ field: 'goods', editable }],
+  })
+  part.controls.list = [tableOf('inpart', 1), tableOf('read', 0)]
+  host.voucherinfo.bodys = ['lines', 'other', 'read', 'cards', 'repeated', 'inpart']
+  expect(host.hasEntries()).toBe(true)
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false })
   await host.saveVoucher()
   expect(JSON.parse(requests()[0]?.[1].body ?? '')).toEqual({
     lines: [{ goods: 'G', sys_zolvaflag: '1' }],
     cards: [{ a: 1, sys_zolvaflag: '1' }],
+    repeated: [row({})],
+    inpart: [row({})],
   })
 })

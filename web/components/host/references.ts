@@ -179,23 +179,32 @@ function meantRow(found: Found, record: Row, field: string, pairs: readonly Refe
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {
   const { data, editkey, headbefore, headitems } = host
   const isUntouched = !isHeadChanged(headitems, data, headbefore)
-  const written = await fillReferences(host, data, { fields, isLeft: () => host.editkey !== editkey })
+  const isLeft = () => host.editkey !== editkey
+  const isStart = isUntouched && !fields && host.vostate === 'add'
+  const written = await fillReferences(host, data, { fields, isStart, isLeft })
   // What a new record brings along is no entry; what follows from an entry is.
   if (isUntouched) for (const field of written) headbefore[field] = data[field]
+}
+
+interface HeadFill {
+  fields?: string[] | null | undefined
+  /** The record has its defaults and nothing else: nobody has emptied a reference. */
+  isStart?: boolean
+  isLeft?: () => boolean
 }
 
 /** Brings what a head takes from reference lists in step with the values that they are looked up by. Gives the fields. */
 export async function fillReferences(
   host: FormHost,
   head: Row,
-  { fields, isLeft = () => false }: { fields?: string[] | null; isLeft?: () => boolean } = {},
+  { fields, isStart = false, isLeft = () => false }: HeadFill = {},
 ): Promise<string[]> {
   const ask = askOnce(lookUp)
   const written: string[] = []
   for (const { field, column, pairs, refertype } of headReferences(host, fields)) {
     const value = head[field]
     if (isBlank(value)) {
-      written.push(...clearFilled(head, pairs))
+      if (!isStart) written.push(...clearFilled(head, pairs))
       continue
     }
     if (!column) continue

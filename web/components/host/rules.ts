@@ -7,6 +7,7 @@ import { orAlert } from './busy-or-alert'
 import { findError, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
 import type { HostFeature } from './host'
 import { inputsOnPage } from './on-page'
+import { followParts, headInputsOf } from './parts'
 
 /** Which head fields must be filled and how, and which are shown or locked. */
 export interface Rules {
@@ -35,9 +36,36 @@ export interface Rules {
 
 export const rules: HostFeature<Rules> = (host) => {
   /** Filter inputs hold no value of the record; lists check them when they load. */
-  const recordInputs = () => host.headInputs.filter(({ isfilter }) => !isOn(isfilter))
+  const recordInputs = (inputs = headInputsOf(host)) => inputs.filter(({ isfilter }) => !isOn(isfilter))
 
-  const openInputs = () => recordInputs().filter(({ field = '' }) => !isClosedToApprover(host, field))
+  type Made = Record<string, Rule[]>
+  /** Writes the rule of an input, as the last of `setRules` and `changeRule` wants it. */
+  let addRule: (made: Made, control: ControlDescriptor) => void = () => undefined
+  /** The fields whose rules come from inputs. With a part its inputs go, and nobody can fill them. */
+  const ruled = new Set<string | undefined>()
+
+  function addRules(made: Made, inputs?: ControlDescriptor[]): void {
+    for (const control of recordInputs(inputs)) {
+      if (isClosedToApprover(host, control.field ?? '')) continue
+      addRule(made, control)
+      ruled.add(control.field)
+    }
+  }
+
+  function makeRules(add: typeof addRule): void {
+    addRule = add
+    ruled.clear()
+    const made: Made = {}
+    addRules(made)
+    host.rules = made
+  }
+
+  followParts(host, ({ headInputs }) => {
+    addRules(host.rules, headInputs)
+    const hidden = hiddenOnes(host.headHiddenItems)
+    for (const control of recordInputs(headInputs))
+      if (hidden.includes(control.field ?? '')) (control.options ??= {}).visible = false
+  })
 
   const note = (finding: string) => {
     if (!host.formError.includes(finding)) host.formError.push(finding)
@@ -46,7 +74,7 @@ export const rules: HostFeature<Rules> = (host) => {
   /** Nobody can fill a field whose controls are all hidden. Scripts have rules for fields without controls, too. */
   function hiddenFields(): Set<string | undefined> {
     const inputs = recordInputs()
-    const hidden = new Set(inputs.map(({ field }) => field))
+    const hidden = new Set([...ruled, ...inputs.map(({ field }) => field)])
     for (const { field } of inputsOnPage(host, inputs)) hidden.delete(field)
     return hidden
   }
@@ -63,7 +91,7 @@ export const rules: HostFeature<Rules> = (host) => {
   }
 
   function setOption(name: string, value: boolean, concerns: (control: ControlDescriptor) => boolean) {
-    for (const control of host.headInputs) {
+    for (const control of headInputsOf(host)) {
       if (concerns(control)) (control.options ??= {})[name] = value
     }
   }
@@ -76,27 +104,23 @@ export const rules: HostFeature<Rules> = (host) => {
     headFieldVisible: false,
 
     setRules(clear) {
-      const made: Record<string, Rule[]> = {}
       const asked = (host.isapproving && host.approvehead?.require) || []
-      for (const control of clear ? [] : openInputs()) {
+      makeRules((made, control) => {
         const required = isOn(control.options?.required) || asked.includes(control.field ?? '')
-        if (!control.field || !(required || control.regex)) continue
+        if (clear || !control.field || !(required || control.regex)) return
         made[control.field] = [ruleOf(control, { required, mustFill: required, isEmpty: isBlank, note })]
-      }
-      host.rules = made
+      })
       host.clearValidate()
     },
     changeRule(fields) {
       host.setRules(true)
-      const made: Record<string, Rule[]> = {}
-      for (const control of openInputs()) {
+      makeRules((made, control) => {
         const { field = '', regex } = control
         const listed = fields.includes(field)
-        if (!regex && (!listed || made[field])) continue
+        if (!regex && (!listed || made[field])) return
         const required = regex ? isOn(control.options?.required) : true
         made[field] = [ruleOf(control, { required, mustFill: listed, isEmpty: isUnfilledOrZero, note })]
-      }
-      host.rules = made
+      })
     },
 
     checkValidate() {

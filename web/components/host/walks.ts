@@ -1,6 +1,7 @@
 import { computed, type ComputedRef } from 'vue'
 import {
   childLists,
+  repeatsRows,
   rowControls,
   walkControls,
   type ControlDescriptor,
@@ -25,6 +26,8 @@ export interface Walks {
   readonly lineInputs: LineInput[]
   readonly buttonControls: ControlDescriptor[]
   readonly cardControls: ControlDescriptor[]
+  /** What stands there once for each row, whose inputs are `lineInputs`. */
+  readonly repeaters: ControlDescriptor[]
   readonly userControls: ControlDescriptor[]
   readonly router: ControlDescriptor | undefined
   findControl(name: string): ControlDescriptor | null
@@ -59,6 +62,7 @@ function walksOf(host: Host, gridTypes: readonly string[]): Provided<Walks> {
     ),
     buttonControls: ofType('button', 'dropdownbtn'),
     cardControls: ofType('card'),
+    repeaters: computed(() => controls.value.filter(repeatsRows)),
     userControls: computed(() =>
       [...walkAround(['portalpart'], host.controls.list)].filter(({ type }) => type === 'portalpart'),
     ),

@@ -28,7 +28,7 @@ export const pageItemMembers: ItemMembers = {
     return !this.mobilehidden && ![false, 0, '0', ''].some((off) => off === visible)
   },
 
-  /** Nothing checks it, but the label says so. */
+  /** A page checks nothing, but the label says so. Forms check the inputs of their parts as their own. */
   get required() {
     return Boolean(optionsOf(this.config).required)
   },

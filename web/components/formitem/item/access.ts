@@ -1,5 +1,6 @@
 import { copyObject } from '@/lib/format/text'
 import { isBlank, isOn, methodOf, optionsOf, type FormItem, type ItemAccess } from './item'
+import { isRequiredInRow } from './model'
 
 /** The user may read the value but not change it. Filters have settings of their own. */
 export function isLocked(item: FormItem): boolean {
@@ -27,7 +28,7 @@ export const access: ItemAccess & ThisType<FormItem> = {
   get required() {
     const { config, form } = this
     if (config.isfilter) return Boolean(optionsOf(config).required)
-    return !this.parentrow && Boolean(form.rules?.[config.field ?? '']?.[0]?.required)
+    return this.parentrow ? isRequiredInRow(this) : Boolean(form.rules?.[config.field ?? '']?.[0]?.required)
   },
   get fault() {
     return this.parentrow || this.config.isfilter

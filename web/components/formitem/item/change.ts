@@ -76,10 +76,10 @@ export const changes: ItemChange & ThisType<FormItem> = {
   },
 
   keyEnterEvent() {
-    const { form, parentrow, config } = this
+    const { form, part, parentrow, config } = this
     if (parentrow && goOnInCard(form, this)) return
     const lines = form.lineInputs.map(({ control }) => control)
-    const inputs = inputsOnPage(form, form.inputControls)
+    const inputs = inputsOnPage(form, (part ?? form).inputControls)
     const here = inputs.map(({ name }) => name).lastIndexOf(config.name)
     for (const input of inputs.slice(Math.max(here, 0) + 1)) {
       if (lines.includes(input)) {

@@ -3,7 +3,7 @@ import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import { unloadedLists } from '@/components/host/asked-lists'
 import { followLineItem } from '@/components/host/cursor'
-import { followHidden } from '@/components/host/on-page'
+import { followHidden, followHiddenInLine } from '@/components/host/on-page'
 import type { Renderers } from '../renderers'
 import { access } from './access'
 import { needsEmptyText, valueAccessors, values } from './bindings'
@@ -84,8 +84,17 @@ export function createItem(
   control.created?.(item)
   if (props.config.field) follow(item)
   if (!props.bdev && (props.config.datasource || props.config.options?.datasource)) loadLists(item)
-  if (!props.parentrow)
-    followHidden(form, () => (item.isShown ? (control.hides?.(item) ?? []) : [item.config]))
+  const hidden = () => (item.isShown ? (control.hides?.(item) ?? []) : [item.config])
+  if (!props.parentrow) followHidden(form, hidden)
+  else
+    followHiddenInLine(form, {
+      get formdata() {
+        return item.formdata
+      },
+      get hidden() {
+        return hidden()
+      },
+    })
   onMounted(() => renderers.items.setUp(item))
   return item
 }

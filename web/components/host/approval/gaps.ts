@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
-import { gridOf, rowsOf } from '../bodies'
+import { editingGrids, rowsOf } from '../bodies'
 import { moveCursor, moveToLine } from '../cursor'
 import type { Host, Row } from '../host'
 import { shownControl, stepRules } from './step-rules'
@@ -42,7 +42,7 @@ export function leadToGap(host: Host): boolean {
   toast.warning(asMarkup(getPhrase(...line, String(title), adviceOn(Boolean(control), isOpen))))
   if (!isOpen || !control) return true
   host.editVoucher?.('button_edit')
-  const grid = body && gridOf(host, body)
+  const grid = body && editingGrids(host, body)[0]
   if (grid) host.tbrefs[grid.name]?.leadTo(row, field)
   else if (body) moveToLine(host, row, field)
   else {

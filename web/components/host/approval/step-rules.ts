@@ -1,6 +1,6 @@
 import { columnsByField, isOff, isOn, type ControlDescriptor } from '@common/design'
 import type { FieldRules } from '@common/wire/approval'
-import { gridOf, lineInputsOf } from '../bodies'
+import { editingGrids, lineInputsOf } from '../bodies'
 import type { Host } from '../host'
 import { inputsOnPage } from '../on-page'
 
@@ -19,9 +19,9 @@ export function isClosedToApprover(host: Host, field: string, body?: string): bo
 
 /** Where the user finds a field on the page. */
 export function shownControl(host: Host, field: string, body?: string): ControlDescriptor | undefined {
-  const column = columnsByField((body && gridOf(host, body)?.cols) || [])[field]
+  const column = columnsByField((body && editingGrids(host, body)[0]?.cols) || [])[field]
   if (column) return isOff(column.visible) ? undefined : column
-  const inputs = body === undefined ? host.headInputs : lineInputsOf(host, body)
+  const inputs = body === undefined ? undefined : lineInputsOf(host, body)
   return inputsOnPage(host, inputs).find((input) => input.field === field && !isOn(input.isfilter))
 }
 

@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import { walkControls } from '@common/design'
 import type { ApprovalState } from '../approval'
 import type { FormFeature } from '../host'
+import { followParts, headInputsOf, withParts } from '../parts'
 import { stepRules } from './step-rules'
 
 type Members =
@@ -32,10 +33,16 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
   function inputRules() {
     const inHead = stepRules(host, undefined)
     return [
-      ...host.headInputs.map((control) => [control, inHead] as const),
+      ...headInputsOf(host).map((control) => [control, inHead] as const),
       ...host.lineInputs.map(({ control, body }) => [control, stepRules(host, body)] as const),
     ]
   }
+
+  followParts(host, () => {
+    if (!host.isapproving) return
+    host.setApproveFieldVisible()
+    if (host.approveediting) host.setapproveHeadEditable(true)
+  })
 
   const isOnTask = () => {
     const { keyid } = host.data
@@ -86,7 +93,7 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
       for (const [control, { hiddenfield }] of inputRules()) {
         if (hiddenfield?.includes(control.field ?? '')) hide((control.options ??= {}))
       }
-      for (const grid of host.gridControls) {
+      for (const grid of withParts(host).flatMap(({ gridControls }) => gridControls)) {
         const { editable = [], hiddenfield } = stepRules(host, grid.datasource)
         grid.approveeditablecols = editable
         for (const column of grid.cols) {

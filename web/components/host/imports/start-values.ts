@@ -8,7 +8,7 @@ import { rowDefaults } from '../rows'
 /** What a record and the rows of its bodies begin with when somebody adds them in the form; blank fields are left out. */
 export async function startValues(host: FormHost): Promise<Record<string, Row>> {
   const head = newHead(host)
-  await Promise.all([host.bquarnel || fillReferences(host, head), host.bodyDefaultsLoaded])
+  await Promise.all([host.bquarnel || fillReferences(host, head, { isStart: true }), host.bodyDefaultsLoaded])
   const found: Record<string, Row> = { head: filled(head) }
   for (const body of host.voucherinfo.bodys) {
     const row = rowDefaults(host, host.bodyitems[body]?.items ?? {})

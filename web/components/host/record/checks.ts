@@ -10,13 +10,14 @@ import { longestText } from '@common/input-limits'
 import { getLang } from '@/lib/translation'
 import { demandedFields, isClosedToApprover } from '../approval/step-rules'
 import { keyFieldOf, rowsOf, uploadOf } from '../bodies'
-import { moveCursor } from '../cursor'
+import { moveCursor, moveToLine } from '../cursor'
 import type { BodyRow, FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
-import { withParts } from '../parts'
+import { headInputsOf, withParts } from '../parts'
 import type { AttachmentRule, UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
 import { missingLineFiles } from './line-files'
+import { lineFaults } from './line-rules'
 import type { SavedBody } from './request'
 
 type Check = (host: FormHost, bodies: readonly SavedBody[]) => Iterable<string>
@@ -64,7 +65,8 @@ function* approverHead(host: FormHost): Generator<string> {
 }
 
 function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
-  for (const { name, grid, rows } of bodies) {
+  for (const body of bodies) {
+    const { name, grid, rows } = body
     if (!(name in host.data)) yield `表体${name}不存在`
     if (!Array.isArray(host.data[name])) yield `表体${name}类型不正确，应为数组`
     if (grid) {
@@ -72,6 +74,10 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
       if (host.isapproving) yield* approverCells(host, grid, rows)
     }
     const { bempty, desc = '' } = host.bodyitems[name] ?? {}
+    for (const { row, place, input, fault } of lineFaults(host, body)) {
+      moveToLine(host, row, input.field ?? '')
+      yield cellProblem(getLang(desc || name), place, input.title || (input.field ?? ''), fault)
+    }
     const isClosed = host.isapproving && !grid?.approveeditablecols?.length
     if (bempty === '0' && !isClosed && !rowsOf(host.data, name).length)
       yield phrase(getLang('表体'), desc, getLang('不能为空'))
@@ -124,8 +130,9 @@ function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
 }
 
 /** What the server would refuse after megabytes were sent. What was there before may stay. */
-function* longTexts({ data, headbefore, headitems, headInputs }: FormHost): Generator<string> {
-  const titles = new Map(headInputs.map((control) => [control.field, control.title]))
+function* longTexts(host: FormHost): Generator<string> {
+  const { data, headbefore, headitems } = host
+  const titles = new Map(headInputsOf(host).map((control) => [control.field, control.title]))
   for (const [field, { title, length = longestText }] of Object.entries(headitems)) {
     const value = data[field]
     if (typeof value !== 'string' || value.length <= length || value === headbefore[field]) continue
@@ -139,8 +146,8 @@ function labelOf({ cols }: TableDescriptor, field: string): string {
   return columnsByField(cols)[field]?.label ?? field
 }
 
-function cellProblem(title: string, place: number, label: string): string {
-  return phrase(getLang('表体'), title, lineAt(place), `[${getLang(label)}]`, getLang('不能为空'))
+function cellProblem(title: string, place: number, label: string, fault = '不能为空'): string {
+  return phrase(getLang('表体'), title, lineAt(place), `[${getLang(label)}]`, getLang(fault))
 }
 
 const lineAt = (place: number) => phrase(getLang('第'), String(place + 1), getLang('行'))

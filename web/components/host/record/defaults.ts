@@ -12,7 +12,7 @@ import type { FormHost, HeadItem, Host, Row } from '../host'
 import { withParts } from '../parts'
 import { asNumber, dateKindOf, isNumberItem, tickEndsOf } from './field-values'
 import { amongChoices, amongPaths, offeredBy, takesRows } from './offered'
-import { holdsList, mapItems } from './read'
+import { holdsList, listOf, mapItems } from './read'
 
 /** The controls that say `takesFocus`; hosts stand below the registry and can't ask it. */
 const typedInto = ['text', 'number', 'date', 'datetime', 'time', 'refer']
@@ -103,7 +103,7 @@ export function checkLateDefaults(
     const check = () => {
       const held = isCurrent() && record[field] === entered ? defaultOf(host, control) : entered
       // Number fields hold the same as a number.
-      if (textOf(held) !== textOf(entered)) record[field] = held
+      if (textOf(held) !== textOf(entered)) record[field] = Array.isArray(entered) ? listOf(held) : held
     }
     host.scope.run(() => watch(() => offeredBy(host, control), check, { once: true }))
   }
@@ -124,22 +124,23 @@ export function newHead(host: FormHost): Row {
     // The design of a step has its number, the record its title.
     if (isOn(isfilter) || type === 'step') continue
     const current = field in head ? head[field] : host.data[field]
-    if (!hasDefault(control)) {
+    // A new group of boxes has an empty list as its default.
+    if (!hasDefault(control) || isBlank(String(control.options?.defaultValue))) {
       if (type === 'number' && current === '') head[field] = undefined
       continue
     }
     const value = defaultOf(host, control)
     const item = host.headitems[field]
-    head[field] = Array.isArray(current) ? [] : isNumberItem(item) ? asNumber(value) : value
+    head[field] = Array.isArray(current) ? listOf(value) : isNumberItem(item) ? asNumber(value) : value
     if (item && type !== 'number') item.value = value
   }
   return head
 }
 
 function startValue(host: FormHost, item: HeadItem, field: string): unknown {
-  if (field === keyOf(host)) return awaitsOwnNumber(host) ? awaitsNumber : ''
-  if (holdsList(item) || Array.isArray(host.data[field])) return []
+  if (field === keyOf(host) && host.voucherinfo.autocode) return awaitsOwnNumber(host) ? awaitsNumber : ''
   const value = host.transLateValue(item.value ?? '')
+  if (holdsList(item) || Array.isArray(host.data[field])) return listOf(value)
   // Some servers don't say what it is, and scripts add it up.
   const isNumber = item.dbtype ? isNumberItem(item) : field === 'itotal'
   if (!isNumber) return value

@@ -6,6 +6,7 @@ import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
 import { readValue } from '@/lib/read-value'
 import type { BodyItem, HeadItem, Host, Row } from '../host'
+import { headInputsOf } from '../parts'
 import type { Keep } from '../refer'
 
 type Items = Record<string, Pick<HeadItem | BodyItem, 'dbtype'>>
@@ -72,6 +73,6 @@ export function keepIn(
 
 /** The same for the fields of a form's head, or for its filters. */
 export function headKeep(host: Host, isFilter = false, onLimited?: Parameters<typeof keepIn>[2]): Keep {
-  const controls = host.headInputs.filter(({ isfilter }) => isOn(isfilter) === isFilter)
+  const controls = headInputsOf(host).filter(({ isfilter }) => isOn(isfilter) === isFilter)
   return keepIn(isFilter ? {} : host.headitems, controls, onLimited)
 }

@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { gridsOf, lineInputsOf } from '../bodies'
 import type { BodyItem, HeadItem, Host, Row } from '../host'
+import { headInputsOf } from '../parts'
 import { withNumbers } from './field-values'
 
 type Model = Pick<Host, 'headitems' | 'bodyitems' | 'headInputs' | 'lineInputs' | 'gridControls'>
@@ -40,10 +41,10 @@ export function numbersRead<Values extends Row>(model: Model, values: Values): V
   return withNumbers(headItemsOf(model), { ...values, ...(Object.fromEntries(bodies) as Row) })
 }
 
-function headItemsOf({ headitems, headInputs }: Model): Record<string, HeadItem> {
+function headItemsOf(model: Model): Record<string, HeadItem> {
   return withTyped(
-    headitems,
-    headInputs.filter(({ type, isfilter }) => type === 'number' && !isOn(isfilter)),
+    model.headitems,
+    headInputsOf(model).filter(({ type, isfilter }) => type === 'number' && !isOn(isfilter)),
   )
 }
 
@@ -63,10 +64,13 @@ function withTyped<Item extends HeadItem | BodyItem>(
 export function headValues(items: Record<string, HeadItem>, row: Row): Row {
   return mapItems(items, (item, field) => {
     const value = row[field]
-    if (holdsList(item)) return isBlank(value) ? [] : String(value).split(',')
+    if (holdsList(item)) return listOf(value)
     return item.dbtype === 'number' && (value === null || value === '') ? undefined : value
   })
 }
+
+/** The values of a field that holds several, as servers and designs write them. */
+export const listOf = (value: unknown): string[] => (isBlank(value) ? [] : String(value).split(','))
 
 function emptyHead(items: Record<string, HeadItem>): Row {
   return mapItems(items, (item) => (holdsList(item) ? [] : ''))

@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { isOn, type TableDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
-import { gridOf, keepsRows, keyFieldOf, rowsOf, shows } from '../bodies'
+import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
 import { changedRows, goneRows, type ChangedRow } from './changes'
 
@@ -9,7 +9,7 @@ import { changedRows, goneRows, type ChangedRow } from './changes'
 export interface SavedBody {
   name: string
   grid: TableDescriptor | undefined
-  /** Only bodies that a grid or cards show are sent. */
+  /** Only bodies that something on the page edits are sent. */
   isSent: boolean
   /** The rows to send. */
   rows: ChangedRow[]
@@ -20,9 +20,8 @@ export interface SavedBody {
 
 export function bodiesToSave(host: FormHost): SavedBody[] {
   return host.voucherinfo.bodys.map((name) => {
-    const grid = gridOf(host, name)
-    const isSent =
-      grid !== undefined || host.cardControls.some((card) => isOn(card.databind) && shows(card, name))
+    const [grid] = editingGrids(host, name)
+    const isSent = isEditedOnPage(host, name)
     const items = host.bodyitems[name]?.items ?? {}
     const all = rowsNow(host, name, grid)
     const before = host.rowsbefore[name] ?? []

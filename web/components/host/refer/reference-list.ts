@@ -1,5 +1,6 @@
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import type { BodyItem, FormHost } from '../host'
+import { headInputsOf } from '../parts'
 import { keyColumn, referPairs, type ReferPair } from '.'
 
 /** A field whose value stands for a row of a reference list. */
@@ -35,14 +36,15 @@ function referenceOf(field: string, settings: Settings): Reference {
 
 /** The references of the listed head fields, or of all that the data model declares. */
 export function headReferences(
-  { headitems, headInputs }: Pick<FormHost, 'headitems' | 'headInputs'>,
+  host: Pick<FormHost, 'headitems' | 'headInputs'>,
   fields?: readonly string[] | null,
 ): Reference[] {
+  const { headitems } = host
   const names = fields ?? Object.keys(headitems)
   return names.flatMap((field) => {
     const item = headitems[field]
     if (isOn(item?.brefer)) return [referenceOf(field, item ?? {})]
-    const control = fields ? headInputs.find((control) => isRefer(control, field)) : undefined
+    const control = fields ? headInputsOf(host).find((control) => isRefer(control, field)) : undefined
     return control ? [referenceOf(field, control.options ?? {})] : []
   })
 }

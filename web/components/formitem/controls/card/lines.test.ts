@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { h } from 'vue'
+import { h, nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Row, UploadControl } from '@/components/host'
+import { edits } from '@/components/host/edits'
 import { saveProblems } from '@/components/host/record/checks'
+import { bodiesToSave } from '@/components/host/record/request'
 import { rules } from '@/components/host/rules'
 import { fakeHost } from '@/components/host/testing'
 import FormItem from '../../FormItem.vue'
@@ -23,14 +25,16 @@ const input = (field: string, more: ControlDescriptor = {}): ControlDescriptor =
 })
 
 /** Two lines in a card, between two fields of the head. */
-async function open(cols: ControlDescriptor[]) {
-  const host = fakeHost([rules], { ismobile: false, isapproving: false, formlock: false })
+async function open(cols: ControlDescriptor[], type = 'card') {
+  const host = fakeHost([edits, rules], { ismobile: false, isapproving: false, formlock: false })
   const hours = { field: 'hours', dbtype: '数字', precision: 4 }
-  const items = { hours, what: { field: 'what' }, file: { field: 'file' } }
+  const texts = ['what', 'file', 'code', 'place'].map((field) => [field, { field }])
+  const items = { hours, ...(Object.fromEntries(texts) as object) }
+  host.voucherinfo.bodys = ['steps']
   host.bodyitems.steps = { type: 'datamodel', dscode: '', items }
   host.headitems.hours = { field: 'hours', title: '', type: 'string', dbtype: 'number', precision: 2 }
   host.data.steps = [{}, {}]
-  const card = { type: 'card', key: 'card', name: 'card', databind: 1, datasource: 'steps', cols }
+  const card = { type, key: 'card', name: 'card', databind: 1, datasource: 'steps', cols }
   host.controls.list = [input('before'), card, input('after')]
   const page = show(host, () => host.controls.list.map((config) => h(FormItem, { config })), {})
   await host.whenReady()
@@ -84,6 +88,37 @@ test('each line answers for its own file', async () => {
   lines.shift()
   await vi.waitFor(() => expect(problems()).toEqual([]))
 })
+
+test.each(['card', 'repeat'])(
+  'what a %s demands holds for each line that somebody has begun',
+  async (type) => {
+    const { host, page, lines } = await open(
+      [
+        input('what', { options: { required: 1 } }),
+        input('code', { regex: '^\\d+$' }),
+        input('place', { options: { required: 1 }, visibleformula: "return this.formdata.what !== 'rest'" }),
+      ],
+      type,
+    )
+    host.vostate = 'edit'
+    await nextTick()
+    expect(page.querySelectorAll('.star')).toHaveLength(4)
+    const problems = () => [...saveProblems(host, bodiesToSave(host))]
+    expect(problems()).toEqual([])
+    Object.assign(lines[1] ?? {}, { code: 'A1' })
+    expect(problems()).toEqual([
+      '表体steps第2行[what]不能为空',
+      '表体steps第2行[code]格式不正确',
+      '表体steps第2行[place]不能为空',
+    ])
+    saveProblems(host, bodiesToSave(host)).next()
+    expect([...page.querySelectorAll('input')].indexOf(document.activeElement as HTMLInputElement)).toBe(4)
+    // Nobody is asked for what this line doesn't show.
+    Object.assign(lines[1] ?? {}, { what: 'rest', code: '1' })
+    await nextTick()
+    expect(problems()).toEqual([])
+  },
+)
 
 test('lines take no files that no save would keep', async () => {
   const { page } = await open([input('', { type: 'upload', options: { multiple: true } })])
