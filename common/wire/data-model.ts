@@ -11,6 +11,8 @@ export interface DataModelEntry {
   listcode?: string
   /** Of a reference. */
   refertype?: string
+  /** How controls name a query, where the designer has given it another name than its code. */
+  sourcecode?: string
   list: DataModelTable[]
 }
 

@@ -62,7 +62,7 @@ function dataFor({ editor, path, label = '' }: PanelRow, target: Target, work: W
   if (path === 'field' && target.field) return target.field
   const filled = `${textOf(target.type)}_filled`
   if (editor.kind === 'text' && /字段|主键|数据源编号|^\*/.test(label)) {
-    const isOfRecord = path === 'field' && work.panel.headFields.some(({ field }) => field === filled)
+    const isOfRecord = path === 'field' && work.panel.bindableFields.some(({ field }) => field === filled)
     return isOfRecord ? filled : columns[work.dataSet].find(([words]) => words.test(label))?.[1]
   }
   if (editor.kind !== 'select') return undefined

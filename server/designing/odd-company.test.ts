@@ -60,6 +60,16 @@ it('a form that was stored with two data models works with the first, and tells 
   expect(await save()).toMatchObject({ bsuc: true })
 })
 
+it('conditions offer what a drop-down has from a query that is called like lines', async () => {
+  const csql = "select cno as code, name from vo_guide where cno = 'G1'"
+  addDataSet(db, { formid, id: '', cdscode: 'costs', ctype: 'userdef', csql })
+  const options = { bremote: 1, datasource: 'list:costs', valuename: 'code', labelname: 'name' }
+  const list = [{ type: 'select', field: 'group', options }]
+  await call('vue_savedesignmodel', { formid, formctl: { list }, btnstatus: [] })
+  const asked = { vo: 'trip', field: 'group', held: '1' }
+  expect(await call('sysrun_getvofieldenum', asked)).toMatchObject([{ code: 'G1' }])
+})
+
 it.each([
   ['place', 'place-11', '单据编号:{ccode}', '11 Łódź "Old, Town"'],
   ['place', 'place-10', 'No. {ccode}', 'No. 10'],

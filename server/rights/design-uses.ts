@@ -9,6 +9,7 @@ import {
 } from '../../common/design'
 import { fieldLinks, type FieldLink } from '../../common/following-fields'
 import { columnLimits, limitsOf, type InputLimits } from '../../common/input-limits'
+import { listName } from '../../common/source-names'
 import type { PublicFunction } from '../../common/wire/frame'
 
 /** What others want to know of a design: worked out once for each save, since designs are long. */
@@ -157,7 +158,11 @@ function choicesOf(
   if (!listTypes.has(type)) return {}
   const { bremote, browdata, bcreate, multiple, datasource, valuename, labelname } = options
   if (isOn(bremote)) {
-    const columns = { dataSet: textIn(datasource), code: textIn(valuename), name: textIn(labelname) }
+    const columns = {
+      dataSet: listName(textIn(datasource)),
+      code: textIn(valuename),
+      name: textIn(labelname),
+    }
     return { choiceRows: columns.dataSet && columns.code ? columns : undefined }
   }
   if (isOn(browdata)) return {}

@@ -7,6 +7,7 @@ import { confirm } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import { createPart } from '@/components/portaldesign/zolvapartview/part'
+import { dataSetRows } from '@/components/formitem/item/data-set-rows'
 import { itemOf } from '@/components/formitem/item/testing'
 import { createFormHost } from '@/components/host/form-host'
 import type { FormHost, Host, Row } from '@/components/host/host'
@@ -222,6 +223,47 @@ test('what shares its name with the record keeps its rows apart', async () => {
   ])
   part.scope.stop()
   expect(form.tbrefs.own).toBeUndefined()
+  form.leave()
+})
+
+test('a query that is called like lines shows and pages its own rows', async () => {
+  const query = table('query', 'costs', ['code'], { pagetype: 'remote' })
+  const lines = table('lines', 'costs', ['what'], { pagetype: 'inner' })
+  const options = { bremote: 1, datasource: 'costs', valuename: 'code', labelname: 'code' }
+  const choice = { type: 'select', field: 'label', options }
+  const starts: unknown[] = []
+  const own: typeof answers = {
+    vue_getdesignmodel: () => ({
+      bsuc: 1,
+      result: { formcontrols: JSON.stringify({ form: {}, list: [query, lines, choice] }) },
+    }),
+    sysrun_formdata: () => ({
+      bsuc: 1,
+      result: JSON.stringify([{ DataType: 'userdef', DsCode: 'costs' }, ...dataSets.slice(-1)]),
+    }),
+    sysrun_userdefdata({ dscode, start }) {
+      starts.push(start)
+      return { bsuc: 1, result: [{ code: `${dscode} ${start}`, zolva_totalcount: 9 }] }
+    },
+  }
+  vi.mocked(callOperation).mockImplementation(
+    async (name, asked) => ({ ...answers, ...own })[name]?.((asked ?? {}) as Record<string, string>) ?? {},
+  )
+  const form = createFormHost({ name: 'visit' })
+  await form.load()
+  await settle()
+  await form.loadVoucherData('first')
+  const shown = () => form.gridControls.map(({ datasource }) => dataSetRows(form, datasource))
+  const rows = [{ code: 'costs 0' }]
+  expect(shown()).toMatchObject([rows, firstCosts])
+  expect(form.gridControls.map(({ totalcount }) => totalcount)).toEqual([9, undefined])
+  const control = form.controls.list.find(({ type }) => type === 'select')
+  expect(itemOf(form, control ?? {}).choices).toEqual([{ value: 'costs 0', label: 'costs 0' }])
+
+  form.toPage(2, 'query')
+  await settle()
+  expect([starts.at(-1), shown()[0]]).toMatchObject([2, [{ code: 'costs 2' }]])
+  expect(form.remotedata.costs).toEqual(shown()[0])
   form.leave()
 })
 

@@ -24,6 +24,15 @@ test('the options follow the record while it is edited', () => {
 })
 
 test.each([
+  ['#/show?formid=trip_list', '#/show?formid=trip_list'],
+  ['show?formid=trip_list', '#/show?formid=trip_list'],
+  ['zolva/go.htm#/show?formid=trip_list', 'http://server/zolva/go.htm#/show?formid=trip_list'],
+  ['https://example.com/a', 'https://example.com/a'],
+])('the home page %s', (homeurl, address) => {
+  expect(configuredFrame({ homeurl }, false).home()?.cpage).toBe(address)
+})
+
+test.each([
   ['color:red;font-size:18px', 'color:red;font-size:18px'],
   ['theme=="blue2"?"color:red":"color:gray"', 'color:red'],
   ['theme=="dark"?"color:red":"color:gray";', 'color:gray'],

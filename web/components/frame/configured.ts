@@ -1,5 +1,6 @@
 import { isOn } from '@common/design'
 import { compileScript } from '@/lib/scripts/compile'
+import { functionAddress } from '@/lib/frame-host'
 import { baseUrl, getServerType } from '@/lib/server'
 import { given, type FrameConfig } from './config'
 import type { FrameOptions } from './options'
@@ -25,7 +26,7 @@ export function configuredFrame(config: FrameConfig, design: boolean): FrameOpti
 
     home() {
       const address = given(config.homeurl)
-      return address ? { ccode: 'sys_homepage', cname: '首页', cpage: baseUrl() + address } : undefined
+      return address ? { ccode: 'sys_homepage', cname: '首页', cpage: functionAddress(address) } : undefined
     },
     navigationTab: () => ({
       ccode: 'bootmenu',

@@ -3,6 +3,7 @@ import { sourceOf } from './bodies'
 import type { Host } from './host'
 import { pageSize, type ListControl } from './list-query'
 import type { ListOptions, ListResult } from './lists'
+import { listName } from './record-names'
 
 /** Queries of the designer's own, requests and scripts, which may page their rows as lists do. */
 const loaders = { userdef: 'loadUserDefData', ajax: 'loadAjaxData', script: 'loadScriptData' } as const
@@ -19,12 +20,12 @@ export function pageLoader(
   host: Host,
   control: ListControl,
 ): ((options: ListOptions) => Promise<ListResult>) | undefined {
-  const { datasource = '' } = control
+  const code = listName(control.datasource ?? '')
   // Models and lists may have the code of a query.
-  const found = host.dsconfig.find(({ DsCode, DataType }) => DsCode === datasource && DataType in loaders)
+  const found = host.dsconfig.find(({ DsCode, DataType }) => DsCode === code && DataType in loaders)
   if (!found || host.bodyitems[sourceOf(control)]) return undefined
   return async ({ start, sort }) => {
-    const kept = host.remotefilter[datasource] as PageState | undefined
+    const kept = host.remotefilter[code] as PageState | undefined
     const page: PageState = {
       ...kept,
       ...(sort && { sort }),
@@ -32,10 +33,10 @@ export function pageLoader(
       limit: pageSize(control),
       ispaging: true,
     }
-    host.remotefilter[datasource] = page as ListOptions
+    host.remotefilter[code] = page as ListOptions
     let hasCome = false
     const load = loaders[found.DataType as keyof typeof loaders]
-    await host[load](datasource, lastParameters(host, datasource), () => (hasCome = true))
+    await host[load](code, lastParameters(host, code), () => (hasCome = true))
     return hasCome ? { bsuc: true } : { bsuc: false, msg: '' }
   }
 }

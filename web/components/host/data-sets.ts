@@ -18,7 +18,7 @@ import { askUser, takeUser, type LoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
 import { headValues } from './record/read'
-import { isOfRecord, recordNames } from './record-names'
+import { isOfRecord, querySource, recordNames } from './record-names'
 
 type OnData = (data?: unknown) => void
 
@@ -63,7 +63,7 @@ const macros: readonly (readonly [string, keyof LoginInfo])[] = [
   ['@@ip', 'ip'],
 ]
 
-export interface DataSetOptions extends Omit<DataRules, 'faults'> {
+export interface DataSetOptions extends Omit<DataRules, 'faults' | 'sourceOf'> {
   /** Macros that stay as they are. */
   unknownMacros?: readonly string[]
   /** A script that is given no parameters runs with those of the last time. */
@@ -79,7 +79,11 @@ const dataSetsOf = (
   host: Host,
   { unknownMacros = [], scriptsRemember, ...dataRules }: DataSetOptions,
 ): DataSets => ({
-  dataRules: { ...dataRules, faults: new Set() },
+  dataRules: {
+    ...dataRules,
+    faults: new Set(),
+    sourceOf: (code) => querySource(recordNames(host), code),
+  },
 
   loadAjaxData: (code, parameters, onData) => loadAjaxData1(host, code, parameters, onData),
 

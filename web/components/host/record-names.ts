@@ -1,22 +1,37 @@
+import { isBlank } from '@common/blank'
 import { isOn, walkControls, type ControlDescriptor } from '@common/design'
+import { apart, listName } from '@common/source-names'
 import type { Host, Row } from './host'
+
+export { listName }
 
 /*
  * Whose a name in the record is. `host.data` holds head fields, the rows of bodies and of lists, and the sums of lists
  * side by side, as scripts know them. The record's own come first: a list that is called like a head field or a body goes
- * by "list:" and its name on this form, and so do the controls that show it.
+ * by "list:" and its name on this form, and so do the controls that show it. Queries keep their rows elsewhere, so only
+ * those that are called like a body do.
  */
 
 /** What the record has beside the fields of its model. */
 const marks = ['keyid', 'vofileid', 'zolva_timstamp', 'zolva_approve_urgent']
 
-const apart = 'list:'
+/** What rows have beside the fields of their model. */
+export const commonFields = ['keyid', 'vofileid', 'cversion', 'linekey', 'line_sortno']
 
 /** What has rows, and the names of their fields. */
 export interface NamedRows {
   name: string
   fields: readonly string[]
 }
+
+/** A data set that a designer has written: nobody knows its fields. */
+export interface Query {
+  name: string
+  fields?: undefined
+}
+
+/** The kinds of data sets that are queries. */
+export const isQuery = (type: string): boolean => ['userdef', 'ajax', 'script'].includes(type)
 
 /** The names that a record needs for itself. */
 export interface RecordNames {
@@ -48,9 +63,9 @@ export const isOfRecord = (record: RecordNames, name: string): boolean =>
 export const listSource = (record: RecordNames, name: string): string =>
   isOfRecord(record, name) ? apart + name : name
 
-/** The name by which the server and openers know the list. */
-export const listName = (source: string): string =>
-  source.startsWith(apart) ? source.slice(apart.length) : source
+/** The name by which controls know a query. */
+export const querySource = (record: RecordNames, code: string): string =>
+  record.model && bodyCalled(record, code) ? apart + code : code
 
 /** Where the sums of a list stand: beside its rows, unless a field, a body or another list has the name. */
 export function sumsName(host: Definitions, source: string): string {
@@ -66,27 +81,33 @@ export function withoutLists<Values extends Row>(host: Definitions, values: Valu
 }
 
 /**
- * Has the controls of a design name their list as it is called here. Designs may be older than the field or body of that
- * name, or than its end.
+ * Has the controls of a design name their list or query as it is called here. Designs may be older than the field or body
+ * of that name, or than its end.
  */
 export function nameLists(
   controls: readonly ControlDescriptor[],
   record: RecordNames,
-  lists: readonly NamedRows[],
+  lists: readonly (NamedRows | Query)[],
 ): void {
-  const sourceFor = (control: ControlDescriptor, source: string) => {
+  const sourceFor = (control: ControlDescriptor, source: string, isOption: boolean) => {
     const name = listName(source.toLowerCase())
     const list = lists.find((one) => one.name.toLowerCase() === name)
-    const isApart = source.startsWith(apart)
-    if (!list || !isOfRecord(record, name)) return listName(source)
-    const body = isApart ? undefined : bodyCalled(record, name)
-    return body && !isOfList(control, { model: record.model, body, list }) ? source : apart + name
+    const known = list?.fields ? listSource(record, name) : querySource(record, list?.name ?? '')
+    if (!list || listName(known) === known) return listName(source)
+    const body = source.startsWith(apart) ? undefined : bodyCalled(record, name)
+    if (!body) return known
+    const { model } = record
+    const isOther = list.fields
+      ? isOfList(control, { model, body, list })
+      : // Designers offer no bodies there.
+        isOption || isOfQuery(control, { model, body })
+    return isOther ? known : source
   }
   for (const control of walkControls(controls)) {
     for (const settings of [control, control.options ?? {}]) {
       for (const key of ['datasource', 'resdatasource']) {
         const source = settings[key]
-        if (typeof source === 'string') settings[key] = sourceFor(control, source)
+        if (typeof source === 'string') settings[key] = sourceFor(control, source, settings !== control)
       }
     }
   }
@@ -98,14 +119,30 @@ function isOfList(
   { model, body, list }: { model: string; body: NamedRows; list: NamedRows },
 ): boolean {
   const settings = JSON.stringify(control)
-  // The columns of a body say whose they are.
-  if (settings.includes(`"modelcode":${JSON.stringify(model)}`)) return false
+  if (hasColumnsOf(model, settings)) return false
   const shown = new Set(
     Array.from(settings.matchAll(/"\w*(?:field|\wname)":"([^"]*)"/g), ([, field]) => field),
   )
   const showsOnly = (one: NamedRows, other: NamedRows) =>
     one.fields.some((field) => shown.has(field) && !other.fields.includes(field))
   if (showsOnly(body, list)) return false
-  const isEdited = (control.cols ?? []).some(({ editable }) => isOn(editable))
-  return showsOnly(list, body) || (control.pagetype === 'remote' && !isEdited)
+  return showsOnly(list, body) || isPagedByServer(control)
 }
+
+/** The same for a query: it is meant where the body lacks what is shown. */
+function isOfQuery(control: ControlDescriptor, { model, body }: { model: string; body: NamedRows }): boolean {
+  if (hasColumnsOf(model, JSON.stringify(control))) return false
+  const known = new Set([...commonFields, ...body.fields])
+  const shown = [...walkControls(control.cols ?? [])]
+    // Other columns work out what they show.
+    .filter(({ coltype, formula }) => isBlank(coltype) && isBlank(formula))
+    .flatMap(({ field }) => (field ? [field] : []))
+  return shown.some((field) => !field.includes('$') && !known.has(field)) || isPagedByServer(control)
+}
+
+/** The columns of a body say whose they are. */
+const hasColumnsOf = (model: string, settings: string) =>
+  settings.includes(`"modelcode":${JSON.stringify(model)}`)
+
+const isPagedByServer = ({ pagetype, cols = [] }: ControlDescriptor) =>
+  pagetype === 'remote' && !cols.some(({ editable }) => isOn(editable))

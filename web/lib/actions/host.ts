@@ -28,6 +28,8 @@ export interface DataRules {
   faults?: Set<string>
   /** The page itself shows these and asks again: no message tells each time that a timer finds no server. */
   showsFaults?: boolean
+  /** The name by which controls know a data set, where it isn't its code. */
+  sourceOf?(code: string): string
 }
 
 /** What the data-set actions know of a host. */

@@ -23,10 +23,12 @@ export interface PageState {
   isPaged?: boolean
 }
 
-type Host = Pick<DataHost, 'gridControls' | 'remotefilter'>
+type Host = Pick<DataHost, 'gridControls' | 'remotefilter' | 'dataRules'>
 
-export const gridsOn = ({ gridControls }: Host, code: string) =>
-  gridControls.filter(({ datasource }) => datasource === code)
+export function gridsOn({ gridControls, dataRules }: Host, code: string) {
+  const source = dataRules?.sourceOf?.(code) ?? code
+  return gridControls.filter(({ datasource }) => datasource === source)
+}
 
 const pagedGrid = (host: Host, code: string) =>
   host.remotefilter && gridsOn(host, code).find(({ pagetype }) => pagetype === 'remote')

@@ -9,12 +9,12 @@ export function dataSourceNodes(entries: readonly DataModelEntry[]): DataSource[
 }
 
 function nodesOf(entry: DataModelEntry, before: readonly DataSource[]): DataSource[] {
-  const { modelcode } = entry
+  const { modelcode, sourcecode: source = modelcode } = entry
   const plain = (
     type: DataSource['type'],
     label: string,
     cols: readonly DataSourceField[] = [],
-    sourcecode = modelcode,
+    sourcecode = source,
   ) => [{ type, sourcecode, dscode: modelcode, title: `${label}:${modelcode}`, cols }]
   switch (entry.modeltype) {
     case 'datalist':

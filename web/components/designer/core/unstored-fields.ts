@@ -2,14 +2,12 @@ import { childLists, isOn, repeatsRows, type ControlDescriptor } from '@common/d
 import { shortened } from '@common/shortened'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
+import { commonFields } from '@/components/host/record-names'
 import { getLang } from '@/lib/translation'
 import type { DataSource } from './data-source'
 
 /** The names that one place of a design can store; nothing where that is not known, or where no record is edited. */
 type Fields = ReadonlySet<unknown> | undefined
-
-/** What records and their rows store beside the fields of their model. */
-const commonFields = ['keyid', 'vofileid', 'cversion', 'linekey', 'line_sortno']
 
 /**
  * The inputs and grid columns whose field the data model lacks: they take what is entered, and no save stores it.

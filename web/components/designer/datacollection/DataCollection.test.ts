@@ -8,6 +8,7 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import type { Draft } from '../definitions/use-draft'
 import DataCollection from './DataCollection.vue'
+import type { Uses } from './uses'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -28,9 +29,9 @@ vi.mock('./DataSetDialog.vue', () => ({
 let leave: (() => void) | undefined
 afterEach(() => leave?.())
 
-function open(): void {
+function open(design: Uses = { controls: { form: {}, list: [] }, DataSource: [] }): void {
   const place = document.body.appendChild(document.createElement('div'))
-  const app = createApp(DataCollection, { formid: 'f' })
+  const app = createApp(DataCollection, { formid: 'f', design })
   app.mount(place)
   leave = () => (app.unmount(), place.remove())
 }
@@ -99,4 +100,44 @@ test("nobody replaces another designer's data set without a question", async () 
   vi.mocked(confirmRisk).mockResolvedValueOnce(true)
   await press(draft.record)
   expect(row.csql).toBe('select 3')
+})
+
+test('whoever deletes or renames a data set reads which controls use it', async () => {
+  const row = { formid: 'f', id: '1', cdscode: 'a', ctype: 'userdef', csql: 'select 1' }
+  const asked: string[] = []
+  vi.mocked(callOperation).mockImplementation(async (name) => {
+    asked.push(name)
+    return { bsuc: true, result: JSON.stringify([row, { ...row, id: '2', cdscode: 'b' }]) }
+  })
+  const column = { field: 'x', options: { options: { datasource: 'A' } } }
+  open({
+    controls: {
+      form: {},
+      list: [
+        { type: 'table', title: 'Grid', datasource: 'a' },
+        {
+          type: 'card',
+          title: 'Card',
+          cols: [{ type: 'select', name: 'choice', options: { datasource: 'a' } }],
+        },
+        { type: 'table', title: 'Lines', datasource: 'b', cols: [column] },
+        { type: 'chart', title: 'Chart', options: { datasource: 'a' } },
+      ],
+    },
+    DataSource: ['a', 'b'].map((code) => ({
+      ...{ type: 'userdef', sourcecode: code, dscode: code },
+      ...{ title: code, cols: [] },
+    })),
+  })
+  await click('删除')
+  await vi.waitFor(() =>
+    expect(document.querySelector('[role=alertdialog]')?.textContent).toContain('Grid、choice、Lines … (+1)'),
+  )
+
+  await click('编辑')
+  if (draft.record) draft.record.cdscode = 'c'
+  vi.mocked(confirmRisk).mockResolvedValueOnce(false)
+  await press(draft.record)
+  expect(vi.mocked(confirmRisk).mock.lastCall?.[0]).toContain('Grid、choice、Lines … (+1)')
+  expect(asked).not.toContain('sysrun_savedatacollection')
 })

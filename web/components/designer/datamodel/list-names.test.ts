@@ -17,7 +17,10 @@ const list = (name: string): DataModelEntry => ({
   listcode: name,
   list: [{ fields: [grid(name, ['what', 'owner'])] }],
 })
+const query = (modelcode: string): DataModelEntry => ({ modeltype: 'userdef', modelcode, list: [] })
 const entries = (): DataModelEntry[] => [
+  query('Costs'),
+  query('label'),
   list('lines'),
   list('label'),
   list('others'),
@@ -28,16 +31,17 @@ const entries = (): DataModelEntry[] => [
     list: [
       { bhead: '1', modelcode: 'visit', fields: columns('label') },
       { bhead: '-1', modelcode: 'lines', fields: [grid('lines', ['what', 'left'])] },
+      { bhead: '-1', modelcode: 'costs', fields: [grid('costs', ['what', 'price'])] },
     ],
   },
 ]
 
-test('lists that are called like something of the record have names of their own in the designer', () => {
+test('lists and queries that are called like something of the record have names of their own in the designer', () => {
   const sets = entries()
-  expect(keepListsApart(sets, [])).toEqual(['list:lines', 'list:label'])
+  expect(keepListsApart(sets, [])).toEqual(['list:lines', 'list:label', 'list:Costs'])
   expect(
     dataSourceNodes(sets).flatMap(({ type, sourcecode }) => (type === 'filter' ? [] : sourcecode)),
-  ).toEqual(['list:lines', 'list:label', 'others', 'visit', 'lines'])
+  ).toEqual(['list:Costs', 'label', 'list:lines', 'list:label', 'others', 'visit', 'lines', 'costs'])
 })
 
 test.each<[string, ControlDescriptor, string]>([
@@ -59,8 +63,27 @@ test.each<[string, ControlDescriptor, string]>([
     { type: 'select', datasource: 'label' },
     'list:label',
   ],
+  ['a grid with fields that only the query can have', grid('costs', ['what', 'owner']), 'list:Costs'],
+  [
+    'one with fields of the record’s lines and sums of them',
+    {
+      ...grid('costs', []),
+      cols: [
+        { field: 'price', editable: true },
+        { field: 'sum', formula: 'a+b' },
+      ],
+    },
+    'costs',
+  ],
+  ['a card of the record’s lines', { type: 'card', datasource: 'costs', cols: columns('price') }, 'costs'],
   ['what is named after a pair that is no more', grid('list:others', ['what']), 'others'],
 ])('%s', (_what, control, source) => {
   keepListsApart(entries(), [control])
   expect(control.datasource).toBe(source)
+})
+
+test('a drop-down over a query that is called like lines offers the query', () => {
+  const control = { type: 'select', field: 'price', options: { datasource: 'costs', valuename: 'what' } }
+  keepListsApart(entries(), [control])
+  expect(control.options.datasource).toBe('list:Costs')
 })

@@ -1,10 +1,13 @@
 import type { ControlDescriptor } from '@common/design'
 import type { DataModelEntry, DataModelField } from '@common/wire/data-model'
 import {
+  isQuery,
   listName,
   listSource,
   nameLists,
+  querySource,
   type NamedRows,
+  type Query,
   type RecordNames,
 } from '@/components/host/record-names'
 
@@ -25,8 +28,8 @@ function recordOf(entries: readonly DataModelEntry[]): RecordNames {
 }
 
 /**
- * Gives the lists that are called like something of the record the names that they have on the form, in the data sets as
- * in the controls of the design. Gives these names.
+ * Gives the lists and queries that are called like something of the record the names that they have on the form, in the
+ * data sets as in the controls of the design. Gives these names.
  */
 export function keepListsApart(
   entries: readonly DataModelEntry[],
@@ -44,6 +47,16 @@ export function keepListsApart(
     grid.datasource = source
     if (entry.listcode) entry.listcode = source
   }
-  nameLists(controls, record, lists)
-  return lists.map(({ name }) => listSource(record, name)).filter((source) => listName(source) !== source)
+  const queries: Query[] = []
+  for (const entry of entries.filter(({ modeltype }) => isQuery(modeltype))) {
+    const { modelcode: name } = entry
+    queries.push({ name })
+    entry.sourcecode = querySource(record, name)
+  }
+  nameLists(controls, record, [...lists, ...queries])
+  const sources = [
+    ...lists.map(({ name }) => listSource(record, name)),
+    ...queries.map(({ name }) => querySource(record, name)),
+  ]
+  return sources.filter((source) => listName(source) !== source)
 }

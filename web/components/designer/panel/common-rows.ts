@@ -87,14 +87,14 @@ export const anyDataSet = (): Editor =>
     { free: true, warning: partOfList },
   )
 
-/** The field of the record, or of the filter, that a control is bound to. */
-const headField = select(
-  (_target, { headFields }) =>
-    headFields.map(({ field, title }) => [field, `${title ?? ''}(${field ?? ''})`] as const),
+/** The field of the record, of its line or of the filter, that a control is bound to. */
+const bindableField = select(
+  (_target, { bindableFields }) =>
+    bindableFields.map(({ field, title }) => [field, `${title ?? ''}(${field ?? ''})`] as const),
   { free: true, warning: unstoredInput },
 )
 
-export const boundField: PanelRow = { label: '绑定字段名', path: 'field', editor: headField }
+export const boundField: PanelRow = { label: '绑定字段名', path: 'field', editor: bindableField }
 
 /** With the button that copies the field's name. */
 export const copiedField: PanelRow = {

@@ -1,5 +1,5 @@
 import { computed, shallowReactive } from 'vue'
-import { isOn, type ControlDescriptor } from '@common/design'
+import { isOn, rowControls, walkStored, type ControlDescriptor } from '@common/design'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
@@ -29,21 +29,37 @@ export interface OpenPanel {
   dialogs: OpenDialog[]
 }
 
+/** Lines have their fields as columns of a grid, which keep the settings of their editor one level deeper. */
+const asInput = (column: DataSourceField): DataSourceField => ({
+  ...column,
+  title: column.title ?? column.label ?? '',
+  options: (column.options as Target | undefined)?.options,
+})
+
 /** Designers that are no host, such as that of the main frame, only say what marks their record as changed. */
 export function createPanel(source: PanelSource, form: Designer | Pick<Designer, 'touch'>): OpenPanel {
   const dialogs = shallowReactive<OpenDialog[]>([])
   let opened = 0
 
   const datasource = () => source.datasource ?? []
-  const headFields = computed(() => {
+  const bindableFields = computed(() => {
     if (isOn(source.config?.isfilter)) {
       return datasource().find(({ sourcecode }) => sourcecode === 'filter')?.cols ?? []
     }
+    const lines = linesAround(source.config)
+    if (lines) return (datasource().find(lines)?.cols ?? []).map(asInput)
     const head = datasource().find(({ type }) => type === 'vohead')
     return (head?.cols ?? []).flatMap((field): readonly DataSourceField[] =>
       Number(field.HaveChildren) === 1 ? (field.Items ?? []) : [field],
     )
   })
+  /** Finds the rows that a control edits one of, where it stands in a card of lines. */
+  function linesAround(config: Target | null | undefined): ((entry: DataSource) => boolean) | undefined {
+    if (!config || !('controls' in form)) return undefined
+    const name = rowControls(walkStored(form.controls.list)).get(config)
+    if (name === undefined) return undefined
+    return ({ type, sourcecode }) => type !== 'filter' && sourcecode.toLowerCase() === name
+  }
   const viewcontrols = computed(() =>
     ('viewsControl' in form ? form.viewsControl : []).filter(
       ({ mobiledistype, mobiledistypepc }) => mobiledistype || mobiledistypepc,
@@ -69,8 +85,8 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
       get viewcontrols() {
         return viewcontrols.value
       },
-      get headFields() {
-        return headFields.value
+      get bindableFields() {
+        return bindableFields.value
       },
       edit(target, path, value) {
         writeAt(target, path, value)

@@ -2,9 +2,12 @@
 import '@/lib/test-page'
 import { createApp, h, nextTick, reactive } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { DataSourceField } from '../core/data-source'
+import type { Designer } from '../core/designer'
 import { createPanel } from './create-panel'
 import PanelDialogs from './dialogs/PanelDialogs.vue'
 import PanelRows from './PanelRows.vue'
+import { modelSettings } from './refer-pairs/pairs'
 import { buttonsOf, number, numeric, select, text, type Editor, type Target } from './rows'
 
 vi.mock('@/lib/messages')
@@ -102,4 +105,26 @@ test('a copy changes nothing before it is kept', async () => {
   button('确 定')?.click()
   expect(keep).toHaveBeenCalledWith({ name: 'a' })
   expect(touch).toHaveBeenCalled()
+})
+
+test('an input in a card of lines is offered the fields of the lines, and fills them from references', () => {
+  const refer = { refertype: 'place', referfield: 'code', retfield: 'place' }
+  const [line, head] = [
+    { type: 'refer', field: 'place', options: { refertype: 'place' } },
+    { type: 'text', field: 'name' },
+  ]
+  const card = { type: 'card', databind: 1, datasource: 'Steps', cols: [{ type: 'block', cols: [line] }] }
+  const source = (type: 'vohead' | 'vobody', sourcecode: string, cols: DataSourceField[]) => ({
+    ...{ type, sourcecode, cols },
+    ...{ dscode: 'trip', title: '' },
+  })
+  const datasource = [
+    source('vohead', 'trip', [{ field: 'name', title: 'Name' }]),
+    source('vobody', 'steps', [{ field: 'place', label: 'Place', options: { options: refer } }]),
+  ]
+  const form = { controls: { form: {}, list: [head, card] }, viewsControl: [], touch: vi.fn() }
+  const panelOf = (config: Target) => createPanel({ config, datasource }, form as unknown as Designer).panel
+  expect(panelOf(head).bindableFields).toMatchObject([{ field: 'name', title: 'Name' }])
+  expect(panelOf(line).bindableFields).toMatchObject([{ field: 'place', title: 'Place' }])
+  expect(modelSettings(line, 'options', panelOf(line))).toEqual(refer)
 })

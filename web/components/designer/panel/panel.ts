@@ -15,7 +15,7 @@ export interface Panel {
   /** The display blocks that can pop up. */
   readonly viewcontrols: readonly ControlDescriptor[]
   /** The fields that the selected control can be bound to. */
-  readonly headFields: readonly DataSourceField[]
+  readonly bindableFields: readonly DataSourceField[]
 
   /** Writes a value for the user, creating the records on its way, and marks the design as unsaved. */
   edit(target: Target, path: string, value: unknown): void

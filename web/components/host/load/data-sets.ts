@@ -6,7 +6,7 @@ import { failureText } from '@/lib/request/failure'
 import { untilAnswered } from '../data-set-at'
 import { dataSetEvent } from '../events'
 import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
-import { isOfRecord, listSource, nameLists, recordNames } from '../record-names'
+import { isOfRecord, isQuery, listSource, nameLists, querySource, recordNames } from '../record-names'
 import { addScripts } from '../scripts'
 import { readStored } from './stored'
 
@@ -85,7 +85,7 @@ export const builders = {
     const { DsCode: name } = definition
     const params = parametersOf(host, definition)
     host.ajaxinfo[name] = ajaxDataSet(definition, params)
-    host.remotedata[name] = emptyData(definition)
+    addQuery(host, definition)
     return () => host.loadAjaxData(name, params)
   },
 
@@ -98,14 +98,14 @@ export const builders = {
   script(host, definition) {
     const { DsCode: code } = definition
     addScripts(host, [dataSetEvent], definition)
-    host.remotedata[code] = emptyData(definition)
+    addQuery(host, definition)
     return () => host.loadScriptData(code, { ...parametersOf(host, definition) })
   },
 
   userdef(host, definition) {
     const { DsCode: code } = definition
     host.userdefinfo[code] = { params: {} }
-    host.remotedata[code] = emptyData(definition)
+    addQuery(host, definition)
     return () => host.loadUserDefData(code, host.datapara)
   },
 
@@ -147,7 +147,8 @@ export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> 
       ? bodyitems.map(({ name, item = {} }) => ({ name, fields: Object.keys(item) }))
       : [],
   )
-  nameLists(host.controls.list, recordNames(host), lists)
+  const queries = definitions.flatMap(({ DataType, DsCode: name }) => (isQuery(DataType) ? [{ name }] : []))
+  nameLists(host.controls.list, recordNames(host), [...lists, ...queries])
   for (const { definition, load } of loads) guarded(definition, load)
 }
 
@@ -182,6 +183,20 @@ export function definitionsOf({ dsconfig }: Host): Definition[] {
 }
 
 export const waits = ({ NotAutoLoad }: Definition) => isOn(NotAutoLoad)
+
+/** Scripts find its data by its code, controls also by the name that they know it by. */
+function addQuery(host: Host, definition: Definition): void {
+  const { DsCode: code } = definition
+  host.remotedata[code] = emptyData(definition)
+  const source = querySource(recordNames(host), code)
+  if (source === code) return
+  Object.defineProperty(host.remotedata, source, {
+    configurable: true,
+    get(this: Row) {
+      return this[code]
+    },
+  })
+}
 
 export const emptyData = ({ ReturnType }: Definition) => untilAnswered(ReturnType === 'object' ? {} : [])
 

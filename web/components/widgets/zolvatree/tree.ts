@@ -8,6 +8,7 @@ import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import { getLang } from '@/lib/translation'
 import type { Host, Row } from '@/components/host'
+import { listName } from '@/components/host/record-names'
 import { treeEvents } from './events'
 import { loadRows } from './load-rows'
 import { hasText, isLeaf, valuesWithText, type RowFields } from './rows'
@@ -176,7 +177,7 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
         return deliver(node.childNodes.map(({ data }) => data))
       try {
         const parent: unknown = isTop ? undefined : node.data[tree.fields.valuename]
-        const found = await loadRows(form, String(options().datasource ?? ''), parent)
+        const found = await loadRows(form, listName(String(options().datasource ?? '')), parent)
         if (!found) return stop()
         if (flag) for (const row of found) row[String(flag)] = isLeaf(row[String(flag)])
         deliver(found)

@@ -55,8 +55,9 @@ export const view: GridFeature<View> = (grid) => ({
   },
   emptyText: computed(() => {
     if (grid.isFiltered && grid.boundRows.length) return getLang('无匹配数据')
-    const { faults } = grid.listHost?.dataRules ?? {}
-    const hasFailed = faults?.has(grid.config.datasource) || faults?.has(sourceOf(grid.config))
+    const { faults = [], sourceOf: nameOf } = grid.listHost?.dataRules ?? {}
+    const sources = [grid.config.datasource, sourceOf(grid.config)]
+    const hasFailed = [...faults].some((code) => sources.includes(nameOf?.(code) ?? code))
     if (hasFailed) return getLang('加载失败')
     const { griddata = grid.props.innerdata } = grid.props
     if (!griddata || !isUnanswered(griddata)) return getLang('暂无数据')

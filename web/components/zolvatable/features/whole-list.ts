@@ -4,6 +4,7 @@ import { parseRecord } from '@common/record-text'
 import { sourceOf } from '@/components/host/bodies'
 import type { Row } from '@/components/host/host'
 import type { ListOptions, ListResult } from '@/components/host/lists'
+import { listName } from '@/components/host/record-names'
 import type { Grid } from '../grid'
 
 interface Part {
@@ -25,7 +26,7 @@ export async function wholeList(grid: Grid): Promise<WholeList> {
   const { listHost, config } = grid
   if (!listHost) return {}
   const isList = sourceOf(config) in listHost.bodyitems
-  const source = isList ? sourceOf(config) : config.datasource
+  const source = isList ? sourceOf(config) : listName(config.datasource)
   const conditions = listHost.remotefilter[source]
   try {
     return await (isList ? listInParts(grid) : queryOnOnePage(grid))

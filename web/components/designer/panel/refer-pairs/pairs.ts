@@ -42,7 +42,7 @@ const isColumn = (target: Target) => 'edittype' in target
 
 /** The fields that a reference can fill: those of its record, its filters or its row. */
 export function takersOf(target: Target, panel: Panel): readonly DataSourceField[] {
-  return isColumn(target) ? panel.fieldsOf(panel.config.datasource) : panel.headFields
+  return isColumn(target) ? panel.fieldsOf(panel.config.datasource) : panel.bindableFields
 }
 
 /** What the data model says of the bound field, where that is filled from the same reference. */

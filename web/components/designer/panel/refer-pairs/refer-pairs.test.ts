@@ -69,6 +69,6 @@ test('a reference begins with the pairs of its data model, and others are picked
   await nextTick()
   expect(target.options).toEqual(known)
   // Both fields can be bound, too.
-  expect(panel.headFields.map(({ field }) => field)).toEqual(['ccustomer', 'cbuyer'])
+  expect(panel.bindableFields.map(({ field }) => field)).toEqual(['ccustomer', 'cbuyer'])
   app.unmount()
 })
