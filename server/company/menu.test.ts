@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { MenuEntry } from './company'
-import { mergeMenus } from './menu'
+import { mergeMenus, mergeTiles } from './menu'
 
 const platform: MenuEntry[] = [
   {
@@ -28,4 +28,16 @@ it('keeps the functions of the platform, whatever codes the company gives its ow
 it('lets a group that offers functions of the platform take the place of its group', () => {
   const own = [{ code: '5001', name: 'Office', items: [{ code: '500101', name: 'To do', page: '#/mywork' }] }]
   expect(mergeMenus(own, platform)).toEqual(own)
+})
+
+it('gives no tile of the company the id of another one', () => {
+  const group = (id: string, ...ids: string[]) => ({
+    ...{ id, text: id },
+    children: ids.map((tile) => ({ id: tile, text: tile })),
+  })
+  const tiles = mergeTiles([group('office', 'm1', 'ownm1', 'office')], [group('office', 'm1')])
+  expect(tiles.map(({ id, children }) => [id, ...(children ?? []).map((tile) => tile.id)])).toEqual([
+    ['office', 'm1'],
+    ['office', 'ownownm1', 'ownm1', 'office'],
+  ])
 })

@@ -1,3 +1,4 @@
+import type { Tile } from '../../common/wire/frame'
 import type { MenuEntry } from './company'
 import { codesOf } from './staff'
 
@@ -16,14 +17,7 @@ export function mergeMenus(own: MenuEntry[], standard: MenuEntry[]): MenuEntry[]
   const kept = standard.filter((group) => !replaced.includes(group))
   const platform = new Set(functionsIn(replaced))
   const taken = new Set([...codesOf(kept), ...frameCodes])
-  const used = new Set([...taken, ...codesOf(own)])
-
-  function freeCode(code: string, next: (code: string) => string): string {
-    let free = code
-    while (used.has(free)) free = next(free)
-    used.add(free)
-    return free
-  }
+  const freeCode = freeCodes([...taken, ...codesOf(own)])
   const withFreeCodes = (entries: MenuEntry[], next: (code: string) => string): MenuEntry[] =>
     entries.map((entry) => ({
       ...entry,
@@ -32,6 +26,37 @@ export function mergeMenus(own: MenuEntry[], standard: MenuEntry[]): MenuEntry[]
     }))
 
   return [...withFreeCodes(own, nextGroupCode), ...kept]
+}
+
+/**
+ * The functions that every company has on phones, and behind them its own. Phones keep favourites by the ids of tiles, so
+ * an own one that meets one of the others gets another id. Groups keep theirs, by which pages ask for them.
+ */
+export function mergeTiles(own: Tile[], standard: Tile[]): Tile[] {
+  const taken = new Set(tileIds(standard))
+  const freeId = freeCodes([...taken, ...tileIds(own)])
+  const withFreeIds = (tiles: Tile[]): Tile[] =>
+    tiles.map((tile) => ({
+      ...tile,
+      ...(taken.has(tile.id) && { id: freeId(tile.id, ownCode) }),
+      ...(tile.children && { children: withFreeIds(tile.children) }),
+    }))
+  return [...standard, ...own.map((group) => ({ ...group, children: withFreeIds(group.children ?? []) }))]
+}
+
+/** The ids of all functions in these groups. */
+export const tileIds = (groups: Tile[]): string[] =>
+  groups.flatMap(({ children = [] }) => [...children.map(({ id }) => id), ...tileIds(children)])
+
+/** Gives the first code that is free, and takes it. */
+function freeCodes(codes: string[]): (code: string, next: (code: string) => string) => string {
+  const used = new Set(codes)
+  return (code, next) => {
+    let free = code
+    while (used.has(free)) free = next(free)
+    used.add(free)
+    return free
+  }
 }
 
 const functionKey = ({ code, page = '' }: MenuEntry) => `${code} ${page}`

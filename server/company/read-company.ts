@@ -16,9 +16,9 @@ import type { Check } from './checks'
 import { companyFolder, type CompanyFolder } from './folder'
 import { withShortNames, type DataModel } from './model'
 import * as shapes from './shapes'
-import { mergeMenus } from './menu'
+import { mergeMenus, mergeTiles, tileIds } from './menu'
 import { sourceOf, type SourceFile } from './source'
-import { checkCodes, checkStaff } from './staff'
+import { checkCodes, checkStaff, checkTwins } from './staff'
 import {
   checkBodies,
   checkModel,
@@ -95,7 +95,7 @@ export function readCompany(path: string): CompanyFiles {
     models,
     lists,
     refers,
-    mobileMenu: folder.readBoth<Tile[]>('company/mobile-menu.json', shapes.mobileMenuFile).flat(),
+    mobileMenu: readMobileMenu(folder),
     imageMenus: new Map(readAll<ImageMenu>('image-menus')),
     functions: readAll<PublicFunction>('functions').map(([, content]) => content),
     tags: new Map(Object.entries(readOr<Record<string, Tag[]>>('company/tags.json', {}))),
@@ -126,4 +126,13 @@ function readMenu(folder: CompanyFolder): MenuEntry[] {
     checkCodes(own)
   })
   return mergeMenus(own, standard)
+}
+
+function readMobileMenu(folder: CompanyFolder): Tile[] {
+  const file = 'company/mobile-menu.json'
+  const [standard = [], own = []] = folder.readBoth<Tile[]>(file, shapes.mobileMenuFile)
+  folder.within(file, () => {
+    checkTwins(tileIds(own), 'id')
+  })
+  return mergeTiles(own, standard)
 }

@@ -65,7 +65,10 @@ function checkSome(entries: Coded[]): void {
 }
 
 export function checkCodes(entries: Coded[]): void {
-  const codes = codesOf(entries)
+  checkTwins(codesOf(entries), 'code')
+}
+
+export function checkTwins(codes: string[], name: string): void {
   const twin = codes.find((code, place) => codes.indexOf(code) < place)
-  if (twin !== undefined) throw new Error(`two entries have the code "${twin}"`)
+  if (twin !== undefined) throw new Error(`two entries have the ${name} "${twin}"`)
 }

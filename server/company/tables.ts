@@ -117,6 +117,10 @@ const codeRules: Partial<
   list: ['a text without ","', (code) => !code.includes(',')],
 }
 
+/** Macros begin with "@@", and nobody knows here what they stand for. */
+const isOpen = (value: ModelField['value']): boolean =>
+  value === undefined || String(value).includes('@@') || value === ''
+
 function checkChoices({ name, type, choices, value }: ModelField): void {
   if (!choices) return
   if (type === 'date' || type === 'datetime') throw new Error(`field "${name}": a ${type} has no "choices"`)
@@ -124,17 +128,36 @@ function checkChoices({ name, type, choices, value }: ModelField): void {
   const stranger = choices.find(({ code }) => !holds(code))
   if (stranger)
     throw new Error(`field "${name}": the code "${stranger.code}" of its "choices" must be ${rule}`)
-  if (value !== undefined && !choices.some(({ code }) => code === String(value)))
-    throw new Error(`field "${name}": its "value" is none of its "choices": "${value}"`)
+  if (isOpen(value)) return
+  const chosen = type === 'list' ? String(value).split(',') : [String(value)]
+  const unknown = chosen.find((one) => !choices.some(({ code }) => code === one))
+  if (unknown !== undefined)
+    throw new Error(`field "${name}": its "value" is none of its "choices": "${unknown}"`)
 }
 
-/** A new record that begins with something else couldn't be saved. Macros begin with "@@". */
-function checkFirstValue({ name, type, value }: ModelField): void {
-  if (value === undefined || value === '' || String(value).startsWith('@@')) return
-  if (isNumber({ type }) && !Number.isFinite(Number(value)))
-    throw new Error(`field "${name}": its "value" must be a number, not "${value}"`)
-  if ((type === 'date' || type === 'datetime') && Number.isNaN(Date.parse(String(value))))
-    throw new Error(`field "${name}": its "value" must be a day such as "2027-01-31", not "${value}"`)
+const isDay = (value: string) => !Number.isNaN(Date.parse(value))
+const aDay = 'a day such as "2027-01-31"'
+
+/** What a first value must be, where a type doesn't take any text. */
+const valueRules: Partial<
+  Record<ModelField['type'], readonly [rule: string, holds: (value: string) => boolean]>
+> = {
+  number: ['a number', (value) => Number.isFinite(Number(value))],
+  integer: ['a whole number', (value) => Number.isInteger(Number(value))],
+  flag: ['1 or 0', (value) => /^([01]|true|false)$/i.test(value)],
+  date: [aDay, isDay],
+  datetime: [aDay, isDay],
+}
+
+/** A new record that begins with something else couldn't be saved. */
+function checkFirstValue({ name, type, value, length = Infinity }: ModelField): void {
+  if (isOpen(value)) return
+  const text = String(value)
+  const [rule, holds] = valueRules[type] ?? [
+    `a text of at most ${length} characters`,
+    () => text.length <= length,
+  ]
+  if (!holds(text)) throw new Error(`field "${name}": its "value" must be ${rule}, not "${text}"`)
 }
 
 /** What fields are filled from has to be there. */

@@ -47,6 +47,11 @@ export function assignToForms(db: Db): void {
   }
 }
 
+/** When a page gets another name. */
+export function moveKept(db: Db, from: string, to: string): void {
+  for (const table of tables) db.run(`update or ignore ${table} set form = ? where form = ?`, to, from)
+}
+
 /** Before a form gets another design: what people keep for its grids follows them, whatever their new keys are. */
 export function followGrids(db: Db, form: string, design: { list: unknown }): void {
   const stored = db.one<{ design: string }>('select design from forms where id = ?', form)?.design

@@ -135,6 +135,12 @@ it.each([
   expect(count()).toEqual(before)
 })
 
+it('stores the number of a record without the blanks around it, by which nobody could tell two apart', async () => {
+  const saved = await save({ ccode: ' N1 ' }, [line])
+  expect((await load(saved.result.KeyID)).head[0]?.ccode).toBe('N1')
+  expect((await save({ ccode: 'N1' }, [line])).msg).toBe('订单号“N1”已经存在')
+})
+
 it('numbers records one by one and never gives a number twice', async () => {
   const numberOf = async (saved: Answer) =>
     Number((await load(saved.result.KeyID)).head[0]?.ccode?.toString().slice(2))

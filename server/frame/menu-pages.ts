@@ -13,8 +13,10 @@ export function formsNamed(db: Db, name: string): { list: string; record: string
   if (!lists.has(name) || !models.has(name)) return { list: name, record: name }
   if (form?.lists.includes(name) && !form.models.includes(name))
     return { list: name, record: `${name}-record` }
-  // What the company has designed in its own files, its menus mean.
-  return { list: folder.find(`forms/${name}.json`) ? name : `${name}-list`, record: name }
+  // What the company has designed in its own files, its menus mean, unless that is the form of the records alone.
+  const isOfRecords = form?.models.includes(name) && !form.lists.includes(name)
+  const isMeant = !isOfRecords && folder.find(`forms/${name}.json`)
+  return { list: isMeant ? name : `${name}-list`, record: name }
 }
 
 const formAddress = /(#\/(?:show|pshow|scshow)\?formid=)([\w-]+)/

@@ -226,22 +226,25 @@ function keyValue(
   stored: Row | undefined,
   saver: Saver,
 ) {
-  const isOpen = sent === undefined || sent === '' || sent === awaitsNumber
-  const value = isOpen ? stored?.[model.key] : sent
+  const before = stored?.[model.key]
+  const typed = typeof sent === 'string' ? sent.trim() : sent
+  const isOpen = typed === undefined || typed === '' || typed === awaitsNumber
+  // One that stays keeps the blanks around it that earlier versions stored: others may know the record by it.
+  const value = isOpen || sent === before ? before : typed
   const title = model.fields.find((field) => field.name === model.key)?.title
   if (value === undefined || value === null) {
     return model.numbering
       ? nextNumber(db, model, model.numbering, saver.businessDate)
       : refuse(`“${title}”不能为空`)
   }
-  // Nobody sees the blanks around it that would tell the two apart.
+  if (value === before) return value
   const twin = db.one(
     `select 1 from ${tableOf(model)} where ${quoteName(model.key)} in (?, ?) and keyid <> ?`,
     value,
-    typeof value === 'string' ? value.trim() : value,
+    sent ?? value,
     stored?.keyid ?? '',
   )
-  return twin ? refuse(`${title}“${shortened(String(value).trim())}”已经存在`) : value
+  return twin ? refuse(`${title}“${shortened(String(value))}”已经存在`) : value
 }
 
 function dropRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {

@@ -172,11 +172,17 @@ const menuOf = (...pages: [code: string, address: string][]) => ({
     },
   ],
 })
+const recordPage = {
+  title: 'Loan',
+  datasets: [{ kind: 'datamodel', code: 'loan', model: 'loan' }],
+  design: { form: {}, list: [] },
+}
 const sameName = { 'lists/loan.json': { title: 'Loans', model: 'loan' } }
 
 it.each([
   ['at the first start', {}],
   ['later', menuOf(['a', 'loan_list'])],
+  ['and the company has designed it', { 'forms/loan.json': recordPage }],
 ])('keeps the form of records when a list has the name of their model %s', async (_, before) => {
   const { write, start } = newFolder()
   const restart = async (contents: Record<string, unknown>) => {
@@ -189,6 +195,7 @@ it.each([
     return { pages: pages.map(({ page }) => String(page).replace('#/show?formid=', '')), forms }
   }
   if ('company/menu.json' in before) await restart({ ...files, ...before })
+  else write(before)
   for (const entries of [
     [['a', 'loan']],
     [
@@ -279,6 +286,74 @@ it('takes over what people and designers have made of the pages of an earlier ve
   db.close()
 })
 
+it('lets new records begin with nothing, with several choices, or with what a macro stands for', () => {
+  const { write, start } = newFolder()
+  const choices = ['a', 'b'].map((code) => ({ code, name: code }))
+  const first = [
+    { type: 'list', choices, value: 'a,b' },
+    { choices, value: '' },
+    { type: 'flag', value: 'true' },
+    { length: 3, value: '@@maker' },
+  ]
+  write({
+    ...files,
+    'models/loan.json': {
+      ...loan,
+      fields: [...loan.fields, ...first.map((more, at) => text(`c${at}`, more))],
+    },
+  })
+  start().db.close()
+})
+
+it('gives no function what people made of one that has left the menu', async () => {
+  const { write, start } = newFolder()
+  const restart = async (...items: [code: string, name: string, page: string][]) => {
+    write({
+      ...files,
+      'company/menu.json': [
+        { code: '1001', name: 'G', items: items.map(([code, name, page]) => ({ code, name, page })) },
+      ],
+    })
+    const { db } = start()
+    await prepareCompany(db, '', new Date())
+    return db
+  }
+  const earlier = await restart(
+    ['11', 'A', '#/a'],
+    ['12', 'B', '#/b'],
+    ['13', 'C', '#/c'],
+    ['14', 'D', '#/d'],
+  )
+  for (const menu of ['11', '13', '14'])
+    earlier.run("insert into menu_use (person, menu, favourite) values ('ana', ?, 1)", menu)
+  earlier.close()
+  const db = await restart(['11', 'B', '#/b'], ['12', 'C', '#/c'], ['14', 'D', '#/new'])
+  expect(db.all('select menu from menu_use order by menu')).toEqual([{ menu: '12' }, { menu: '14' }])
+  db.close()
+})
+
+it('moves what people keep for the page of a list along when the records of a new model take its name', async () => {
+  const { write, start } = newFolder()
+  const restart = async () => {
+    const { db } = start()
+    await prepareCompany(db, '', new Date())
+    return db
+  }
+  write({ ...files, 'lists/stock.json': { title: 'Stock', model: 'loan' }, ...menuOf(['a', 'stock']) })
+  const gridIn = (db: Db, id: string) =>
+    [...walkControls(designOf(db, id))].find(({ type }) => type === 'table')?.key
+  const earlier = await restart()
+  const grid = String(gridIn(earlier, 'stock'))
+  earlier.run("insert into grid_layouts (person, grid, form, layout) values ('ana', ?, 'stock', '[]')", grid)
+  earlier.close()
+  write({ 'models/stock.json': loan, ...menuOf(['a', 'stock'], ['b', 'stock&isnew=1']) })
+  const db = await restart()
+  expect(db.all('select form, grid from grid_layouts')).toEqual([
+    { form: 'stock-list', grid: gridIn(db, 'stock-list') },
+  ])
+  db.close()
+})
+
 it('opens submitted and audited records again when their model has no approval or audit any more', () => {
   const { write, start } = newFolder()
   write({ ...files, 'models/loan.json': { ...loan, flow: true, audit: true } })
@@ -325,6 +400,16 @@ it.each<[file: string, content: unknown, fault: string]>([
     },
     '"low"',
   ],
+  ...[
+    { type: 'integer', value: 1.5 },
+    { type: 'flag', value: 'yes' },
+    { length: 3, value: 'long' },
+    { type: 'list', choices: [{ code: 'a', name: 'A' }], value: 'a,b' },
+  ].map((more): [string, unknown, string] => [
+    'models/loan.json',
+    { ...loan, fields: [text('ccode'), text('cfirst', more)] },
+    'field "cfirst": its "value"',
+  ]),
   ['models/loan_of_maker.json', loan, '"loan_of_maker"'],
   ['lists/loanList.json', { title: 'Loans', model: 'loan' }, '"loanList"'],
   ['refers/person.json', { title: 'Members', model: 'loan' }, 'another name'],
@@ -344,6 +429,11 @@ it.each<[file: string, content: unknown, fault: string]>([
   ],
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
   ['company/people.json', [{ code: 'a&b', name: 'Ana' }], '"a&b"'],
+  [
+    'company/mobile-menu.json',
+    ['a', 'b'].map((id) => ({ id, text: id, children: [{ id: 'c', text: 'C' }] })),
+    'two entries have the id "c"',
+  ],
   ['company/menu.json', [{ code: 'abcd', name: 'A', items: [{ code: 'abcd', name: 'B' }] }], '"abcd"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {
   const { write, start } = newFolder()

@@ -15,7 +15,14 @@ export function fillTable(db: Db, model: DataModel, rows: StartRow[], now = new 
   const records = withNumbers(
     db,
     model,
-    rows.map((row, index): StartRow => ({ keyid: `${model.code}-${index + 1}`, ...row })),
+    rows.map((row, index): StartRow => {
+      const name = row[model.key]
+      return {
+        keyid: `${model.code}-${index + 1}`,
+        ...row,
+        ...(typeof name === 'string' && { [model.key]: name.trim() }),
+      }
+    }),
     now,
   )
   for (const name of ['keyid', model.key]) checkKeys(records, name)

@@ -1,6 +1,7 @@
 import type { Tile } from '../../common/wire/frame'
 import { companyOf, type Company, type MenuEntry } from '../company/company'
 import type { Db } from '../core/database'
+import { moveKept } from '../forms/kept-for-grids'
 import { formsNamed, namedForm, pageOf } from '../frame/menu-pages'
 import { followDesign, isMade, madePath, type FormFile } from './form-files'
 import { listForm, referenceForm } from './list-forms'
@@ -22,7 +23,13 @@ export function makeFirstPages(db: Db): void {
     return [{ list, model: list?.model ?? models.get(name) }]
   })
   // A list opens its records in the form of their model. These come first: a list gives way to them.
-  for (const { model } of pages) if (model) make(recordFormOf(model.code), recordForm(model))
+  for (const { model } of pages) {
+    if (!model) continue
+    const { code } = model
+    if (lists.has(code) && isMade(db, code) && formsNamed(db, code).list === code)
+      moveKept(db, code, `${code}-list`)
+    make(recordFormOf(code), recordForm(model))
+  }
   for (const { list } of pages)
     if (list)
       make(formsNamed(db, list.name).list, listForm(list, list.model && recordFormOf(list.model.code)))

@@ -65,17 +65,22 @@ function renewPerson(db: Db, person: Person, positionName: string, index: number
 }
 
 export function renewMenu(db: Db): void {
-  const before = functionsIn(db)
+  const before = functionsIn(db).map((entry) => ({ ...entry, page: pageOf(db, entry.page) }))
   const codes = renewEntries(db, companyOf(db).menu, { code: '', rights: 'user' })
   const now = functionsIn(db).filter(({ code }) => codes.includes(code))
-  followFunctions(
-    db,
-    before.flatMap(({ code, name, page }) => {
-      const same = now.filter((entry) => entry.page === pageOf(db, page))
-      const next = same.find((entry) => entry.name === name) ?? same[0]
-      return next && !same.some((entry) => entry.code === code) ? [[code, next.code]] : []
-    }),
-  )
+  const successorOf = ({ code, name, page }: MenuFunction) => {
+    const same = now.filter((entry) => entry.page === page)
+    // A function may get a new page, but its code may also have passed to another one.
+    const isRenewed = (entry: MenuFunction) =>
+      entry.code === code && entry.name === name && !before.some((other) => other.page === entry.page)
+    return (
+      same.find((entry) => entry.code === code) ??
+      same.find((entry) => entry.name === name) ??
+      same[0] ??
+      now.find(isRenewed)
+    )
+  }
+  followFunctions(db, new Map(before.map((entry) => [entry.code, successorOf(entry)?.code])))
   for (const [table, column] of [
     ['menu_use', 'menu'],
     ['menu', 'code'],
@@ -86,26 +91,32 @@ export function renewMenu(db: Db): void {
     )
 }
 
-const functionsIn = (db: Db) =>
-  db.all<{ code: string; name: string; page: string }>("select code, name, page from menu where page <> ''")
+interface MenuFunction {
+  code: string
+  name: string
+  page: string
+}
 
-/** What people made of a function stays with its page when it gets another code. */
-function followFunctions(db: Db, moves: [from: string, to: string][]): void {
-  const codes = new Map(moves)
+const functionsIn = (db: Db) => db.all<MenuFunction>("select code, name, page from menu where page <> ''")
+
+/** What people made of a function stays with its page when it gets another code, and goes with it. */
+function followFunctions(db: Db, codes: ReadonlyMap<string, string | undefined>): void {
   const uses = db
     .all<{ person: string; menu: string; uses: number; favourite: number; start_place: number }>(
       'select * from menu_use',
     )
-    .filter(({ menu }) => codes.has(menu))
+    .filter(({ menu }) => codes.has(menu) && codes.get(menu) !== menu)
   // All of them first: functions may have changed their codes for each other's.
   for (const { person, menu } of uses)
     db.run('delete from menu_use where person = ? and menu = ?', person, menu)
   for (const { person, menu, uses: count, favourite, start_place: place } of uses) {
+    const next = codes.get(menu)
+    if (next === undefined) continue
     db.run(
       `insert into menu_use (person, menu, uses, favourite, start_place) values (?, ?, ?, ?, ?)
        on conflict do update set uses = uses + excluded.uses, favourite = max(favourite, excluded.favourite),
          start_place = max(start_place, excluded.start_place)`,
-      ...[person, codes.get(menu) ?? menu, count, favourite, place],
+      ...[person, next, count, favourite, place],
     )
   }
 }
