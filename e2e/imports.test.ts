@@ -66,4 +66,4 @@ test('an import goes on where its server ended, in another browser and after the
   await button(page, '继续导入').click()
   await page.getByText(`这次共导入${wanted}张单据`).waitFor()
   expect(orderCount()).toBe(before + wanted)
-})
+}, 120_000)

@@ -1,4 +1,5 @@
 import { onScopeDispose, toRaw } from 'vue'
+import { isBlank } from '@common/blank'
 import { walkControls, type ControlDescriptor } from '@common/design'
 import type { Host, Row } from './host'
 import { headInputsOf } from './parts'
@@ -45,15 +46,18 @@ export function followHiddenInLine(host: Host, item: LineItem): void {
 /** Lines share their descriptors, and scripts may give one a copy. */
 const identityOf = (control: ControlDescriptor) => control.key ?? toRaw(control)
 
-/** Tells which of the inputs are hidden in a single line; on pages that are not drawn none is. */
+/**
+ * Tells which of the inputs are hidden in a single line. On other pages of a card nobody knows it of those that a formula
+ * may hide, and nobody could fill them there.
+ */
 export function hiddenInLines(host: Host): (line: Row, input: ControlDescriptor) => boolean {
-  const hidden = new Map<Row, Set<unknown>>()
+  const drawn = new Map<Row, Set<unknown>>()
   for (const item of lineItems.get(toRaw(host)) ?? []) {
     const line = toRaw(item.formdata)
     if (!line) continue
-    const found = hidden.get(line) ?? new Set()
+    const found = drawn.get(line) ?? new Set()
     for (const control of walkControls(item.hidden)) found.add(identityOf(control))
-    if (found.size) hidden.set(line, found)
+    drawn.set(line, found)
   }
-  return (line, input) => Boolean(hidden.get(toRaw(line))?.has(identityOf(input)))
+  return (line, input) => drawn.get(toRaw(line))?.has(identityOf(input)) ?? !isBlank(input.visibleformula)
 }

@@ -11,6 +11,7 @@ import { createHost } from './create-host'
 import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
+import { bodiesToSave } from './record/request'
 import { save } from './save'
 import type { DocumentControl } from './registries'
 import { fakeHost } from './testing'
@@ -420,4 +421,8 @@ test('a pivoted grid gives its rows itself, what cards, repeats and parts edit i
     repeated: [row({})],
     inpart: [row({})],
   })
+
+  // The lines of a copy stand nowhere else.
+  host.data.keyid = ''
+  expect(bodiesToSave(host).every(({ isSent }) => isSent)).toBe(true)
 })

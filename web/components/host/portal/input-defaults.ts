@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import type { Host } from '../host'
+import type { FormHost, Host } from '../host'
 import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
 import { fillFromDefaults } from '../references'
 
@@ -42,12 +42,14 @@ export function enterDefaults(host: Host, unticked?: string): void {
 }
 
 function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: string): void {
-  const { data, filterdata } = host.form
+  const { data, filterdata, headbefore } = host.form as Host & Partial<Pick<FormHost, 'headbefore'>>
   for (const control of controls) {
     const { field = '', isfilter } = control
     const record = isOn(isfilter) ? filterdata : data
     if (!isBlank(record[field])) continue
     record[field] = pageDefault(host, control, unticked)
+    // Nobody has entered it.
+    if (headbefore && record === data) headbefore[field] = record[field]
     checkLateDefaults(host, [control], record)
     void fillFromDefaults(host, [control], record)
   }

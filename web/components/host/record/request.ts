@@ -9,7 +9,7 @@ import { changedRows, goneRows, type ChangedRow } from './changes'
 export interface SavedBody {
   name: string
   grid: TableDescriptor | undefined
-  /** Only bodies that something on the page edits are sent. */
+  /** Only bodies that something on the page edits are sent, and the lines that a copy brings: they stand nowhere else. */
   isSent: boolean
   /** The rows to send. */
   rows: ChangedRow[]
@@ -21,17 +21,18 @@ export interface SavedBody {
 export function bodiesToSave(host: FormHost): SavedBody[] {
   return host.voucherinfo.bodys.map((name) => {
     const [grid] = editingGrids(host, name)
-    const isSent = isEditedOnPage(host, name)
     const items = host.bodyitems[name]?.items ?? {}
     const all = rowsNow(host, name, grid)
     const before = host.rowsbefore[name] ?? []
+    const changed = changedRows(items, all, before)
+    const isSent = isEditedOnPage(host, name) || (!host.data.keyid && changed.length > 0)
     const noted = host.bodydeldata[name] ?? []
     const gone = goneRows(items, all, before, isOn(grid?.istree) ? textOf(grid?.childrenfield) : '')
     return {
       name,
       grid,
       isSent,
-      rows: isSent ? changedRows(items, all, before) : [],
+      rows: isSent ? changed : [],
       deleted: isSent ? [...new Set([...noted, ...gone].map(toRaw))] : [],
       all,
     }
