@@ -135,10 +135,15 @@ it.each([
   expect(count()).toEqual(before)
 })
 
-it('stores the number of a record without the blanks around it, by which nobody could tell two apart', async () => {
-  const saved = await save({ ccode: ' N1 ' }, [line])
-  expect((await load(saved.result.KeyID)).head[0]?.ccode).toBe('N1')
-  expect((await save({ ccode: 'N1' }, [line])).msg).toBe('订单号“N1”已经存在')
+it.each([
+  ['N1 ', 'N1'],
+  [' N2', 'N2'],
+  ['N3', ' N3 '],
+])('takes %j and %j for the same number: nobody sees the blanks around it', async (first, second) => {
+  const saved = await save({ ccode: first }, [line])
+  expect((await load(saved.result.KeyID)).head[0]?.ccode).toBe(first)
+  expect((await save({ ccode: second }, [line])).msg).toContain(`“${second.trim()}”已经存在`)
+  expect(await save({ ccode: `${second.trim()}0` }, [line])).toMatchObject({ bsuc: true })
 })
 
 it('numbers records one by one and never gives a number twice', async () => {

@@ -226,25 +226,33 @@ function keyValue(
   stored: Row | undefined,
   saver: Saver,
 ) {
-  const before = stored?.[model.key]
-  const typed = typeof sent === 'string' ? sent.trim() : sent
-  const isOpen = typed === undefined || typed === '' || typed === awaitsNumber
-  // One that stays keeps the blanks around it that earlier versions stored: others may know the record by it.
-  const value = isOpen || sent === before ? before : typed
+  const isOpen = sent === undefined || sent === '' || sent === awaitsNumber
+  const value = isOpen ? stored?.[model.key] : sent
   const title = model.fields.find((field) => field.name === model.key)?.title
   if (value === undefined || value === null) {
     return model.numbering
       ? nextNumber(db, model, model.numbering, saver.businessDate)
       : refuse(`“${title}”不能为空`)
   }
-  if (value === before) return value
+  const isNew = value !== stored?.[model.key]
+  return isNew && hasTwin(db, model, value, stored?.keyid ?? '')
+    ? refuse(`${title}“${shortened(String(value).trim())}”已经存在`)
+    : value
+}
+
+/** Whether another record has the name, or one that differs only in the blanks around it, which nobody sees. */
+function hasTwin(db: Db, model: DataModel, value: SqlValue, keyid: SqlValue): boolean {
+  const [key, bare] = [quoteName(model.key), typeof value === 'string' ? value.trim() : value]
+  // Each part finds its few rows by the index: "C ", " C" and "C" lie apart in it.
   const twin = db.one(
-    `select 1 from ${tableOf(model)} where ${quoteName(model.key)} in (?, ?) and keyid <> ?`,
+    `select 1 from ${tableOf(model)} where keyid <> ?1 and (${key} in (?2, ?3)
+       or (${key} >= ?3 || ' ' and ${key} < ?3 || '!' and trim(${key}) = ?3)
+       or (${key} >= ' ' and ${key} < '!' and trim(${key}) = ?3))`,
+    keyid,
     value,
-    sent ?? value,
-    stored?.keyid ?? '',
+    bare,
   )
-  return twin ? refuse(`${title}“${shortened(String(value))}”已经存在`) : value
+  return twin !== undefined
 }
 
 function dropRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {

@@ -15,14 +15,7 @@ export function fillTable(db: Db, model: DataModel, rows: StartRow[], now = new 
   const records = withNumbers(
     db,
     model,
-    rows.map((row, index): StartRow => {
-      const name = row[model.key]
-      return {
-        keyid: `${model.code}-${index + 1}`,
-        ...row,
-        ...(typeof name === 'string' && { [model.key]: name.trim() }),
-      }
-    }),
+    rows.map((row, index): StartRow => ({ keyid: `${model.code}-${index + 1}`, ...row })),
     now,
   )
   for (const name of ['keyid', model.key]) checkKeys(records, name)
@@ -63,7 +56,8 @@ const isMissing = (value: unknown) => value === undefined || value === null || v
 /** Records are known by these, so each has one of its own. */
 function checkKeys(records: StartRow[], name: string): void {
   const known = new Map<unknown, number>()
-  for (const [index, { [name]: value }] of records.entries()) {
+  for (const [index, record] of records.entries()) {
+    const value = typeof record[name] === 'string' ? record[name].trim() : record[name]
     if (isMissing(value))
       throw new Error(`entry ${index + 1} lacks "${name}", by which people know the record`)
     const twin = known.get(value)
